@@ -1,0 +1,131 @@
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { dirname } from "node:path";
+import { z } from "zod";
+
+const CLOCK_RANGE = /^([01]\d|2[0-3]):[0-5]\d-([01]\d|2[0-3]):[0-5]\d$/;
+const positive = z.number().positive();
+const count = z.int().positive();
+
+/** The fences that one account may have of its own. Money is in USD; null switches a limit off. */
+const ownLimits = {
+  /** Lots of any one order. */
+  max_lot_per_order: positive,
+  /** Open positions plus pending orders that this program opened. */
+  max_assistant_entries: count,
+  /** Base names; the account's own suffix is found when they are resolved. */
+  allowed_symbols: z.array(z.string().min(1)).min(1),
+  max_daily_loss_usd: positive.nullable(),
+  /** Loss at the stop of one order; when set, every order needs a stop. */
+  max_risk_per_trade_usd: positive.nullable(),
+  max_spread_points: count.nullable(),
+  /** "HH:MM-HH:MM" in UTC+7; may cross midnight. */
+  trading_hours_wib: z.string().regex(CLOCK_RANGE, 'must be "HH:MM-HH:MM", 00:00 to 23:59').nullable(),
+  /** No new order this long before and after a high-impact release. */
+  news_block_minutes: z.int().min(1).max(720).nullable(),
+  max_orders_per_hour: count.nullable(),
+  /** How long a preview can be confirmed. */
+  confirm_ttl_seconds: count,
+  /** Allowed slippage of market orders. */
+  max_deviation_points: z.int().min(0),
+};
+
+export const riskLimitsSchema = z.object({
+  max_lot_per_order: ownLimits.max_lot_per_order,
+  max_assistant_entries: ownLimits.max_assistant_entries,
+  allowed_symbols: ownLimits.allowed_symbols,
+  /** False: only entries that this program opened may be closed, changed or cancelled. The same for every account. */
+  manage_foreign_positions: z.boolean().default(true),
+  max_daily_loss_usd: ownLimits.max_daily_loss_usd.default(null),
+  max_risk_per_trade_usd: ownLimits.max_risk_per_trade_usd.default(null),
+  max_spread_points: ownLimits.max_spread_points.default(null),
+  trading_hours_wib: ownLimits.trading_hours_wib.default(null),
+  news_block_minutes: ownLimits.news_block_minutes.default(null),
+  max_orders_per_hour: ownLimits.max_orders_per_hour.default(null),
+  confirm_ttl_seconds: ownLimits.confirm_ttl_seconds.default(300),
+  max_deviation_points: ownLimits.max_deviation_points.default(500),
+});
+export type RiskLimits = z.infer<typeof riskLimitsSchema>;
+
+/** What one account has otherwise than the default. */
+export const riskOverrideSchema = z.strictObject(ownLimits).partial();
+export type RiskOverride = z.infer<typeof riskOverrideSchema>;
+
+export const riskFileSchema = z.object({
+  default: riskLimitsSchema,
+  accounts: z.record(z.string().min(1), riskOverrideSchema).default({}),
+});
+export type RiskFile = z.infer<typeof riskFileSchema>;
+
+/** One line for people out of a schema's problems. */
+export function readable(error: z.ZodError): Error {
+  return new Error(error.issues.map((issue) => `${issue.path.join(".") || "risk"}: ${issue.message}`).join("; "));
+}
+
+function check<T>(schema: z.ZodType<T>, value: unknown): T {
+  const result = schema.safeParse(value);
+  if (!result.success) throw readable(result.error);
+  return result.data;
+}
+
+export function parseRiskFile(content: unknown): RiskFile {
+  if (typeof content === "object" && content !== null && "default" in content) return check(riskFileSchema, content);
+  // Older installs hold one bare record of limits.
+  return { default: check(riskLimitsSchema, content), accounts: {} };
+}
+
+export function loadRiskFile(path: string): RiskFile {
+  try {
+    return parseRiskFile(JSON.parse(readFileSync(path, "utf8")));
+  } catch (error) {
+    throw new Error(`Cannot read risk limits from ${path}: ${(error as Error).message}`, { cause: error });
+  }
+}
+
+/** Written beside the file and renamed over it, so that no crash leaves half a file of limits. */
+export function writeRiskFile(path: string, file: RiskFile): void {
+  const draft = `${path}.tmp`;
+  writeFileSync(draft, `${JSON.stringify(file, null, 2)}\n`, { flush: true });
+  renameSync(draft, path);
+}
+
+/** The limits in force for an account; without one, the default. */
+export function limitsFor(file: RiskFile, account?: string): RiskLimits {
+  return check(riskLimitsSchema, { ...file.default, ...(account ? file.accounts[account] : undefined) });
+}
+
+/** Stores the default limits and answers them as stored. */
+export function saveLimits(path: string, value: unknown): RiskLimits {
+  const limits = check(riskLimitsSchema, value);
+  const accounts = existsSync(path) ? loadRiskFile(path).accounts : {};
+  writeRiskFile(path, { default: limits, accounts });
+  return limits;
+}
+
+/** Stores one account's differences from the default (null removes them) and answers its limits in force. */
+export function saveAccountLimits(path: string, account: string, value: unknown): RiskLimits {
+  const file = loadRiskFile(path);
+  delete file.accounts[account];
+  if (value !== null && value !== undefined) {
+    const differences = Object.entries(check(riskOverrideSchema, value)).filter(
+      ([field, own]) =>
+        own !== undefined && JSON.stringify(own) !== JSON.stringify(file.default[field as keyof RiskOverride]),
+    );
+    if (differences.length > 0) file.accounts[account] = Object.fromEntries(differences);
+  }
+  const effective = limitsFor(file, account);
+  writeRiskFile(path, file);
+  return effective;
+}
+
+/** A new installation starts with the smallest lot and two symbols; an existing file is never touched. */
+export function ensureRiskFile(path: string, env: NodeJS.ProcessEnv = process.env): void {
+  if (existsSync(path)) return;
+  mkdirSync(dirname(path), { recursive: true });
+  const limits = check(riskLimitsSchema, {
+    max_lot_per_order: 0.01,
+    max_assistant_entries: 1000,
+    allowed_symbols: ["BTCUSD", "XAUUSD"],
+    manage_foreign_positions: env.ZUV_FOREIGN_DEFAULT !== "off",
+  });
+  writeRiskFile(path, { default: limits, accounts: {} });
+}
