@@ -1,0 +1,35 @@
+import { describe, expect, it } from "vitest";
+import { floorToStep, splitLot, stepDecimals } from "./volume.ts";
+
+describe("volumes", () => {
+  it.each([
+    [0.01, 2],
+    [1, 0],
+    [0.001, 3],
+    [0.25, 2],
+    [0, 2],
+    [Number.NaN, 2],
+  ])("a step of %d has %d decimals", (step, decimals) => expect(stepDecimals(step)).toBe(decimals));
+
+  it.each([
+    [0.29, 0.01, 0.29], // 0.29 / 0.01 is 28.999999999999996
+    [0.299, 0.01, 0.29],
+    [0.3, 0.1, 0.3],
+    [7.9, 1, 7],
+    [0.009, 0.01, 0],
+    [-1, 0.01, 0],
+    [Number.POSITIVE_INFINITY, 0.01, 0],
+    [0.123, 0, 0.123],
+  ])("%d in steps of %d is %d", (volume, step, floored) => expect(floorToStep(volume, step)).toBe(floored));
+
+  it.each([
+    [0.1, 3, 0.01, [0.04, 0.03, 0.03]],
+    [0.02, 3, 0.01, []],
+    [0.03, 3, 0.01, [0.01, 0.01, 0.01]],
+    [5, 2, 1, [3, 2]],
+    [0.1, 0, 0.01, []],
+    [0.1, 1.5, 0.01, []],
+  ])("%d over %d orders in steps of %d is %j", (total, n, step, lots) =>
+    expect(splitLot(total, n, step)).toEqual(lots),
+  );
+});

@@ -1,0 +1,30 @@
+/** A tolerance against the noise of binary fractions, in parts of a step. */
+const STEP_TOLERANCE = 1e-6;
+
+/** The value as it is written with so many decimals. */
+export function fixed(value: number, decimals: number): number {
+  return Number(value.toFixed(decimals));
+}
+
+/** How many decimals a volume step has. */
+export function stepDecimals(step: number): number {
+  if (!Number.isFinite(step) || step <= 0) return 2;
+  const [, fraction = ""] = step.toFixed(8).split(".");
+  return fraction.replace(/0+$/, "").length;
+}
+
+/** The volume cut down to whole steps; 0 for what is no volume. */
+export function floorToStep(volume: number, step: number): number {
+  if (!Number.isFinite(volume) || volume <= 0) return 0;
+  if (!Number.isFinite(step) || step <= 0) return volume;
+  return fixed(Math.floor(volume / step + STEP_TOLERANCE) * step, stepDecimals(step));
+}
+
+/** `total` over `n` orders: equal whole steps, the first order taking the rest; empty when it can't be split so far. */
+export function splitLot(total: number, n: number, step: number): number[] {
+  if (!Number.isInteger(n) || n < 1) return [];
+  const share = floorToStep(total / n, step);
+  if (share <= 0) return [];
+  const first = fixed(total - share * (n - 1), stepDecimals(step));
+  return [first, ...Array<number>(n - 1).fill(share)];
+}
