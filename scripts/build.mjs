@@ -1,0 +1,63 @@
+import { createHash } from "node:crypto";
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+
+const SOURCES = ["core", "desktop", "main", "shared", "shim", "sim", "window", "scripts", "package-lock.json"];
+const STAMP = "dist/.built";
+
+/** The Node programs: the desktop program, what outside AI clients start, and the simulated terminal. */
+const PROGRAMS = { main: "main/main.ts", shim: "shim/main.ts", sim: "sim/terminal/main.ts" };
+
+/** Changes with every source file's name, size or time of change; tests don't count. */
+function sourceStamp() {
+  const hash = createHash("sha256");
+  const visit = (path) => {
+    const info = statSync(path, { throwIfNoEntry: false });
+    if (!info) return;
+    if (info.isDirectory()) {
+      for (const name of readdirSync(path).sort()) visit(join(path, name));
+    } else if (!/\.(test|bench)\.tsx?$/.test(path)) {
+      hash.update(`${path} ${info.size} ${info.mtimeMs}\n`);
+    }
+  };
+  for (const path of SOURCES) visit(path);
+  return hash.digest("hex");
+}
+
+/** Builds everything into dist/ when a source changed since the last build. */
+export async function build({ force = false } = {}) {
+  const stamp = sourceStamp();
+  if (!force && existsSync(STAMP) && readFileSync(STAMP, "utf8") === stamp) return;
+  const started = performance.now();
+  const { build: viteBuild } = await import("vite");
+  const { default: react } = await import("@vitejs/plugin-react");
+  const input = Object.fromEntries(Object.entries(PROGRAMS).filter(([, file]) => existsSync(file)));
+
+  rmSync(STAMP, { force: true });
+  await viteBuild({
+    configFile: false,
+    logLevel: "warn",
+    build: {
+      ssr: true,
+      target: "node20",
+      outDir: "dist",
+      emptyOutDir: true,
+      copyPublicDir: false,
+      minify: false,
+      sourcemap: true,
+      rollupOptions: { input, output: { entryFileNames: "[name].js", chunkFileNames: "shared/[name]-[hash].js" } },
+    },
+  });
+  if (existsSync("window/index.html")) {
+    await viteBuild({
+      configFile: false,
+      logLevel: "warn",
+      root: "window",
+      base: "/",
+      plugins: [react()],
+      build: { target: "chrome120", outDir: "../dist/window", emptyOutDir: true, chunkSizeWarningLimit: 4000 },
+    });
+  }
+  writeFileSync(STAMP, stamp);
+  console.log(`Built in ${((performance.now() - started) / 1000).toFixed(1)} s`);
+}

@@ -1,0 +1,50 @@
+import { spawn } from "node:child_process";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { build } from "./build.mjs";
+
+/** Away from the port that a real terminal's expert looks for. */
+const DEMO_PORT = 9190;
+
+/** Ends with the program's own exit code; a signal to this process ends the program, and nothing stays behind. */
+function runProgram(args, env) {
+  return new Promise((resolve) => {
+    // The program quits by itself when this channel closes, also when this process is killed outright.
+    const child = spawn(process.execPath, args, {
+      stdio: ["inherit", "inherit", "inherit", "ipc"],
+      env: { ...process.env, ...env },
+    });
+    const forward = (signal) => child.kill(signal);
+    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, forward);
+    child.on("error", (error) => {
+      console.error(error.message);
+      resolve(1);
+    });
+    child.on("exit", (code) => resolve(code ?? 0));
+  });
+}
+
+const program = () => ["--enable-source-maps", "dist/main.js", ...process.argv.slice(3)];
+
+export async function start() {
+  await build();
+  return runProgram(program(), {});
+}
+
+/** The program with a simulated terminal and a data folder of its own: no MT5 and no money needed. */
+export async function demo() {
+  await build();
+  const dataDir = process.env.ZUV_USER_DATA_DIR ?? join(process.cwd(), ".demo");
+  const settings = join(dataDir, "settings.json");
+  mkdirSync(dataDir, { recursive: true });
+  if (!existsSync(settings)) writeFileSync(settings, `${JSON.stringify({ bridgePort: DEMO_PORT }, null, 2)}\n`);
+
+  const terminal = spawn(process.execPath, ["dist/sim.js", "--port", String(DEMO_PORT)], {
+    stdio: ["ignore", "inherit", "inherit", "ipc"],
+  });
+  try {
+    return await runProgram(program(), { ZUV_USER_DATA_DIR: dataDir });
+  } finally {
+    terminal.kill();
+  }
+}

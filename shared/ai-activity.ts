@@ -1,0 +1,31 @@
+/** 1 read, 2 analyse, 3 plan, 4 order, 5 guard. */
+export type AiPhase = 1 | 2 | 3 | 4 | 5;
+
+export interface AiRunStep {
+  at: number;
+  tool: string;
+  phase: AiPhase;
+  ok: boolean;
+  what: string;
+  more: string;
+  /** For a sending tool that succeeded: sent to the broker, or only checked in DRY_RUN. */
+  sent?: "live" | "dry";
+}
+
+/** One job of one AI, from its first step to its end. */
+export interface AiRun {
+  id: number;
+  source: string;
+  title: string;
+  started: number;
+  updated: number;
+  phase: AiPhase;
+  seen: [boolean, boolean, boolean, boolean, boolean];
+  state: "running" | "ok" | "failed" | "done";
+  result: string;
+  reason?: string;
+  steps: AiRunStep[];
+  /** The AI asked the user something and waits for the answer. */
+  waiting?: true;
+  ended?: number;
+}

@@ -1,0 +1,38 @@
+/** How the program's entry stands in the desktop AI client's configuration file. */
+export type ClaudeLinkState = "no-claude" | "broken" | "not-connected" | "connected" | "needs-repair";
+
+/** What a user needs to connect one other AI client by hand. */
+export interface AiClientLink {
+  id: string;
+  name: string;
+  command: string | null;
+  file: string | null;
+  snippet: string;
+}
+
+export interface ClaudeLinkView {
+  desktop: ClaudeLinkState;
+  configFile: string;
+  codeCommand: string;
+  manualJson: string;
+  /** AI clients connected right now. */
+  clients: number;
+  others: AiClientLink[];
+}
+
+export interface CliModel {
+  /** Passed to the command-line program as its model. */
+  value: string;
+  name: string;
+  resolved: string;
+}
+
+export interface CliModelList {
+  models: CliModel[];
+  /** False for the fallback list. */
+  live: boolean;
+}
+
+/** The AI command-line programs that the terminal panel can start. */
+export const AI_CLIS = ["claude", "codex", "gemini", "qwen"] as const;
+export type AiCli = (typeof AI_CLIS)[number];

@@ -1,0 +1,309 @@
+import type { AiRun } from "./ai-activity.ts";
+import type { AiCli, ClaudeLinkView, CliModelList } from "./ai-clients.ts";
+import type {
+  AnalysisAuthor,
+  AnalysisPage,
+  ChartShot,
+  FeedQuery,
+  PairCounts,
+  SharedAnalysis,
+  ShareRequest,
+} from "./analyses.ts";
+import type { ChannelKey } from "./channels.ts";
+import type {
+  AiProviderForm,
+  AiProviderView,
+  ChatSettingsView,
+  ChatStreamEvent,
+  ConversationSummary,
+  ConversationView,
+  KeyStatus,
+  ModelList,
+} from "./chat.ts";
+import type { TeamBoardData, TeamSessionLog, WatchBoardData } from "./desks.ts";
+import type { ChartSnapRequest, PageRect, ShareImagesRequest } from "./files.ts";
+import type { Mt5ConfigView, Mt5Patch, Mt5Restarted } from "./mt5.ts";
+import type { BundleProgress, DrawingsChange, SlipOffer } from "./orders.ts";
+import type { PinConfig, PinResult, PinView } from "./pin.ts";
+import type { IpcResult } from "./result.ts";
+import type { AccountRisk, RiskLimits, RiskOverride } from "./risk.ts";
+import type { EditableSettings, Language, SettingsView } from "./settings.ts";
+import type { AccountSummary, AppStatus, QuoteEvent, QuoteWatchResult, UnseenAlert } from "./status.ts";
+import type { TelegramStatus, TelegramStoreStatus } from "./telegram.ts";
+import type { UpdateState } from "./update.ts";
+
+type Answer<T> = Promise<IpcResult<T>>;
+/** Takes the listener, answers the function that removes exactly it. */
+type Push<Values extends unknown[]> = (listener: (...values: Values) => void) => () => void;
+
+export interface AccountPatch {
+  alias?: string | null;
+  color?: number;
+}
+
+/** Everything that the window can ask of the main process; the page finds it as the global `zuv`. */
+export interface WindowApi {
+  /** Read once while the page loads. */
+  readonly lang: Language;
+
+  getStatus(): Promise<AppStatus>;
+  onStatus: Push<[AppStatus]>;
+  accountSummary(): Answer<AccountSummary>;
+  getSettings(): Promise<SettingsView>;
+  saveSettings(patch: Partial<EditableSettings>): Answer<SettingsView>;
+  relaunch(): Promise<void>;
+  onNavigate: Push<[string]>;
+
+  tool(name: string, args?: Record<string, unknown>): Answer<unknown>;
+
+  pinState(): Promise<PinView>;
+  onPin: Push<[PinView]>;
+  pinUnlock(pin: string): Promise<PinResult>;
+  pinConfirm(pin: string): Promise<PinResult>;
+  pinBio(): Promise<{ ok: boolean }>;
+  pinLockNow(): Promise<void>;
+  pinActive(): void;
+  pinSet(pin: string, current?: string): Promise<PinResult>;
+  pinDisable(pin?: string): Promise<PinResult>;
+  pinConfig(patch: Partial<Omit<PinConfig, "ask">> & { ask?: Partial<PinConfig["ask"]> }): Promise<PinResult>;
+  pinShowFile(): Promise<void>;
+
+  chatList(): Promise<ConversationSummary[]>;
+  chatCreate(): Promise<ConversationSummary>;
+  chatDelete(id: number): Promise<void>;
+  chatRename(id: number, title: string): Promise<void>;
+  chatDeleteAll(): Promise<void>;
+  chatLoad(id: number): Promise<ConversationView>;
+  chatSend(id: number, text: string): Answer<true>;
+  chatStop(id: number): Promise<void>;
+  onChat: Push<[ChatStreamEvent]>;
+  chatSettings(): Promise<ChatSettingsView>;
+  saveChatSettings(patch: Partial<ChatSettingsView>): Answer<ChatSettingsView>;
+  chatModels(refresh?: boolean): Promise<ModelList>;
+  keyStatus(): Promise<KeyStatus>;
+  keySave(key: string): Answer<KeyStatus>;
+  keyRemove(): Promise<KeyStatus>;
+  aiProvider(): Promise<AiProviderView>;
+  aiProviderSave(form: AiProviderForm): Answer<AiProviderView>;
+  aiProviderOff(forget?: boolean): Promise<AiProviderView>;
+
+  telegramStatus(): Promise<TelegramStatus>;
+  telegramSave(token: string, chatId: string): Answer<TelegramStoreStatus>;
+  telegramRemove(): Promise<TelegramStoreStatus>;
+  telegramSend(text: string, account?: string | null): Answer<unknown>;
+
+  alertsUnseen(): Promise<UnseenAlert[]>;
+  alertsSeen(): Promise<void>;
+  onAlertsUnseen: Push<[UnseenAlert[]]>;
+  onAlertRequest: Push<[number, Record<string, unknown>]>;
+  onChartRequest: Push<[number, Record<string, unknown>]>;
+  alertReply(id: number, reply: IpcResult): void;
+
+  quoteWatch(symbol: string | null): Promise<QuoteWatchResult>;
+  onQuote: Push<[QuoteEvent]>;
+  onDrawingsChanged: Push<[DrawingsChange]>;
+  onWatchlistsChanged: Push<[]>;
+  onSlip: Push<[SlipOffer]>;
+  onBundleProgress: Push<[BundleProgress]>;
+
+  teamBoard(): Answer<TeamBoardData>;
+  teamSessions(caseId: number): Answer<TeamSessionLog[]>;
+  onTeamChanged: Push<[]>;
+  watchBoard(): Answer<WatchBoardData>;
+  watchRunNow(id: number): Answer<true>;
+  watchModels(refresh?: boolean): Promise<CliModelList>;
+  watchLiftQuota(): Answer<true>;
+  watchRate(id: number, rating: "good" | "bad" | null, options?: { note?: string; rule?: string }): Answer<true>;
+  watchLearn(id: number, options: { corrections?: string[]; tell_results?: boolean }): Answer<true>;
+  watchBrief(id: number): Answer<string>;
+  onWatchChanged: Push<[]>;
+  aiActivity(): Answer<AiRun[]>;
+  onAiActivity: Push<[AiRun[]]>;
+
+  termOpen(cols: number, rows: number): Answer<{ id: number; workspace: string }>;
+  termWrite(id: number, data: string): void;
+  termResize(id: number, cols: number, rows: number): void;
+  termClose(id: number): Promise<void>;
+  termAgents(fresh?: boolean): Answer<Record<AiCli, boolean>>;
+  termStart(id: number, agent: AiCli, prompt?: string): Answer<true>;
+  termWaiting(): Answer<{ id: number; agent: AiCli }[]>;
+  termAdopt(id: number): Answer<string | null>;
+  onTermLaunch: Push<[number, AiCli]>;
+  onTermData: Push<[number, string]>;
+  onTermExit: Push<[number, number]>;
+  onTermIdle: Push<[number]>;
+
+  mt5Restart(): Answer<Mt5Restarted>;
+  mt5Config(): Answer<Mt5ConfigView>;
+  mt5ConfigApply(patch: Mt5Patch): Answer<Mt5Restarted>;
+  claudeStatus(): Promise<ClaudeLinkView>;
+  claudeConnect(): Answer<ClaudeLinkView>;
+  claudeDisconnect(): Answer<ClaudeLinkView>;
+  claudeOpenConfig(): Answer<true>;
+
+  openReport(path: string): Answer<true>;
+  openEaFolder(): Answer<true>;
+  openSetupGuide(): Answer<true>;
+  copyText(text: string): Promise<void>;
+  analyticPdf(label: string): Answer<string>;
+  chartSnap(request: ChartSnapRequest): Answer<{ saved: boolean; file?: string }>;
+  shareImages(request: ShareImagesRequest): Answer<{ done: boolean; files?: string[] }>;
+
+  analysisCapture(rect: PageRect): Answer<ChartShot>;
+  analysisImage(mode: "copy" | "save", name?: string): Answer<{ saved: boolean; file?: string }>;
+  analysisMe(account: string): Answer<AnalysisAuthor>;
+  analysisSetName(account: string, name: string): Answer<AnalysisAuthor>;
+  analysisCreate(account: string, input: ShareRequest): Answer<SharedAnalysis>;
+  analysisFeed(account: string, query: FeedQuery): Answer<AnalysisPage>;
+  analysisMine(account: string, before?: string): Answer<AnalysisPage>;
+  analysisPairs(): Answer<PairCounts>;
+  analysisOne(account: string, id: string): Answer<SharedAnalysis>;
+  analysisDelete(account: string, id: string): Answer<true>;
+  analysisReport(account: string, id: string): Answer<true>;
+  analysisPicture(path: string): Promise<string | null>;
+  analysisOpen(link: string): Promise<void>;
+
+  updateGet(): Promise<UpdateState>;
+  updateCheck(): Promise<UpdateState>;
+  updateOpen(): Answer<true>;
+  onUpdate: Push<[UpdateState]>;
+
+  accountSetActive(key: string): Answer<true>;
+  accountUpdate(key: string, patch: AccountPatch): Answer<true>;
+  accountForget(key: string): Answer<true>;
+  riskGet(): Answer<RiskLimits>;
+  riskSave(limits: RiskLimits): Answer<RiskLimits>;
+  riskAccountGet(key: string): Answer<AccountRisk>;
+  riskAccountSave(key: string, own: RiskOverride | null): Answer<AccountRisk>;
+}
+
+/** A call that may have an answer, a message without one, or a subscription. */
+export type ApiKind = "request" | "message" | "push";
+
+/** How each function of the window api travels. */
+export const API_TABLE: Record<Exclude<keyof WindowApi, "lang">, readonly [ApiKind, ChannelKey]> = {
+  getStatus: ["request", "statusGet"],
+  onStatus: ["push", "statusChanged"],
+  accountSummary: ["request", "accountSummary"],
+  getSettings: ["request", "settingsGet"],
+  saveSettings: ["request", "settingsSave"],
+  relaunch: ["request", "appRelaunch"],
+  onNavigate: ["push", "appNavigate"],
+  tool: ["request", "toolCall"],
+  pinState: ["request", "pinState"],
+  onPin: ["push", "pinChanged"],
+  pinUnlock: ["request", "pinUnlock"],
+  pinConfirm: ["request", "pinConfirm"],
+  pinBio: ["request", "pinBio"],
+  pinLockNow: ["request", "pinLock"],
+  pinActive: ["message", "pinActive"],
+  pinSet: ["request", "pinSet"],
+  pinDisable: ["request", "pinDisable"],
+  pinConfig: ["request", "pinConfig"],
+  pinShowFile: ["request", "pinShowFile"],
+  chatList: ["request", "chatList"],
+  chatCreate: ["request", "chatCreate"],
+  chatDelete: ["request", "chatDelete"],
+  chatRename: ["request", "chatRename"],
+  chatDeleteAll: ["request", "chatDeleteAll"],
+  chatLoad: ["request", "chatLoad"],
+  chatSend: ["request", "chatSend"],
+  chatStop: ["request", "chatStop"],
+  onChat: ["push", "chatEvent"],
+  chatSettings: ["request", "chatSettings"],
+  saveChatSettings: ["request", "chatSettingsSave"],
+  chatModels: ["request", "chatModels"],
+  keyStatus: ["request", "keyStatus"],
+  keySave: ["request", "keySave"],
+  keyRemove: ["request", "keyRemove"],
+  aiProvider: ["request", "providerGet"],
+  aiProviderSave: ["request", "providerSave"],
+  aiProviderOff: ["request", "providerOff"],
+  telegramStatus: ["request", "telegramStatus"],
+  telegramSave: ["request", "telegramSave"],
+  telegramRemove: ["request", "telegramRemove"],
+  telegramSend: ["request", "telegramSend"],
+  alertsUnseen: ["request", "alertsUnseen"],
+  alertsSeen: ["request", "alertsSeen"],
+  onAlertsUnseen: ["push", "alertsUnseen"],
+  onAlertRequest: ["push", "alertsRequest"],
+  onChartRequest: ["push", "chartRequest"],
+  alertReply: ["message", "alertsReply"],
+  quoteWatch: ["request", "quoteWatch"],
+  onQuote: ["push", "quoteTick"],
+  onDrawingsChanged: ["push", "drawingsChanged"],
+  onWatchlistsChanged: ["push", "watchlistsChanged"],
+  onSlip: ["push", "slipShow"],
+  onBundleProgress: ["push", "bundleProgress"],
+  teamBoard: ["request", "teamBoard"],
+  teamSessions: ["request", "teamSessions"],
+  onTeamChanged: ["push", "teamChanged"],
+  watchBoard: ["request", "watchBoard"],
+  watchRunNow: ["request", "watchRunNow"],
+  watchModels: ["request", "watchModels"],
+  watchLiftQuota: ["request", "watchLiftQuota"],
+  watchRate: ["request", "watchRate"],
+  watchLearn: ["request", "watchLearn"],
+  watchBrief: ["request", "watchBrief"],
+  onWatchChanged: ["push", "watchChanged"],
+  aiActivity: ["request", "aiActivity"],
+  onAiActivity: ["push", "aiActivityPush"],
+  termOpen: ["request", "termOpen"],
+  termWrite: ["message", "termWrite"],
+  termResize: ["message", "termResize"],
+  termClose: ["request", "termClose"],
+  termAgents: ["request", "termAgents"],
+  termStart: ["request", "termStart"],
+  termWaiting: ["request", "termWaiting"],
+  termAdopt: ["request", "termAdopt"],
+  onTermLaunch: ["push", "termLaunch"],
+  onTermData: ["push", "termData"],
+  onTermExit: ["push", "termExit"],
+  onTermIdle: ["push", "termIdle"],
+  mt5Restart: ["request", "mt5Restart"],
+  mt5Config: ["request", "mt5Config"],
+  mt5ConfigApply: ["request", "mt5ConfigApply"],
+  claudeStatus: ["request", "claudeStatus"],
+  claudeConnect: ["request", "claudeConnect"],
+  claudeDisconnect: ["request", "claudeDisconnect"],
+  claudeOpenConfig: ["request", "claudeOpenConfig"],
+  openReport: ["request", "reportOpen"],
+  openEaFolder: ["request", "eaOpenFolder"],
+  openSetupGuide: ["request", "guideOpen"],
+  copyText: ["request", "textCopy"],
+  analyticPdf: ["request", "analyticPdf"],
+  chartSnap: ["request", "chartSnap"],
+  shareImages: ["request", "shareImages"],
+  analysisCapture: ["request", "analysisCapture"],
+  analysisImage: ["request", "analysisImage"],
+  analysisMe: ["request", "analysisMe"],
+  analysisSetName: ["request", "analysisSetName"],
+  analysisCreate: ["request", "analysisCreate"],
+  analysisFeed: ["request", "analysisFeed"],
+  analysisMine: ["request", "analysisMine"],
+  analysisPairs: ["request", "analysisPairs"],
+  analysisOne: ["request", "analysisOne"],
+  analysisDelete: ["request", "analysisDelete"],
+  analysisReport: ["request", "analysisReport"],
+  analysisPicture: ["request", "analysisPicture"],
+  analysisOpen: ["request", "analysisOpen"],
+  updateGet: ["request", "updateGet"],
+  updateCheck: ["request", "updateCheck"],
+  updateOpen: ["request", "updateOpen"],
+  onUpdate: ["push", "updateChanged"],
+  accountSetActive: ["request", "accountActive"],
+  accountUpdate: ["request", "accountUpdate"],
+  accountForget: ["request", "accountForget"],
+  riskGet: ["request", "riskGet"],
+  riskSave: ["request", "riskSave"],
+  riskAccountGet: ["request", "riskAccountGet"],
+  riskAccountSave: ["request", "riskAccountSave"],
+};
+
+/** Functions whose first argument goes out as true only when it is exactly true. */
+export const API_FLAGS = [
+  "aiProviderOff",
+  "termAgents",
+  "watchModels",
+  "chatModels",
+] as const satisfies readonly (keyof WindowApi)[];

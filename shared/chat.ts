@@ -1,0 +1,92 @@
+export interface ConversationSummary {
+  id: number;
+  title: string;
+  updated_at: string;
+}
+
+export type ToolStepStatus = "running" | "ok" | "error";
+
+export interface ToolStep {
+  id: string;
+  name: string;
+  input: Record<string, unknown>;
+  status: ToolStepStatus;
+  error?: string;
+  /** A report that the step wrote, for the window to open. */
+  file?: string;
+  /** One line that describes the previewed order. */
+  preview?: string;
+}
+
+export type ChatTranscriptItem =
+  { kind: "user"; text: string } | { kind: "assistant"; text: string } | ({ kind: "tool" } & ToolStep);
+
+export interface ConversationView {
+  items: ChatTranscriptItem[];
+  costConv: number;
+  costToday: number;
+  busy: boolean;
+  warning?: string;
+}
+
+export type ChatStreamEvent = { conv: number } & (
+  | { type: "start" }
+  | { type: "title"; title: string }
+  | { type: "text"; delta: string }
+  | ({ type: "tool" } & ToolStep)
+  | { type: "slip"; tool: string; preview: Record<string, unknown> }
+  | { type: "done"; costConv: number; costToday: number; notice?: string; warning?: string }
+  | { type: "error"; message: string; costConv: number; costToday: number }
+);
+
+export interface ChatSettingsView {
+  model: string;
+  effort: "medium" | "high";
+  /** 0 means no limit, as for the month. */
+  dailyLimitUsd: number;
+  monthlyLimitUsd: number;
+  /** 0 means the whole conversation. */
+  historyTurns: number;
+}
+
+export interface KeyStatus {
+  present: boolean;
+  last4: string | null;
+  /** Whether the system can keep secrets now. */
+  encryption: boolean;
+}
+
+export interface ModelOption {
+  id: string;
+  name: string;
+  input: number;
+  output: number;
+  priceKnown: boolean;
+}
+
+export interface ModelList {
+  models: ModelOption[];
+  source: "api" | "builtin";
+  note?: string;
+}
+
+/** What the user chose as the service behind the chat, the AI team and the watches. */
+export interface AiProvider {
+  kind: "anthropic" | "custom";
+  preset: string;
+  baseURL: string;
+  model: string;
+  fastModel: string;
+  priceIn: number;
+  priceOut: number;
+  chatUse: "main" | "fast";
+  protocol: "anthropic" | "openai";
+  tools: "all" | "core";
+}
+
+export type AiProviderForm = Omit<AiProvider, "kind" | "chatUse"> & { key?: string };
+
+export interface AiProviderView extends Omit<AiProvider, "chatUse"> {
+  key: { present: boolean; last4: string | null };
+  encryption: boolean;
+}
