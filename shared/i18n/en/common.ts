@@ -1,0 +1,15 @@
+export const common = {
+  Bahasa: "Language",
+  "Bahasa aplikasi. Mengganti bahasa memuat ulang jendela.": "The app's language. Changing it reloads the window.",
+  Batal: "Cancel",
+  Simpan: "Save",
+  Tutup: "Close",
+  Hapus: "Delete",
+  Ubah: "Edit",
+  "Coba lagi": "Try again",
+  Ya: "Yes",
+  Tidak: "No",
+  "Tim Trading AI": "AI Trading Team",
+  "sisa {time}": "{time} left",
+  Disalin: "Copied",
+};
