@@ -1,0 +1,177 @@
+import { mkdirSync } from "node:fs";
+import { dirname, resolve } from "node:path";
+import Database from "better-sqlite3";
+import { accountContext } from "../accounts/context.ts";
+
+export type Db = Database.Database;
+
+/** Answers the account that a store's call is about when none is named; undefined when there is none. */
+export type AccountScope = () => string | undefined;
+
+/**
+ * An account as the stores' operations take it: undefined (or left out) means the scope's account, null explicitly
+ * means none.
+ */
+export type AccountRef = string | null | undefined;
+
+interface OpenDbEntry {
+  handle: Db;
+  refs: number;
+  /** The stored version when the file is newer than this program. */
+  version: number;
+  newer: boolean;
+}
+
+export const SCHEMA_VERSION = 1;
+const BUSY_MS = 5000;
+
+/** STEPS[n] brings a file from version n-1 to n. */
+const STEPS: Record<number, (db: Db) => void> = {};
+
+const entries = new Map<string, OpenDbEntry>();
+const paths = new Map<Db, string>();
+const depths = new WeakMap<Db, number>();
+const statements = new WeakMap<Db, Map<string, Database.Statement>>();
+
+export const accountScope: AccountScope = () => accountContext.getStore()?.key || undefined;
+
+/** Every holder of a file shares its one connection; ":memory:" is private to its caller. */
+export function openDb(path: string): Db {
+  if (path === ":memory:") return new Database(path);
+  const file = resolve(path);
+  const open = entries.get(file);
+  if (open) {
+    open.refs += 1;
+    return open.handle;
+  }
+  mkdirSync(dirname(file), { recursive: true });
+  const handle = new Database(file);
+  try {
+    handle.pragma(`busy_timeout = ${BUSY_MS}`);
+    // A folder that can't hold a write-ahead log (a network share) keeps the mode that it can.
+    for (const mode of ["journal_mode = WAL", "synchronous = NORMAL"]) {
+      try {
+        handle.pragma(mode);
+      } catch {}
+    }
+    entries.set(file, { handle, refs: 1, ...bringUpToDate(handle, file) });
+  } catch (error) {
+    handle.close();
+    throw error;
+  }
+  paths.set(handle, file);
+  return handle;
+}
+
+function bringUpToDate(db: Db, file: string): Pick<OpenDbEntry, "version" | "newer"> {
+  const stored = db.pragma("user_version", { simple: true }) as number;
+  // Stores only ever add tables, columns and indexes, so that a later version's file can be used as it is.
+  if (stored > SCHEMA_VERSION) return { version: stored, newer: true };
+  let version = stored || 1;
+  while (version < SCHEMA_VERSION) {
+    const next = version + 1;
+    const step = STEPS[next];
+    if (!step) throw new Error(`no step to bring ${file} from version ${version} to ${next}`);
+    tx(db, () => {
+      step(db);
+      db.pragma(`user_version = ${next}`);
+    });
+    version = next;
+  }
+  if (stored === 0) db.pragma(`user_version = ${version}`);
+  return { version, newer: false };
+}
+
+export function closeDb(db: Db): void {
+  const file = paths.get(db);
+  const entry = file === undefined ? undefined : entries.get(file);
+  if (entry && --entry.refs > 0) return;
+  if (file !== undefined) entries.delete(file);
+  paths.delete(db);
+  db.close();
+}
+
+export function dbInfo(path: string): { version: number; newer: boolean; journal: string } | undefined {
+  const entry = entries.get(resolve(path));
+  if (!entry) return undefined;
+  const journal = entry.handle.pragma("journal_mode", { simple: true }) as string;
+  return { version: entry.version, newer: entry.newer, journal };
+}
+
+/** The statement of this text, prepared once for the handle. Values always go in as its parameters. */
+export function sql<Row = unknown>(db: Db, text: string): Database.Statement<unknown[], Row> {
+  let prepared = statements.get(db);
+  if (!prepared) {
+    prepared = new Map();
+    statements.set(db, prepared);
+  }
+  let statement = prepared.get(text);
+  if (!statement) {
+    statement = db.prepare(text);
+    prepared.set(text, statement);
+  }
+  return statement as Database.Statement<unknown[], Row>;
+}
+
+/**
+ * Runs `fn` in a transaction; inside another one, as a savepoint, so that its failure undoes only its own work.
+ * `fn` never waits: two transactions of one handle can't interleave.
+ */
+export function tx<T>(db: Db, fn: () => T): T {
+  const depth = depths.get(db) ?? 0;
+  const save = `s${depth}`;
+  const [begin, commit, undo] =
+    depth === 0
+      ? ["BEGIN IMMEDIATE", "COMMIT", "ROLLBACK"]
+      : [`SAVEPOINT ${save}`, `RELEASE ${save}`, `ROLLBACK TO ${save}; RELEASE ${save}`];
+  db.exec(begin);
+  depths.set(db, depth + 1);
+  try {
+    const result = fn();
+    db.exec(commit);
+    return result;
+  } catch (error) {
+    try {
+      db.exec(undo);
+    } catch {
+      // SQLite has already rolled back on its own after a full disk or an I/O error.
+    }
+    throw error;
+  } finally {
+    depths.set(db, depth);
+  }
+}
+
+export function hasColumn(db: Db, table: string, column: string): boolean {
+  return (db.pragma(`table_info(${table})`) as { name: string }[]).some(({ name }) => name === column);
+}
+
+/** Adds the columns that the table lacks; each with its definition. */
+export function addColumns(db: Db, table: string, columns: Record<string, string>): void {
+  for (const [name, definition] of Object.entries(columns)) {
+    if (!hasColumn(db, table, name)) db.exec(`ALTER TABLE ${table} ADD COLUMN ${name} ${definition}`);
+  }
+}
+
+/** NULL in this column: written before accounts were told apart, or while none was known. */
+export function addAccountColumn(db: Db, table: string): void {
+  addColumns(db, table, { account: "TEXT" });
+  db.exec(`CREATE INDEX IF NOT EXISTS ${table}_account ON ${table} (account)`);
+}
+
+/**
+ * Gives the rows from before accounts were told apart to the first account that connects, once for each table.
+ * `before` is a statement with one parameter, the account, that runs first.
+ */
+export function claimLegacyRows(db: Db, table: string, account: string, before?: string): number {
+  db.exec("CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT NOT NULL)");
+  const flag = `legacy_account:${table}`;
+  if (sql(db, "SELECT 1 FROM meta WHERE key = ?").get(flag)) return 0;
+  return tx(db, () => {
+    if (before) sql(db, before).run(account);
+    const rows = sql(db, `UPDATE ${table} SET account = ? WHERE account IS NULL`).run(account).changes;
+    const value = JSON.stringify({ account, rows, at: new Date().toISOString() });
+    sql(db, "INSERT INTO meta (key, value) VALUES (?, ?)").run(flag, value);
+    return rows;
+  });
+}
