@@ -277,6 +277,8 @@ export const report = {
   Ditahan: null,
   "Belum ada trade yang ditutup minggu ini.": null,
   "Belum ada catatan minggu ini. Untuk menambah, minta asisten: ": null,
+  'Belum ada catatan minggu ini. Untuk menambah, minta asisten: "catat di jurnal: ...".':
+    'No notes this week. To add one, ask the assistant: "note in the journal: ...".',
   "tiket {ticket}": null,
   "Tidak ada alert yang menyala dan tidak ada stop yang digeser otomatis minggu ini.": null,
   "Alert menyala": null,

@@ -1,0 +1,70 @@
+export const team = {
+  // Risk checks and the lot
+  "Lot yang dikecilkan ({lot}) hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.":
+    "The reduced lot ({lot}) is only enough for {m} positions of the smallest lot, so of the {n} targets the nearest {m} are used.",
+  "Risiko {risk}% hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.":
+    "A {risk}% risk only pays for {m} position(s) of the smallest lot, so of the {n} targets the nearest {m} are used.",
+  "Jeda AI": "AI pause",
+  "trading oleh AI sedang dijeda": "trading by AI is paused",
+  "tidak dijeda": "not paused",
+  "Sisa rugi harian": "Daily loss left",
+  "tanpa batas": "no limit",
+  "tidak bisa dihitung": "cannot be worked out",
+  "{left} USD dari {limit}": "{left} USD of {limit}",
+  "Jatah entry": "Entries left",
+  "{left} tersisa, butuh {n}": "{left} left, {n} needed",
+  "Order per jam": "Orders per hour",
+  "Jam trading": "Trading hours",
+  "tanpa batas jam": "no hour limit",
+  "Ukuran lot": "Lot size",
+  "{lot} lot, rugi di SL {loss} {currency}": "{lot} lot, loss at the stop {loss} {currency}",
+  "{lot} lot total untuk {n} target ({split}), rugi di SL {loss} {currency}":
+    "{lot} lot in total for {n} targets ({split}), loss at the stop {loss} {currency}",
+  "risiko {risk}% hanya cukup untuk {have} lot; {n} target butuh minimal {need}":
+    "a {risk}% risk only buys {have} lot; {n} target(s) need at least {need}",
+  "Jumlah target": "Number of targets",
+  "{n} dari {asked} target dipakai (yang terdekat)": "{n} of {asked} targets used (the nearest)",
+  "Imbal hasil target pertama": "Reward at the first target",
+  "Harga terhadap rentang entry": "Price against the entry range",
+  "{price} di dalam rentang": "{price} is inside the range",
+  "{price} di luar {from} sampai {to}": "{price} is outside {from} to {to}",
+  "Posisi lain di simbol ini": "Other positions on this symbol",
+  "{n} posisi ({list})": "{n} position(s) ({list})",
+  "Posisi di mata uang yang sama": "Positions in the same currency",
+  "Berita besar selama rencana": "Major news during the plan",
+  "{currency} {event}, {n} menit lagi": "{currency} {event}, in {n} minutes",
+  "kalender tidak tersedia": "calendar not available",
+
+  // Sending the order and guarding it
+  "Persetujuan risiko sudah kedaluwarsa sebelum order dikirim.": "The risk approval ran out before the order was sent.",
+  "Harga {price} sudah di luar rentang entry {from} sampai {to}.":
+    "The price {price} has left the entry range {from} to {to}.",
+  "Order tidak dikirim: {why}.": "The order was not sent: {why}.",
+  "Order ditolak penjaga risiko: {why}": "The risk guard refused the order: {why}",
+  "Order tidak terkirim: {why}": "The order did not go out: {why}",
+  "broker tidak menerima": "the broker did not accept it",
+  "Sambungan ke MT5 putus saat order dikirim dan belum pulih. Periksa MT5: bila ada posisi atau order berkomentar {mark}, ia punya SL tetapi tidak dijaga tim.":
+    "The connection to MT5 dropped while the order was being sent and has not come back. Check MT5: a position or order with the comment {mark} has its SL but is not guarded by the team.",
+  "Sambungan ke MT5 terganggu saat order dikirim, tetapi ordernya sampai di broker. Tim melanjutkan menjaganya.":
+    "The connection to MT5 was disturbed while the order was being sent, but the order reached the broker. The team goes on guarding it.",
+  "Aturan pengaman tidak terpasang di {n} posisi: {why}":
+    "The protection rule could not be set on {n} position(s): {why}",
+  "Aturan pengaman dipasang di EA": "Protection rule set in the EA",
+  ": SL ke entry di +{x}": ": stop to entry at +{x}",
+  ", trailing {x}": ", trailing {x}",
+
+  // Following the case at the broker
+  "Order tim sudah tidak ada di MT5 (dibatalkan di luar tim). Tim berhenti.":
+    "The team's order is no longer in MT5 (cancelled outside the team). The team stops.",
+  "Harga tidak sampai ke {price} dalam {n} menit. Order dibatalkan.":
+    "The price did not reach {price} within {n} minutes. The order was cancelled.",
+  "Harga tidak sampai, tetapi order {order} tidak bisa dibatalkan. Batalkan di MT5.":
+    "The price never came, but order {order} could not be cancelled. Cancel it in MT5.",
+  "Anda mengubah order tim di MT5. Tim berhenti; order itu sekarang milik Anda.":
+    "You changed the team's order in MT5. The team stops; the order is yours now.",
+  "Anda mengubah SL atau TP posisi tim di MT5. Tim berhenti menjaga posisi ini.":
+    "You changed the stop or target of the team's position in MT5. The team stops guarding it.",
+  "Harga sudah menempuh {n}% jarak dari entry ke SL.": "The price has gone {n}% of the way from the entry to the SL.",
+  "Berita besar {currency} {event} {n} menit lagi, dan posisi masih terbuka.":
+    "Big news {currency} {event} in {n} minutes, and the position is still open.",
+};

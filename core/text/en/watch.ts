@@ -1,0 +1,92 @@
+export const watch = {
+  // Sending a finding
+  "Pantauan ini sudah dihapus.": "This watch was deleted.",
+  "Pantauan dimatikan sebelum order dikirim.": "The watch was switched off before the order was sent.",
+  "Akun pantauan ini tidak terhubung ke MT5.": "This watch's account is not connected to MT5.",
+  "Masa berlaku peluang ini sudah habis.": "This finding is no longer valid.",
+  "Batas {n} entry sehari untuk pantauan ini sudah tercapai.": "This watch's limit of {n} entries a day is reached.",
+  "Tanpa stop loss, lot tidak bisa dihitung dari persen risiko. Pakai lot tetap di pengaturan pantauan.":
+    "Without a stop loss a lot cannot be sized from a risk percent. Use a fixed lot in the watch settings.",
+  "Harga sudah melewati batas batal peluang ini ({level}).":
+    "The price has gone past this finding's void level ({level}).",
+  "Harga sudah bergerak sejak AI melihatnya, order tidak lagi sesuai: {why}":
+    "The price moved since the AI looked, the order no longer fits: {why}",
+  "Harga atau akun tidak bisa dibaca: {why}": "The price or the account could not be read: {why}",
+  "Simulasi (DRY_RUN): {what} tidak dikirim.": "Simulation (DRY_RUN): {what} was not sent.",
+  "Broker menjawab tanpa nomor order dan ordernya tidak terlihat di MT5: {what}.":
+    "The broker answered without an order number and the order is not visible in MT5: {what}.",
+  "Sambungan ke MT5 putus saat order dikirim dan belum pulih. Periksa MT5: bila ada order berkomentar {mark}, ia tanpa SL dan tidak dicatat pantauan.":
+    "The link to MT5 broke while the order was sent and has not come back. Check MT5: an order with the comment {mark} has no SL and is not tracked by the watch.",
+  "Sambungan ke MT5 putus saat order dikirim dan belum pulih. Periksa MT5: bila ada order berkomentar {mark}, ia punya SL tetapi tidak diurus pantauan.":
+    "The connection to MT5 dropped while the order was being sent and has not come back. Check MT5: an order with the comment {mark} has its SL but is not looked after by the watch.",
+  "Tidak dikirim, ditolak penjaga risiko: {why} Batas ini diatur di Pengaturan > Order dan risiko.":
+    "Not sent, refused by the risk guard: {why} This limit is set in Settings > Orders and risk.",
+  "{what} dibuka, SL {sl}.": "{what} opened, SL {sl}.",
+  "{what} terpasang di {price}, SL {sl}.": "{what} placed at {price}, SL {sl}.",
+  "{what} dibuka tanpa SL dan TP (keluar manual).": "{what} opened without SL or TP (manual exit).",
+  "{what} terpasang di {price} tanpa SL dan TP (keluar manual).":
+    "{what} placed at {price} without SL or TP (manual exit).",
+
+  // Sizing
+  "Lot {lot} di bawah lot terkecil simbol ini ({min}).": "Lot {lot} is below this symbol's smallest lot ({min}).",
+  "Broker belum memberi nilai per poin simbol ini, jadi lot tidak bisa dihitung.":
+    "The broker gave no value per point for this symbol yet, so the lot cannot be worked out.",
+  "Batas lot akun ({max}) di bawah lot terkecil simbol ini ({min}).":
+    "The account's lot limit ({max}) is below this symbol's smallest lot ({min}).",
+  "Lot dipotong dari {wanted} karena batas lot akun {max}.":
+    "Lot cut from {wanted} by the account's lot limit of {max}.",
+  "Risiko {p}% meminta {wanted} lot; dipotong batas lot akun {max}.":
+    "Risk {p}% asked for {wanted} lot; cut by the account's lot limit of {max}.",
+  "Risiko {p}% meminta {wanted} lot; dipotong batas risiko per order.":
+    "Risk {p}% asked for {wanted} lot; cut by the risk limit per order.",
+  "Dipakai lot terkecil simbol; risiko sebenarnya {real}% dari ekuitas, bukan {p}%.":
+    "The symbol's smallest lot was used; the real risk is {real}% of equity, not {p}%.",
+
+  // Handing a finding to the team
+  "Tidak diserahkan ke Tim: {why}": "Not handed to the team: {why}",
+  "Pantauan dimatikan sebelum peluang diserahkan.": "The watch was switched off before the finding was handed over.",
+  "Tim Trading AI tidak tersedia di sini.": "Tim Trading AI is not available here.",
+  "Batas {n} peluang sehari untuk pantauan ini sudah tercapai.": "This watch's limit of {n} findings a day is reached.",
+  "entry {v}": "entry {v}",
+  'Pantau "{name}" menemukan {order} {symbol} ({tf}): {levels}. Periksa ulang dan eksekusi bila layak. Alasan:':
+    'Pantau "{name}" found {order} {symbol} ({tf}): {levels}. Check it again and execute if it holds. Reason:',
+  "Diserahkan ke Tim sebagai peluang #{id} (simulasi, tanpa order sungguhan).":
+    "Handed to the team as case #{id} (simulation, no real order).",
+  "Diserahkan ke Tim sebagai peluang #{id}.": "Handed to the team as case #{id}.",
+  "Anda melewatkannya.": "You passed on it.",
+
+  // The AI's actions on the watch's own tickets
+  "Tindakan AI atas tiket {ticket} tidak dijalankan: {why}":
+    "The AI's action on ticket {ticket} was not carried out: {why}",
+  "Pantauan ini tidak diizinkan mengurus posisi.": "This watch is not allowed to look after positions.",
+  "Pantauan ini keluar manual: Anda sendiri yang menutup posisinya.":
+    "This watch exits manually: you close its positions yourself.",
+  "Tiket ini bukan milik pantauan ini atau sudah tertutup.":
+    "This ticket is not this watch's own, or it is closed already.",
+  "Tiket ini tidak ada lagi di MT5.": "This ticket is no longer in MT5.",
+  "Order ini sudah terisi dan menjadi posisi; yang bisa dilakukan adalah menggeser SL atau menutupnya.":
+    "This order has filled and is a position now; what can be done is moving its SL or closing it.",
+  "Stop loss tidak boleh melewati posisi awalnya ({sl}).": "The stop loss may not go past where it started ({sl}).",
+  "SL posisi {ticket} ({symbol}) digeser dari {from} ke {to}: {reason}":
+    "SL of position {ticket} ({symbol}) moved from {from} to {to}: {reason}",
+  "Posisi {ticket} ({symbol}) ditutup lebih awal: {reason}": "Position {ticket} ({symbol}) closed early: {reason}",
+  "Order {ticket} ({symbol}) dibatalkan AI: {reason}": "Order {ticket} ({symbol}) cancelled by the AI: {reason}",
+  "Order ini harus tetap punya stop loss.": "This order has to keep a stop loss.",
+  "Jarak stop loss dari harga order tidak boleh lebih lebar dari semula ({was}).":
+    "The stop loss may not be further from the order's price than it was ({was}).",
+  "Tidak ada yang berubah dari order ini.": "Nothing about this order would change.",
+  "Order {ticket} ({symbol}) diubah ({what}): {reason}": "Order {ticket} ({symbol}) changed ({what}): {reason}",
+  harga: "price",
+  "Simulasi (DRY_RUN), tidak dijalankan: {what}": "Simulation (DRY_RUN), not carried out: {what}",
+  "ditolak penjaga risiko: {why}": "refused by the risk guard: {why}",
+
+  // Looking after waiting orders
+  "Masa berlaku peluang ini habis sebelum ada keputusan.": "This finding ran out of time before a decision was made.",
+  "Masa berlakunya habis sebelum harga sampai.": "Its time ran out before the price got there.",
+  "Harga melewati batas batal ({level}).": "The price went past the void level ({level}).",
+  "Order {ticket} dibatalkan aplikasi: {why}": "Order {ticket} was cancelled by the app: {why}",
+  "Order terkirim tepat sebelum aplikasi ditutup (tiket {ticket}).":
+    "The order went out just before the app was closed (ticket {ticket}).",
+  "Aplikasi ditutup saat order ini dikirim; ordernya tidak ada di MT5.":
+    "The app was closed while this order was being sent; the order is not in MT5.",
+};
