@@ -1,0 +1,37 @@
+/** What every tool answers. A picture is one more part beside the text. */
+export type ToolContent = { type: "text"; text: string } | { type: "image"; data: string; mimeType: string };
+
+export type ToolResult = { content: ToolContent[]; isError?: true };
+
+export function jsonResult(value: unknown): ToolResult {
+  return { content: [{ type: "text", text: JSON.stringify(value ?? null) }] };
+}
+
+export function errorResult(error: unknown): ToolResult {
+  return { content: [{ type: "text", text: error instanceof Error ? error.message : String(error) }], isError: true };
+}
+
+/** Spread into an answer beside its rows: empty when nothing was left out. */
+export type Cut = { truncated: true; total: number; note: string } | Record<never, never>;
+
+/** The newest `limit` rows of a list that runs from oldest to newest, and a word about the rest. */
+export function capRows<Row>(rows: Row[], limit: number, hint: string): { rows: Row[]; cut: Cut } {
+  if (rows.length <= limit) return { rows, cut: {} };
+  return { rows: rows.slice(rows.length - limit), cut: { truncated: true, total: rows.length, note: hint } };
+}
+
+/**
+ * To the nearest value with so many decimals, ties upwards (-2.5 gives -2). The point is moved in the number's text, so
+ * that 1.005 is the tie that it reads as and not the 1.00499… that it is in binary.
+ */
+export function round(value: number, decimals = 2): number {
+  if (!Number.isFinite(value)) return value;
+  const [digits, exponent = "0"] = String(value).split("e");
+  const nearest = Math.round(Number(`${digits}e${Number(exponent) + decimals}`)) / 10 ** decimals;
+  return nearest === 0 ? 0 : nearest;
+}
+
+/** ISO text of epoch seconds, without milliseconds that are zero. Broker times keep showing the broker's own clock. */
+export function isoFromUnix(seconds: number): string {
+  return new Date(seconds * 1000).toISOString().replace(".000Z", "Z");
+}
