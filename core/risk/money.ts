@@ -1,0 +1,180 @@
+import type { CalendarEvent, SymbolInfo } from "../bridge/records.ts";
+import type { Broker } from "../broker/broker.ts";
+import { ct } from "../text/ct.ts";
+
+const MINUTE = 60_000;
+/** A learnt rate converts for so long … */
+const RATE_KEEP_MS = 360 * MINUTE;
+/** … and is not learnt again before this. */
+const RATE_FRESH_MS = 10 * MINUTE;
+const TRY_AGAIN_MS = MINUTE / 2;
+const IDR_KEEP_MS = 10 * MINUTE;
+/** Symbols that are read, at most, to learn a rate, and how many of their rates are compared. */
+const SYMBOLS_READ = 12;
+const RATES_COMPARED = 3;
+/** Rates further apart than this tell nothing. */
+const RATE_SPREAD = 1.02;
+
+const USD_PER_UNIT: Record<string, number> = { USD: 1, USC: 0.01 };
+
+interface UsdRate {
+  units: number;
+  at: number;
+  source: string;
+}
+
+// Shared by all accounts: a currency is worth the same on each of them.
+const learnt = new Map<string, UsdRate>();
+const lastTry = new Map<string, number>();
+
+/** How many units of an account's currency make one USD; nothing while no symbol has shown it. */
+export function unitsPerUsd(currency: string): number | undefined {
+  const code = currency.toUpperCase();
+  if (code in USD_PER_UNIT) return 1 / USD_PER_UNIT[code];
+  const rate = learnt.get(code);
+  return rate && Date.now() - rate.at < RATE_KEEP_MS ? rate.units : undefined;
+}
+
+export function toUsd(amount: number, currency: string): number | undefined {
+  const units = unitsPerUsd(currency);
+  return units === undefined ? undefined : amount / units;
+}
+
+/** Names the symbol that showed the rate. */
+export function usdRateSource(currency: string): string | undefined {
+  return learnt.get(currency.toUpperCase())?.source;
+}
+
+/**
+ * The rate that a symbol shows: one tick of one lot is worth `contract_size` × `tick_size` in the profit currency, and
+ * `tick_value` is the same tick in the account's.
+ */
+export function unitsFromSymbol(info: SymbolInfo): number | undefined {
+  const usd = info.contract_size * info.tick_size * (USD_PER_UNIT[info.currency_profit?.toUpperCase()] ?? 0);
+  const units = info.tick_value / usd;
+  return usd > 0 && units > 0 && Number.isFinite(units) ? units : undefined;
+}
+
+/**
+ * Answers what is known and, where that is old or missing, learns the rate in the background: reading an account never
+ * waits for a row of symbols, which takes long while the market is closed.
+ */
+export function learnUsdRate(broker: Broker, currency: string): number | undefined {
+  const code = currency.toUpperCase();
+  const now = Date.now();
+  const isKnown = !code || code in USD_PER_UNIT || now - (learnt.get(code)?.at ?? 0) < RATE_FRESH_MS;
+  if (!isKnown && now - (lastTry.get(code) ?? 0) >= TRY_AGAIN_MS) {
+    lastTry.set(code, now);
+    // A terminal that is gone or busy teaches nothing; the next account read tries again.
+    readUsdRate(broker).then(
+      (rate) => rate && learnt.set(code, rate),
+      () => {},
+    );
+  }
+  return unitsPerUsd(code);
+}
+
+async function readUsdRate(broker: Broker): Promise<UsdRate | undefined> {
+  const names = (await broker.listSymbols(true)).map((item) => item.symbol);
+  const withUsd = (name: string) => name.toUpperCase().includes("USD");
+  const inOrder = [...names.filter(withUsd), ...names.filter((name) => !withUsd(name))];
+  const shown: { units: number; symbol: string }[] = [];
+  for (const symbol of inOrder.slice(0, SYMBOLS_READ)) {
+    const info = await broker.getSymbolInfo(symbol).catch(() => undefined);
+    const units = info && unitsFromSymbol(info);
+    if (units) shown.push({ units, symbol });
+    if (shown.length === RATES_COMPARED) break;
+  }
+  if (shown.length === 0) return undefined;
+  shown.sort((a, b) => a.units - b.units);
+  if (shown.at(-1)!.units > shown[0].units * RATE_SPREAD) return undefined;
+  const { units, symbol } = shown[Math.floor(shown.length / 2)];
+  return { units, at: Date.now(), source: ct("{symbol} di MT5", { symbol }) };
+}
+
+export interface IdrRate {
+  /** Absent when the rate is the user's own setting. */
+  at?: number;
+  /** Rupiah for one USD. */
+  rate: number;
+  source: string;
+}
+
+let idr: Required<IdrRate> | undefined;
+
+/** From the terminal's own USD/IDR symbol, else the `usdIdrRate` setting (0: none). */
+export async function usdIdrRate(broker: Broker, fallback = 0): Promise<IdrRate | undefined> {
+  if (idr && Date.now() - idr.at < IDR_KEEP_MS) return idr;
+  const symbols = await broker.listSymbols(false, "USDID").catch(() => []);
+  for (const { symbol } of symbols) {
+    if (!/^USDID[RC]/i.test(symbol)) continue;
+    const info = await broker.getSymbolInfo(symbol).catch(() => undefined);
+    if (!info || !(info.bid > 0) || !(info.ask > 0)) continue;
+    const inSen = /^USDIDC/i.test(symbol) || info.currency_profit?.toUpperCase() === "IDC";
+    const rate = (info.bid + info.ask) / 2 / (inSen ? 100 : 1);
+    if (rate < 1_000 || rate > 100_000) continue;
+    idr = { at: Date.now(), rate: Number(rate.toFixed(2)), source: ct("{symbol} di MT5", { symbol }) };
+    return idr;
+  }
+  return fallback > 0 ? { rate: fallback, source: "usdIdrRate (settings.json)" } : undefined;
+}
+
+/** What a report page needs to show amounts in USD and rupiah beside the account's currency. */
+export interface FxInfo {
+  currency: string;
+  usd_per_unit: number | null;
+  idr_per_usd: number | null;
+  idr_source: string | null;
+  idr_time: string | null;
+}
+
+export async function fxInfo(broker: Broker, currency: string, fallbackIdr = 0): Promise<FxInfo> {
+  const units = unitsPerUsd(currency);
+  const rupiah = units === undefined ? undefined : await usdIdrRate(broker, fallbackIdr);
+  return {
+    currency,
+    usd_per_unit: units === undefined ? null : 1 / units,
+    idr_per_usd: rupiah?.rate ?? null,
+    idr_source: rupiah?.source ?? null,
+    idr_time: rupiah ? new Date(rupiah.at ?? Date.now()).toISOString() : null,
+  };
+}
+
+/** The currencies whose releases the terminal's calendar is asked for. */
+const CALENDAR_CURRENCIES = ["USD", "EUR", "GBP", "JPY", "AUD", "NZD", "CAD", "CHF", "CNY"];
+
+export function symbolCurrencies(info: Pick<SymbolInfo, "symbol" | "currency_base" | "currency_profit">): string[] {
+  const given = [info.currency_base, info.currency_profit].filter(Boolean);
+  const codes = given.length > 0 ? given : [info.symbol.slice(0, 3), info.symbol.slice(3, 6)];
+  return [...new Set(codes.map((code) => code.toUpperCase()))].filter((code) => CALENDAR_CURRENCIES.includes(code));
+}
+
+/** "in 2 h 5 min", or "… ago" for negative seconds, in the user's language. */
+export function inWords(seconds: number): string {
+  const minutes = Math.round(Math.abs(seconds) / 60);
+  const h = Math.floor(minutes / 60);
+  const m = minutes % 60;
+  const t = h === 0 ? ct("{m} menit", { m }) : m === 0 ? ct("{h} jam", { h }) : ct("{h} jam {m} menit", { h, m });
+  return seconds >= 0 ? ct("{t} lagi", { t }) : ct("{t} yang lalu", { t });
+}
+
+/** High-impact releases around now for the symbol's currencies. A calendar that can't be read warns of nothing. */
+export async function newsWarnings(
+  broker: Broker,
+  info: SymbolInfo,
+  serverTime: number,
+  hours = 3,
+): Promise<{ warnings: string[]; events: CalendarEvent[] }> {
+  const currencies = symbolCurrencies(info);
+  if (currencies.length === 0) return { warnings: [], events: [] };
+  const span = hours * 3600;
+  const query = { from: serverTime - span, to: serverTime + span, currencies, minImportance: "high" } as const;
+  const events = await broker.getCalendar(query).catch(() => []);
+  const warnings = events.map(({ currency, event, time }) =>
+    ct(
+      "Berita high-impact {currency} {when}: {event}. Spread bisa melebar dan harga bergerak cepat di sekitar rilis.",
+      { currency, event, when: inWords(time - serverTime) },
+    ),
+  );
+  return { warnings, events };
+}
