@@ -1,0 +1,294 @@
+import { once } from "node:events";
+import { connect, type Socket } from "node:net";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { BridgeNotConnectedError, type BridgeOptions, BridgeServer, inBulkLane, type PushedEvent } from "./server.ts";
+
+/** An expert of the test's own: a bare connection and the lines that came over it. */
+class Expert {
+  readonly socket: Socket;
+  readonly lines: string[] = [];
+  closed = false;
+
+  constructor(address: string) {
+    const [host, port] = address.split(":");
+    this.socket = connect(Number(port), host).setEncoding("utf8");
+    let rest = "";
+    this.socket.on("data", (text: string) => {
+      const parts = (rest + text).split("\n");
+      rest = parts.pop()!;
+      this.lines.push(...parts);
+    });
+    this.socket.on("error", () => {});
+    this.socket.on("close", () => {
+      this.closed = true;
+    });
+  }
+
+  say(...lines: string[]): void {
+    this.socket.write(lines.map((line) => `${line}\n`).join(""));
+  }
+
+  reply(id: number, data: unknown): void {
+    this.say(`${id}\t${JSON.stringify({ ok: true, data })}`);
+  }
+}
+
+let bridge: BridgeServer;
+let log: string[];
+const experts: Expert[] = [];
+
+async function open(options: Partial<BridgeOptions> = {}): Promise<void> {
+  bridge = new BridgeServer({ host: "127.0.0.1", port: 0, requestTimeoutMs: 5000, ...options });
+  log = [];
+  bridge.on("log", (text) => log.push(text));
+  await bridge.listen();
+}
+
+function dial(): Expert {
+  const expert = new Expert(bridge.address);
+  experts.push(expert);
+  return expert;
+}
+
+async function greet(login: string, ea = "1.27"): Promise<Expert> {
+  const expert = dial();
+  const accepted = once(bridge, "connected");
+  expert.say(`zuvara\ttoken\t${login}\tSrv\t4000\t${ea}`);
+  await accepted;
+  return expert;
+}
+
+/** Lets the sockets work until it holds; the test's own time limit ends a wait in vain. */
+async function until(check: () => unknown): Promise<void> {
+  while (!check()) await new Promise(setImmediate);
+}
+
+const A = "Srv:1";
+
+beforeEach(() => {
+  // Sockets stay real; only the bridge's own clock and time limits are moved by hand.
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
+});
+
+afterEach(async () => {
+  for (const expert of experts.splice(0)) expert.socket.destroy();
+  await bridge.close();
+  vi.useRealTimers();
+});
+
+test("numbers requests, cleans their values and matches the replies", async () => {
+  await open();
+  const expert = await greet("1");
+  const first = bridge.request(A, "symbol_info", { symbol: "a=b;c\t\r\nd", none: undefined, price: 1e-7 });
+  const second = bridge.request(A, "ping");
+  await until(() => expert.lines.length === 2);
+  expect(expert.lines).toEqual(["1\tsymbol_info\tsymbol=abcd;price=0.0000001", "2\tping\t"]);
+  expert.reply(2, "pong");
+  expert.reply(1, { bid: 1 });
+  expect(await Promise.all([first, second])).toEqual([{ bid: 1 }, "pong"]);
+  await expect(bridge.request(A, "trade", { volume: Number.NaN })).rejects.toThrow(
+    "'volume' of 'trade' is not a number",
+  );
+  await expect(bridge.request("Srv:2", "ping")).rejects.toThrow(BridgeNotConnectedError);
+});
+
+test.each([
+  ['{"data":[1]}', [1]],
+  ['{"ok":false,"error":"no money"}', "no money"],
+  ['{"ok":false}', "bridge error for 'ping'"],
+  ["{cut", "Invalid JSON from bridge for 'ping': {cut"],
+  ["null", "Invalid JSON from bridge for 'ping': null"],
+  ["[5]", "Invalid JSON from bridge for 'ping': [5]"],
+])("reads the reply %s", async (reply, outcome) => {
+  await open();
+  const expert = await greet("1");
+  const answer = bridge.request(A, "ping").catch((error: Error) => error.message);
+  expert.say(`1\t${reply}`);
+  expect(await answer).toEqual(outcome);
+});
+
+test("keeps what experts push, whatever it is, and hands quotes on unkept", async () => {
+  await open();
+  const expert = await greet("1");
+  const heard: string[] = [];
+  bridge.on("event", () => {
+    throw new Error("listener at fault");
+  });
+  bridge.on("event", (event: PushedEvent, account) => heard.push(`${account} ${event.event ?? event.raw}`));
+  bridge.on("quote", (quote) => heard.push(`quote ${quote.bid}`));
+  expert.say("EVT\tnull", "EVT\t5", "EVT\t{cut", 'EVT\t{"event":"quote","bid":2}', "77\tanswer to nothing");
+  expert.say('EVT\t{"event":"deal","account":"Srv:9"}\r', "", "LOG\thello");
+  await until(() => log.includes(`EA ${A}: hello`));
+  expect(heard).toEqual([`${A} null`, `${A} 5`, `${A} {cut`, "quote 2", `${A} deal`]);
+  expect(bridge.recentEvents(2, A)).toEqual([
+    { received_at: new Date().toISOString(), event: "deal", account: A },
+    { received_at: new Date().toISOString(), raw: "{cut", account: A },
+  ]);
+  expect(bridge.isConnected(A)).toBe(true);
+});
+
+test("heartbeats keep an account healthy and tell its broker's clock", async () => {
+  await open();
+  const expert = await greet("1");
+  expect([bridge.heartbeatAgeSec(A), bridge.brokerUp(A), bridge.brokerTime(A)]).toEqual([null, null, null]);
+  let beats = 0;
+  bridge.on("heartbeat", () => beats++);
+  vi.advanceTimersByTime(14_999);
+  expect(bridge.isHealthy(A)).toBe(true);
+  expert.say("HB\t1700000000\t0", "HB\t0", "HB\tsoon");
+  await until(() => beats === 3);
+  expect([bridge.heartbeatAgeSec(A), bridge.brokerUp(A), bridge.brokerTime(A)]).toEqual([0, false, 1_700_000_000]);
+  vi.advanceTimersByTime(15_000);
+  expect(bridge.isHealthy(A)).toBe(false);
+});
+
+test("drops strangers and leaves the others alone", async () => {
+  await open();
+  await greet("1");
+  const silent = dial();
+  await once(silent.socket, "connect");
+  const stranger = dial();
+  stranger.say("GET / HTTP/1.1", "zuvara\t\t2\tSrv");
+  await until(() => stranger.closed);
+  const endless = await greet("3");
+  const chunk = "x".repeat(1024 * 1024);
+  for (let i = 0; i <= 16; i++) endless.socket.write(chunk);
+  await until(() => endless.closed);
+  vi.advanceTimersByTime(5000);
+  await until(() => silent.closed);
+  expect(log).toEqual([
+    "bridge: a client spoke before greeting, dropping the connection",
+    "bridge: a line without an end grew past the limit, dropping the connection",
+    "bridge: client did not authenticate in time, dropping",
+  ]);
+  await until(() => bridge.accounts.length === 1);
+  expect(bridge.accounts).toEqual([A]);
+});
+
+test("a newer connection of an account takes its place", async () => {
+  await open({ maxAccounts: 2 });
+  const older = await greet("1", "1.27b");
+  expect(bridge.infoOf(A)).toMatchObject({ login: "1", server: "Srv", build: "4000", ea: "" });
+  await greet("2");
+  const left: string[] = [];
+  bridge.on("disconnected", (account) => left.push(account));
+  const lost = expect(bridge.request(A, "ping")).rejects.toThrow("MT5 bridge disconnected");
+  const newer = await greet("1", " 1.27 ");
+  await lost;
+  await until(() => older.closed);
+  expect(bridge.accounts).toEqual([A, "Srv:2"]);
+  expect(bridge.infoOf(A).ea).toBe("1.27");
+  const pong = bridge.request(A, "ping");
+  newer.reply(1, "pong");
+  expect(await pong).toBe("pong");
+  newer.socket.destroy();
+  await until(() => left.length);
+  expect(left).toEqual([A]);
+});
+
+test("refuses accounts over the limit and says so once a minute", async () => {
+  await open({ maxAccounts: () => 1 });
+  await greet("1");
+  const refused: unknown[] = [];
+  bridge.on("rejected", (rejection) => refused.push(rejection));
+  const knock = async () => {
+    const expert = dial();
+    expert.say("zuvara\t\t2\tSrv", "zuvara\t\t1\tSrv");
+    await until(() => expert.closed);
+  };
+  await knock();
+  await knock();
+  expect(refused).toEqual([
+    {
+      reason: "the limit of 1 connected account(s) is reached",
+      code: "max_accounts",
+      account: "Srv:2",
+      login: "2",
+      server: "Srv",
+      build: "",
+      connected: [A],
+    },
+  ]);
+  expect(log).toEqual(["bridge: EA of 2 @ Srv refused, 1 account(s) already connected (limit 1)"]);
+
+  vi.advanceTimersByTime(15_000);
+  const second = await greet("2");
+  expect(bridge.accounts).toEqual([A, "Srv:2"]);
+  second.socket.destroy();
+  await until(() => !bridge.isConnected("Srv:2"));
+  await greet("1");
+  await knock();
+  expect(refused.length).toBe(2);
+});
+
+test("a request fails at its time limit, and at the server's end", async () => {
+  await open();
+  await greet("1");
+  const late = expect(bridge.request(A, "history", {}, 60_000)).rejects.toThrow("bridge server closing");
+  const short = expect(bridge.request(A, "ping")).rejects.toThrow("Bridge timeout after 5000 ms for 'ping'");
+  vi.advanceTimersByTime(5000);
+  await short;
+  await bridge.close();
+  await late;
+});
+
+test("two bulk requests at a time; a lost one holds its slot until it is answered or given up", async () => {
+  await open();
+  const expert = await greet("1");
+  const bulk = (cmd: string, ms?: number) =>
+    inBulkLane(() => bridge.request(A, cmd, {}, ms).catch((error: Error) => error.message));
+  const answers = [bulk("a", 1000), bulk("b", 90_000), bulk("c")];
+  const order = bridge.request(A, "trade");
+  await until(() => expert.lines.length === 3);
+  expect(expert.lines).toEqual(["1\ta\t", "2\tb\t", "3\ttrade\t"]);
+  expert.reply(3, "sent");
+  expect(await order).toBe("sent");
+
+  vi.advanceTimersByTime(1000);
+  expect(await answers[0]).toBe("Bridge timeout after 1000 ms for 'a'");
+  expect(await answers[2]).toBe("Bridge timeout: the EA did not answer 'a', so 'c' was not sent");
+
+  const next = bulk("d", 1000);
+  await until(() => bridge.bulkWaiting(A) === 1);
+  expert.reply(1, "too late");
+  await until(() => expert.lines[3] === "4\td\t");
+  vi.advanceTimersByTime(1000);
+  expect(await next).toContain("timeout");
+
+  const patient = bulk("e");
+  const waitsTooLong = bulk("f");
+  await until(() => bridge.bulkWaiting(A) === 2);
+  vi.advanceTimersByTime(20_000);
+  await until(() => expert.lines[4] === "5\te\t");
+  expert.reply(5, "done");
+  expect(await patient).toBe("done");
+  await until(() => expert.lines[5] === "6\tf\t");
+  vi.advanceTimersByTime(5000);
+  expect(await waitsTooLong).toContain("Bridge timeout after 5000 ms for 'f'");
+});
+
+test("a bulk request gives up waiting after 30 seconds", async () => {
+  await open();
+  await greet("1");
+  const slow = [1, 2].map(() => inBulkLane(() => bridge.request(A, "candles", {}, 90_000)).catch(() => {}));
+  const waiting = inBulkLane(() => bridge.request(A, "quotes_many"));
+  const outcome = expect(waiting).rejects.toThrow(
+    "Bridge timeout: the EA was busy for 30000 ms before 'quotes_many' could be sent",
+  );
+  await until(() => bridge.bulkWaiting(A) === 1);
+  vi.advanceTimersByTime(30_000);
+  await outcome;
+  expect(bridge.bulkWaiting(A)).toBe(0);
+  await bridge.close();
+  await Promise.all(slow);
+});
+
+test("a port in use fails listening, and listening can be tried again", async () => {
+  await open();
+  const port = Number(bridge.address.split(":")[1]);
+  const second = new BridgeServer({ host: "127.0.0.1", port, requestTimeoutMs: 1 });
+  await expect(second.listen()).rejects.toThrow("EADDRINUSE");
+  await bridge.close();
+  await second.listen();
+  await second.close();
+});

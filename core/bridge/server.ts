@@ -1,0 +1,318 @@
+import { AsyncLocalStorage } from "node:async_hooks";
+import { EventEmitter } from "node:events";
+import { createServer, type Socket } from "node:net";
+import { accountKey } from "../accounts/context.ts";
+import { type Line, LineReader } from "./line-reader.ts";
+import type { EaEvent } from "./records.ts";
+import { BridgeSession, type BridgeSessionInfo } from "./session.ts";
+import { type BridgeParams, encodeParams, readEvent, splitHead } from "./wire.ts";
+
+const GREETING = "zuvara";
+const GREETING_MS = 5000;
+const KEEP_ALIVE_MS = 10_000;
+const HEARTBEAT_STALE_MS = 15_000;
+const BULK_GHOST_MS = 20_000;
+const REJECT_NOTE_MS = 60_000;
+const MAX_REJECT_NOTES = 200;
+const DEFAULT_MAX_ACCOUNTS = 10;
+const MAX_EVENTS = 50;
+
+export interface BridgeOptions {
+  host: string;
+  port: number;
+  /** How long a reply may take when the caller sets no limit of its own. */
+  requestTimeoutMs: number;
+  bulkGhostMs?: number;
+  /** Read again at every greeting. */
+  maxAccounts?: number | (() => number | undefined);
+}
+
+export interface BridgeRejection {
+  reason: string;
+  code: "max_accounts";
+  account: string;
+  login: string;
+  server: string;
+  build: string;
+  /** The accounts that used up the limit. */
+  connected: string[];
+}
+
+/** An event as the expert pushed it. An unreadable line has its text in `raw` and no `event`. */
+export interface PushedEvent extends EaEvent {
+  received_at: string;
+  account: string;
+}
+
+interface BridgeEvents {
+  log: [text: string];
+  rejected: [rejection: BridgeRejection];
+  connected: [info: BridgeSessionInfo, account: string];
+  disconnected: [account: string, info: BridgeSessionInfo];
+  heartbeat: [brokerTime: number | null, account: string];
+  quote: [quote: EaEvent, account: string];
+  event: [event: PushedEvent, account: string];
+  error: [error: Error];
+}
+
+export class BridgeNotConnectedError extends Error {
+  override name = "BridgeNotConnectedError";
+  readonly account: string | undefined;
+
+  constructor(account?: string) {
+    super(
+      `MT5 bridge is not connected${account ? ` for account ${account}` : ""}. Make sure MetaTrader 5 is running with the ZUV EA attached to a chart and that 127.0.0.1 is in the allowed WebRequest/socket list.`,
+    );
+    this.account = account;
+  }
+}
+
+const lane = new AsyncLocalStorage<"bulk">();
+
+/** Requests made by `fn` and the work it starts wait for each other, so that a long scan never delays an order. */
+export function inBulkLane<T>(fn: () => T): T {
+  return lane.run("bulk", fn);
+}
+
+/** Every MT5 terminal's expert connects here and stays: one session an account, the newest connection wins. */
+export class BridgeServer extends EventEmitter<BridgeEvents> {
+  readonly #options: BridgeOptions;
+  readonly #server = createServer((socket) => this.#onConnection(socket));
+  readonly #sockets = new Set<Socket>();
+  /** In the order of their first greeting; a replaced session keeps its place. */
+  readonly #sessions = new Map<string, BridgeSession>();
+  readonly #rejectNotedAt = new Map<string, number>();
+  readonly #brokerTimes = new Map<string, number>();
+  readonly #events: PushedEvent[] = [];
+
+  constructor(options: BridgeOptions) {
+    super();
+    this.#options = options;
+    this.#server.on("error", (error) => this.#tell("error", error));
+  }
+
+  listen(): Promise<void> {
+    const server = this.#server;
+    return new Promise((resolve, reject) => {
+      const settle = () => {
+        server.off("listening", onListening);
+        server.off("error", onError);
+      };
+      const onListening = () => {
+        settle();
+        resolve();
+      };
+      const onError = (error: Error) => {
+        settle();
+        reject(error);
+      };
+      server.once("listening", onListening);
+      server.once("error", onError);
+      server.listen(this.#options.port, this.#options.host);
+    });
+  }
+
+  close(): Promise<void> {
+    for (const session of this.#sessions.values()) session.rejectAll("bridge server closing");
+    for (const socket of this.#sockets) socket.destroy();
+    return new Promise((resolve) => this.#server.close(() => resolve()));
+  }
+
+  get address(): string {
+    const bound = this.#server.address();
+    const port = typeof bound === "object" && bound ? bound.port : this.#options.port;
+    return `${this.#options.host}:${port}`;
+  }
+
+  get maxAccounts(): number {
+    const given = this.#options.maxAccounts;
+    const max = typeof given === "function" ? given() : given;
+    return max !== undefined && Number.isInteger(max) && max > 0 ? max : DEFAULT_MAX_ACCOUNTS;
+  }
+
+  get accounts(): string[] {
+    return [...this.#sessions.keys()];
+  }
+
+  get connected(): boolean {
+    return this.#sessions.size > 0;
+  }
+
+  isConnected(account: string): boolean {
+    return this.#sessions.has(account);
+  }
+
+  isHealthy(account: string): boolean {
+    const session = this.#sessions.get(account);
+    return session !== undefined && Date.now() - session.lastHeartbeatAt < HEARTBEAT_STALE_MS;
+  }
+
+  infoOf(account: string): Partial<BridgeSessionInfo> {
+    return this.#sessions.get(account)?.info ?? {};
+  }
+
+  brokerUp(account: string): boolean | null {
+    return this.#sessions.get(account)?.brokerUp ?? null;
+  }
+
+  heartbeatAgeSec(account: string): number | null {
+    const session = this.#sessions.get(account);
+    return session?.heartbeatSeen ? (Date.now() - session.lastHeartbeatAt) / 1000 : null;
+  }
+
+  /** The broker's clock at the account's last heartbeat, also after the expert has left. */
+  brokerTime(account: string): number | null {
+    return this.#brokerTimes.get(account) ?? null;
+  }
+
+  /** Newest first. */
+  recentEvents(limit = 10, account?: string): PushedEvent[] {
+    const events = account === undefined ? this.#events : this.#events.filter((event) => event.account === account);
+    return events.toReversed().slice(0, limit);
+  }
+
+  bulkWaiting(account: string): number {
+    return this.#sessions.get(account)?.bulkWaiting ?? 0;
+  }
+
+  async request<T = unknown>(account: string, cmd: string, params: BridgeParams = {}, timeoutMs?: number): Promise<T> {
+    const session = this.#sessions.get(account);
+    if (!session) throw new BridgeNotConnectedError(account);
+    const limit = timeoutMs ?? this.#options.requestTimeoutMs;
+    return (await session.request(cmd, encodeParams(cmd, params), limit, lane.getStore() === "bulk")) as T;
+  }
+
+  #onConnection(socket: Socket): void {
+    const reader = new LineReader();
+    let session: BridgeSession | undefined;
+    const drop = (reason: string) => {
+      this.#tell("log", `bridge: ${reason}`);
+      socket.destroy();
+    };
+
+    this.#sockets.add(socket);
+    socket.setEncoding("utf8");
+    socket.setNoDelay(true);
+    socket.setKeepAlive(true, KEEP_ALIVE_MS);
+    const greetingTimer = setTimeout(() => {
+      if (!session) drop("client did not authenticate in time, dropping");
+    }, GREETING_MS);
+
+    socket.on("data", (text: string) => {
+      for (const line of reader.push(text)) {
+        if (socket.destroyed) return;
+        const { head, payload } = splitHead(line);
+        if (session) {
+          if (head !== GREETING && this.#sessions.get(session.key) === session) this.#onLine(session, head, payload);
+        } else if (head === GREETING) {
+          session = this.#onGreeting(socket, payload.join(""));
+        } else {
+          drop("a client spoke before greeting, dropping the connection");
+        }
+      }
+      if (reader.overlong) drop("a line without an end grew past the limit, dropping the connection");
+    });
+    socket.on("error", (error) => this.#tell("log", `bridge: socket error ${error.message}`));
+    socket.on("close", () => {
+      clearTimeout(greetingTimer);
+      this.#sockets.delete(socket);
+      if (!session || this.#sessions.get(session.key) !== session) return;
+      this.#sessions.delete(session.key);
+      session.rejectAll("MT5 bridge disconnected");
+      this.#tell("disconnected", session.key, session.info);
+    });
+  }
+
+  /** Answers the new session, or nothing when the account limit refuses it. */
+  #onGreeting(socket: Socket, payload: string): BridgeSession | undefined {
+    const [, login = "", server = "", build = "", version = ""] = payload.split("\t");
+    const key = accountKey(login, server);
+    const older = this.#sessions.get(key);
+    if (!older) {
+      const connected = this.accounts.filter((account) => this.isHealthy(account));
+      if (connected.length >= this.maxAccounts) {
+        this.#noteRejection({
+          reason: `the limit of ${this.maxAccounts} connected account(s) is reached`,
+          code: "max_accounts",
+          account: key,
+          login,
+          server,
+          build,
+          connected,
+        });
+        socket.destroy();
+        return undefined;
+      }
+    }
+
+    const ea = /^\d+\.\d+$/.exec(version.trim())?.[0] ?? "";
+    const info = { login, server, build, ea, connectedAt: new Date() };
+    const session = new BridgeSession(key, info, socket, this.#options.bulkGhostMs ?? BULK_GHOST_MS);
+    this.#sessions.set(key, session);
+    older?.destroy("MT5 bridge disconnected");
+    for (const note of this.#rejectNotedAt.keys()) {
+      if (note.startsWith(`${key}|`)) this.#rejectNotedAt.delete(note);
+    }
+    this.#tell("connected", info, key);
+    return session;
+  }
+
+  /** A refused expert greets again every few seconds; it is told about once a minute. */
+  #noteRejection(rejection: BridgeRejection): void {
+    const note = `${rejection.account}|${rejection.code}`;
+    const notedAt = this.#rejectNotedAt.get(note);
+    if (notedAt !== undefined && Date.now() - notedAt < REJECT_NOTE_MS) return;
+    if (this.#rejectNotedAt.size >= MAX_REJECT_NOTES) this.#rejectNotedAt.clear();
+    this.#rejectNotedAt.set(note, Date.now());
+    const { login, server, connected } = rejection;
+    this.#tell(
+      "log",
+      `bridge: EA of ${login} @ ${server} refused, ${connected.length} account(s) already connected (limit ${this.maxAccounts})`,
+    );
+    this.#tell("rejected", rejection);
+  }
+
+  #onLine(session: BridgeSession, head: string, payload: Line): void {
+    if (head === "HB") this.#onHeartbeat(session, payload.join(""));
+    else if (head === "LOG") this.#tell("log", `EA ${session.key}: ${payload.join("")}`);
+    else if (head === "EVT") this.#onEvent(session.key, payload.join(""));
+    else session.answer(head, payload);
+  }
+
+  #onHeartbeat(session: BridgeSession, payload: string): void {
+    const [time, up] = payload.split("\t");
+    session.lastHeartbeatAt = Date.now();
+    session.heartbeatSeen = true;
+    const brokerTime = Number.parseInt(time, 10);
+    if (Number.isFinite(brokerTime) && brokerTime > 0) this.#brokerTimes.set(session.key, brokerTime);
+    if (up === "1") session.brokerUp = true;
+    else if (up === "0") session.brokerUp = false;
+    this.#tell("heartbeat", this.brokerTime(session.key), session.key);
+  }
+
+  #onEvent(account: string, payload: string): void {
+    const pushed = readEvent(payload);
+    if (pushed.event === "quote") {
+      this.#tell("quote", pushed as EaEvent, account);
+      return;
+    }
+    const event = { received_at: new Date().toISOString(), ...pushed, account } as PushedEvent;
+    this.#events.push(event);
+    if (this.#events.length > MAX_EVENTS) this.#events.shift();
+    this.#tell("event", event, account);
+  }
+
+  /**
+   * What the experts send reaches every listener as it came. A listener that fails on it must not end the process:
+   * the other terminals' orders depend on it.
+   */
+  #tell<K extends keyof BridgeEvents>(name: K, ...payload: BridgeEvents[K]): void {
+    for (const listener of this.rawListeners(name)) {
+      try {
+        (listener as (...payload: BridgeEvents[K]) => void)(...payload);
+      } catch (error) {
+        if (name !== "log") this.#tell("log", `bridge: a listener of '${name}' failed: ${error}`);
+      }
+    }
+  }
+}

@@ -1,0 +1,171 @@
+import type { Socket } from "node:net";
+import type { Line } from "./line-reader.ts";
+import { readReply } from "./wire.ts";
+
+/** Long reads that one expert is given at a time; it answers nothing else while it works on one. */
+const BULK_IN_FLIGHT = 2;
+const BULK_WAIT_MS = 30_000;
+
+/** What an expert's greeting says. */
+export interface BridgeSessionInfo {
+  login: string;
+  server: string;
+  /** The terminal's build. */
+  build: string;
+  /** The expert's version, such as "1.27"; empty when it gave none. */
+  ea: string;
+  connectedAt: Date;
+}
+
+interface PendingRequest {
+  cmd: string;
+  bulk: boolean;
+  timer: NodeJS.Timeout;
+  resolve(data: unknown): void;
+  reject(error: Error): void;
+}
+
+interface BulkWaiter {
+  cmd: string;
+  timer: NodeJS.Timeout;
+  send(): void;
+  reject(error: Error): void;
+}
+
+/**
+ * One connected expert: its requests by number, and the slots of its bulk lane. A bulk request that timed out keeps
+ * its slot as a ghost, since the expert is most likely still busy with it.
+ */
+export class BridgeSession {
+  readonly key: string;
+  readonly info: BridgeSessionInfo;
+  lastHeartbeatAt = Date.now();
+  heartbeatSeen = false;
+  /** Whether the terminal is linked to its broker; null until a heartbeat tells. */
+  brokerUp: boolean | null = null;
+
+  readonly #socket: Socket;
+  readonly #bulkGhostMs: number;
+  #nextId = 1;
+  readonly #pending = new Map<string, PendingRequest>();
+  #bulkOut = 0;
+  #bulkQueue: BulkWaiter[] = [];
+  readonly #ghosts = new Map<string, NodeJS.Timeout>();
+
+  constructor(key: string, info: BridgeSessionInfo, socket: Socket, bulkGhostMs: number) {
+    this.key = key;
+    this.info = info;
+    this.#socket = socket;
+    this.#bulkGhostMs = bulkGhostMs;
+  }
+
+  get bulkWaiting(): number {
+    return this.#bulkQueue.length;
+  }
+
+  request(cmd: string, params: string, timeoutMs: number, bulk: boolean): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      const send = () => this.#send({ cmd, bulk, resolve, reject }, params, timeoutMs);
+      if (!bulk) {
+        send();
+      } else if (this.#bulkOut < BULK_IN_FLIGHT) {
+        this.#bulkOut += 1;
+        send();
+      } else {
+        const timer = setTimeout(() => {
+          this.#bulkQueue = this.#bulkQueue.filter((other) => other !== waiter);
+          reject(new Error(`Bridge timeout: the EA was busy for ${BULK_WAIT_MS} ms before '${cmd}' could be sent`));
+        }, BULK_WAIT_MS);
+        const waiter: BulkWaiter = { cmd, timer, send, reject };
+        this.#bulkQueue.push(waiter);
+      }
+    });
+  }
+
+  /** A reply to nothing that waits is ignored, but frees the slot of its ghost. */
+  answer(id: string, payload: Line): void {
+    const request = this.#pending.get(id);
+    if (request) {
+      this.#settle(id, request);
+      readReply(request.cmd, payload).then(request.resolve, request.reject);
+    } else {
+      this.#endGhost(id);
+    }
+  }
+
+  /** Fails everything that was sent or waits to be sent. */
+  rejectAll(message: string): void {
+    const failed = [...this.#pending.values(), ...this.#bulkQueue];
+    for (const ghost of this.#ghosts.values()) clearTimeout(ghost);
+    this.#pending.clear();
+    this.#ghosts.clear();
+    this.#bulkQueue = [];
+    this.#bulkOut = 0;
+    for (const { timer, reject } of failed) {
+      clearTimeout(timer);
+      reject(new Error(message));
+    }
+  }
+
+  /** Ends the connection from this side. */
+  destroy(message: string): void {
+    this.rejectAll(message);
+    this.#socket.destroy();
+  }
+
+  #send(request: Omit<PendingRequest, "timer">, params: string, timeoutMs: number): void {
+    const id = String(this.#nextId++);
+    const timer = setTimeout(() => this.#expire(id, timeoutMs), timeoutMs);
+    const pending = { ...request, timer };
+    this.#pending.set(id, pending);
+    this.#socket.write(`${id}\t${request.cmd}\t${params}\n`, (error) => {
+      if (!error || !this.#pending.has(id)) return;
+      this.#settle(id, pending);
+      request.reject(error);
+    });
+  }
+
+  #settle(id: string, request: PendingRequest): void {
+    this.#pending.delete(id);
+    clearTimeout(request.timer);
+    if (request.bulk) this.#releaseBulk();
+  }
+
+  #expire(id: string, timeoutMs: number): void {
+    const request = this.#pending.get(id);
+    if (!request) return;
+    this.#pending.delete(id);
+    if (request.bulk) {
+      this.#ghosts.set(
+        id,
+        setTimeout(() => this.#endGhost(id), this.#bulkGhostMs),
+      );
+      const waiters = this.#bulkQueue;
+      this.#bulkQueue = [];
+      for (const { cmd, timer, reject } of waiters) {
+        clearTimeout(timer);
+        reject(new Error(`Bridge timeout: the EA did not answer '${request.cmd}', so '${cmd}' was not sent`));
+      }
+    }
+    request.reject(new Error(`Bridge timeout after ${timeoutMs} ms for '${request.cmd}'`));
+  }
+
+  #endGhost(id: string): void {
+    const ghost = this.#ghosts.get(id);
+    if (!ghost) return;
+    clearTimeout(ghost);
+    this.#ghosts.delete(id);
+    this.#releaseBulk();
+  }
+
+  #releaseBulk(): void {
+    this.#bulkOut = Math.max(0, this.#bulkOut - 1);
+    while (this.#bulkOut < BULK_IN_FLIGHT) {
+      const next = this.#bulkQueue.shift();
+      if (!next) return;
+      clearTimeout(next.timer);
+      this.#bulkOut += 1;
+      next.send();
+    }
+  }
+}
