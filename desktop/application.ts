@@ -1,0 +1,189 @@
+import { spawn } from "node:child_process";
+import { createHash } from "node:crypto";
+import { EventEmitter } from "node:events";
+import { existsSync, mkdirSync, realpathSync, rmSync } from "node:fs";
+import { connect, createServer, type Server } from "node:net";
+import { homedir, tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+/** Whether the program runs without its sources beside it, as it is installed at a user's. */
+export function isPackaged(): boolean {
+  let folder = dirname(fileURLToPath(import.meta.url));
+  for (let up = 0; up < 3; up++) {
+    if (existsSync(join(folder, "package-lock.json"))) return false;
+    folder = dirname(folder);
+  }
+  return true;
+}
+
+/** Where a program keeps its user's data by the custom of the system; ZUV_USER_DATA_DIR moves it. */
+export function userDataFolder(name: string, env: NodeJS.ProcessEnv = process.env): string {
+  if (env.ZUV_USER_DATA_DIR) return env.ZUV_USER_DATA_DIR;
+  if (process.platform === "win32") return join(env.APPDATA ?? join(homedir(), "AppData", "Roaming"), name);
+  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support", name);
+  return join(env.XDG_CONFIG_HOME || join(homedir(), ".config"), name);
+}
+
+export interface QuitQuestion {
+  /** The system or the starting program ends us: nobody is there to answer a question. */
+  readonly forced: boolean;
+  /** Keeps the program running; whoever held the quit calls `quit` again when it may go on. */
+  hold(): void;
+}
+
+interface ApplicationEvents {
+  "second-instance": [args: string[], folder: string];
+  "before-quit": [question: QuitQuestion];
+  "will-quit": [];
+}
+
+/** After a signal the program has this long to stop in order. */
+const FORCED_LIMIT = 10_000;
+
+const LONGEST_CALL = 100_000;
+
+/** The running program: one for each data folder, from its start to its orderly end. */
+export class Application extends EventEmitter<ApplicationEvents> {
+  readonly name: string;
+  readonly userData: string;
+  #restart = false;
+  readonly #closers = new Set<() => Promise<void>>();
+  #server: Server | undefined;
+  #forced = false;
+  #ending = false;
+
+  constructor(name: string, userData = userDataFolder(name)) {
+    super();
+    this.name = name;
+    mkdirSync(userData, { recursive: true, mode: 0o700 });
+    this.userData = realpathSync(userData);
+  }
+
+  /**
+   * Takes the data folder for this process. When another one has it, hands this start's arguments over to that one and
+   * answers false: then there is nothing left to do here but to end.
+   */
+  async lock(args = process.argv.slice(2), folder = process.cwd()): Promise<boolean> {
+    const address = lockAddress(this.userData);
+    for (let attempt = 0; attempt < 5; attempt++) {
+      const server = await listen(address, (text) => this.#secondInstance(text));
+      if (server && (attempt === 0 || (await stillOurs(address)))) {
+        this.#server = server.unref();
+        return true;
+      }
+      server?.close();
+      if ((await call(address, JSON.stringify({ args, folder }))) !== undefined) return false;
+      // Left by a process that was killed.
+      if (process.platform !== "win32") rmSync(address, { force: true });
+    }
+    throw new Error(`The data folder ${this.userData} can't be locked.`);
+  }
+
+  /** From here on signals, and the end of the program that started this one, quit in order. */
+  listenForEnd(): void {
+    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => this.#forceQuit());
+    if (process.connected) process.on("disconnect", () => this.#forceQuit());
+  }
+
+  /** Closed when the program ends, after everyone agreed to the quit. */
+  closeAtEnd(close: () => Promise<void>): void {
+    this.#closers.add(close);
+  }
+
+  /** Asks everyone who listens to "before-quit"; when nobody holds it back, the process ends. */
+  quit(): void {
+    if (this.#ending) return;
+    let held = false;
+    this.emit("before-quit", { forced: this.#forced, hold: () => (held = true) });
+    if (held) return;
+    this.#ending = true;
+    void this.#end();
+  }
+
+  /** Quits, and starts the program again once it has ended. */
+  relaunch(): void {
+    this.#restart = true;
+    this.quit();
+  }
+
+  async #end(): Promise<void> {
+    await Promise.allSettled([...this.#closers].map((close) => close()));
+    this.emit("will-quit");
+    this.#server?.close();
+    if (this.#restart) {
+      const args = [...process.execArgv, ...process.argv.slice(1)];
+      spawn(process.execPath, args, { detached: true, stdio: "ignore", windowsHide: true }).unref();
+    }
+    process.exit();
+  }
+
+  #forceQuit(): void {
+    if (this.#forced) return;
+    this.#forced = true;
+    setTimeout(() => process.exit(1), FORCED_LIMIT).unref();
+    this.quit();
+  }
+
+  #secondInstance(text: string): void {
+    try {
+      const { args, folder } = JSON.parse(text);
+      if (Array.isArray(args)) this.emit("second-instance", args.map(String), String(folder));
+    } catch {
+      // Not one of our starts.
+    }
+  }
+}
+
+/** One address for each data folder; a socket's path may have little over 100 characters. */
+function lockAddress(userData: string): string {
+  const id = createHash("sha256").update(userData).digest("hex").slice(0, 24);
+  if (process.platform === "win32") return `\\\\.\\pipe\\${id}`;
+  const file = join(userData, "lock");
+  return Buffer.byteLength(file) < 100 ? file : join(tmpdir(), `${id}.lock`);
+}
+
+/** Two starts that both clear away a dead lock may each believe to have it: the later one's socket is the one in place. */
+async function stillOurs(address: string): Promise<boolean> {
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  return (await call(address, "")) === String(process.pid);
+}
+
+/** Answers none when the address is taken. Whoever calls is told this process's id. */
+function listen(address: string, heard: (text: string) => void): Promise<Server | undefined> {
+  return new Promise((resolve, reject) => {
+    const server = createServer({ allowHalfOpen: true }, (socket) => {
+      let text = "";
+      socket.setEncoding("utf8").on("data", (chunk: string) => {
+        text += chunk;
+        if (text.length > LONGEST_CALL) socket.destroy();
+      });
+      socket.on("error", () => {});
+      socket.on("end", () => {
+        socket.end(String(process.pid));
+        if (text !== "") heard(text);
+      });
+    });
+    server.once("error", (error: NodeJS.ErrnoException) => {
+      if (error.code === "EADDRINUSE") resolve(undefined);
+      else reject(error);
+    });
+    server.listen(address, () => resolve(server));
+  });
+}
+
+/** Answers what the listener said, an empty text when it is too busy to speak, and none when nobody listens. */
+function call(address: string, text: string): Promise<string | undefined> {
+  return new Promise((resolve) => {
+    let answer: string | undefined;
+    const socket = connect({ path: address, allowHalfOpen: true });
+    socket.setTimeout(3000, () => socket.destroy());
+    socket.on("connect", () => {
+      answer = "";
+      socket.end(text);
+    });
+    socket.on("data", (chunk) => (answer += chunk));
+    socket.on("error", () => {});
+    socket.on("close", () => resolve(answer));
+  });
+}

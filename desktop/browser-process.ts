@@ -1,0 +1,166 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { findBrowser } from "./browser.ts";
+import { Pipe, type Session } from "./pipe.ts";
+
+export interface BrowserOptions {
+  /** The window's first title; the browser remembers the window's place by it, so it stays the same for ever. */
+  title: string;
+  /** The browser's own folder for this window. */
+  profile: string;
+  /** The program that a setting names; otherwise one is looked for. */
+  program?: string;
+  width: number;
+  height: number;
+  /** No window on the screen, all else the same. */
+  unseen?: boolean;
+  /** Every further page or worker that appears; a page is closed after this call, a worker goes on. */
+  onWorker?: (session: Session) => Promise<void>;
+}
+
+const FLAGS = [
+  "--remote-debugging-pipe",
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-sync",
+  "--disable-default-apps",
+  "--disable-extensions",
+  "--disable-breakpad",
+  "--disable-quic",
+  "--metrics-recording-only",
+  "--disable-search-engine-choice-screen",
+  "--hide-crash-restore-bubble",
+  "--disable-session-crashed-bubble",
+  "--password-store=basic",
+  "--use-mock-keychain",
+  "--disable-features=Translate,AutofillServerCommunication,MediaRouter,OptimizationHints,GlobalMediaControls,CalculateNativeWinOcclusion",
+  // Alerts and prices are watched while the window is minimised or covered.
+  "--disable-background-timer-throttling",
+  "--disable-renderer-backgrounding",
+  "--disable-backgrounding-occluded-windows",
+  // The browser's own calls home end at a closed port; our pages never leave the machine anyway.
+  "--proxy-server=127.0.0.1:9",
+  "--proxy-bypass-list=<-loopback>",
+];
+
+/** Read by the browser at its first start only: no flag keeps it from offering to save passwords. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  browser: { check_default_browser: false },
+};
+
+const START_LIMIT = 30_000;
+
+function prepareProfile(profile: string): void {
+  const file = join(profile, "Default", "Preferences");
+  if (!existsSync(file)) {
+    mkdirSync(join(profile, "Default"), { recursive: true, mode: 0o700 });
+    writeFileSync(file, JSON.stringify(PREFERENCES));
+  }
+  // Left by the last run; whoever waits for the port must not read the old one.
+  rmSync(join(profile, "DevToolsActivePort"), { force: true });
+}
+
+/** One running browser with one window of ours, whose first page is attached and still blank. */
+export class BrowserProcess {
+  readonly pipe: Pipe;
+  readonly ended: Promise<{ code: number | null; signal: string | null }>;
+  page!: Session;
+  /** The page's target, which is also the id of its main frame. */
+  target!: string;
+  readonly #child: ChildProcess;
+
+  private constructor(child: ChildProcess) {
+    this.#child = child;
+    this.pipe = new Pipe(child);
+    this.ended = new Promise((resolve) => {
+      child.once("exit", (code, signal) => {
+        this.pipe.close();
+        resolve({ code, signal });
+      });
+    });
+  }
+
+  static async start(options: BrowserOptions): Promise<BrowserProcess> {
+    const program = findBrowser(options.program);
+    if (!program) {
+      throw new Error("The window needs Microsoft Edge, Google Chrome or Chromium: install one of them.");
+    }
+    prepareProfile(options.profile);
+    const page = `<title>${options.title}</title><meta name=color-scheme content="light dark">`;
+    const args = [
+      ...FLAGS,
+      `--user-data-dir=${options.profile}`,
+      `--window-size=${options.width},${options.height}`,
+      `--app=data:text/html,${page}`,
+    ];
+    if (process.platform === "linux") args.push(`--class=${options.title}`);
+    if (process.getuid?.() === 0) args.push("--no-sandbox");
+    if (options.unseen) args.push("--headless=new");
+    if (process.env.ZUV_TEST_PORT === "1") args.push("--remote-debugging-port=0");
+
+    const child = spawn(program, args, { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] });
+    let said = "";
+    child.stderr!.on("data", (chunk: Buffer) => {
+      said = (said + chunk).slice(-2000);
+    });
+    const failed = new Promise<never>((_, reject) => {
+      const tell = (why: string) => reject(new Error(`The browser ${program} did not start: ${why}`));
+      child.once("error", (error) => tell(error.message));
+      child.once("exit", (code) => tell(`it ended with code ${code}. ${said.trim()}`));
+      const slow = "no answer came. A policy of this computer may forbid programs to drive it.";
+      setTimeout(() => tell(slow), START_LIMIT).unref();
+    });
+    const browser = new BrowserProcess(child);
+    try {
+      await Promise.race([browser.#attach(options.onWorker), failed]);
+    } catch (error) {
+      child.kill("SIGKILL");
+      // Calls cut off by the end say less than why it ended.
+      throw await Promise.race([failed.catch((why) => why), Promise.resolve(error)]);
+    }
+    failed.catch(() => {});
+    return browser;
+  }
+
+  /** Ends the browser as if the user had closed it, and by force when it doesn't listen. */
+  async end(): Promise<void> {
+    const force = setTimeout(() => this.#child.kill("SIGKILL"), 3000);
+    this.pipe.send("Browser.close").catch(() => {});
+    await this.ended;
+    clearTimeout(force);
+  }
+
+  #attach(onWorker: BrowserOptions["onWorker"]): Promise<void> {
+    const autoAttach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
+    return new Promise((resolve, reject) => {
+      this.pipe.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+        const session = this.pipe.session(sessionId);
+        const go = () => session.send("Runtime.runIfWaitingForDebugger");
+        if (targetInfo.type === "page" && !this.page) {
+          this.page = session;
+          this.target = targetInfo.targetId;
+          go()
+            .then(() => session.send("Target.setAutoAttach", autoAttach))
+            .then(() => resolve(), reject);
+        } else if (targetInfo.type === "page") {
+          // The opener hangs until its new page runs, so let it run and close it then.
+          go().catch(() => {});
+          this.pipe.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
+        } else {
+          Promise.resolve(onWorker?.(session))
+            .then(go)
+            .catch(() => {});
+        }
+      });
+      this.pipe.send("Target.setAutoAttach", autoAttach, undefined, START_LIMIT).catch(reject);
+      this.pipe.send("Target.setDiscoverTargets", { discover: true }, undefined, START_LIMIT).catch(reject);
+    });
+  }
+}

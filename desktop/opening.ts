@@ -1,0 +1,3 @@
+export async function openLink(url: string): Promise<string> {
+  return url;
+}

@@ -1,0 +1,159 @@
+/** What the page's script is given besides the api's own source. */
+export interface PageSetup {
+  origin: string;
+  binding: string;
+  receiver: string;
+  piece: number;
+  bytes: string;
+  /** Name of the page's global api object. */
+  global: string;
+  start: unknown;
+}
+
+/** What the api's source builds on. */
+export interface Transport {
+  /** Answered by the handler of the channel; fails with the handler's message. */
+  request(channel: string, args: unknown[]): Promise<unknown>;
+  send(channel: string, args: unknown[]): void;
+  /** Answers the function that removes exactly this listener. */
+  on(channel: string, listener: (...values: never[]) => void): () => void;
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: this file is checked without the DOM's types, as all of the main process
+type Dom = any;
+
+/**
+ * Runs in the page before any script of its own, as text: it may use nothing from outside itself.
+ * Frames and foreign pages run it too, and are left without the binding.
+ */
+function preparePage(setup: PageSetup, buildApi: (transport: Transport, start: unknown) => object): void {
+  const page = globalThis as Dom;
+  const post = page[setup.binding] as (piece: string) => void;
+  delete page[setup.binding];
+  if (page.top !== page || page.location.origin !== setup.origin) return;
+
+  const base64 = (bytes: Uint8Array) => {
+    let text = "";
+    for (let at = 0; at < bytes.length; at += 32768) text += String.fromCharCode(...bytes.subarray(at, at + 32768));
+    return page.btoa(text) as string;
+  };
+  const write = (message: unknown[]) => {
+    const text = JSON.stringify(message, (_key, value) =>
+      value instanceof Uint8Array ? { [setup.bytes]: base64(value) } : value,
+    );
+    let start = 0;
+    while (text.length - start > setup.piece) {
+      let end = start + setup.piece;
+      // Half a character would not survive the way.
+      if ((text.charCodeAt(end - 1) & 0xfc00) === 0xd800) end -= 1;
+      post(`+${text.slice(start, end)}`);
+      start = end;
+    }
+    post(`.${text.slice(start)}`);
+  };
+
+  const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  const listeners = new Map<string, Set<{ call(...values: unknown[]): void }>>();
+  let last = 0;
+  let received = "";
+
+  const transport: Transport = {
+    request: (channel, args) =>
+      new Promise((resolve, reject) => {
+        last += 1;
+        write(["request", last, channel, args]);
+        waiting.set(last, { resolve, reject });
+      }),
+    send: (channel, args) => write(["send", 0, channel, args]),
+    on: (channel, listener) => {
+      const entry = { call: listener as (...values: unknown[]) => void };
+      const known = listeners.get(channel) ?? new Set();
+      listeners.set(channel, known.add(entry));
+      return () => void known.delete(entry);
+    },
+  };
+
+  const take = ([kind, id, first, second]: [string, number, unknown, unknown]) => {
+    if (kind === "push") {
+      for (const entry of [...(listeners.get(first as string) ?? [])]) {
+        try {
+          entry.call(...(second as unknown[]));
+        } catch (error) {
+          page.reportError(error);
+        }
+      }
+      return;
+    }
+    const call = waiting.get(id);
+    waiting.delete(id);
+    if (kind === "answer") call?.resolve(first);
+    else call?.reject(new Error(first as string));
+  };
+  const receive = (piece: string, more: boolean) => {
+    received += piece;
+    if (more) return;
+    const text = received;
+    received = "";
+    take(JSON.parse(text));
+  };
+  Object.defineProperty(page, setup.receiver, { value: receive });
+
+  const tell = (what: string, value: unknown) => write(["window", 0, what, [value]]);
+
+  // The page can open no window and go nowhere; a link to elsewhere is handed out to the default browser.
+  page.open = (url: unknown) => {
+    tell("link", new URL(String(url), page.location.href).href);
+    return null;
+  };
+  const followLink = (event: Dom) => {
+    const link = event.composedPath().find((node: Dom) => node.tagName === "A" && node.href);
+    if (!link || event.button > 1) return;
+    const inside = link.origin === setup.origin || link.protocol === "blob:" || link.protocol === "data:";
+    if (inside && (link.download || (link.target !== "_blank" && event.button === 0))) return;
+    event.preventDefault();
+    if (!inside) tell("link", link.href);
+  };
+  page.addEventListener("click", followLink, true);
+  page.addEventListener("auxclick", followLink, true);
+
+  // The browser's own shortcuts: new tabs and windows, print, save, find, history, developer tools, reload.
+  const plainKeys = new Set(["F1", "F3", "F5", "F6", "F7", "F10", "F11", "F12", "BrowserBack", "BrowserForward"]);
+  const controlKeys = new Set([..."bdefghjklmnopqrstuw", "Tab", "F4", "F5", "PageUp", "PageDown", ..."123456789"]);
+  const shiftedKeys = new Set([..."abcdijmnopqrstw", "Delete", "Tab"]);
+  page.addEventListener(
+    "keydown",
+    (event: Dom) => {
+      const key = event.key.length === 1 ? event.key.toLowerCase() : event.key;
+      const control = event.ctrlKey || event.metaKey;
+      const refused =
+        (!control && !event.altKey && plainKeys.has(key)) ||
+        (control && !event.altKey && (event.shiftKey ? shiftedKeys : controlKeys).has(key)) ||
+        (event.metaKey && event.altKey && "ijuc".includes(key)) ||
+        (event.altKey && !control && ["ArrowLeft", "ArrowRight", "Home", "d", "e", "f"].includes(key)) ||
+        (event.shiftKey && key === "Escape");
+      if (refused) event.preventDefault();
+    },
+    true,
+  );
+
+  // A file dropped beside a drop zone would replace the page.
+  for (const kind of ["dragover", "drop"]) page.addEventListener(kind, (event: Dom) => event.preventDefault());
+
+  page.addEventListener("visibilitychange", () => tell("visible", page.document.visibilityState === "visible"), true);
+  // The main process answers the question that this raises; without it the window would close at once.
+  page.addEventListener("beforeunload", (event: Dom) => event.preventDefault());
+
+  const freeze = <T>(value: T): T => {
+    if (value && (typeof value === "object" || typeof value === "function") && !Object.isFrozen(value)) {
+      Object.freeze(value);
+      for (const inner of Object.values(value)) freeze(inner);
+    }
+    return value;
+  };
+  const api = freeze(buildApi(transport, setup.start));
+  Object.defineProperty(page, setup.global, { value: api, enumerable: true });
+}
+
+export function pageScript(setup: PageSetup, apiSource: string): string {
+  return `(${preparePage})(${JSON.stringify(setup)}, (${apiSource}));`;
+}

@@ -1,0 +1,323 @@
+import { EventEmitter } from "node:events";
+import { BrowserProcess } from "./browser-process.ts";
+import type { Messages } from "./messages.ts";
+import { openLink } from "./opening.ts";
+import { ORIGIN } from "./page-files.ts";
+import type { Session } from "./pipe.ts";
+
+export interface WindowOptions {
+  /** The first title (the page's own title follows), and the name under which the browser remembers the bounds. */
+  title: string;
+  messages: Messages;
+  /** The browser's folder, used by this window alone. */
+  profile: string;
+  /** The browser that a setting names. */
+  browser?: string;
+  width: number;
+  height: number;
+  minWidth?: number;
+  minHeight?: number;
+  /** Never on the screen, all else the same. */
+  unseen?: boolean;
+  /** The page's hash. */
+  route?: string;
+}
+
+export interface Rect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
+export type Colours = "light" | "dark" | "system";
+
+export interface PictureOptions {
+  /** In page units; the whole page when not given. */
+  rect?: Rect;
+  /** In pixels; a wider picture is scaled down. */
+  maxWidth?: number;
+  format?: "png" | "jpeg";
+  /** 0 to 100, JPEG only. */
+  quality?: number;
+}
+
+export interface Picture {
+  data: Buffer;
+  width: number;
+  height: number;
+}
+
+/** Asks whether the window may close; `hold` keeps it open. */
+export interface CloseQuestion {
+  hold(): void;
+}
+
+interface WindowEvents {
+  /** The page has finished loading, the first time and after every reload. */
+  loaded: [];
+  close: [question: CloseQuestion];
+  closed: [];
+  /** The page's process or the whole browser is gone; `reload` brings it back. */
+  lost: [reason: string, exitCode: number];
+  unresponsive: [];
+  responsive: [];
+  minimized: [];
+  restored: [];
+}
+
+const HEARTBEAT = 5000;
+const HUNG_AFTER = 8000;
+
+/** One window, carried by a browser process of its own. */
+export class Window extends EventEmitter<WindowEvents> {
+  readonly #options: WindowOptions;
+  #browser: BrowserProcess | undefined;
+  #loading = true;
+  #closed = false;
+  #hung = false;
+  /** The page is being led somewhere by us: its question before leaving isn't meant for the user. */
+  #leaving = false;
+  #minimized = false;
+  #colours: Colours = "system";
+  #heartbeat: NodeJS.Timeout | undefined;
+
+  constructor(options: WindowOptions) {
+    super();
+    this.#options = options;
+  }
+
+  get loading(): boolean {
+    return this.#loading;
+  }
+
+  get closed(): boolean {
+    return this.#closed;
+  }
+
+  get minimized(): boolean {
+    return this.#minimized;
+  }
+
+  /** For the services that work through the page. */
+  get page(): Session {
+    if (!this.#browser) throw new Error("The window is closed.");
+    return this.#browser.page;
+  }
+
+  /** Starts the browser and loads the page; resolves when it has loaded. */
+  async open(): Promise<void> {
+    const { messages, title, profile, browser: program, width, height, unseen } = this.#options;
+    const browser = await BrowserProcess.start({
+      title,
+      profile,
+      program,
+      width,
+      height,
+      unseen,
+      onWorker: (worker) => messages.connectWorker(worker),
+    });
+    this.#browser = browser;
+    void browser.ended.then(({ code, signal }) => this.#ended(browser, code, signal));
+    const { page, pipe, target } = browser;
+
+    await messages.connect(page, target, (what, value) => this.#told(what, value));
+    page.on("Page.javascriptDialogOpening", ({ type }) => {
+      if (type === "beforeunload") this.#askBeforeClosing(page);
+    });
+    page.on("Page.frameResized", () => this.#keepMinimum());
+    pipe.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
+      if (targetId !== target) return;
+      this.#loading = true;
+      this.emit("lost", status, errorCode);
+    });
+    await pipe.send("Browser.setDownloadBehavior", { behavior: "deny" });
+    // These are granted for our own services; every other permission of the page is refused without a question.
+    const permissions = ["notifications", "clipboardReadWrite", "clipboardSanitizedWrite", "idleDetection"];
+    await pipe.send("Browser.grantPermissions", { origin: ORIGIN, permissions });
+    await this.#load(browser);
+    await page.send("Page.resetNavigationHistory");
+    this.#beat(browser);
+  }
+
+  /** Loads the page anew, also after its process was lost or while it hangs. */
+  async reload(): Promise<void> {
+    if (this.#closed) return;
+    if (this.#browser) await this.#load(this.#browser);
+    else await this.open();
+  }
+
+  /** Closes without a question. */
+  async close(): Promise<void> {
+    await this.#browser?.end();
+  }
+
+  async show(): Promise<void> {
+    if (this.#minimized) await this.setState("normal");
+    await this.focus();
+  }
+
+  /** The nearest to hiding that a browser window has: it is minimised, and its page works on. */
+  hide(): Promise<void> {
+    return this.setState("minimized");
+  }
+
+  /** Brings the window before those of other programs, out of the task bar too. */
+  async focus(): Promise<void> {
+    await this.page.send("Page.bringToFront");
+  }
+
+  async state(): Promise<WindowState> {
+    return (await this.#bounds()).windowState;
+  }
+
+  async setState(state: WindowState): Promise<void> {
+    const present = await this.state();
+    if (present === state) return;
+    // The browser refuses to go from one special state straight to another.
+    if (present !== "normal") await this.#setBounds({ windowState: "normal" });
+    if (state !== "normal") await this.#setBounds({ windowState: state });
+    this.#noteMinimized(state === "minimized");
+  }
+
+  /** The browser itself remembers the bounds from one start to the next. */
+  async bounds(): Promise<Rect> {
+    const { left, top, width, height } = await this.#bounds();
+    return { x: left, y: top, width, height };
+  }
+
+  async setBounds({ x, y, width, height }: Rect): Promise<void> {
+    await this.setState("normal");
+    await this.#setBounds({ left: x, top: y, width, height });
+  }
+
+  /** The size of the page, in page units. */
+  async pageSize(): Promise<{ width: number; height: number; zoom: number }> {
+    const { cssLayoutViewport, cssVisualViewport } = await this.page.send("Page.getLayoutMetrics");
+    const { clientWidth: width, clientHeight: height } = cssLayoutViewport;
+    return { width, height, zoom: cssVisualViewport.zoom ?? 1 };
+  }
+
+  /** Runs a script in the page as if the user had just clicked there; answers its value, waiting for a promise. */
+  async run(script: string, timeLimit?: number): Promise<unknown> {
+    const how = { awaitPromise: true, returnByValue: true, userGesture: true };
+    const { result, exceptionDetails } = await this.page.send(
+      "Runtime.evaluate",
+      { expression: script, ...how },
+      timeLimit,
+    );
+    if (exceptionDetails) {
+      const { exception, text } = exceptionDetails;
+      throw new Error(String(exception?.description ?? exception?.value ?? text).split("\n    at ")[0]);
+    }
+    return result.value;
+  }
+
+  async picture({ rect, maxWidth, format = "png", quality }: PictureOptions = {}): Promise<Picture> {
+    const ratio = (await this.run("devicePixelRatio")) as number;
+    const size = await this.pageSize();
+    const area = rect ?? { x: 0, y: 0, width: size.width, height: size.height };
+    const pixels = area.width * ratio;
+    const scale = maxWidth && pixels > maxWidth ? maxWidth / pixels : 1;
+    const shot = () => this.page.send("Page.captureScreenshot", { format, quality, clip: { ...area, scale } });
+    // While minimised every other call is never answered, so a second one follows at once.
+    const shots = [shot()];
+    if (this.#minimized) {
+      await new Promise((resolve) => setTimeout(resolve, 60));
+      shots.push(shot());
+    }
+    const { data } = await Promise.any(shots);
+    return {
+      data: Buffer.from(data, "base64"),
+      width: Math.round(pixels * scale),
+      height: Math.round(area.height * ratio * scale),
+    };
+  }
+
+  /** The page as PDF: A4, with its backgrounds, and margins of half an inch. */
+  async pdf(): Promise<Buffer> {
+    const margins = { marginTop: 0.5, marginBottom: 0.5, marginLeft: 0.5, marginRight: 0.5 };
+    const paper = { paperWidth: 8.27, paperHeight: 11.69, printBackground: true };
+    const { data } = await this.page.send("Page.printToPDF", { ...paper, ...margins }, 60_000);
+    return Buffer.from(data, "base64");
+  }
+
+  /** On: the page draws and answers at full speed also when minimised or covered, as if it had the focus. */
+  async fullSpeed(on: boolean): Promise<void> {
+    await this.page.send("Emulation.setFocusEmulationEnabled", { enabled: on });
+  }
+
+  async setColours(colours: Colours): Promise<void> {
+    this.#colours = colours;
+    const value = colours === "system" ? "" : colours;
+    await this.#browser?.page.send("Emulation.setEmulatedMedia", {
+      features: [{ name: "prefers-color-scheme", value }],
+    });
+  }
+
+  async #load(browser: BrowserProcess): Promise<void> {
+    this.#loading = true;
+    this.#leaving = true;
+    const { page } = browser;
+    const loaded = new Promise<void>((resolve) => page.on("Page.loadEventFired", () => resolve()));
+    try {
+      await this.#options.messages.renew(page);
+      await this.setColours(this.#colours);
+      const route = this.#options.route ? `#${this.#options.route}` : "";
+      await page.send("Page.navigate", { url: `${ORIGIN}/${route}` });
+      await Promise.race([loaded, browser.ended]);
+    } finally {
+      this.#leaving = false;
+    }
+  }
+
+  #bounds() {
+    return this.#call("Browser.getWindowForTarget").then((reply) => reply.bounds);
+  }
+
+  async #setBounds(bounds: object): Promise<void> {
+    const { windowId } = await this.#call("Browser.getWindowForTarget");
+    await this.#browser!.pipe.send("Browser.setWindowBounds", { windowId, bounds });
+  }
+
+  #call(method: string) {
+    if (!this.#browser) throw new Error("The window is closed.");
+    return this.#browser.pipe.send(method, { targetId: this.#browser.target });
+  }
+
+  #told(what: string, value: unknown): void {
+    if (what === "link" && typeof value === "string" && /^https:\/\//i.test(value)) void openLink(value);
+    if (what === "visible") {
+      this.state().then(
+        (state) => this.#noteMinimized(state === "minimized"),
+        () => {},
+      );
+    }
+  }
+
+  #noteMinimized(minimized: boolean): void {
+    if (minimized === this.#minimized) return;
+    this.#minimized = minimized;
+    this.emit(minimized ? "minimized" : "restored");
+  }
+
+  #askBeforeClosing(page: Session): void {
+    let accept = true;
+    if (!this.#leaving) this.emit("close", { hold: () => (accept = false) });
+    page.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
+  }
+
+  #keepMinimum(): void {}
+
+  #ended(browser: BrowserProcess, code: number | null, signal: string | null): void {
+    if (this.#browser !== browser) return;
+    this.#options.messages.disconnect(browser.page);
+    clearTimeout(this.#heartbeat);
+    this.#browser = undefined;
+    this.#closed = true;
+    this.emit("closed");
+  }
+
+  #beat(browser: BrowserProcess): void {}
+}
