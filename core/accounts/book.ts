@@ -1,0 +1,157 @@
+import { z } from "zod";
+import type { AccountKind, AccountSnapshot } from "../../shared/status.ts";
+import { closeDb, type Db, openDb, sql } from "../store/db.ts";
+import { readJson } from "../store/json.ts";
+
+export const ACCOUNT_COLORS = 10;
+export const ALIAS = /^[\p{L}\p{N}][\p{L}\p{N} ._-]{0,23}$/u;
+
+/** Words that name every account at once wherever an account can be named. */
+const RESERVED = ["all", "semua"];
+
+export interface KnownAccount {
+  key: string;
+  login: string;
+  server: string;
+  alias: string | null;
+  color: number;
+  /** Null until the terminal has told it. */
+  kind: AccountKind | null;
+  demo: boolean;
+  first_seen: string;
+  last_seen: string;
+  last: AccountSnapshot | null;
+}
+
+type AccountRow = Omit<KnownAccount, "kind" | "demo" | "last"> & { snapshot: string | null };
+
+const snapshotSchema: z.ZodType<AccountSnapshot> = z.object({
+  name: z.string(),
+  company: z.string(),
+  currency: z.string(),
+  leverage: z.number(),
+  balance: z.number(),
+  equity: z.number(),
+  floating: z.number(),
+  margin_level: z.number().nullable().default(null),
+  positions: z.number(),
+  margin_call_level: z.number().nullable().default(null),
+  stop_out_mode: z.string().nullable().default(null),
+  trade_mode: z.string().nullable().default(null),
+  usd_per_unit: z.number().nullable().default(null),
+  at: z.string(),
+});
+
+export function isDemoServer(server: string): boolean {
+  return /demo|trial|contest|practice/i.test(server);
+}
+
+export function accountLabel({ alias, login, server }: Pick<KnownAccount, "alias" | "login" | "server">): string {
+  return alias ?? `${login} @ ${server}`;
+}
+
+/** Every account whose terminal ever connected. */
+export class AccountBook {
+  readonly #db: Db;
+
+  constructor(file: string) {
+    this.#db = openDb(file);
+    this.#db.exec(`CREATE TABLE IF NOT EXISTS accounts (
+      key TEXT PRIMARY KEY,
+      login TEXT NOT NULL,
+      server TEXT NOT NULL,
+      alias TEXT,
+      color INTEGER NOT NULL,
+      first_seen TEXT NOT NULL,
+      last_seen TEXT NOT NULL,
+      snapshot TEXT
+    )`);
+  }
+
+  list(): KnownAccount[] {
+    return sql<AccountRow>(this.#db, "SELECT * FROM accounts ORDER BY first_seen, key").all().map(toAccount);
+  }
+
+  get(key: string): KnownAccount | undefined {
+    const row = sql<AccountRow>(this.#db, "SELECT * FROM accounts WHERE key = ?").get(key);
+    return row && toAccount(row);
+  }
+
+  /** Notes a visit; adds the account at its first one. */
+  seen(key: string, login: string, server: string, now = new Date()): KnownAccount {
+    sql(
+      this.#db,
+      `INSERT INTO accounts (key, login, server, color, first_seen, last_seen) VALUES (@key, @login, @server, @color, @at, @at)
+       ON CONFLICT (key) DO UPDATE SET last_seen = excluded.last_seen`,
+    ).run({ key, login, server, color: this.#freeColor(), at: now.toISOString() });
+    return this.get(key)!;
+  }
+
+  /** Keeps the account's figures for the time while its terminal is away. */
+  snapshot(key: string, figures: Omit<AccountSnapshot, "at">, now = new Date()): void {
+    const at = now.toISOString();
+    sql(this.#db, "UPDATE accounts SET snapshot = ?, last_seen = ? WHERE key = ?").run(
+      JSON.stringify({ ...figures, at }),
+      at,
+      key,
+    );
+  }
+
+  /** The window tells the refusals apart by their wording. */
+  setAlias(key: string, alias: string | null | undefined): KnownAccount {
+    this.#known(key);
+    const wanted = alias?.trim() || null;
+    if (wanted) this.#checkAlias(key, wanted);
+    sql(this.#db, "UPDATE accounts SET alias = ? WHERE key = ?").run(wanted, key);
+    return this.get(key)!;
+  }
+
+  setColor(key: string, color: number): KnownAccount {
+    if (!Number.isInteger(color) || color < 0 || color >= ACCOUNT_COLORS) throw new Error("color: 0 to 9");
+    this.#known(key);
+    sql(this.#db, "UPDATE accounts SET color = ? WHERE key = ?").run(color, key);
+    return this.get(key)!;
+  }
+
+  /** Takes the account out of the book; what the other stores hold of it stays. */
+  forget(key: string): boolean {
+    return sql(this.#db, "DELETE FROM accounts WHERE key = ?").run(key).changes > 0;
+  }
+
+  close(): void {
+    closeDb(this.#db);
+  }
+
+  #known(key: string): void {
+    if (!this.get(key)) throw new Error(`unknown account ${key}`);
+  }
+
+  /** An alias names one account only, wherever accounts are named by alias, login or key. */
+  #checkAlias(key: string, alias: string): void {
+    if (!ALIAS.test(alias))
+      throw new Error(
+        "alias: 1 to 24 letters, digits, spaces, dots, dashes or underscores, starting with a letter or digit",
+      );
+    const folded = alias.toLowerCase();
+    if (RESERVED.includes(folded)) throw new Error(`alias: "${alias}" is reserved`);
+    const taken = this.list().find(
+      (other) =>
+        other.key !== key &&
+        (other.alias?.toLowerCase() === folded || other.login === alias || other.key.toLowerCase() === folded),
+    );
+    if (taken) throw new Error(`alias: "${alias}" already names account ${taken.key}`);
+  }
+
+  #freeColor(): number {
+    const used = this.list().map(({ color }) => color);
+    const free = Array.from({ length: ACCOUNT_COLORS }, (_, color) => color).find((color) => !used.includes(color));
+    return free ?? used.length % ACCOUNT_COLORS;
+  }
+}
+
+function toAccount({ snapshot, ...row }: AccountRow): KnownAccount {
+  const last = readJson<AccountSnapshot | null>(snapshotSchema, snapshot, null);
+  const mode = last?.trade_mode;
+  const kind = mode === "real" || mode === "demo" || mode === "contest" ? mode : null;
+  return { ...row, kind, demo: kind ? kind !== "real" : isDemoServer(row.server), last };
+}

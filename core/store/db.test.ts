@@ -1,0 +1,138 @@
+import { spawn } from "node:child_process";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join, relative, resolve } from "node:path";
+import Database from "better-sqlite3";
+import { build } from "vite";
+import { afterEach, expect, test } from "vitest";
+import { claimLegacyRows, closeDb, type Db, dbInfo, hasColumn, openDb, sql, tx } from "./db.ts";
+import { Journal } from "./journal.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "zuv-db-"));
+const opened: Db[] = [];
+let files = 0;
+const newFile = () => join(folder, "deeper", `${++files}.sqlite`);
+const open = (file: string) => {
+  const db = openDb(file);
+  opened.push(db);
+  return db;
+};
+
+afterEach(() => {
+  for (const db of opened.splice(0)) closeDb(db);
+});
+
+test("one handle a file, until its last holder lets go", () => {
+  const file = newFile();
+  const first = openDb(file);
+  expect(openDb(relative(process.cwd(), file))).toBe(first);
+  expect(dbInfo(file)).toEqual({ version: 1, newer: false, journal: "wal" });
+  closeDb(first);
+  expect(first.open).toBe(true);
+  closeDb(first);
+  expect(first.open).toBe(false);
+  expect(dbInfo(file)).toBeUndefined();
+});
+
+test("a file from before versions is marked 1, a later version's file is left alone", () => {
+  for (const [stored, expected] of [
+    [0, { version: 1, newer: false }],
+    [2, { version: 2, newer: true }],
+  ] as const) {
+    const file = newFile();
+    mkdirSync(join(folder, "deeper"), { recursive: true });
+    const other = new Database(file);
+    other.exec("CREATE TABLE kept (a)");
+    other.pragma(`user_version = ${stored}`);
+    other.close();
+    const db = open(file);
+    expect(dbInfo(file)).toMatchObject(expected);
+    expect(db.pragma("user_version", { simple: true })).toBe(expected.version);
+    expect(hasColumn(db, "kept", "a")).toBe(true);
+  }
+});
+
+test("a nested failure undoes only its own work, and a failed commit leaves no transaction open", () => {
+  const db = open(newFile());
+  db.pragma("foreign_keys = ON");
+  db.exec("CREATE TABLE t (a INTEGER PRIMARY KEY, b REFERENCES t (a) DEFERRABLE INITIALLY DEFERRED)");
+  const add = (a: number, b: number | null = null) => sql(db, "INSERT INTO t VALUES (?, ?)").run(a, b);
+  const fail = (): never => {
+    throw new Error("no");
+  };
+  tx(db, () => {
+    add(1);
+    expect(() =>
+      tx(db, () => {
+        add(2);
+        tx(db, () => add(3));
+        fail();
+      }),
+    ).toThrow("no");
+    add(4);
+  });
+  expect(() => tx(db, () => add(5, 99))).toThrow("FOREIGN KEY");
+  expect(() => tx(db, () => [add(6), fail()])).toThrow("no");
+  expect(db.inTransaction).toBe(false);
+  expect(sql<{ a: number }>(db, "SELECT a FROM t").all()).toEqual([{ a: 1 }, { a: 4 }]);
+});
+
+test("old rows go to the first account that connects, once", () => {
+  const db = open(newFile());
+  db.exec("CREATE TABLE t (account TEXT); INSERT INTO t VALUES (NULL), (NULL), ('B')");
+  expect(claimLegacyRows(db, "t", "A")).toBe(2);
+  db.exec("INSERT INTO t VALUES (NULL)");
+  expect(claimLegacyRows(db, "t", "B")).toBe(0);
+  const rows = sql<{ account: string | null }>(db, "SELECT account FROM t").all();
+  expect(rows.map(({ account }) => account)).toEqual(["A", "A", "B", null]);
+});
+
+test("a process killed while it writes loses no committed row, and the next one goes on", async () => {
+  const file = newFile();
+  // Inside the project, so that the writer finds its packages.
+  const outDir = mkdtempSync(resolve("node_modules", ".store-test-"));
+  const entry = join(outDir, "writer.ts");
+  // Two notes a transaction, then one byte: what was told must be there, and never half of it.
+  writeFileSync(
+    entry,
+    `import { writeSync } from "node:fs";
+     import { openDb, tx } from ${JSON.stringify(resolve("core/store/db.ts"))};
+     import { Journal } from ${JSON.stringify(resolve("core/store/journal.ts"))};
+     const journal = new Journal(process.argv[2], () => "A");
+     for (;;) {
+       tx(openDb(process.argv[2]), () => [1, 2].map(() => journal.add({ note: "n".repeat(2000) })));
+       writeSync(1, ".");
+     }`,
+  );
+  try {
+    await build({
+      configFile: false,
+      logLevel: "error",
+      build: { ssr: entry, outDir, emptyOutDir: false, rollupOptions: { output: { entryFileNames: "writer.mjs" } } },
+    });
+    let told = 0;
+    for (const atLeast of [40, 300]) {
+      const writer = spawn(process.execPath, [join(outDir, "writer.mjs"), file], {
+        stdio: ["ignore", "pipe", "inherit"],
+      });
+      const goal = told + atLeast;
+      writer.stdout.on("data", (chunk: Buffer) => {
+        told += chunk.length;
+        if (told >= goal) writer.kill("SIGKILL");
+      });
+      await new Promise((done) => writer.once("close", done));
+      expect(told).toBeGreaterThanOrEqual(goal);
+
+      const journal = new Journal(file, () => "A");
+      const db = open(file);
+      const notes = journal.list({ limit: 1e9 }).length;
+      expect(notes).toBeGreaterThanOrEqual(told * 2);
+      expect(notes % 2).toBe(0);
+      expect(db.pragma("integrity_check", { simple: true })).toBe("ok");
+      journal.close();
+      closeDb(opened.pop()!);
+    }
+  } finally {
+    rmSync(outDir, { recursive: true, force: true });
+  }
+});

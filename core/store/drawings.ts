@@ -1,0 +1,355 @@
+import { z } from "zod";
+import {
+  type ChartDrawing,
+  DRAWING_SOURCES,
+  type DrawingSource,
+  MAX_DRAWINGS_PER_SYMBOL,
+} from "../../shared/drawings.ts";
+import { type AccountRef, type AccountScope, addColumns, closeDb, type Db, openDb, sql, tx } from "./db.ts";
+import { type CheckedShape, checkDrawing, type DrawingShape, fitsKind, isDrawingKind } from "./drawing-check.ts";
+import { readJson } from "./json.ts";
+import { restoreRows, type StoredRow, tableRows } from "./snapshot.ts";
+
+export interface DrawingInput extends DrawingShape {
+  symbol: string;
+  set?: string | null;
+  layer?: string | null;
+  dim?: boolean;
+  source?: DrawingSource;
+}
+
+/** What is left out stays as it is; null clears `text` and `tfs`. */
+export type DrawingPatch = Partial<Omit<DrawingShape, "kind">>;
+
+export interface DrawingChange {
+  account: string | null;
+  symbol: string;
+  action: "add" | "remove" | "update";
+  /** Empty after a restore. */
+  ids: number[];
+}
+
+interface DrawingRow {
+  id: number;
+  account: string | null;
+  symbol: string;
+  kind: string;
+  points: string;
+  text: string | null;
+  color: number;
+  created_at: string;
+  updated_at: string;
+  width: number;
+  style: number;
+  locked: number;
+  hidden: number;
+  tfs: string | null;
+  z: number;
+  source: string | null;
+  grp: string | null;
+  layer: string | null;
+  dim: number;
+}
+
+const LATER_COLUMNS = {
+  width: "INTEGER NOT NULL DEFAULT 2",
+  style: "INTEGER NOT NULL DEFAULT 0",
+  locked: "INTEGER NOT NULL DEFAULT 0",
+  hidden: "INTEGER NOT NULL DEFAULT 0",
+  tfs: "TEXT",
+  z: "INTEGER NOT NULL DEFAULT 0",
+  source: "TEXT",
+  grp: "TEXT",
+  layer: "TEXT",
+  dim: "INTEGER NOT NULL DEFAULT 0",
+};
+
+const pointList = z.array(z.object({ t: z.number(), p: z.number() }));
+const nameList = z.array(z.string());
+
+/**
+ * The drawings on the charts, for each account and symbol. No account means the drawings made while none was known:
+ * a drawing never crosses from one account to another.
+ */
+export class DrawingStore {
+  readonly #db: Db;
+  readonly #scope: AccountScope;
+  readonly #listener: ((change: DrawingChange) => void) | undefined;
+
+  constructor(file: string, scope: AccountScope, listener?: (change: DrawingChange) => void) {
+    this.#db = openDb(file);
+    this.#scope = scope;
+    this.#listener = listener;
+    this.#db.exec(`CREATE TABLE IF NOT EXISTS drawings (
+      id INTEGER PRIMARY KEY AUTOINCREMENT,
+      account TEXT,
+      symbol TEXT NOT NULL,
+      kind TEXT NOT NULL,
+      points TEXT NOT NULL,
+      text TEXT,
+      color INTEGER NOT NULL DEFAULT 0,
+      created_at TEXT NOT NULL,
+      updated_at TEXT NOT NULL
+    )`);
+    addColumns(this.#db, "drawings", LATER_COLUMNS);
+    this.#db.exec("CREATE INDEX IF NOT EXISTS drawings_account_symbol ON drawings (account, symbol)");
+  }
+
+  /** From the lowest to the topmost. */
+  list(symbol?: string, account: AccountRef = this.#scope()): ChartDrawing[] {
+    const rows =
+      symbol === undefined
+        ? sql<DrawingRow>(this.#db, "SELECT * FROM drawings WHERE account IS ? ORDER BY z, id").all(account ?? null)
+        : sql<DrawingRow>(this.#db, "SELECT * FROM drawings WHERE account IS ? AND symbol = ? ORDER BY z, id").all(
+            account ?? null,
+            symbol,
+          );
+    return rows.flatMap((row) => toDrawing(row) ?? []);
+  }
+
+  get(id: number, account: AccountRef = this.#scope()): ChartDrawing | undefined {
+    const row = sql<DrawingRow>(this.#db, "SELECT * FROM drawings WHERE id = ? AND account IS ?").get(
+      id,
+      account ?? null,
+    );
+    return row && toDrawing(row);
+  }
+
+  add(input: DrawingInput, account: AccountRef = this.#scope(), now = new Date()): ChartDrawing {
+    const shape = checkDrawing(input);
+    const source = checkSource(input.source);
+    if (!input.symbol.trim()) throw new Error("a drawing needs its symbol");
+    const owner = account ?? null;
+    this.#checkRoom(input.symbol, this.#count(input.symbol, owner) + 1);
+    const id = this.#insert(shape, { ...input, source }, owner, now);
+    this.#tell(owner, input.symbol, "add", [id]);
+    return this.get(id, owner)!;
+  }
+
+  /** Puts `inputs` in the place of the set's drawings, locked ones too: the program places a set, no hand does. */
+  replaceSet(
+    symbol: string,
+    set: string,
+    inputs: Omit<DrawingInput, "symbol" | "set">[],
+    source: DrawingSource = "user",
+    account: AccountRef = this.#scope(),
+    now = new Date(),
+  ): { drawings: ChartDrawing[]; replaced: number } {
+    const name = set.trim();
+    if (!symbol.trim() || !name) throw new Error("a set of drawings needs its symbol and its name");
+    checkSource(source);
+    const shapes = inputs.map(checkDrawing);
+    const owner = account ?? null;
+    const old = this.#inSet(symbol, name, undefined, owner);
+    this.#checkRoom(symbol, this.#count(symbol, owner) - old.length + inputs.length);
+    const added = tx(this.#db, () => {
+      this.#delete(old);
+      return inputs.map((input, i) => this.#insert(shapes[i]!, { ...input, symbol, set: name, source }, owner, now));
+    });
+    this.#tell(owner, symbol, "remove", ids(old));
+    this.#tell(owner, symbol, "add", added);
+    const drawings = this.list(symbol, owner).filter((drawing) => drawing.set === name);
+    return { drawings, replaced: old.length };
+  }
+
+  /** Hides or shows the set, or one layer of it; answers how many drawings changed. */
+  showSet(
+    symbol: string,
+    set: string,
+    hidden: boolean,
+    layer?: string,
+    account: AccountRef = this.#scope(),
+    now = new Date(),
+  ): number {
+    const owner = account ?? null;
+    const changed = this.#inSet(symbol, set.trim(), layer, owner).filter((row) => Boolean(row.hidden) !== hidden);
+    tx(this.#db, () => {
+      for (const { id } of changed)
+        sql(this.#db, "UPDATE drawings SET hidden = ?, updated_at = ? WHERE id = ?").run(
+          Number(hidden),
+          now.toISOString(),
+          id,
+        );
+    });
+    this.#tell(owner, symbol, "update", ids(changed));
+    return changed.length;
+  }
+
+  removeSet(symbol: string, set: string, layer?: string, account: AccountRef = this.#scope()): number {
+    const owner = account ?? null;
+    const removed = this.#inSet(symbol, set.trim(), layer, owner);
+    tx(this.#db, () => this.#delete(removed));
+    this.#tell(owner, symbol, "remove", ids(removed));
+    return removed.length;
+  }
+
+  update(id: number, patch: DrawingPatch, account: AccountRef = this.#scope(), now = new Date()): ChartDrawing {
+    const owner = account ?? null;
+    const current = this.get(id, owner);
+    if (!current) throw new Error(`no drawing ${id} on this account`);
+    const shape = checkDrawing({
+      kind: current.kind,
+      points: patch.points ?? current.points,
+      text: patch.text === undefined ? current.text : patch.text,
+      color: patch.color ?? current.color,
+      width: patch.width ?? current.width,
+      style: patch.style ?? current.style,
+      locked: patch.locked ?? current.locked,
+      hidden: patch.hidden ?? current.hidden,
+      tfs: patch.tfs === undefined ? current.tfs : patch.tfs,
+      z: patch.z ?? current.z,
+    });
+    sql(
+      this.#db,
+      `UPDATE drawings SET points = @points, text = @text, color = @color, width = @width, style = @style,
+       locked = @locked, hidden = @hidden, tfs = @tfs, z = @z, updated_at = @updated_at WHERE id = @id`,
+    ).run({ ...toColumns(shape), updated_at: now.toISOString(), id });
+    this.#tell(owner, current.symbol, "update", [id]);
+    return this.get(id, owner)!;
+  }
+
+  remove(id: number, account: AccountRef = this.#scope()): boolean {
+    const owner = account ?? null;
+    const row = sql<{ symbol: string }>(
+      this.#db,
+      "DELETE FROM drawings WHERE id = ? AND account IS ? RETURNING symbol",
+    ).get(id, owner);
+    if (row) this.#tell(owner, row.symbol, "remove", [id]);
+    return row !== undefined;
+  }
+
+  /** With a timeframe, only drawings that name it: one that shows on all of them belongs to none. */
+  removeWhere(
+    filter: { symbol: string; sources: readonly DrawingSource[]; timeframe?: string },
+    account: AccountRef = this.#scope(),
+  ): { removed: ChartDrawing[]; kept_locked: number } {
+    const owner = account ?? null;
+    const { symbol, sources, timeframe } = filter;
+    const matches = this.list(symbol, owner).filter(
+      (drawing) => sources.includes(drawing.source) && (!timeframe || drawing.tfs?.includes(timeframe)),
+    );
+    const removed = matches.filter((drawing) => !drawing.locked);
+    tx(this.#db, () => this.#delete(removed));
+    this.#tell(owner, symbol, "remove", ids(removed));
+    return { removed, kept_locked: matches.length - removed.length };
+  }
+
+  snapshot(account: AccountRef = this.#scope()): StoredRow[] {
+    return tableRows(this.#db, "drawings", account ?? null);
+  }
+
+  /** Answers how many rows changed; `after` as in `restoreRows`. */
+  restore(rows: StoredRow[], account: AccountRef = this.#scope(), after?: StoredRow[]): number {
+    const owner = account ?? null;
+    const { put, gone } = restoreRows(this.#db, "drawings", "id", owner, rows, after);
+    const changed = [...put, ...gone];
+    for (const symbol of new Set(changed.map((row) => String(row.symbol)))) this.#notify(owner, symbol, "update", []);
+    return changed.length;
+  }
+
+  close(): void {
+    closeDb(this.#db);
+  }
+
+  #count(symbol: string, account: string | null): number {
+    return sql<{ n: number }>(this.#db, "SELECT count(*) AS n FROM drawings WHERE account IS ? AND symbol = ?").get(
+      account,
+      symbol,
+    )!.n;
+  }
+
+  #checkRoom(symbol: string, wanted: number): void {
+    if (wanted > MAX_DRAWINGS_PER_SYMBOL)
+      throw new Error(`too many drawings on ${symbol} (max ${MAX_DRAWINGS_PER_SYMBOL}); delete some first`);
+  }
+
+  #inSet(symbol: string, set: string, layer: string | undefined, account: string | null): DrawingRow[] {
+    const rows = sql<DrawingRow>(this.#db, "SELECT * FROM drawings WHERE account IS ? AND symbol = ? AND grp = ?").all(
+      account,
+      symbol,
+      set,
+    );
+    return layer === undefined ? rows : rows.filter((row) => row.layer === layer);
+  }
+
+  #insert(shape: CheckedShape, input: DrawingInput, account: string | null, now: Date): number {
+    const at = now.toISOString();
+    const { lastInsertRowid } = sql(
+      this.#db,
+      `INSERT INTO drawings (account, symbol, kind, points, text, color, width, style, locked, hidden, tfs, z,
+         source, grp, layer, dim, created_at, updated_at)
+       VALUES (@account, @symbol, @kind, @points, @text, @color, @width, @style, @locked, @hidden, @tfs, @z,
+         @source, @grp, @layer, @dim, @at, @at)`,
+    ).run({
+      ...toColumns(shape),
+      account,
+      symbol: input.symbol,
+      source: input.source,
+      grp: input.set?.trim() || null,
+      layer: input.layer?.trim() || null,
+      dim: Number(Boolean(input.dim)),
+      at,
+    });
+    return Number(lastInsertRowid);
+  }
+
+  #delete(drawings: { id: number }[]): void {
+    for (const { id } of drawings) sql(this.#db, "DELETE FROM drawings WHERE id = ?").run(id);
+  }
+
+  #tell(account: string | null, symbol: string, action: DrawingChange["action"], changed: number[]): void {
+    if (changed.length > 0) this.#notify(account, symbol, action, changed);
+  }
+
+  #notify(account: string | null, symbol: string, action: DrawingChange["action"], changed: number[]): void {
+    try {
+      this.#listener?.({ account, symbol, action, ids: changed });
+    } catch {
+      // The change is stored; a listener can't take it back.
+    }
+  }
+}
+
+const ids = (drawings: { id: number }[]): number[] => drawings.map(({ id }) => id);
+
+function checkSource(source: DrawingSource = "user"): DrawingSource {
+  if (!DRAWING_SOURCES.includes(source)) throw new Error(`source must be one of ${DRAWING_SOURCES.join(", ")}`);
+  return source;
+}
+
+function toColumns(shape: CheckedShape) {
+  return {
+    ...shape,
+    points: JSON.stringify(shape.points),
+    tfs: shape.tfs && JSON.stringify(shape.tfs),
+    locked: Number(shape.locked),
+    hidden: Number(shape.hidden),
+  };
+}
+
+/** Undefined for a drawing that only another version can read; its row stays. */
+function toDrawing(row: DrawingRow): ChartDrawing | undefined {
+  const points = readJson(pointList, row.points, []);
+  if (!isDrawingKind(row.kind) || !fitsKind(row.kind, points)) return undefined;
+  return {
+    id: row.id,
+    account: row.account,
+    symbol: row.symbol,
+    kind: row.kind,
+    points,
+    text: row.text,
+    color: row.color,
+    width: row.width,
+    style: row.style,
+    locked: row.locked !== 0,
+    hidden: row.hidden !== 0,
+    tfs: readJson(nameList, row.tfs, null),
+    z: row.z,
+    source: DRAWING_SOURCES.find((source) => source === row.source) ?? "user",
+    set: row.grp,
+    layer: row.layer,
+    dim: row.dim !== 0,
+    created_at: row.created_at,
+    updated_at: row.updated_at,
+  };
+}

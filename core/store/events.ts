@@ -1,0 +1,192 @@
+import type { Deal } from "../bridge/records.ts";
+import {
+  type AccountRef,
+  type AccountScope,
+  addAccountColumn,
+  claimLegacyRows,
+  closeDb,
+  type Db,
+  openDb,
+  sql,
+  tx,
+} from "./db.ts";
+
+export interface StoredEvent {
+  id: number;
+  received_at: string;
+  /** What the expert calls it: "deal", "alert", "auto_sl" and others; "unknown" when it says nothing. */
+  kind: string;
+  source: "push" | "history";
+  data: Record<string, unknown>;
+  account: string | null;
+}
+
+export interface EventQuery {
+  account?: AccountRef;
+  kind?: string;
+  /** Of the event's own time on the broker's clock: from here on, and before `untilUnix`. */
+  sinceUnix?: number;
+  untilUnix?: number;
+  limit?: number;
+}
+
+type EventRow = Omit<StoredEvent, "data"> & { data: string; event_time: number | null };
+
+/** A deal is stored once, whether it was pushed live, read back from the history, or both. */
+function dealKey(ticket: number | string, account: string | null): string {
+  return account ? `${account}|deal:${ticket}` : `deal:${ticket}`;
+}
+
+/** What the experts push, kept for good. Rows are only ever added. */
+export class EventStore {
+  readonly #db: Db;
+  readonly #scope: AccountScope;
+  /** Rows counted so far, up to an id: counting a million of them at each call would take too long. */
+  readonly #counted = new Map<string | null, { rows: number; upTo: number }>();
+
+  constructor(file: string, scope: AccountScope) {
+    this.#db = openDb(file);
+    this.#scope = scope;
+    this.#db.exec(`CREATE TABLE IF NOT EXISTS events (
+      id INTEGER PRIMARY KEY AUTOINCREMENT,
+      received_at TEXT NOT NULL,
+      kind TEXT NOT NULL,
+      source TEXT NOT NULL,
+      dedupe TEXT UNIQUE,
+      event_time INTEGER,
+      data TEXT NOT NULL
+    )`);
+    addAccountColumn(this.#db, "events");
+    this.#db.exec(`
+      CREATE INDEX IF NOT EXISTS events_by_account_time ON events (account, event_time);
+      CREATE INDEX IF NOT EXISTS events_by_account_kind_time ON events (account, kind, event_time);
+    `);
+    this.count(null);
+  }
+
+  /** False when it is a deal that is stored already. */
+  addPushed(event: Record<string, unknown>, account: AccountRef = this.#scope()): boolean {
+    const kind = typeof event.event === "string" ? event.event : "unknown";
+    const ticket = event.deal;
+    const keyed = kind === "deal" && (typeof ticket === "number" || typeof ticket === "string");
+    const dedupe = keyed ? dealKey(ticket, account ?? null) : null;
+    const time = typeof event.time === "number" ? event.time : null;
+    return this.#insert(kind, "push", dedupe, time, event, account ?? null);
+  }
+
+  /** Answers how many of the deals were new. */
+  addDealsFromHistory(deals: Deal[], account: AccountRef = this.#scope()): number {
+    if (deals.length === 0) return 0;
+    const owner = account ?? null;
+    return tx(
+      this.#db,
+      () =>
+        deals.filter(({ ticket, position_id, symbol, type, entry, volume, price, profit, magic, time }) => {
+          const data = {
+            event: "deal",
+            deal: ticket,
+            position_id,
+            symbol,
+            type,
+            entry,
+            volume,
+            price,
+            profit,
+            magic,
+            time,
+          };
+          return this.#insert("deal", "history", dealKey(ticket, owner), time, data, owner);
+        }).length,
+    );
+  }
+
+  /** Newest first by the event's own time, those without one last; of every account when there is none. */
+  recent(query: EventQuery = {}): StoredEvent[] {
+    const account = query.account === undefined ? this.#scope() : query.account;
+    const limit = query.limit ?? 50;
+    // Read account by account, so that an index answers every query without sorting the table.
+    const rows = (account ? [account] : this.#accounts())
+      .flatMap((owner) => this.#newest(owner, query, limit))
+      .sort((a, b) => (b.event_time ?? 0) - (a.event_time ?? 0) || b.id - a.id)
+      .slice(0, limit);
+    return rows.map(({ event_time: _, ...row }) => ({ ...row, data: JSON.parse(row.data) }));
+  }
+
+  count(account: AccountRef = this.#scope()): number {
+    if (!account) return this.#accounts().reduce((sum, owner) => sum + this.#countOf(owner), 0);
+    return this.#countOf(account);
+  }
+
+  claimLegacy(account: string): number {
+    // A deal that this account has already stored gives way to the older row.
+    const rows = claimLegacyRows(
+      this.#db,
+      "events",
+      account,
+      `UPDATE OR REPLACE events SET dedupe = ? || '|' || dedupe
+       WHERE account IS NULL AND dedupe IS NOT NULL AND instr(dedupe, '|') = 0`,
+    );
+    if (rows > 0) this.#counted.clear();
+    return rows;
+  }
+
+  close(): void {
+    closeDb(this.#db);
+  }
+
+  #insert(
+    kind: string,
+    source: StoredEvent["source"],
+    dedupe: string | null,
+    time: number | null,
+    data: object,
+    account: string | null,
+  ): boolean {
+    const { changes } = sql(
+      this.#db,
+      `INSERT INTO events (received_at, kind, source, dedupe, event_time, data, account)
+       VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT (dedupe) DO NOTHING`,
+    ).run(new Date().toISOString(), kind, source, dedupe, time, JSON.stringify(data), account);
+    return changes > 0;
+  }
+
+  /** Every account that has events, and null for those without one; found by jumps through the index. */
+  #accounts(): (string | null)[] {
+    return sql<{ account: string | null }>(
+      this.#db,
+      `WITH RECURSIVE held (account) AS (
+         SELECT min(account) FROM events
+         UNION ALL
+         SELECT (SELECT min(account) FROM events WHERE account > held.account) FROM held WHERE held.account IS NOT NULL
+       ) SELECT account FROM held`,
+    )
+      .all()
+      .map(({ account }) => account);
+  }
+
+  #newest(account: string | null, { kind, sinceUnix, untilUnix }: EventQuery, limit: number): EventRow[] {
+    const filters: [string, unknown][] = [
+      ["account IS ?", account],
+      ["kind = ?", kind],
+      ["event_time >= ?", sinceUnix],
+      ["event_time < ?", untilUnix],
+    ];
+    const used = filters.filter(([, value]) => value !== undefined);
+    return sql<EventRow>(
+      this.#db,
+      `SELECT id, received_at, kind, source, data, account, event_time FROM events
+       WHERE ${used.map(([text]) => text).join(" AND ")} ORDER BY event_time DESC, id DESC LIMIT ?`,
+    ).all(...used.map(([, value]) => value), limit);
+  }
+
+  #countOf(account: string | null): number {
+    const { rows, upTo } = this.#counted.get(account) ?? { rows: 0, upTo: 0 };
+    const since = sql<{ rows: number; last: number | null }>(
+      this.#db,
+      "SELECT count(*) AS rows, max(id) AS last FROM events WHERE account IS ? AND id > ?",
+    ).get(account, upTo)!;
+    const counted = { rows: rows + since.rows, upTo: since.last ?? upTo };
+    this.#counted.set(account, counted);
+    return counted.rows;
+  }
+}

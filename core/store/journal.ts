@@ -1,0 +1,132 @@
+import { z } from "zod";
+import {
+  type AccountRef,
+  type AccountScope,
+  addAccountColumn,
+  claimLegacyRows,
+  closeDb,
+  type Db,
+  openDb,
+  sql,
+} from "./db.ts";
+import { readJson } from "./json.ts";
+import { restoreRows, type StoredRow, tableRows } from "./snapshot.ts";
+
+export interface JournalNote {
+  id: number;
+  at: string;
+  ticket: number | null;
+  symbol: string | null;
+  tags: string[];
+  note: string;
+  account: string | null;
+}
+
+export interface JournalInput {
+  note: string;
+  ticket?: number | null;
+  symbol?: string | null;
+  tags?: string[];
+  account?: AccountRef;
+}
+
+export interface JournalQuery {
+  account?: AccountRef;
+  /** Notes written from here on, and before `until`. */
+  since?: Date;
+  until?: Date;
+  symbol?: string;
+  ticket?: number;
+  tag?: string;
+  limit?: number;
+}
+
+const tagList = z.array(z.string());
+const toTag = (tag: string): string => tag.trim().toLowerCase();
+
+/** The trader's notes, and those that AI callers write about their decisions. */
+export class Journal {
+  readonly #db: Db;
+  readonly #scope: AccountScope;
+
+  constructor(file: string, scope: AccountScope) {
+    this.#db = openDb(file);
+    this.#scope = scope;
+    this.#db.exec(`CREATE TABLE IF NOT EXISTS journal (
+      id INTEGER PRIMARY KEY AUTOINCREMENT,
+      at TEXT NOT NULL,
+      ticket INTEGER,
+      symbol TEXT,
+      tags TEXT NOT NULL,
+      note TEXT NOT NULL
+    )`);
+    addAccountColumn(this.#db, "journal");
+  }
+
+  add(input: JournalInput, now = new Date()): JournalNote {
+    const note = {
+      at: now.toISOString(),
+      ticket: input.ticket ?? null,
+      symbol: input.symbol ?? null,
+      tags: (input.tags ?? []).map(toTag).filter(Boolean),
+      note: input.note,
+      account: (input.account === undefined ? this.#scope() : input.account) ?? null,
+    };
+    const { lastInsertRowid } = sql(
+      this.#db,
+      `INSERT INTO journal (at, ticket, symbol, tags, note, account)
+       VALUES (@at, @ticket, @symbol, @tags, @note, @account)`,
+    ).run({ ...note, tags: JSON.stringify(note.tags) });
+    return { id: Number(lastInsertRowid), ...note };
+  }
+
+  /** Newest first; of every account when there is none. */
+  list(query: JournalQuery = {}): JournalNote[] {
+    const account = query.account === undefined ? this.#scope() : query.account;
+    const filters: [string, unknown][] = [
+      ["account = ?", account ?? undefined],
+      ["at >= ?", query.since?.toISOString()],
+      ["at < ?", query.until?.toISOString()],
+      ["symbol = ?", query.symbol],
+      ["ticket = ?", query.ticket],
+      [
+        "EXISTS (SELECT 1 FROM json_each(CASE WHEN json_valid(tags) THEN tags ELSE '[]' END) WHERE value = ?)",
+        query.tag === undefined ? undefined : toTag(query.tag),
+      ],
+    ];
+    const used = filters.filter(([, value]) => value !== undefined);
+    const where = used.length > 0 ? `WHERE ${used.map(([text]) => text).join(" AND ")}` : "";
+    return sql<Omit<JournalNote, "tags"> & { tags: string }>(
+      this.#db,
+      `SELECT id, at, ticket, symbol, tags, note, account FROM journal ${where} ORDER BY id DESC LIMIT ?`,
+    )
+      .all(...used.map(([, value]) => value), query.limit ?? 100)
+      .map((row) => ({ ...row, tags: readJson(tagList, row.tags, []) }));
+  }
+
+  /** Removes only the account's own note; of whatever account when there is none. */
+  remove(id: number, account: AccountRef = this.#scope()): boolean {
+    const removed = account
+      ? sql(this.#db, "DELETE FROM journal WHERE id = ? AND account = ?").run(id, account)
+      : sql(this.#db, "DELETE FROM journal WHERE id = ?").run(id);
+    return removed.changes > 0;
+  }
+
+  snapshot(account: AccountRef = this.#scope()): StoredRow[] {
+    return tableRows(this.#db, "journal", account ?? null);
+  }
+
+  /** Answers how many rows changed; `after` as in `restoreRows`. */
+  restore(rows: StoredRow[], account: AccountRef = this.#scope(), after?: StoredRow[]): number {
+    const { put, gone } = restoreRows(this.#db, "journal", "id", account ?? null, rows, after);
+    return put.length + gone.length;
+  }
+
+  claimLegacy(account: string): number {
+    return claimLegacyRows(this.#db, "journal", account);
+  }
+
+  close(): void {
+    closeDb(this.#db);
+  }
+}

@@ -1,0 +1,11 @@
+import type { z } from "zod";
+
+/** Reads a JSON column that another version may have written; `otherwise` when it isn't what the schema says. */
+export function readJson<T>(schema: z.ZodType<T>, text: string | null, otherwise: T): T {
+  if (text === null) return otherwise;
+  try {
+    return schema.parse(JSON.parse(text));
+  } catch {
+    return otherwise;
+  }
+}
