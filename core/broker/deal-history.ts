@@ -1,0 +1,82 @@
+import type { Deal } from "../bridge/records.ts";
+
+const DAY = 86_400;
+/** The days whose deals the expert's stamp covers, and that are read again when it has changed. */
+export const HISTORY_DAYS = 30;
+
+/** Tells whether the deals have changed since they were read; `now` is the broker's clock, in seconds. */
+export interface DealsStamp {
+  stamp: string | number;
+  now: number;
+}
+
+interface KnownDeals {
+  stamp: DealsStamp["stamp"];
+  /** The list is complete from here on; 0 for the whole history. */
+  from: number;
+  at: number;
+  list: Deal[];
+}
+
+/**
+ * The expert answers nothing else while it reads a long history. So what was read is kept, and while the stamp of the
+ * deals stays the same it answers every later read.
+ */
+export class DealHistory {
+  readonly #readStamp: () => Promise<DealsStamp | undefined>;
+  readonly #readDeals: (days: number, balance: boolean) => Promise<Deal[]>;
+  readonly #known = new Map<boolean, KnownDeals>();
+  readonly #reading = new Map<string, Promise<Deal[]>>();
+
+  constructor(
+    readStamp: () => Promise<DealsStamp | undefined>,
+    readDeals: (days: number, balance: boolean) => Promise<Deal[]>,
+  ) {
+    this.#readStamp = readStamp;
+    this.#readDeals = readDeals;
+  }
+
+  /** Callers who ask for the same at the same time share one read; each gets records of its own. */
+  async read(days: number, balance: boolean): Promise<Deal[]> {
+    const key = `${days} ${balance}`;
+    let reading = this.#reading.get(key);
+    if (!reading) {
+      reading = this.#read(days, balance).finally(() => this.#reading.delete(key));
+      this.#reading.set(key, reading);
+    }
+    return (await reading).map((deal) => ({ ...deal }));
+  }
+
+  async #read(days: number, balance: boolean): Promise<Deal[]> {
+    const current = await this.#readStamp();
+    if (!current) return this.#readDeals(days, balance);
+    const from = days === 0 ? 0 : current.now - days * DAY;
+    let known = this.#known.get(balance);
+    if (!known || known.from > from || known.stamp !== current.stamp) {
+      known = await this.#refresh(known, days, from, balance, current);
+      this.#known.set(balance, known);
+    }
+    return known.from === from ? known.list : known.list.filter((deal) => deal.time >= from);
+  }
+
+  async #refresh(
+    known: KnownDeals | undefined,
+    days: number,
+    from: number,
+    balance: boolean,
+    { stamp, now }: DealsStamp,
+  ): Promise<KnownDeals> {
+    const reachesBack = known && known.from <= from && known.from <= now - HISTORY_DAYS * DAY;
+    // A day less than the stamp covers: no deal may fall between the old list and the new one.
+    if (reachesBack && now - known.at < (HISTORY_DAYS - 1) * DAY) {
+      const recent = await this.#readDeals(HISTORY_DAYS, balance);
+      const tickets = new Set(recent.map((deal) => deal.ticket));
+      const list = [...known.list.filter((deal) => !tickets.has(deal.ticket)), ...recent];
+      return { stamp, from: known.from, at: now, list };
+    }
+    let span = days;
+    if (known && known.from < from) span = known.from === 0 ? 0 : Math.ceil((now - known.from) / DAY);
+    const list = await this.#readDeals(span, balance);
+    return { stamp, from: span === 0 ? 0 : now - span * DAY, at: now, list };
+  }
+}

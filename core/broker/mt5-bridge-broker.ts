@@ -1,0 +1,280 @@
+import type {
+  AccountInfo,
+  AlertKind,
+  BrokerCandle,
+  CalendarEvent,
+  Deal,
+  EaAlert,
+  EaBasket,
+  EaCondEntry,
+  EaCondGuard,
+  EaCondParams,
+  EaLimits,
+  EaSnapshot,
+  IndicatorSeries,
+  PendingOrder,
+  Position,
+  QuoteRow,
+  SymbolInfo,
+  SymbolListItem,
+  TradeReply,
+  TradeRequest,
+} from "../bridge/records.ts";
+import type { BridgeServer } from "../bridge/server.ts";
+import type { BridgeParams } from "../bridge/wire.ts";
+import { learnUsdRate } from "../risk/money.ts";
+import type { Broker, CalendarQuery, PrimeTarget } from "./broker.ts";
+import { DealHistory, type DealsStamp, HISTORY_DAYS } from "./deal-history.ts";
+
+/** How long one snapshot answers the reads that follow it. */
+const PRIME_MS = 300;
+/** How long an older expert is not asked again for a command that it didn't know. */
+const UNKNOWN_RETRY_MS = 60_000;
+const NO_TICKS_WAIT_MS = 1200;
+
+const CANDLES_MS = 15_000;
+const LIST_MS = 20_000;
+const TRADE_MS = 30_000;
+const WHOLE_HISTORY_MS = 60_000;
+
+/** One account, read and traded through the expert in its terminal. It outlives the expert's connections. */
+export class Mt5BridgeBroker implements Broker {
+  readonly kind = "mt5-ea-bridge";
+  readonly #bridge: Pick<BridgeServer, "request" | "isConnected" | "infoOf">;
+  readonly #account: string;
+  readonly #history = new DealHistory(
+    () => this.#dealsStamp(),
+    (days, balance) =>
+      this.#list<Deal>("history", { days, balance: balance ? 1 : 0 }, days === 0 ? WHOLE_HISTORY_MS : CANDLES_MS),
+  );
+  #primed: { at: number; snapshot: EaSnapshot } | undefined;
+  /** Counts what makes a snapshot untrue, also one that is still on its way. */
+  #changes = 0;
+  #noSnapshotUntil = 0;
+  #noQuotesManyUntil = 0;
+  #identity: { connectedAt: Date; ownership?: string; magic: number } | undefined;
+
+  /** An empty account stands for the time before any is known: every request then fails as not connected. */
+  constructor(bridge: Pick<BridgeServer, "request" | "isConnected" | "infoOf">, account: string) {
+    this.#bridge = bridge;
+    this.#account = account;
+  }
+
+  get ready(): boolean {
+    return this.#bridge.isConnected(this.#account);
+  }
+
+  ping(): Promise<unknown> {
+    return this.#ask("ping");
+  }
+
+  async getAccount(): Promise<AccountInfo> {
+    const account = this.#snapshot()?.account ?? (await this.#record<AccountInfo>("account"));
+    if (typeof account.currency === "string") learnUsdRate(this, account.currency);
+    return account;
+  }
+
+  async getPositions(): Promise<Position[]> {
+    return this.#snapshot()?.positions ?? this.#list("positions");
+  }
+
+  async getPendingOrders(): Promise<PendingOrder[]> {
+    return this.#snapshot()?.orders ?? this.#list("orders");
+  }
+
+  async getSymbolInfo(symbol: string): Promise<SymbolInfo> {
+    const held = this.#snapshot()?.symbol;
+    if (held?.symbol === symbol) return held;
+    try {
+      return await this.#record<SymbolInfo>("symbol_info", { symbol });
+    } catch (error) {
+      if (!says(error, "no tick data")) throw error;
+    }
+    // The terminal has only now subscribed to the symbol; its first price is a moment away.
+    await new Promise((resolve) => setTimeout(resolve, NO_TICKS_WAIT_MS));
+    return this.#record("symbol_info", { symbol });
+  }
+
+  listSymbols(marketWatchOnly: boolean, filter?: string): Promise<SymbolListItem[]> {
+    return this.#list("symbols", { market_watch: marketWatchOnly ? 1 : 0, filter: filter || undefined }, LIST_MS);
+  }
+
+  getCandles(symbol: string, timeframe: string, count: number, start = 0): Promise<BrokerCandle[]> {
+    return this.#list("candles", { symbol, tf: timeframe, count, start: start > 0 ? start : undefined }, CANDLES_MS);
+  }
+
+  getTickBars(symbol: string, unit: "S" | "T", size: number, count: number): Promise<BrokerCandle[]> {
+    return this.#list("candles", { symbol, tf: `${unit}${size}`, count }, LIST_MS);
+  }
+
+  getMt5Indicator(
+    symbol: string,
+    timeframe: string,
+    name: string,
+    params: readonly number[],
+    count: number,
+  ): Promise<IndicatorSeries> {
+    const [p1 = 0, p2 = 0, p3 = 0] = params;
+    return this.#record("indicator", { symbol, tf: timeframe, name, p1, p2, p3, count }, LIST_MS);
+  }
+
+  getHistory(days: number, includeBalanceOps = false): Promise<Deal[]> {
+    return this.#history.read(days, includeBalanceOps);
+  }
+
+  getCalendar({ from, to, currencies = [], minImportance }: CalendarQuery): Promise<CalendarEvent[]> {
+    const params = {
+      from: Math.floor(from),
+      to: Math.floor(to),
+      currencies: currencies.length > 0 ? currencies.join(",") : undefined,
+      min_importance: minImportance,
+    };
+    return this.#list("calendar", params, CANDLES_MS);
+  }
+
+  async prime({ symbol, ticket, history }: PrimeTarget): Promise<void> {
+    this.#primed = undefined;
+    const changes = this.#changes;
+    const snapshot = await this.#askSnapshot({
+      symbol,
+      ticket: symbol ? undefined : ticket,
+      history: history ? HISTORY_DAYS : undefined,
+    });
+    if (snapshot && changes === this.#changes) this.#primed = { at: Date.now(), snapshot };
+  }
+
+  async getQuotesMany(symbols: readonly string[], withChange: boolean): Promise<QuoteRow[] | null> {
+    if (symbols.length === 0) return [];
+    if (Date.now() < this.#noQuotesManyUntil) return null;
+    try {
+      return await this.#list<QuoteRow>("quotes_many", { symbols: symbols.join(","), change: withChange ? 1 : 0 });
+    } catch (error) {
+      if (!says(error, "unknown command")) throw error;
+      this.#noQuotesManyUntil = Date.now() + UNKNOWN_RETRY_MS;
+      return null;
+    }
+  }
+
+  async getTradeLimits(): Promise<EaLimits> {
+    return this.#snapshot()?.limits ?? this.#record("limits");
+  }
+
+  /** What marks this program's entries; it can't change while the expert stays connected. */
+  async getEaIdentity(): Promise<Pick<EaLimits, "ownership" | "magic">> {
+    const { connectedAt } = this.#bridge.infoOf(this.#account);
+    if (connectedAt && this.#identity?.connectedAt === connectedAt) {
+      return { ownership: this.#identity.ownership, magic: this.#identity.magic };
+    }
+    const limits = await this.getTradeLimits();
+    const sameConnection = connectedAt && this.#bridge.infoOf(this.#account).connectedAt === connectedAt;
+    this.#identity = sameConnection ? { connectedAt, ownership: limits.ownership, magic: limits.magic } : undefined;
+    return limits;
+  }
+
+  async trade(request: TradeRequest, dryRun: boolean): Promise<TradeReply> {
+    if (!dryRun) this.#forgetSnapshot();
+    const reply = await this.#ask<TradeReply | undefined>("trade", { ...request, dry: dryRun ? 1 : 0 }, TRADE_MS);
+    // The expert said yes: an answer without details must not make a sent order look like a failed one.
+    return reply ?? {};
+  }
+
+  getAutoRules(): Promise<unknown> {
+    return this.#ask("autos");
+  }
+
+  listAlerts(): Promise<EaAlert[]> {
+    return this.#list("alerts");
+  }
+
+  setAlert(kind: AlertKind, value: number, symbol?: string): Promise<EaAlert> {
+    return this.#ask("alert_set", { kind, value, symbol: symbol || undefined });
+  }
+
+  deleteAlerts(which: number | "fired" | "all"): Promise<unknown> {
+    return this.#ask("alert_del", { id: which });
+  }
+
+  condSupported(): boolean {
+    return this.#isAtLeast(1, 24);
+  }
+
+  basketSupported(): boolean {
+    return this.#isAtLeast(1, 27);
+  }
+
+  listBaskets(): Promise<EaBasket[]> {
+    return this.#list("baskets");
+  }
+
+  condAdd(params: EaCondParams): Promise<unknown> {
+    return this.#ask("cond_add", { ...params });
+  }
+
+  condList(): Promise<EaCondEntry[]> {
+    return this.#list("cond_list");
+  }
+
+  condDel(id: number): Promise<unknown> {
+    this.#forgetSnapshot();
+    return this.#ask("cond_del", { id });
+  }
+
+  condGuard(params: EaCondGuard): Promise<unknown> {
+    return this.#ask("cond_guard", { ...params });
+  }
+
+  #ask<T>(cmd: string, params?: BridgeParams, timeoutMs?: number): Promise<T> {
+    return this.#bridge.request<T>(this.#account, cmd, params, timeoutMs);
+  }
+
+  async #list<T>(cmd: string, params?: BridgeParams, timeoutMs?: number): Promise<T[]> {
+    const answer = await this.#ask<unknown>(cmd, params, timeoutMs);
+    if (!Array.isArray(answer)) throw new Error(`The EA answered '${cmd}' without a list`);
+    return answer;
+  }
+
+  async #record<T extends object>(cmd: string, params?: BridgeParams, timeoutMs?: number): Promise<T> {
+    const answer = await this.#ask<T | null | undefined>(cmd, params, timeoutMs);
+    if (typeof answer !== "object" || answer === null) throw new Error(`The EA answered '${cmd}' without a record`);
+    return answer;
+  }
+
+  #isAtLeast(major: number, minor: number): boolean {
+    const [eaMajor, eaMinor] = (this.#bridge.infoOf(this.#account).ea || "0.0").split(".").map(Number);
+    return eaMajor > major || (eaMajor === major && eaMinor >= minor);
+  }
+
+  /** The held snapshot while it is fresh. */
+  #snapshot(): EaSnapshot | undefined {
+    if (this.#primed && (Date.now() - this.#primed.at > PRIME_MS || !this.ready)) this.#primed = undefined;
+    return this.#primed?.snapshot;
+  }
+
+  #forgetSnapshot(): void {
+    this.#primed = undefined;
+    this.#changes += 1;
+  }
+
+  /** Nothing when it failed: a snapshot only saves time. */
+  async #askSnapshot(params: BridgeParams): Promise<EaSnapshot | undefined> {
+    if (Date.now() < this.#noSnapshotUntil) return undefined;
+    try {
+      return await this.#record<EaSnapshot>("snapshot", params);
+    } catch (error) {
+      if (says(error, "unknown command")) this.#noSnapshotUntil = Date.now() + UNKNOWN_RETRY_MS;
+      return undefined;
+    }
+  }
+
+  async #dealsStamp(): Promise<DealsStamp | undefined> {
+    const held = this.#snapshot();
+    const snapshot = held?.deals_stamp === undefined ? await this.#askSnapshot({ history: HISTORY_DAYS }) : held;
+    const stamp = snapshot?.deals_stamp;
+    const now = snapshot?.account?.server_time;
+    return stamp !== undefined && typeof now === "number" && now > 0 ? { stamp, now } : undefined;
+  }
+}
+
+function says(error: unknown, words: string): boolean {
+  return error instanceof Error && error.message.toLowerCase().includes(words);
+}
