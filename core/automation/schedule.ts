@@ -1,0 +1,71 @@
+import type { Broker } from "../broker/broker.ts";
+import { nextRun } from "./next-run.ts";
+import { DEFAULT_TZ, type Schedule, scheduleProblem } from "./schedule-record.ts";
+import { HHMM, wallOf, ymd } from "./wall-clock.ts";
+
+export * from "./next-run.ts";
+export * from "./schedule-record.ts";
+export * from "./wall-clock.ts";
+
+const NEEDS_BROKER_CLOCK = "a candle schedule needs MT5 connected, to read the broker's clock";
+/** No clock on earth is further from UTC; a terminal that has not logged in yet shows 1970. */
+const FURTHEST_OFFSET_MIN = 14 * 60;
+
+type AccountReader = Pick<Broker, "getAccount">;
+
+/** What the broker's clock is ahead of UTC, in minutes, to the quarter hour. */
+export async function serverOffsetMin(broker: AccountReader): Promise<number> {
+  const { server_time: serverTime } = await broker.getAccount();
+  const offset = Math.round((serverTime - Date.now() / 1000) / 900) * 15;
+  if (!(Math.abs(offset) <= FURTHEST_OFFSET_MIN)) throw new Error(NEEDS_BROKER_CLOCK);
+  return offset;
+}
+
+/** Completes a caller's record and finds its first run; throws what is wrong with it. */
+export async function readSchedule(
+  raw: Schedule,
+  broker?: AccountReader,
+  now: number = Date.now(),
+): Promise<{ schedule: Schedule; due: number }> {
+  const schedule: Schedule = { ...raw, tz: raw.tz ?? DEFAULT_TZ, missed: raw.missed ?? "catch_up" };
+  const problem = scheduleProblem(schedule);
+  if (problem) throw new Error(problem);
+  if (schedule.kind === "candle") {
+    if (!broker) throw new Error(NEEDS_BROKER_CLOCK);
+    schedule.server_offset_min = await serverOffsetMin(broker);
+  }
+  const due = nextRun(schedule, now);
+  if (due === undefined) throw new Error("that schedule has no run left: its date and time have passed");
+  return { schedule, due };
+}
+
+/** The schedule of a task from before there were schedules: a word and a clock time in WIB. */
+export function legacySchedule(
+  repeat: string | undefined,
+  atWib: string | null | undefined,
+  dueAt: string,
+): Schedule | undefined {
+  if (!atWib || !HHMM.test(atWib)) return undefined;
+  if (repeat === "once") {
+    return { kind: "once", tz: DEFAULT_TZ, date: ymd(wallOf(DEFAULT_TZ, Date.parse(dueAt))), time: atWib };
+  }
+  const days = repeat === "daily" ? [0, 1, 2, 3, 4, 5, 6] : [1, 2, 3, 4, 5];
+  return { kind: "repeat", tz: DEFAULT_TZ, days, times: [atWib] };
+}
+
+interface TaskTimes {
+  due_at: string;
+  data: { schedule?: Schedule; repeat?: string; at_wib?: string | null };
+}
+
+/** When a task of the automation store runs; nothing for one that was made with a delay in minutes. */
+export function taskSchedule({ due_at: dueAt, data }: TaskTimes): Schedule | undefined {
+  return data.schedule ?? legacySchedule(data.repeat, data.at_wib, dueAt);
+}
+
+/** The word that sums a schedule up in a task's `repeat`, for readers that know no schedules. */
+export function repeatWord({ kind, days = [] }: Schedule): "once" | "daily" | "weekdays" {
+  if (kind === "once") return "once";
+  const isWorkweek = kind === "repeat" && days.length === 5 && [1, 2, 3, 4, 5].every((day) => days.includes(day));
+  return isWorkweek ? "weekdays" : "daily";
+}
