@@ -1,0 +1,178 @@
+import type { Side, SymbolInfo } from "../bridge/records.ts";
+import { fixed, stepDecimals } from "./volume.ts";
+
+/**
+ * The arithmetic of grids: orders of one side at equal distances, made in one go. The window draws with it what the
+ * guard will check, so both always mean the same orders.
+ */
+
+export const GRID_MIN_ORDERS = 2;
+export const GRID_MAX_ORDERS = 100;
+/** An order belongs to a grid by its comment alone. */
+export const GRID_COMMENT = "ZUV grid";
+
+export type GridKind = "limit" | "stop";
+
+export interface GridRequest {
+  symbol: string;
+  side: Side;
+  kind: GridKind;
+  orders: number;
+  /** Price distance between neighbours. */
+  step: number;
+  /** Without it the first order is a market order. */
+  first_price?: number;
+  /** Lots of the first order. */
+  volume: number;
+  lot_mode?: "same" | "add" | "multiply";
+  lot_add?: number;
+  lot_multiplier?: number;
+  /** `sl` is one price for all orders, or each order's distance; the same for `tp`. */
+  sl_mode?: "price" | "distance" | "none";
+  sl?: number;
+  tp_mode?: "distance" | "price" | "basket" | "none";
+  tp?: number;
+  /** Profit of the whole grid, in account currency, at which it closes. */
+  basket_profit?: number;
+  /** Of the waiting orders. */
+  expires_in_minutes?: number;
+}
+
+export interface GridLeg {
+  /** Counts from 1. */
+  n: number;
+  type: "market" | GridKind;
+  price: number;
+  volume: number;
+  sl?: number;
+  tp?: number;
+}
+
+type LotFacts = Pick<SymbolInfo, "volume_step" | "volume_min">;
+type GridFacts = LotFacts & Pick<SymbolInfo, "bid" | "ask" | "digits">;
+
+export function gridComment(id: number): string {
+  return `${GRID_COMMENT} ${id}`;
+}
+
+export function gridIdOf(comment: string | undefined): number | undefined {
+  const id = /^ZUV grid (\d{1,10})\b/.exec(comment ?? "")?.[1];
+  return id === undefined ? undefined : Number(id);
+}
+
+/** Whether the grid's prices step up (1) or down (-1). */
+export function gridDirection(side: Side, kind: GridKind): 1 | -1 {
+  return (side === "BUY") === (kind === "stop") ? 1 : -1;
+}
+
+/** The lots of order `i`, counted from 0. There is no upper bound: the guard refuses an order above its limit. */
+export function gridLot(request: GridRequest, i: number, { volume_step, volume_min }: LotFacts): number {
+  const { volume, lot_mode: mode = "same", lot_add: add = 0, lot_multiplier: multiplier = 1 } = request;
+  const raw = { same: volume, add: volume + add * i, multiply: volume * multiplier ** i }[mode];
+  const step = volume_step > 0 ? volume_step : 0.01;
+  const lot = fixed(Math.round(raw / step + 1e-9) * step, stepDecimals(step));
+  return Math.max(lot, volume_min > 0 ? volume_min : step);
+}
+
+/** The orders of a grid and what is wrong with them; a request that makes no sense has no orders. */
+export function gridLegs(request: GridRequest, facts: GridFacts): { legs: GridLeg[]; problems: string[] } {
+  const problems = requestProblems(request);
+  if (problems.length > 0) return { legs: [], problems };
+
+  const { side, kind, step, first_price: first, sl_mode: slMode, tp_mode: tpMode, sl = 0, tp = 0 } = request;
+  const price = (value: number) => fixed(value, facts.digits);
+  const start = first ?? (side === "BUY" ? facts.ask : facts.bid);
+  const sign = side === "BUY" ? 1 : -1;
+  const legs = Array.from({ length: Math.trunc(request.orders) }, (_, i) => {
+    const at = price(start + gridDirection(side, kind) * step * i);
+    const type = first === undefined && i === 0 ? "market" : kind;
+    const leg: GridLeg = { n: i + 1, type, price: at, volume: gridLot(request, i, facts) };
+    if (slMode === "price") leg.sl = price(sl);
+    if (slMode === "distance") leg.sl = price(at - sign * sl);
+    if (tpMode === "price") leg.tp = price(tp);
+    if (tpMode === "distance") leg.tp = price(at + sign * tp);
+    return leg;
+  });
+  return { legs, problems: legProblems(request, legs, facts) };
+}
+
+function requestProblems(request: GridRequest): string[] {
+  const { lot_mode: lotMode, sl_mode: slMode = "none", tp_mode: tpMode = "none", first_price: first } = request;
+  const orders = Math.trunc(request.orders);
+  const isAbove0 = (value: number | undefined) => value !== undefined && value > 0;
+  const checks: [boolean, string][] = [
+    [
+      orders >= GRID_MIN_ORDERS && orders <= GRID_MAX_ORDERS,
+      `a grid has ${GRID_MIN_ORDERS} to ${GRID_MAX_ORDERS} orders`,
+    ],
+    [isAbove0(request.step), "the distance between orders must be above 0"],
+    [isAbove0(request.volume), "the lot must be above 0"],
+    [lotMode !== "add" || (request.lot_add ?? -1) >= 0, "lot_add is needed for lot_mode add"],
+    [
+      lotMode !== "multiply" || (request.lot_multiplier ?? 0) >= 1,
+      "lot_multiplier of 1 or more is needed for lot_mode multiply",
+    ],
+    [slMode === "none" || isAbove0(request.sl), `the stop loss ${slMode} is missing`],
+    [tpMode === "none" || tpMode === "basket" || isAbove0(request.tp), `the take profit ${tpMode} is missing`],
+    [tpMode !== "basket" || isAbove0(request.basket_profit), "the profit target of the grid is missing"],
+    [first === undefined || first > 0, "the price of the first order must be above 0"],
+  ];
+  return checks.filter(([isFine]) => !isFine).map(([, problem]) => problem);
+}
+
+function legProblems(request: GridRequest, legs: GridLeg[], { bid, ask }: GridFacts): string[] {
+  const { side, kind, sl_mode: slMode, tp_mode: tpMode } = request;
+  const sign = side === "BUY" ? 1 : -1;
+  const problems: string[] = [];
+
+  if (!legs.every((leg) => leg.price > 0)) {
+    problems.push("the grid reaches a price of 0 or below; use fewer orders or a smaller distance");
+  }
+  const waiting = legs.find((leg) => leg.type !== "market");
+  const stepsUp = gridDirection(side, kind) === 1;
+  if (waiting && !(stepsUp ? waiting.price > ask : waiting.price < bid)) {
+    const bound = stepsUp ? `above the ask ${ask}` : `below the bid ${bid}`;
+    problems.push(`the grid's first ${side} ${kind.toUpperCase()} at ${waiting.price} must be ${bound}`);
+  }
+  if (slMode === "price") {
+    const wrong = legs.filter((leg) => sign * (leg.price - leg.sl!) <= 0).length;
+    if (wrong > 0) {
+      problems.push(
+        `the stop loss ${legs[0].sl} is on the wrong side of ${wrong} order(s): for a BUY grid it must be below every order, for a SELL grid above`,
+      );
+    }
+  }
+  if (tpMode === "price") {
+    const wrong = legs.filter((leg) => sign * (leg.tp! - leg.price) <= 0).length;
+    if (wrong > 0) {
+      problems.push(
+        `the take profit ${legs[0].tp} is on the wrong side of ${wrong} order(s): for a BUY grid it must be above every order, for a SELL grid below`,
+      );
+    }
+  }
+  return problems;
+}
+
+export interface GridTotals {
+  volume: number;
+  /** By volume. */
+  average: number;
+  /** 0 or below; null unless every order has a stop. */
+  loss_if_all_sl: number | null;
+  profit_if_all_tp: number | null;
+}
+
+/** `perLot` is the money that one whole unit of price moves for one lot. */
+export function gridTotals(legs: GridLeg[], side: Side, perLot: number): GridTotals {
+  const sign = side === "BUY" ? 1 : -1;
+  const sum = (of: (leg: GridLeg) => number) => legs.reduce((total, leg) => total + of(leg), 0);
+  const volume = sum((leg) => leg.volume);
+  const haveSl = legs.every((leg) => leg.sl !== undefined);
+  const haveTp = legs.every((leg) => leg.tp !== undefined);
+  return {
+    volume,
+    average: volume > 0 ? sum((leg) => leg.price * leg.volume) / volume : 0,
+    loss_if_all_sl: haveSl ? sum((leg) => -Math.max(0, sign * (leg.price - leg.sl!)) * leg.volume * perLot) : null,
+    profit_if_all_tp: haveTp ? sum((leg) => sign * (leg.tp! - leg.price) * leg.volume * perLot) : null,
+  };
+}
