@@ -1,0 +1,155 @@
+import type { Side, TradeReply } from "../bridge/records.ts";
+import { resolveSymbol } from "../tools/symbols.ts";
+import { type Asked, EPS, errorText } from "./checks.ts";
+import type { Mode, TradeGuard } from "./guard.ts";
+import { assistantEntries } from "./ownership.ts";
+import { fixed, floorToStep, splitLot } from "./volume.ts";
+
+export interface BracketRequest {
+  symbol: string;
+  side: Side;
+  type?: "market" | "limit" | "stop";
+  price?: number;
+  /** Of all orders together. */
+  volume: number;
+  sl?: number;
+  /** One order for each target. */
+  tps: readonly number[];
+  comment?: string;
+  be_trigger?: number;
+  be_offset?: number;
+}
+
+export interface BracketLeg {
+  /** 1 upward. */
+  target: number;
+  volume: number;
+  tp: number;
+  sent: boolean;
+  result?: TradeReply;
+  error?: string;
+  note?: string;
+  break_even?: { be_trigger: number; be_offset: number };
+}
+
+export interface Bracket {
+  mode: Mode;
+  executed: boolean;
+  symbol: string;
+  side: Side;
+  type: "market" | "limit" | "stop";
+  sl?: number;
+  total_volume: number;
+  legs: BracketLeg[];
+  warning?: string;
+  break_even_notes?: string[];
+  note?: string;
+}
+
+/** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
+export async function placeBracket(guard: TradeGuard, request: BracketRequest): Promise<Bracket> {
+  const { era, mode } = guard;
+  const { side, type = "market", price, sl, tps, comment } = request;
+  const symbol = await resolveSymbol(guard.broker, request.symbol);
+  const volumes = await legVolumes(guard, request, symbol);
+
+  const tokens: string[] = [];
+  for (const [i, tp] of tps.entries()) {
+    const leg = { symbol, side, type, price, volume: volumes[i], sl, tp, comment };
+    tokens.push((await guard.previewOpen(leg)).confirm_token);
+  }
+  guard.assertEra(era);
+
+  const legs: BracketLeg[] = [];
+  let failure: string | undefined;
+  for (const [i, tp] of tps.entries()) {
+    const leg = { target: i + 1, volume: volumes[i], tp };
+    if (failure !== undefined) {
+      legs.push({ ...leg, sent: false, note: "not sent: an earlier leg failed" });
+      continue;
+    }
+    try {
+      const { executed, result } = await guard.confirm(tokens[i]);
+      legs.push({ ...leg, sent: executed, result });
+    } catch (error) {
+      failure = errorText(error);
+      legs.push({ ...leg, sent: false, error: failure });
+    }
+  }
+  if (failure !== undefined) guard.discard(tokens);
+
+  const notes = await setBreakEven(guard, request, mode, legs);
+  const live = mode === "LIVE";
+  return {
+    mode,
+    executed: live && legs.some((leg) => leg.sent),
+    symbol,
+    side,
+    type,
+    sl,
+    total_volume: fixed(
+      volumes.reduce((sum, volume) => sum + volume, 0),
+      8,
+    ),
+    legs,
+    ...(failure !== undefined && {
+      warning: `not every leg was sent: ${failure}. Check get_positions before doing anything else.`,
+    }),
+    ...(notes.length > 0 && { break_even_notes: notes }),
+    ...(!live && { note: "DRY_RUN: the broker accepted every leg, but nothing was sent." }),
+  };
+}
+
+/** The volume of each order, when so many orders fit the limits. */
+async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: string): Promise<number[]> {
+  const { limits } = guard;
+  const asked: Asked = { action: "bracket", ...request };
+  const n = request.tps.length;
+  const { volume_step, volume_min } = await guard.broker.getSymbolInfo(symbol);
+  const share = floorToStep(request.volume / n, volume_step);
+  if (!(share >= volume_min - EPS)) {
+    throw guard.refusal(asked, symbol, [
+      `${request.volume} lot over ${n} targets is ${share} lot per target, below the symbol minimum ${volume_min}; use fewer targets or more volume`,
+    ]);
+  }
+  const { count } = await assistantEntries(guard);
+  if (count + n > limits.max_assistant_entries) {
+    throw guard.refusal(asked, symbol, [
+      `${n} targets need ${n} entries; the assistant has ${count} of ${limits.max_assistant_entries}`,
+    ]);
+  }
+  const sent = guard.ordersLastHour();
+  if (limits.max_orders_per_hour !== null && sent + n > limits.max_orders_per_hour) {
+    throw guard.refusal(asked, symbol, [
+      `${n} targets are ${n} orders; ${sent} were sent in the last hour and the limit is ${limits.max_orders_per_hour}`,
+    ]);
+  }
+  return splitLot(request.volume, n, volume_step);
+}
+
+/** Puts the rule on every position that was opened, and answers what the caller must know of the rest. */
+async function setBreakEven(
+  guard: TradeGuard,
+  { type = "market", be_trigger = 0, be_offset = 0 }: BracketRequest,
+  mode: Mode,
+  legs: BracketLeg[],
+): Promise<string[]> {
+  if (!(be_trigger > 0)) return [];
+  if (mode === "DRY_RUN") return ["DRY_RUN: no position exists, so no break-even rule was set"];
+  if (type !== "market") {
+    return ["break-even rules go on positions: set them with preview_auto_stop once the pending orders are filled"];
+  }
+  const notes: string[] = [];
+  for (const leg of legs) {
+    const ticket = leg.result?.order;
+    if (!leg.sent || typeof ticket !== "number") continue;
+    try {
+      const { confirm_token } = await guard.previewAuto(ticket, { be_trigger, be_offset });
+      await guard.confirm(confirm_token);
+      leg.break_even = { be_trigger, be_offset };
+    } catch (error) {
+      notes.push(`target ${leg.target}: break-even not set (${errorText(error)})`);
+    }
+  }
+  return notes;
+}

@@ -1,0 +1,132 @@
+import type { PendingOrder, Position, Side } from "../bridge/records.ts";
+import { resolveSymbol } from "../tools/symbols.ts";
+import { type PlannedStep, previewSteps } from "./bundle.ts";
+import { type Asked, GuardError } from "./checks.ts";
+import type { TradeGuard } from "./guard.ts";
+import { orderSide } from "./order-previews.ts";
+import { mayManage } from "./ownership.ts";
+
+export interface BulkActionRequest {
+  action: "clear_sl" | "clear_tp" | "cancel_pending";
+  /** Omitted or blank: every symbol. */
+  symbol?: string;
+  side?: Side;
+  /** For cancel_pending; omitted: every kind. */
+  order_types?: readonly PendingOrder["type"][];
+  /** For clear_sl and clear_tp. */
+  include?: "positions" | "orders" | "all";
+}
+
+const ACTION_WORDS = {
+  clear_sl: "REMOVE THE STOP LOSS of",
+  clear_tp: "REMOVE THE TAKE PROFIT of",
+  cancel_pending: "CANCEL",
+};
+const NOTHING = {
+  clear_sl: "no position or pending order with a stop loss",
+  clear_tp: "no position or pending order with a take profit",
+  cancel_pending: "no pending order",
+};
+const SKIPPED_SHOWN = 5;
+
+/** One action on many entries. What the limits refuse is left out with its reason; the others still go. */
+export async function previewBulkAction(guard: TradeGuard, request: BulkActionRequest) {
+  const { broker } = guard;
+  const { action, side, order_types: kinds } = request;
+  const asked: Asked = { ...request, action: `bulk_${action}` };
+  const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
+  const symbol = await chosenSymbol(guard, request.symbol, [...positions, ...orders]);
+  const scope = `${side ? `${side} ` : ""}${symbol ?? "every symbol"}`;
+  const ofKinds = kinds ? kinds.join(", ") : undefined;
+
+  const found = inScope(request, symbol, positions, orders);
+  const items = [...found.positions, ...found.orders];
+  const taken = items.filter((item) => mayManage(guard, item));
+  const leftOut = items.length - taken.length;
+  if (taken.length === 0) {
+    const kind = ofKinds ? ` of kind ${ofKinds}` : "";
+    const others = leftOut ? ` that the assistant may manage (${leftOut} left out: not placed by the assistant)` : "";
+    throw guard.refusal(asked, symbol, [`${NOTHING[action]}${kind} on ${scope}${others}`]);
+  }
+
+  const steps = [
+    ...found.positions.filter((each) => taken.includes(each)).map((each) => positionStep(guard, action, each)),
+    ...found.orders.filter((each) => taken.includes(each)).map((each) => orderStep(guard, action, each)),
+  ];
+  const { legs, refused: skipped } = await previewSteps(guard, asked, symbol, steps);
+  if (legs.length === 0) throw new GuardError(skipped);
+
+  const positionCount = legs.filter((leg) => leg.label.startsWith("position ")).length;
+  const orderCount = legs.length - positionCount;
+  const what =
+    action === "cancel_pending"
+      ? `${orderCount} pending order(s)${ofKinds ? ` (${ofKinds})` : ""}`
+      : `${positionCount} position(s) and ${orderCount} pending order(s)`;
+  const figures = {
+    order: `${ACTION_WORDS[action]} ${what} on ${scope}`,
+    bulk_action: action,
+    scope: { symbol: symbol ?? null, side: side ?? null, ...(kinds && { order_types: kinds }) },
+    positions: positionCount,
+    orders: orderCount,
+    ...(action === "clear_sl" && { new_sl: 0 }),
+    ...(action === "clear_tp" && { new_tp: 0 }),
+    ...(leftOut > 0 && { left_out: leftOut }),
+    ...(skipped.length > 0 && { skipped, warnings: [skippedWarning(skipped)] }),
+    steps: legs.map((leg) => leg.label),
+  };
+  return guard.storeBundle({ kind: "bulk", legs, symbol: symbol ?? "", grid_id: 0 }, asked, figures);
+}
+
+/** The account's name of the symbol, looked for among what is open first; nothing for every symbol. */
+async function chosenSymbol(
+  guard: TradeGuard,
+  text: string | undefined,
+  entries: readonly (Position | PendingOrder)[],
+): Promise<string | undefined> {
+  const wanted = text?.trim();
+  if (!wanted) return undefined;
+  const names = entries.map((entry) => entry.symbol);
+  if (names.includes(wanted)) return wanted;
+  const sameName = names.find((name) => name.toUpperCase() === wanted.toUpperCase());
+  return sameName ?? (await resolveSymbol(guard.broker, wanted));
+}
+
+function inScope(
+  { action, side, order_types, include = "all" }: BulkActionRequest,
+  symbol: string | undefined,
+  positions: readonly Position[],
+  orders: readonly PendingOrder[],
+) {
+  const chosen = (entry: Position | PendingOrder, entrySide: Side) =>
+    (!symbol || entry.symbol === symbol) && (!side || entrySide === side);
+  const ownOrders = orders.filter((order) => chosen(order, orderSide(order.type)));
+  if (action === "cancel_pending") {
+    return { positions: [], orders: ownOrders.filter((order) => order_types?.includes(order.type) ?? true) };
+  }
+  const hasLevel = (entry: Position | PendingOrder) => (action === "clear_sl" ? entry.sl : entry.tp) > 0;
+  return {
+    positions:
+      include === "orders" ? [] : positions.filter((position) => chosen(position, position.type) && hasLevel(position)),
+    orders: include === "positions" ? [] : ownOrders.filter(hasLevel),
+  };
+}
+
+type Action = BulkActionRequest["action"];
+
+function positionStep(guard: TradeGuard, action: Action, { ticket }: Position): PlannedStep {
+  const [sl, tp] = action === "clear_sl" ? [0, undefined] : [undefined, 0];
+  return { label: `position ${ticket}`, preview: () => guard.previewModify(ticket, sl, tp) };
+}
+
+function orderStep(guard: TradeGuard, action: Action, { ticket }: PendingOrder): PlannedStep {
+  const preview = () =>
+    action === "cancel_pending"
+      ? guard.previewCancel(ticket)
+      : guard.previewModifyOrder(ticket, action === "clear_sl" ? { sl: 0 } : { tp: 0 });
+  return { label: `order ${ticket}`, preview };
+}
+
+function skippedWarning(skipped: readonly string[]): string {
+  const more = skipped.length > SKIPPED_SHOWN ? " | …" : "";
+  return `${skipped.length} left out by the risk limits: ${skipped.slice(0, SKIPPED_SHOWN).join(" | ")}${more}`;
+}

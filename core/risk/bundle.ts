@@ -1,0 +1,212 @@
+import type { TradeReply, TradeRequest } from "../bridge/records.ts";
+import { type Asked, errorText, failureLine, GuardError } from "./checks.ts";
+import type { ConfirmResult, TradeGuard, TradePreview } from "./guard.ts";
+import { aiHeldReason, aiStopReason } from "./halt.ts";
+
+/** Single previews that are confirmed with one token. */
+export interface Bundle {
+  kind: "grid" | "grid_action" | "bulk";
+  /** In the order of sending. */
+  legs: BundleLeg[];
+  /** Empty for several symbols. */
+  symbol: string;
+  /** 0 for a bulk action. */
+  grid_id: number;
+  /** The profit at which the expert closes the whole grid. */
+  basket?: number;
+  expiresAt: number;
+  account: string | undefined;
+}
+
+export interface BundleLeg {
+  token: string;
+  label: string;
+}
+
+/** `sent` is false for a step that failed, and in DRY_RUN. */
+export type BundleStep = { step: string; sent: boolean; order?: number; error?: string };
+
+/** Told after each step, so that a long bundle can be watched. */
+export interface BundleProgress {
+  token: string;
+  grid_id: number;
+  account: string | undefined;
+  done: number;
+  total: number;
+  ok: number;
+  failed: number;
+  step: BundleStep;
+}
+
+type BasketOutcome =
+  | { set: true; target: number; tickets: number[] }
+  | { set: false; target: number; note: string }
+  | { set: false; target: number; error: string };
+
+/** One step of a bundle that is still to be previewed. */
+export interface PlannedStep<P extends TradePreview = TradePreview> {
+  label: string;
+  preview: () => Promise<P>;
+}
+
+/**
+ * Previews the steps one after another. A refused step doesn't keep the others from being looked at: the caller learns
+ * every reason at once. Only what ends the whole bundle ends it early.
+ */
+export async function previewSteps<P extends TradePreview>(
+  guard: TradeGuard,
+  asked: Asked,
+  symbol: string | undefined,
+  steps: readonly PlannedStep<P>[],
+) {
+  const { era } = guard;
+  const legs: BundleLeg[] = [];
+  const previews: P[] = [];
+  const refused: string[] = [];
+  for (const { label, preview } of steps) {
+    if (unfit(guard, era)) break;
+    try {
+      const made = await preview();
+      previews.push(made);
+      legs.push({ token: made.confirm_token, label });
+    } catch (error) {
+      refused.push(`${label}: ${failureLine(error)}`);
+    }
+  }
+  const reason = unfit(guard, era);
+  if (reason) {
+    guard.discard(tokensOf(legs));
+    throw guard.refusal(asked, symbol, [reason]);
+  }
+  return { legs, previews, refused };
+}
+
+/** Why the steps can't be confirmed together any more: their caller was paused, or the first ones were dropped. */
+function unfit(guard: TradeGuard, era: number): string | undefined {
+  if (era !== guard.era) return "the limits or the mode changed during the preview; run the preview again";
+  return aiStopReason(guard);
+}
+
+/** For bundles that go as a whole or not at all: no step of a refused one can be confirmed. */
+export async function previewWhole<P extends TradePreview>(
+  guard: TradeGuard,
+  asked: Asked,
+  symbol: string,
+  steps: readonly PlannedStep<P>[],
+) {
+  const { legs, previews, refused } = await previewSteps(guard, asked, symbol, steps);
+  if (refused.length > 0) {
+    guard.discard(tokensOf(legs));
+    throw new GuardError(refused);
+  }
+  return { legs, previews };
+}
+
+export const tokensOf = (legs: readonly BundleLeg[]) => legs.map((leg) => leg.token);
+
+/** Sends the steps one after another inside the current turn. A failed step never stops the ones after it. */
+export async function confirmBundle(guard: TradeGuard, token: string, bundle: Bundle): Promise<ConfirmResult> {
+  refuseStopped(guard, token, bundle);
+  const { mode } = guard;
+  const dryRun = mode === "DRY_RUN";
+  const total = bundle.legs.length;
+  const steps: BundleStep[] = [];
+  let failed = 0;
+  for (const { token: legToken, label } of bundle.legs) {
+    const step = await confirmStep(guard, legToken, label);
+    steps.push(step);
+    if (step.error !== undefined) failed += 1;
+    const done = steps.length;
+    tell(guard, {
+      token,
+      grid_id: bundle.grid_id,
+      account: bundle.account,
+      done,
+      total,
+      ok: done - failed,
+      failed,
+      step,
+    });
+  }
+
+  const basket = bundle.basket === undefined ? undefined : await setBasket(guard, token, bundle, steps, dryRun);
+  const ok = total - failed;
+  const result = {
+    dry_run: dryRun,
+    comment: `${ok} of ${total} ${dryRun ? "validated" : "done"}`,
+    ...(bundle.kind !== "bulk" && { grid_id: bundle.grid_id }),
+    steps,
+    done: ok,
+    failed,
+    ...(basket && { basket }),
+    ...(failed > 0 && {
+      warning: `${failed} of ${total} did not go through. Check get_positions and get_pending_orders before doing anything else.`,
+    }),
+  } satisfies TradeReply;
+  return {
+    mode,
+    executed: !dryRun && steps.some((step) => step.sent),
+    ...(dryRun && { note: "DRY_RUN: the broker accepted the requests, but nothing was sent." }),
+    result,
+  };
+}
+
+function auditRow(token: string, { kind, symbol, grid_id, account }: Bundle) {
+  const request = kind === "bulk" ? { bulk: true } : { grid_id };
+  return { token, action: kind, symbol, request, account };
+}
+
+function refuseStopped(guard: TradeGuard, token: string, bundle: Bundle): void {
+  const reason =
+    aiStopReason(guard) ??
+    (bundle.kind === "grid" ? aiHeldReason(guard) : undefined) ??
+    (guard.now() > bundle.expiresAt ? guard.expiredText() : undefined);
+  if (!reason) return;
+  guard.discard(tokensOf(bundle.legs));
+  guard.auditSafe("rejected", { ...auditRow(token, bundle), detail: { reasons: [reason] } });
+  throw new GuardError([reason]);
+}
+
+async function confirmStep(guard: TradeGuard, token: string, label: string): Promise<BundleStep> {
+  try {
+    const { executed, result } = await guard.confirmNow(token);
+    return { step: label, sent: executed, ...(typeof result.order === "number" && { order: result.order }) };
+  } catch (error) {
+    return { step: label, sent: false, error: errorText(error) };
+  }
+}
+
+function tell(guard: TradeGuard, progress: BundleProgress): void {
+  try {
+    guard.opts.onBundleProgress?.(progress);
+  } catch {
+    // Whoever watches must not stop the orders.
+  }
+}
+
+/** Hands the expert the profit target of the whole grid, over the orders that exist now. */
+async function setBasket(
+  guard: TradeGuard,
+  token: string,
+  bundle: Bundle,
+  steps: readonly BundleStep[],
+  dryRun: boolean,
+): Promise<BasketOutcome> {
+  const target = bundle.basket!;
+  if (dryRun) return { set: false, target, note: "DRY_RUN: no order exists, so no profit target was set" };
+  const tickets = steps.flatMap((step) => (step.sent && step.order !== undefined ? [step.order] : []));
+  if (tickets.length === 0) return { set: false, target, note: "no order of the grid was sent" };
+
+  const request: TradeRequest = { action: "basket", id: bundle.grid_id, target, tickets: tickets.join(",") };
+  const row = { ...auditRow(token, bundle), action: "basket", request };
+  try {
+    const stop = guard.mode === "DRY_RUN" ? "DRY_RUN was switched on meanwhile" : aiStopReason(guard);
+    if (stop) throw new GuardError([stop]);
+    await guard.broker.trade(request, false);
+    guard.auditSafe("executed", { ...row, detail: { tickets } });
+    return { set: true, target, tickets };
+  } catch (error) {
+    guard.auditSafe("failed", { ...row, detail: { error: errorText(error) } });
+    return { set: false, target, error: `the profit target was not set: ${errorText(error)}` };
+  }
+}

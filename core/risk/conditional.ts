@@ -1,0 +1,60 @@
+import type { EaCondGuard, EaCondParams } from "../bridge/records.ts";
+import { lotProblems, notAllowed, symbolAllowed } from "./checks.ts";
+import type { TradeGuard } from "./guard.ts";
+import { magicOfNewOrder } from "./magic.ts";
+import { unitsPerUsd } from "./money.ts";
+import type { NewOrder } from "./order-previews.ts";
+import { hourRange } from "./timing.ts";
+import { fixed } from "./volume.ts";
+
+/** The order inside a conditional order that the expert keeps. */
+export type CondOrder = Pick<
+  EaCondParams,
+  "symbol" | "side" | "type" | "volume" | "comment" | "deviation" | "price" | "sl" | "tp" | "magic"
+>;
+
+export function condRequest(guard: TradeGuard, order: NewOrder): CondOrder {
+  const { symbol, side, type, volume, price, sl, tp } = order;
+  return {
+    symbol,
+    side,
+    type,
+    volume,
+    comment: order.comment ?? "zuv-cond",
+    deviation: guard.limits.max_deviation_points,
+    ...(type !== "market" && price && { price }),
+    ...(sl && { sl }),
+    ...(tp && { tp }),
+    ...magicOfNewOrder(guard),
+  };
+}
+
+/** The limits as the expert applies them when a condition comes true, possibly with this program closed. */
+export async function condGuard(guard: TradeGuard): Promise<EaCondGuard> {
+  const { limits, opts } = guard;
+  const { max_daily_loss_usd: dayLoss, max_risk_per_trade_usd: risk } = limits;
+  const units = dayLoss === null && risk === null ? undefined : unitsPerUsd((await guard.broker.getAccount()).currency);
+  const inAccountMoney = (usd: number | null) => (usd === null ? 0 : units ? fixed(usd * units, 2) : -1);
+  const [h_from, h_to] = limits.trading_hours_wib === null ? [0, 0] : hourRange(limits.trading_hours_wib);
+  return {
+    dry: guard.mode === "DRY_RUN" ? 1 : 0,
+    paused: opts.aiPause?.() ? 1 : 0,
+    tsend: opts.terminalSends?.() === false ? 0 : 1,
+    max_lot: limits.max_lot_per_order,
+    max_entries: limits.max_assistant_entries,
+    day_loss: inAccountMoney(dayLoss),
+    risk_trade: inAccountMoney(risk),
+    spread: limits.max_spread_points ?? 0,
+    h_from,
+    h_to,
+    news: limits.news_block_minutes ?? 0,
+  };
+}
+
+/** What would refuse the order whenever its condition came true. */
+export async function condProblems(guard: TradeGuard, symbol: string, volume: number): Promise<string[]> {
+  const problems =
+    volume > 0 && Number.isFinite(volume) ? lotProblems(guard.limits, volume) : ["volume must be above 0"];
+  if (!(await symbolAllowed(guard, symbol))) problems.push(notAllowed(guard.limits, symbol));
+  return problems;
+}

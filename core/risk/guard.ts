@@ -1,0 +1,469 @@
+import { randomBytes } from "node:crypto";
+import { type CallSource, callSource } from "../accounts/context.ts";
+import type { TradeReply, TradeRequest } from "../bridge/records.ts";
+import { BridgeNotConnectedError } from "../bridge/server.ts";
+import type { Broker, PrimeTarget } from "../broker/broker.ts";
+import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
+import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
+import { type BulkActionRequest, previewBulkAction } from "./bulk.ts";
+import { type Bundle, confirmBundle } from "./bundle.ts";
+import { type Asked, errorText, GuardError } from "./checks.ts";
+import { type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
+import { previewGrid } from "./grid.ts";
+import { type GridAction, listGrids, previewGridAction } from "./grid-groups.ts";
+import type { GridRequest } from "./grid-legs.ts";
+import { aiStopReason, haltReasons } from "./halt.ts";
+import type { RiskLimits } from "./limits.ts";
+import { magicProblem } from "./magic.ts";
+import type { GuardOptions } from "./options.ts";
+import { type NewOrder, type OrderChange, prepareModifyOrder, prepareOpen, type QuickCheck } from "./order-previews.ts";
+import { assistantEntries } from "./ownership.ts";
+import {
+  type AutoRule,
+  type Figures,
+  type Prepared,
+  prepareAuto,
+  prepareCancel,
+  prepareClose,
+  prepareCloseMany,
+  prepareModify,
+} from "./previews.ts";
+import { closeAll, type QuickBurst, type QuickOrder, quickOpen } from "./quick.ts";
+import { recheckOpen } from "./recheck.ts";
+import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
+
+const HOUR_MS = 3_600_000;
+const UNKNOWN_TOKEN = "unknown or already used confirm token; run the preview again";
+
+export type Mode = "DRY_RUN" | "LIVE";
+
+/** A preview's answer: the frame around its figures. */
+export type TradePreview<F extends Figures = Figures> = {
+  mode: Mode;
+  account?: string;
+  account_label?: string;
+} & F & {
+    confirm_token: string;
+    expires_in_s: number;
+    /** What the caller must do next. */
+    next: string;
+  };
+
+export interface ConfirmResult {
+  mode: Mode;
+  /** False when the expert only validated. */
+  executed: boolean;
+  note?: string;
+  /** The order went through all the same. */
+  audit_error?: string;
+  result: TradeReply;
+}
+
+export interface ConfirmOptions {
+  /** The check that a quick order passed a moment ago; the re-checks are left out while it still covers the order. */
+  checked?: QuickCheck;
+  /** Arranged beforehand, such as a conditional order that came true: nobody has to be at the computer for it. */
+  arranged?: boolean;
+}
+
+interface StoredPreview {
+  request: TradeRequest;
+  /** "*" for positions of several symbols. */
+  symbol: string;
+  expiresAt: number;
+  account: string | undefined;
+}
+
+export function unknownToken(): GuardError {
+  return new GuardError([UNKNOWN_TOKEN]);
+}
+
+/**
+ * The gate that every order to one account passes. What always holds:
+ *
+ * - Only a request that was checked and previewed is sent, exactly as it was previewed, and only on its confirmation.
+ * - No order exceeds a limit. Confirmations take turns, and each sees what the one before has sent.
+ * - Nothing is sent twice: a token is spent by the first attempt, whatever comes of it, and an order whose answer was
+ *   lost counts as sent.
+ * - In DRY_RUN nothing is sent, and what was begun in one mode never sends in the other.
+ * - While trading by AI is paused, no AI sends anything.
+ */
+export class TradeGuard {
+  readonly broker: Broker;
+  /** Its owner overwrites the values in place. */
+  readonly limits: RiskLimits;
+  readonly audit: AuditLog;
+  readonly opts: Readonly<GuardOptions>;
+  quickBurst: QuickBurst | undefined;
+  /** The ids that this guard has given to grids. */
+  readonly gridIds = new Set<number>();
+
+  #dryRun: boolean;
+  /** Grows whenever all open previews are dropped; what was begun before that sends nothing any more. */
+  #era = 0;
+  readonly #previews = new Map<string, StoredPreview>();
+  readonly #bundles = new Map<string, Bundle>();
+  /** When the new orders of the last hour went out; starts empty with the program. */
+  #opened: number[] = [];
+  #opens = 0;
+  /** The tail of the queue of confirmations. */
+  #turn: Promise<unknown> = Promise.resolve();
+
+  constructor(broker: Broker, limits: RiskLimits, audit: AuditLog, opts: GuardOptions) {
+    this.broker = broker;
+    this.limits = limits;
+    this.audit = audit;
+    this.opts = opts;
+    this.#dryRun = opts.dryRun;
+  }
+
+  get mode(): Mode {
+    return this.#dryRun ? "DRY_RUN" : "LIVE";
+  }
+
+  get era(): number {
+    return this.#era;
+  }
+
+  /** How many new orders this guard has seen go out. */
+  get opens(): number {
+    return this.#opens;
+  }
+
+  now(): number {
+    return this.opts.now?.() ?? Date.now();
+  }
+
+  has(token: string): boolean {
+    return this.#previews.has(token) || this.#bundles.has(token);
+  }
+
+  /** Drops what was previewed in the other mode: its readers were told that it would, or would not, be sent. */
+  setDryRun(dryRun: boolean): void {
+    if (dryRun === this.#dryRun) return;
+    this.#dryRun = dryRun;
+    this.forgetPreviews();
+  }
+
+  forgetPreviews(): number {
+    const count = this.#previews.size + this.#bundles.size;
+    this.#previews.clear();
+    this.#bundles.clear();
+    this.quickBurst = undefined;
+    this.#era += 1;
+    return count;
+  }
+
+  /** Ends work that was begun before all previews were dropped. */
+  assertEra(era: number): void {
+    if (era !== this.#era) throw unknownToken();
+  }
+
+  /** Asks the broker for one snapshot that answers the reads to come. */
+  async prime(target: PrimeTarget): Promise<void> {
+    await this.broker.prime?.(target).catch(() => {});
+  }
+
+  ordersLastHour(): number {
+    const since = this.now() - HOUR_MS;
+    this.#opened = this.#opened.filter((at) => at > since);
+    return this.#opened.length;
+  }
+
+  /** Writes down a refusal; the caller throws it. */
+  refusal(request: Asked | TradeRequest, symbol: string | undefined, reasons: readonly string[]): GuardError {
+    const account = this.opts.account() ?? this.opts.accountKey;
+    this.auditSafe("rejected", { action: request.action, symbol, request, detail: { reasons }, account });
+    return new GuardError(reasons);
+  }
+
+  /** Never fails: what happened to an order must not be hidden by a row that can't be written. */
+  auditSafe(outcome: AuditOutcome, entry: AuditRecord): string | undefined {
+    try {
+      this.audit.record(outcome, entry);
+      return undefined;
+    } catch (error) {
+      return errorText(error);
+    }
+  }
+
+  /** Keeps a checked request under a new token. */
+  store<F extends Figures>({ request, symbol, figures }: Prepared<F>): TradePreview<F> {
+    const stop = aiStopReason(this);
+    if (stop) throw this.refusal(request, symbol, [stop]);
+    const now = this.now();
+    for (const [token, preview] of this.#previews) if (preview.expiresAt < now) this.#previews.delete(token);
+    return this.#keep(this.#previews, { request, symbol }, request, figures);
+  }
+
+  /** Keeps previews that are confirmed together. `asked` is the request for all of them. */
+  storeBundle<F extends Figures>(
+    bundle: Omit<Bundle, "expiresAt" | "account">,
+    asked: Asked,
+    figures: F,
+    logged: object = figures,
+  ): TradePreview<F> {
+    return this.#keep(this.#bundles, bundle, asked, figures, logged);
+  }
+
+  #keep<Kept extends { symbol: string }, F extends Figures>(
+    kept: Map<string, Kept & { expiresAt: number; account: string | undefined }>,
+    entry: Kept,
+    request: Asked | TradeRequest,
+    figures: F,
+    logged: object = figures,
+  ): TradePreview<F> {
+    const token = randomBytes(8).toString("hex");
+    const ttl = this.limits.confirm_ttl_seconds;
+    const account = this.opts.account();
+    const label = account && this.opts.accountLabel?.();
+    const detail = { ...logged, account };
+    this.audit.record("previewed", {
+      token,
+      action: request.action,
+      symbol: entry.symbol || "*",
+      request,
+      detail,
+      account,
+    });
+    kept.set(token, { ...entry, expiresAt: this.now() + ttl * 1000, account });
+    return {
+      mode: this.mode,
+      ...(account && { account }),
+      ...(label && { account_label: label }),
+      ...figures,
+      confirm_token: token,
+      expires_in_s: ttl,
+      next: this.#next(),
+    };
+  }
+
+  #next(): string {
+    if (this.#dryRun) return "DRY_RUN is on: confirm_trade will only validate, no order is sent.";
+    return callSource() === "terminal" && this.opts.terminalSends?.()
+      ? "Automatic sending is on: check this preview against what the user asked, then call confirm_trade yourself."
+      : "Show this preview to the user. Call confirm_trade only after the user explicitly approves it.";
+  }
+
+  discard(tokens: Iterable<string>): void {
+    for (const token of tokens) this.#previews.delete(token);
+  }
+
+  /** Confirmations take turns: two of them can't both pass the last free entry or the last order of the hour. */
+  confirm(token: string, options: ConfirmOptions = {}): Promise<ConfirmResult> {
+    const result = this.#turn.then(() => {
+      const bundle = this.#bundles.get(token);
+      if (!bundle) return this.confirmNow(token, options);
+      this.#bundles.delete(token);
+      return confirmBundle(this, token, bundle);
+    });
+    this.#turn = result.catch(() => {});
+    return result;
+  }
+
+  /** Confirms one preview inside the current turn. */
+  async confirmNow(token: string, options: ConfirmOptions = {}): Promise<ConfirmResult> {
+    const preview = this.#previews.get(token);
+    if (!preview) throw unknownToken();
+    this.#previews.delete(token);
+
+    const era = this.#era;
+    const dryRun = this.#dryRun;
+    const { request, symbol, account } = preview;
+    const row = { token, action: request.action, symbol, request, account };
+    const refuseFor = (reasons: readonly string[], told = reasons) => {
+      if (reasons.length === 0) return;
+      this.auditSafe("rejected", { ...row, detail: { reasons } });
+      throw new GuardError(told);
+    };
+    const opens = request.action === "open";
+    const refuseHalted = () => refuseFor(haltReasons(this, opens, options.arranged));
+
+    refuseHalted();
+    if (this.now() > preview.expiresAt) refuseFor(["token expired"], [this.expiredText()]);
+    refuseFor(this.#accountProblems(account));
+    if (!this.#covers(options.checked)) refuseFor(await this.#recheck(request));
+    const unmarked = await magicProblem(this);
+    if (unmarked) refuseFor([unmarked]);
+    // The checks took time: the mode, the limits or the pause may have changed meanwhile.
+    if (era !== this.#era) refuseFor([UNKNOWN_TOKEN]);
+    refuseHalted();
+
+    let result: TradeReply;
+    try {
+      result = await this.broker.trade(request, dryRun);
+    } catch (error) {
+      const lost = !dryRun && isAnswerLost(error);
+      this.auditSafe(lost ? "unknown" : "failed", { ...row, detail: { error: errorText(error) } });
+      if (!lost) throw error;
+      if (opens) this.#countOpen();
+      throw new Error(
+        `No answer from MT5 (${errorText(error)}). The order MAY have been executed: check get_positions / get_pending_orders before trying again.`,
+        { cause: error },
+      );
+    }
+    if (opens) this.#countOpen();
+    const unwritten = this.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail: result });
+    return {
+      mode: dryRun ? "DRY_RUN" : "LIVE",
+      executed: !dryRun,
+      ...(dryRun && { note: "DRY_RUN: the broker accepted the request, but nothing was sent." }),
+      ...(unwritten && {
+        audit_error: `the order went through, but the audit log could not be written (${unwritten})`,
+      }),
+      result,
+    };
+  }
+
+  expiredText(): string {
+    return `confirm token expired after ${this.limits.confirm_ttl_seconds} s; run the preview again`;
+  }
+
+  #accountProblems(previewed: string | undefined): string[] {
+    const connected = this.opts.account();
+    if (!previewed || previewed === connected) return [];
+    return [
+      connected
+        ? `the MT5 account changed since the preview (${previewed} -> ${connected}); run the preview again`
+        : `the EA of account ${previewed} is not connected; reconnect it and run the preview again`,
+    ];
+  }
+
+  /** A quick order's check covers as many orders as there were free entries, whoever has taken them since. */
+  #covers(check: QuickCheck | undefined): boolean {
+    return check !== undefined && this.#opens - check.opens < check.free;
+  }
+
+  async #recheck(request: TradeRequest): Promise<string[]> {
+    if (request.action !== "open") {
+      await this.prime({});
+      return [];
+    }
+    await this.prime({ symbol: request.symbol, history: this.limits.max_daily_loss_usd !== null });
+    const { count, positions } = await assistantEntries(this);
+    const max = this.limits.max_assistant_entries;
+    if (count >= max) return [`the assistant now has ${count} entries; the limit is ${max}`];
+    return recheckOpen(this, request, positions);
+  }
+
+  #countOpen(): void {
+    this.#opens += 1;
+    this.#opened.push(this.now());
+  }
+
+  /** Checks again when the limits or the mode changed during the checks. */
+  async #preview<F extends Figures>(prepare: () => Promise<Prepared<F>>): Promise<TradePreview<F>> {
+    for (;;) {
+      const era = this.#era;
+      const prepared = await prepare();
+      if (era === this.#era) return this.store(prepared);
+    }
+  }
+
+  previewOpen(order: NewOrder) {
+    return this.#preview(() => prepareOpen(this, order));
+  }
+
+  /** Without a volume the whole position. */
+  previewClose(ticket: number, volume?: number) {
+    return this.#preview(() => prepareClose(this, ticket, volume));
+  }
+
+  previewCloseMany(tickets: readonly number[], onlyProfit = false) {
+    return this.#preview(() => prepareCloseMany(this, tickets, onlyProfit));
+  }
+
+  /** 0 removes a level, an absent one stays. */
+  previewModify(ticket: number, sl?: number, tp?: number) {
+    return this.#preview(() => prepareModify(this, ticket, { sl, tp }));
+  }
+
+  previewModifyOrder(ticket: number, change: OrderChange) {
+    return this.#preview(() => prepareModifyOrder(this, ticket, change));
+  }
+
+  previewAuto(ticket: number, rule: AutoRule) {
+    return this.#preview(() => prepareAuto(this, ticket, rule));
+  }
+
+  previewCancel(ticket: number) {
+    return this.#preview(() => prepareCancel(this, ticket));
+  }
+
+  previewGrid(request: GridRequest) {
+    return previewGrid(this, request);
+  }
+
+  listGrids() {
+    return listGrids(this);
+  }
+
+  previewGridAction(gridId: number, action: GridAction, sl?: number, tp?: number) {
+    return previewGridAction(this, gridId, action, { sl, tp });
+  }
+
+  previewBulkAction(request: BulkActionRequest) {
+    return previewBulkAction(this, request);
+  }
+
+  status(): Promise<GuardStatus> {
+    return guardStatus(this);
+  }
+
+  budget(): Promise<RiskBudget> {
+    return riskBudget(this);
+  }
+
+  bracket(request: BracketRequest): Promise<Bracket> {
+    return placeBracket(this, request);
+  }
+
+  quickOpen(order: QuickOrder): Promise<ConfirmResult> {
+    return quickOpen(this, order);
+  }
+
+  closeAll(onlyProfit = false) {
+    return closeAll(this, onlyProfit);
+  }
+
+  /** The break-even and trailing rules that the expert applies now. */
+  autoRules(): Promise<unknown> {
+    return this.broker.getAutoRules();
+  }
+
+  condRequest(order: NewOrder): CondOrder {
+    return condRequest(this, order);
+  }
+
+  condGuard() {
+    return condGuard(this);
+  }
+
+  condProblems(symbol: string, volume: number): Promise<string[]> {
+    return condProblems(this, symbol, volume);
+  }
+
+  /** What became of a conditional order; one that the expert sent counts in the hour. */
+  condRecord(
+    outcome: AuditOutcome,
+    id: number,
+    symbol: string,
+    request: unknown,
+    detail: unknown,
+    source?: CallSource,
+  ): void {
+    if (outcome === "executed") this.#countOpen();
+    this.audit.record(outcome, { token: `cond-${id}`, action: "open", symbol, request, detail, source });
+  }
+}
+
+/** The broker's own refusal is an answer, except that it gave up waiting. */
+const REFUSED = /^(order rejected by the broker|broker check failed): retcode (?!10012\b)/;
+const NO_ANSWER = /timeout|disconnected|closing|socket|write|EPIPE|ECONNRESET|invalid JSON from bridge/i;
+
+/** Whether a request may have been carried out although it failed here. */
+function isAnswerLost(error: unknown): boolean {
+  if (error instanceof BridgeNotConnectedError) return false;
+  const text = errorText(error);
+  return NO_ANSWER.test(text) && !REFUSED.test(text);
+}

@@ -1,0 +1,26 @@
+import { callSource } from "../accounts/context.ts";
+import type { TradeGuard } from "./guard.ts";
+import { hourlyProblems } from "./timing.ts";
+
+/** The pause as a refusal for this caller; the user's own window is never stopped. */
+export function aiStopReason(guard: TradeGuard): string | undefined {
+  const pause = guard.opts.aiPause?.();
+  if (!pause || callSource() === undefined) return undefined;
+  const byUser = pause.by === "user";
+  const who = byUser ? "the user" : "an AI client";
+  const why = pause.reason && ` (${pause.reason})`;
+  const until = byUser ? "by the user in the app (Settings, AI)" : "(resume_trading, or the user in the app)";
+  return `trading by AI is paused since ${pause.at} by ${who}${why}. Nothing can be previewed or sent until it is resumed ${until}. Do not look for another way.`;
+}
+
+/** Why this caller may open nothing, though it may close and protect. */
+export function aiHeldReason(guard: TradeGuard): string | undefined {
+  return callSource() === undefined ? undefined : guard.opts.aiOrdersHeld?.();
+}
+
+/** What stops a request whatever its figures; cheap enough to ask again right before the send. */
+export function haltReasons(guard: TradeGuard, opens: boolean, arranged = false): string[] {
+  const stop = aiStopReason(guard) ?? (opens && !arranged ? aiHeldReason(guard) : undefined);
+  if (stop) return [stop];
+  return opens ? hourlyProblems(guard) : [];
+}

@@ -1,0 +1,37 @@
+import type { TradeRequest } from "../bridge/records.ts";
+import type { TradeGuard } from "./guard.ts";
+import type { OrderMagic } from "./options.ts";
+
+const DYNAMIC_FROM = 100_000;
+const DYNAMIC_SPAN = 2_147_383_647;
+
+export function orderMagic(guard: TradeGuard): OrderMagic {
+  return guard.opts.orderMagic?.() ?? { mode: "ea" };
+}
+
+/** The magic field of a new order; absent where the expert puts its own. */
+export function magicOfNewOrder(guard: TradeGuard): { magic?: number } {
+  const rule = orderMagic(guard);
+  switch (rule.mode) {
+    case "ea":
+      return {};
+    case "static":
+      return { magic: rule.value };
+    case "empty":
+      return { magic: 0 };
+    case "dynamic":
+      return { magic: DYNAMIC_FROM + Math.floor(Math.random() * DYNAMIC_SPAN) };
+  }
+}
+
+/** Why the expert could not tell this program's entries from others after this request. */
+export async function magicProblem(guard: TradeGuard, request?: TradeRequest): Promise<string | undefined> {
+  const expert = await (guard.broker.getEaIdentity?.() ?? guard.broker.getTradeLimits());
+  if (expert.ownership === "ticket") return undefined;
+  if (request && "foreign" in request && request.foreign) return "managing other entries needs ZUV EA 1.16 or later";
+  if (orderMagic(guard).mode !== "ea") {
+    return "the order magic number is set in the app, which needs ZUV EA 1.16 or later";
+  }
+  if (expert.magic === guard.opts.magic) return undefined;
+  return `magic number mismatch: server MAGIC_NUMBER=${guard.opts.magic}, EA InpMagic=${expert.magic}. Make the two equal before trading.`;
+}

@@ -1,0 +1,34 @@
+import type { BundleProgress } from "./bundle.ts";
+
+/** Trading by AI stopped for every account until someone lifts it. */
+export interface AiPause {
+  paused: true;
+  by: "user" | "ai";
+  reason: string;
+  /** ISO time. */
+  at: string;
+}
+
+/** Which magic number new orders carry: the expert's own, a fixed one, 0, or a new random one for each. */
+export type OrderMagic = { mode: "ea" | "empty" | "dynamic" } | { mode: "static"; value: number };
+
+export interface GuardOptions {
+  /** The expert's own magic number: it tells this program's entries from others where the expert marks none. */
+  magic: number;
+  /** The mode to start in; `setDryRun` changes it. */
+  dryRun: boolean;
+  orderMagic?: () => OrderMagic;
+  aiPause?: () => AiPause | undefined;
+  /** Why AI callers may open nothing now, though they may close and protect; nothing while they may. */
+  aiOrdersHeld?: () => string | undefined;
+  /** Whether an AI in the terminal may confirm its own previews. */
+  terminalSends?: () => boolean;
+  /** The account's key while its expert is connected. */
+  account: () => string | undefined;
+  /** The account's key, connected or not; absent for the guard that stands in while no account is known. */
+  accountKey?: string;
+  accountLabel?: () => string | undefined;
+  onBundleProgress?: (progress: BundleProgress) => void;
+  /** Milliseconds. */
+  now?: () => number;
+}

@@ -1,0 +1,253 @@
+import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../bridge/records.ts";
+import { isoFromUnix } from "../tools/result.ts";
+import { resolveSymbol } from "../tools/symbols.ts";
+import {
+  type Asked,
+  lotProblems,
+  minimumProblems,
+  notAllowed,
+  spreadProblems,
+  stepProblems,
+  stopProblems,
+  symbolAllowed,
+} from "./checks.ts";
+import type { TradeGuard } from "./guard.ts";
+import { type DayResult, dailyLossProblems, dayResult, moneyPerPrice, riskProblems } from "./loss.ts";
+import { magicOfNewOrder } from "./magic.ts";
+import { assistantEntries, foreignFlag, ownOrder } from "./ownership.ts";
+import { type BrokerCheck, brokerCheck, type Levels, refuseUnmarked, resultAt } from "./previews.ts";
+import { timingProblems } from "./timing.ts";
+import { fixed } from "./volume.ts";
+
+export interface NewOrder {
+  symbol: string;
+  side: Side;
+  type: OrderType;
+  volume: number;
+  /** Pending orders; the trigger of a stop-limit order. */
+  price?: number;
+  /** Stop-limit orders: the price of the limit order that the trigger places. */
+  limit_price?: number;
+  expires_in_minutes?: number;
+  sl?: number;
+  tp?: number;
+  comment?: string;
+}
+
+export const DEFAULT_COMMENT = "zuvara-test";
+
+/** What a full check of a quick order found; it also covers the orders that follow within a moment. */
+export interface QuickCheck {
+  info: SymbolInfo;
+  /** Entries that were free. */
+  free: number;
+  /** The guard's `opens` when the check began. */
+  opens: number;
+}
+
+/**
+ * Checks a new order against every limit. A quick order leaves the expert's validation to the send, where the expert
+ * validates anyway.
+ */
+export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = false) {
+  const { broker, limits, opens } = guard;
+  const { side, type, volume } = order;
+  const asked: Asked = { action: "open", ...order };
+  const symbol = await resolveSymbol(broker, order.symbol);
+  const needsDay = !quick || limits.max_daily_loss_usd !== null;
+  await guard.prime({ symbol, history: needsDay });
+
+  const [allowed, entries] = await Promise.all([symbolAllowed(guard, symbol), assistantEntries(guard)]);
+  const fences = allowed ? [] : [notAllowed(limits, symbol)];
+  fences.push(...lotProblems(limits, volume));
+  if (entries.count >= limits.max_assistant_entries) {
+    fences.push(`the assistant already has ${entries.count} entries; the limit is ${limits.max_assistant_entries}`);
+  }
+  if (fences.length > 0) throw guard.refusal(asked, symbol, fences);
+
+  const [info, account] = await Promise.all([broker.getSymbolInfo(symbol), broker.getAccount()]);
+  const entry = entryPrice(order, info);
+  const day = needsDay ? await dayResult(guard, account.server_time, entries.positions) : undefined;
+  const problems = [
+    ...(info.trade_allowed ? [] : [`${symbol} is not open for trading`]),
+    ...minimumProblems(info, volume),
+    ...stepProblems(info, volume),
+    ...shapeProblems(order),
+    ...spreadProblems(limits, info),
+    ...(type !== "market" && order.price ? pendingPriceProblems(type, side, order.price, info) : []),
+    ...(type === "stop_limit" ? limitPriceProblems(order) : []),
+    ...(entry ? stopProblems(side, entry, order.sl, order.tp, info) : []),
+    ...riskProblems(limits, account.currency, info, { volume, entry, sl: order.sl }),
+    ...(day ? dailyLossProblems(limits, account.currency, day) : []),
+    ...(await timingProblems(guard, info, account.server_time)),
+  ];
+  if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
+
+  const request = openRequest(guard, order, symbol, account.server_time);
+  if (quick) await refuseUnmarked(guard, request, symbol);
+  const broker_check: BrokerCheck = quick ? "skipped" : await brokerCheck(guard, request, symbol);
+  const figures = {
+    order: `${side} ${words(type.toUpperCase())} ${volume} ${symbol}`,
+    ...(type === "stop_limit" && { trigger_price: order.price }),
+    ...(request.expiration !== undefined && { expires_at_server_time: isoFromUnix(request.expiration) }),
+    assistant_result_today: day ? dayFigures(day, account.currency) : null,
+    ...orderFigures(order, entry, info),
+    warnings: order.sl ? [] : ["no stop loss: the loss on this position is not limited"],
+    entries_after: `${entries.count + 1} of ${limits.max_assistant_entries}`,
+    broker_check,
+  };
+  const check: QuickCheck = { info, free: limits.max_assistant_entries - entries.count, opens };
+  return { request, symbol, figures, check };
+}
+
+const words = (type: string) => type.replaceAll("_", " ");
+
+/** Where the order would enter. 0 for a pending order without its price, which is refused anyway. */
+function entryPrice(order: NewOrder, info: SymbolInfo): number {
+  if (order.type === "market") return order.side === "BUY" ? info.ask : info.bid;
+  return (order.type === "stop_limit" ? order.limit_price : order.price) ?? 0;
+}
+
+function shapeProblems({ type, price, limit_price, expires_in_minutes }: NewOrder): string[] {
+  const problems: string[] = [];
+  if (type !== "market" && !(price && price > 0)) problems.push("price is required for a pending order");
+  if (type === "stop_limit" && !(limit_price && limit_price > 0)) {
+    problems.push("limit_price is required for a stop-limit order");
+  }
+  if (type === "market" && expires_in_minutes !== undefined) {
+    problems.push("expires_in_minutes only applies to pending orders");
+  }
+  return problems;
+}
+
+/** A limit order waits behind the price, a stop order in front of it. */
+function pendingPriceProblems(
+  type: Exclude<OrderType, "market">,
+  side: Side,
+  price: number,
+  { bid, ask }: SymbolInfo,
+): string[] {
+  const buy = side === "BUY";
+  if (type === "limit") {
+    if (buy) return price < bid ? [] : [`a BUY LIMIT must be below the current bid ${bid}`];
+    return price > ask ? [] : [`a SELL LIMIT must be above the current ask ${ask}`];
+  }
+  if (buy) return price > ask ? [] : [`a BUY STOP trigger must be above the current ask ${ask}`];
+  return price < bid ? [] : [`a SELL STOP trigger must be below the current bid ${bid}`];
+}
+
+function limitPriceProblems({ side, price, limit_price }: NewOrder): string[] {
+  if (!price || !limit_price) return [];
+  if (side === "BUY" && limit_price > price) {
+    return ["a BUY STOP LIMIT needs limit_price at or below the trigger price"];
+  }
+  if (side === "SELL" && limit_price < price) {
+    return ["a SELL STOP LIMIT needs limit_price at or above the trigger price"];
+  }
+  return [];
+}
+
+export function openRequest(guard: TradeGuard, order: NewOrder, symbol: string, serverTime: number) {
+  const { side, type, volume, price, limit_price, expires_in_minutes, sl, tp } = order;
+  return {
+    action: "open",
+    symbol,
+    side,
+    type,
+    volume,
+    ...(type !== "market" && { price }),
+    ...(type === "stop_limit" && { stoplimit: limit_price }),
+    ...(expires_in_minutes !== undefined && { expiration: Math.round(serverTime + expires_in_minutes * 60) }),
+    // Whatever is no number goes along and is refused at the border; left out, it would be an order without its stop.
+    ...(sl !== undefined && sl !== 0 && { sl }),
+    ...(tp !== undefined && tp !== 0 && { tp }),
+    comment: order.comment ?? DEFAULT_COMMENT,
+    deviation: guard.limits.max_deviation_points,
+    ...magicOfNewOrder(guard),
+  } satisfies TradeRequest;
+}
+
+function dayFigures(day: DayResult, currency: string) {
+  return { realized: fixed(day.realized, 2), floating: fixed(day.floating, 2), currency };
+}
+
+function orderFigures({ volume, sl, tp }: NewOrder, entry: number, info: SymbolInfo) {
+  const perPrice = moneyPerPrice(info, volume);
+  return {
+    entry_price: entry,
+    bid: info.bid,
+    ask: info.ask,
+    sl: sl || null,
+    tp: tp || null,
+    spread_cost: fixed((info.ask - info.bid) * perPrice, 2),
+    loss_if_sl: sl ? fixed(-Math.abs(entry - sl) * perPrice, 2) : null,
+    profit_if_tp: tp ? fixed(Math.abs(tp - entry) * perPrice, 2) : null,
+    value_per_1_price_move: fixed(perPrice, 8),
+  };
+}
+
+function orderKind(type: PendingOrder["type"]): Exclude<OrderType, "market"> {
+  if (type.endsWith("STOP_LIMIT")) return "stop_limit";
+  return type.endsWith("_LIMIT") ? "limit" : "stop";
+}
+
+export function orderSide(type: PendingOrder["type"]): Side {
+  return type.startsWith("SELL") ? "SELL" : "BUY";
+}
+
+/** An absent field stays; 0 removes a level. */
+export interface OrderChange extends Levels {
+  price?: number;
+}
+
+export async function prepareModifyOrder(guard: TradeGuard, ticket: number, change: OrderChange) {
+  const { price, sl, tp } = change;
+  const asked: Asked = { action: "modify_order", ticket, price, sl, tp };
+  await guard.prime({ ticket });
+  const order = await ownOrder(guard, ticket, asked);
+  const { symbol, type, volume } = order;
+  if (price === undefined && sl === undefined && tp === undefined) {
+    throw guard.refusal(asked, symbol, ["give price, sl, tp or several of them (0 removes sl / tp)"]);
+  }
+
+  const [info, account] = await Promise.all([guard.broker.getSymbolInfo(symbol), guard.broker.getAccount()]);
+  const side = orderSide(type);
+  const moved = { entry: price ?? order.price_open, sl: sl ?? order.sl, tp: tp ?? order.tp };
+  const problems = [
+    ...(price === undefined ? [] : movedOrderProblems(type, price, info)),
+    ...stopProblems(side, moved.entry, moved.sl, moved.tp, info),
+    ...riskProblems(guard.limits, account.currency, info, { volume, ...moved }),
+  ];
+  if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
+
+  const request: TradeRequest = {
+    action: "modify_order",
+    ticket,
+    ...(price !== undefined && { price }),
+    ...(sl !== undefined && { sl }),
+    ...(tp !== undefined && { tp }),
+    ...foreignFlag(guard, order),
+  };
+  const broker_check = await brokerCheck(guard, request, symbol);
+  const at = (level: number) => resultAt(level, moved.entry, side === "BUY" ? 1 : -1, moneyPerPrice(info, volume));
+  const figures = {
+    order: `MODIFY ${words(type)} ${volume} ${symbol} (order ${ticket})`,
+    price: { from: order.price_open, to: moved.entry },
+    sl: { from: order.sl, to: moved.sl },
+    tp: { from: order.tp, to: moved.tp },
+    bid: info.bid,
+    ask: info.ask,
+    result_at_sl: at(moved.sl),
+    result_at_tp: at(moved.tp),
+    broker_check,
+  };
+  return { request, symbol, figures };
+}
+
+function movedOrderProblems(type: PendingOrder["type"], price: number, info: SymbolInfo): string[] {
+  if (!(price > 0)) return ["price must be above 0"];
+  const kind = orderKind(type);
+  return kind === "stop_limit"
+    ? ["the price of a stop-limit order cannot be moved here; cancel it and place a new one"]
+    : pendingPriceProblems(kind, orderSide(type), price, info);
+}

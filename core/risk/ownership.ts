@@ -1,0 +1,57 @@
+import type { PendingOrder, Position } from "../bridge/records.ts";
+import type { Asked } from "./checks.ts";
+import type { TradeGuard } from "./guard.ts";
+
+/** What tells whose a position, an order or a deal is; older experts give only the magic number. */
+interface Marked {
+  own?: boolean;
+  magic: number;
+}
+
+/** Whether this program opened the entry. */
+export function owns(guard: TradeGuard, entry: Marked): boolean {
+  return entry.own ?? entry.magic === guard.opts.magic;
+}
+
+export function mayManage(guard: TradeGuard, entry: Marked): boolean {
+  return guard.limits.manage_foreign_positions || owns(guard, entry);
+}
+
+/** The request's mark for entries that others opened; the expert refuses to touch them without it. */
+export function foreignFlag(guard: TradeGuard, entry: Marked): { foreign?: 1 } {
+  return owns(guard, entry) ? {} : { foreign: 1 };
+}
+
+export async function ownPosition(guard: TradeGuard, ticket: number, asked: Asked): Promise<Position> {
+  const position = (await guard.broker.getPositions()).find((each) => each.ticket === ticket);
+  if (!position) throw guard.refusal(asked, undefined, [`position ${ticket} not found`]);
+  if (mayManage(guard, position)) return position;
+  throw guard.refusal(asked, position.symbol, [
+    `position ${ticket} was not opened by the assistant (magic ${guard.opts.magic}); managing other entries is switched off`,
+  ]);
+}
+
+export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked): Promise<PendingOrder> {
+  const order = (await guard.broker.getPendingOrders()).find((each) => each.ticket === ticket);
+  if (!order) throw guard.refusal(asked, undefined, [`pending order ${ticket} not found`]);
+  if (mayManage(guard, order)) return order;
+  throw guard.refusal(asked, order.symbol, [
+    `order ${ticket} was not placed by the assistant (magic ${guard.opts.magic}); managing other entries is switched off`,
+  ]);
+}
+
+export interface AssistantEntries {
+  positions: Position[];
+  orders: PendingOrder[];
+  count: number;
+}
+
+/** What this program has open; the entries of others never use up its limits. */
+export async function assistantEntries(guard: TradeGuard): Promise<AssistantEntries> {
+  const [positions, orders] = await Promise.all([guard.broker.getPositions(), guard.broker.getPendingOrders()]);
+  const own = {
+    positions: positions.filter((each) => owns(guard, each)),
+    orders: orders.filter((each) => owns(guard, each)),
+  };
+  return { ...own, count: own.positions.length + own.orders.length };
+}

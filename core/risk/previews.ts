@@ -1,0 +1,220 @@
+import type { Position, SymbolInfo, TradeCheck, TradeRequest } from "../bridge/records.ts";
+import { type Asked, EPS, errorText, minimumProblems, stopProblems } from "./checks.ts";
+import type { TradeGuard } from "./guard.ts";
+import { moneyPerPrice, movedStopProblems } from "./loss.ts";
+import { magicProblem } from "./magic.ts";
+import { foreignFlag, mayManage, ownOrder, ownPosition, owns } from "./ownership.ts";
+import { fixed } from "./volume.ts";
+
+/** The expert's validation: its figures, "ok" where it gives none, "skipped" where it only happens with the send. */
+export type BrokerCheck = TradeCheck | "ok" | "skipped";
+
+/** What a preview shows beside its frame. */
+export interface Figures {
+  order: string;
+  broker_check?: BrokerCheck;
+}
+
+/** A checked request, ready to be kept under a token. */
+export interface Prepared<F extends Figures = Figures> {
+  request: TradeRequest;
+  symbol: string;
+  figures: F;
+}
+
+/** Has the expert validate the request; nothing is sent. */
+export async function brokerCheck(guard: TradeGuard, request: TradeRequest, symbol: string): Promise<BrokerCheck> {
+  await refuseUnmarked(guard, request, symbol);
+  try {
+    return (await guard.broker.trade(request, true)).check ?? "ok";
+  } catch (error) {
+    throw guard.refusal(request, symbol, [errorText(error)]);
+  }
+}
+
+/** Refuses what the expert could not tell from the entries of others. */
+export async function refuseUnmarked(guard: TradeGuard, request: TradeRequest, symbol: string): Promise<void> {
+  const problem = await magicProblem(guard, request);
+  if (problem) throw guard.refusal(request, symbol, [problem]);
+}
+
+const direction = (position: Position) => (position.type === "BUY" ? 1 : -1);
+
+/** The result if the price gets to `level`, for a level that is there. */
+export function resultAt(level: number, from: number, dir: number, perPrice: number): number | null {
+  return level ? fixed((level - from) * dir * perPrice, 2) : null;
+}
+
+export async function prepareClose(guard: TradeGuard, ticket: number, part?: number) {
+  const asked: Asked = { action: "close", ticket, volume: part };
+  await guard.prime({ ticket });
+  const position = await ownPosition(guard, ticket, asked);
+  const { symbol } = position;
+  const info = await guard.broker.getSymbolInfo(symbol);
+  const volume = part ?? position.volume;
+  const problems = minimumProblems(info, volume);
+  if (volume > position.volume + EPS) {
+    problems.unshift(`volume ${volume} is larger than the position (${position.volume})`);
+  }
+  if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
+
+  const deviation = guard.limits.max_deviation_points;
+  const request: TradeRequest = { action: "close", ticket, volume, deviation, ...foreignFlag(guard, position) };
+  const broker_check = await brokerCheck(guard, request, symbol);
+  const figures = {
+    order: `CLOSE ${volume} of ${position.type} ${position.volume} ${symbol} (ticket ${ticket})`,
+    opened_at: position.price_open,
+    price_now: position.price_current,
+    estimated_result: fixed((position.profit * volume) / position.volume, 2),
+    broker_check,
+  };
+  return { request, symbol, figures };
+}
+
+export async function prepareCloseMany(guard: TradeGuard, tickets: readonly number[], onlyProfit: boolean) {
+  const asked: Asked = { action: "close_many", tickets, ...(onlyProfit && { only_profit: 1 }) };
+  await guard.prime({});
+  const found = (await guard.broker.getPositions()).filter((position) => tickets.includes(position.ticket));
+  const allowed = found.filter((position) => mayManage(guard, position));
+  if (allowed.length === 0) {
+    throw guard.refusal(asked, undefined, [
+      found.length === 0
+        ? "none of these positions is open"
+        : "none of these positions was opened by the assistant; managing other entries is switched off",
+    ]);
+  }
+
+  const symbols = [...new Set(allowed.map((position) => position.symbol))];
+  const symbol = symbols.length === 1 ? symbols[0] : "*";
+  const request: TradeRequest = {
+    action: "close_many",
+    tickets: allowed.map((position) => position.ticket).join(","),
+    ...(onlyProfit && { only_profit: 1 }),
+    deviation: guard.limits.max_deviation_points,
+    ...(allowed.some((position) => !owns(guard, position)) && { foreign: 1 }),
+  };
+  const broker_check = await brokerCheck(guard, request, symbol);
+  const counted = onlyProfit ? allowed.filter((position) => position.profit > 0) : allowed;
+  const note = onlyProfit ? " (only those in profit)" : "";
+  const figures = {
+    order: `CLOSE ${allowed.length} positions${note}: ${symbols.join(", ")}`,
+    positions: allowed.length,
+    left_out: tickets.length - allowed.length,
+    estimated_result: fixed(
+      counted.reduce((sum, position) => sum + position.profit, 0),
+      2,
+    ),
+    broker_check,
+  };
+  return { request, symbol, figures };
+}
+
+/** 0 removes a level, an absent one stays. */
+export interface Levels {
+  sl?: number;
+  tp?: number;
+}
+
+export const NO_LEVELS = "give sl, tp or both (0 removes the level)";
+
+export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp }: Levels) {
+  const asked: Asked = { action: "modify", ticket, sl, tp };
+  await guard.prime({ ticket });
+  const position = await ownPosition(guard, ticket, asked);
+  const { symbol, type, volume } = position;
+  if (sl === undefined && tp === undefined) throw guard.refusal(asked, symbol, [NO_LEVELS]);
+
+  const info = await guard.broker.getSymbolInfo(symbol);
+  const priceNow = type === "BUY" ? info.bid : info.ask;
+  const problems = stopProblems(type, priceNow, sl, tp, info, "the current price ");
+  if (sl !== undefined && owns(guard, position) && guard.limits.max_risk_per_trade_usd !== null) {
+    const { currency } = await guard.broker.getAccount();
+    problems.push(...movedStopProblems(guard.limits, currency, info, position, sl));
+  }
+  if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
+
+  const levels = { ...(sl !== undefined && { sl }), ...(tp !== undefined && { tp }) };
+  const request: TradeRequest = { action: "modify", ticket, ...levels, ...foreignFlag(guard, position) };
+  const broker_check = await brokerCheck(guard, request, symbol);
+  const at = (level: number) => resultAt(level, position.price_open, direction(position), moneyPerPrice(info, volume));
+  const figures = {
+    order: `MODIFY ${type} ${volume} ${symbol} (ticket ${ticket})`,
+    sl: { from: position.sl, to: sl ?? position.sl },
+    tp: { from: position.tp, to: tp ?? position.tp },
+    price_now: priceNow,
+    result_at_sl: at(sl ?? position.sl),
+    result_at_tp: at(tp ?? position.tp),
+    broker_check,
+  };
+  return { request, symbol, figures };
+}
+
+/** Price distances that the expert keeps by itself; all 0 removes the rule. */
+export interface AutoRule {
+  be_trigger?: number;
+  be_offset?: number;
+  trail?: number;
+}
+
+export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoRule) {
+  const { be_trigger = 0, be_offset = 0, trail = 0 } = rule;
+  const asked: Asked = { action: "auto", ticket, be_trigger, be_offset, trail };
+  await guard.prime({ ticket });
+  const position = await ownPosition(guard, ticket, asked);
+  const { symbol, type, volume, price_open } = position;
+  const info = await guard.broker.getSymbolInfo(symbol);
+  const problems = autoProblems(info, be_trigger, be_offset, trail);
+  if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
+
+  const request: TradeRequest = {
+    action: "auto",
+    ticket,
+    be_trigger,
+    be_offset,
+    trail,
+    ...foreignFlag(guard, position),
+  };
+  const broker_check = await brokerCheck(guard, request, symbol);
+  const what = be_trigger === 0 && trail === 0 ? "REMOVE automatic stop rule of" : "AUTOMATIC STOP for";
+  const reached = (distance: number) => fixed(price_open + direction(position) * distance, info.digits);
+  const figures = {
+    order: `${what} ${type} ${volume} ${symbol} (ticket ${ticket})`,
+    opened_at: price_open,
+    price_now: position.price_current,
+    break_even: be_trigger
+      ? { when_price_reaches: reached(be_trigger), stop_moves_to: reached(be_offset) }
+      : ("off" as const),
+    trailing: trail ? { starts_when_price_reaches: reached(trail), stop_follows_at_distance: trail } : ("off" as const),
+    note: "Applied by the EA inside MT5 every second, also while this server is off. It stops when MT5 is closed or the EA is removed from the chart.",
+    broker_check,
+  };
+  return { request, symbol, figures };
+}
+
+function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: number): string[] {
+  const minimum = fixed(info.stops_level * info.point, info.digits);
+  const tooClose = (distance: number) => distance < minimum - EPS;
+  const problems: string[] = [];
+  if (trigger > 0 && offset > trigger) problems.push("be_offset must not be larger than be_trigger");
+  if (trigger === 0 && offset > 0) problems.push("be_offset needs be_trigger");
+  if (trail > 0 && tooClose(trail)) {
+    problems.push(`trail is closer than the broker minimum stop distance (${minimum})`);
+  }
+  if (trigger > 0 && tooClose(trigger - offset)) {
+    problems.push(`be_trigger - be_offset is closer than the broker minimum stop distance (${minimum})`);
+  }
+  return problems;
+}
+
+export async function prepareCancel(guard: TradeGuard, ticket: number) {
+  await guard.prime({ ticket });
+  const order = await ownOrder(guard, ticket, { action: "cancel", ticket });
+  const { symbol, type, volume, price_open } = order;
+  const request: TradeRequest = { action: "cancel", ticket, ...foreignFlag(guard, order) };
+  const broker_check = await brokerCheck(guard, request, symbol);
+  const figures = {
+    order: `CANCEL ${type} ${volume} ${symbol} at ${price_open} (ticket ${ticket})`,
+    broker_check,
+  };
+  return { request, symbol, figures };
+}

@@ -1,0 +1,94 @@
+import type { Side } from "../bridge/records.ts";
+import { resolveSymbol } from "../tools/symbols.ts";
+import { lotProblems, minimumProblems, stepProblems } from "./checks.ts";
+import type { ConfirmResult, Mode, TradeGuard } from "./guard.ts";
+import { openRequest, prepareOpen, type QuickCheck } from "./order-previews.ts";
+import { mayManage } from "./ownership.ts";
+
+const QUICK_BURST_MS = 1500;
+
+/** A market order without stop loss and take profit. */
+export interface QuickOrder {
+  symbol: string;
+  side: Side;
+  volume: number;
+  comment?: string;
+}
+
+/** The last quick order that was sent: the clicks that follow within a moment go by its check. */
+export interface QuickBurst {
+  at: number;
+  account: string | undefined;
+  symbol: string;
+  check: QuickCheck;
+}
+
+/** Checks and sends in one call. */
+export async function quickOpen(guard: TradeGuard, quick: QuickOrder): Promise<ConfirmResult> {
+  const { era } = guard;
+  const account = guard.opts.account();
+  const symbol = await resolveSymbol(guard.broker, quick.symbol);
+  const order = { ...quick, type: "market" } as const;
+
+  const burst = guard.quickBurst;
+  if (burst && goesOn(guard, burst, account, symbol, quick.volume)) {
+    const { info } = burst.check;
+    const { confirm_token } = guard.store({
+      request: openRequest(guard, order, symbol, 0),
+      symbol,
+      figures: {
+        order: `${quick.side} MARKET ${quick.volume} ${symbol}`,
+        entry_price: quick.side === "BUY" ? info.ask : info.bid,
+        checked_in_burst: true,
+      },
+    });
+    try {
+      return await guard.confirm(confirm_token, { checked: burst.check });
+    } catch (error) {
+      guard.quickBurst = undefined;
+      throw error;
+    }
+  }
+
+  guard.quickBurst = undefined;
+  const { check, ...prepared } = await prepareOpen(guard, order, true);
+  guard.assertEra(era);
+  const result = await guard.confirm(guard.store(prepared).confirm_token, { checked: check });
+  if (result.executed && guard.era === era) guard.quickBurst = { at: guard.now(), account, symbol, check };
+  return result;
+}
+
+function goesOn(
+  guard: TradeGuard,
+  burst: QuickBurst,
+  account: string | undefined,
+  symbol: string,
+  volume: number,
+): boolean {
+  const { info, free, opens } = burst.check;
+  return (
+    burst.account === account &&
+    burst.symbol === symbol &&
+    guard.now() - burst.at < QUICK_BURST_MS &&
+    guard.opens - opens < free &&
+    [...lotProblems(guard.limits, volume), ...minimumProblems(info, volume), ...stepProblems(info, volume)].length === 0
+  );
+}
+
+export type CloseAllResult =
+  | (ConfirmResult & { order: string; positions: number; estimated_result: number })
+  | { mode: Mode; executed: false; positions: 0; note: string };
+
+/** Closes everything that may be managed, in one call. */
+export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
+  const { era, mode } = guard;
+  await guard.prime({});
+  const positions = (await guard.broker.getPositions()).filter((position) => mayManage(guard, position));
+  if (positions.length === 0) {
+    return { mode, executed: false, positions: 0, note: "there is no open position to close" };
+  }
+  const tickets = positions.map((position) => position.ticket);
+  const { confirm_token, order, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit);
+  guard.assertEra(era);
+  return { ...(await guard.confirm(confirm_token)), order, positions: positions.length, estimated_result };
+}

@@ -1,0 +1,57 @@
+import type { AccountInfo, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
+import { EPS, lotProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
+import type { TradeGuard } from "./guard.ts";
+import type { RiskLimits } from "./limits.ts";
+import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
+import { timingProblems } from "./timing.ts";
+import { fixed } from "./volume.ts";
+
+type OpenRequest = Extract<TradeRequest, { action: "open" }>;
+
+/** What may have changed since a new order was previewed. `positions` are this program's. */
+export async function recheckOpen(
+  guard: TradeGuard,
+  request: OpenRequest,
+  positions: readonly Position[],
+): Promise<string[]> {
+  const { limits, broker } = guard;
+  const { symbol } = request;
+  const fences = lotProblems(limits, request.volume);
+  if (!(await symbolAllowed(guard, symbol))) fences.unshift(notAllowed(limits, symbol, " any more"));
+  if (fences.length > 0) return fences;
+
+  const watched = [
+    limits.max_risk_per_trade_usd,
+    limits.max_daily_loss_usd,
+    limits.max_spread_points,
+    limits.news_block_minutes,
+    limits.trading_hours_wib,
+  ];
+  if (watched.every((limit) => limit === null)) return [];
+
+  const [info, account] = await Promise.all([broker.getSymbolInfo(symbol), broker.getAccount()]);
+  const problems = spreadProblems(limits, info, "now ");
+  if (request.type === "market") problems.push(...movedPriceProblems(limits, request, info, account));
+  if (limits.max_daily_loss_usd !== null) {
+    const day = await dayResult(guard, account.server_time, positions);
+    problems.push(...dailyLossProblems(limits, account.currency, day, true));
+  }
+  return [...problems, ...(await timingProblems(guard, info, account.server_time))];
+}
+
+function movedPriceProblems(
+  limits: RiskLimits,
+  request: OpenRequest,
+  info: SymbolInfo,
+  account: AccountInfo,
+): string[] {
+  const max = limits.max_risk_per_trade_usd;
+  if (max === null) return [];
+  const entry = request.side === "BUY" ? info.ask : info.bid;
+  const loss = request.sl ? lossInUsd(account.currency, info, request.volume, Math.abs(entry - request.sl)) : undefined;
+  if (loss === undefined || !Number.isFinite(loss)) {
+    return ["the risk of this order cannot be worked out any more; run the preview again"];
+  }
+  if (loss <= max + EPS) return [];
+  return [`the price moved: loss at the stop is now ${fixed(loss, 2)} USD; the limit is ${max} USD per order`];
+}

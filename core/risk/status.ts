@@ -1,0 +1,123 @@
+import type { EaLimits } from "../bridge/records.ts";
+import { errorText } from "./checks.ts";
+import type { Mode, TradeGuard } from "./guard.ts";
+import type { RiskLimits } from "./limits.ts";
+import { dayResult } from "./loss.ts";
+import { orderMagic } from "./magic.ts";
+import { unitsPerUsd } from "./money.ts";
+import type { AiPause, OrderMagic } from "./options.ts";
+import { assistantEntries } from "./ownership.ts";
+import { insideHours } from "./timing.ts";
+import { fixed } from "./volume.ts";
+
+export interface GuardStatus {
+  mode: Mode;
+  mode_note: string;
+  server_limits: RiskLimits & { magic: number; order_magic: OrderMagic["mode"] };
+  ea_limits: EaLimits | { error: string };
+  ea_limits_note: string;
+  assistant_entries_now: number;
+  assistant_entries_left: number;
+}
+
+export async function guardStatus(guard: TradeGuard): Promise<GuardStatus> {
+  const { limits, mode } = guard;
+  const [entries, ea_limits] = await Promise.all([
+    assistantEntries(guard),
+    guard.broker.getTradeLimits().catch((error: unknown) => ({ error: errorText(error) })),
+  ]);
+  return {
+    mode,
+    mode_note:
+      mode === "DRY_RUN"
+        ? "DRY_RUN: confirm_trade only validates with the broker; no order is sent."
+        : "LIVE: confirm_trade sends real orders.",
+    server_limits: { ...limits, magic: guard.opts.magic, order_magic: orderMagic(guard).mode },
+    ea_limits,
+    ea_limits_note:
+      "max_lot or max_entries of 0 in ea_limits means the EA sets no limit of its own; server_limits then decide alone.",
+    assistant_entries_now: entries.count,
+    assistant_entries_left: left(limits.max_assistant_entries, entries.count),
+  };
+}
+
+const left = (max: number, used: number) => Math.max(0, max - used);
+
+/** How much room the limits leave right now. The limits and the day's figures are in USD. */
+export interface RiskBudget {
+  mode: Mode;
+  ai_paused: AiPause | false;
+  can_open_now: boolean;
+  blockers: string[];
+  entries: { open: number; max: number; left: number };
+  max_lot_per_order: number;
+  max_risk_per_trade_usd: number | null;
+  daily_loss: {
+    limit_usd: number | null;
+    result_today_usd: number | null;
+    closed_usd: number | null;
+    floating_usd: number | null;
+    left_usd: number | null;
+  };
+  orders_per_hour: { sent_last_hour: number; max: number | null; left: number | null };
+  trading_hours_wib: string | null;
+  news_block_minutes: number | null;
+  inside_trading_hours: boolean;
+  account: { currency: string; balance: number; equity: number; margin_free: number; margin_level: number };
+  note: string;
+}
+
+export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
+  const { limits, broker, opts } = guard;
+  await guard.prime({ history: true });
+  const [entries, account] = await Promise.all([assistantEntries(guard), broker.getAccount()]);
+  const day = await dayResult(guard, account.server_time, entries.positions);
+  const units = unitsPerUsd(account.currency);
+  const usd = (amount: number) => (units ? fixed(amount / units, 2) : null);
+
+  const limit = limits.max_daily_loss_usd;
+  const result = usd(day.total);
+  const lossLeft = limit === null || result === null ? null : fixed(left(limit, -result), 2);
+  const sent = guard.ordersLastHour();
+  const maxSent = limits.max_orders_per_hour;
+  const hours = limits.trading_hours_wib;
+  const inside = hours === null || insideHours(hours, guard.now());
+  const pause = opts.aiPause?.();
+  const entriesLeft = left(limits.max_assistant_entries, entries.count);
+
+  const blockers: string[] = [];
+  if (pause) blockers.push(`trading by AI is paused${pause.reason && `: ${pause.reason}`}`);
+  if (entriesLeft === 0) blockers.push("no entries left");
+  if (lossLeft !== null && lossLeft <= 0) blockers.push("the daily loss limit is reached");
+  if (maxSent !== null && sent >= maxSent) blockers.push("the orders-per-hour limit is reached");
+  if (!inside) blockers.push(`outside the trading hours ${hours} WIB`);
+
+  return {
+    mode: guard.mode,
+    ai_paused: pause ?? false,
+    can_open_now: blockers.length === 0,
+    blockers,
+    entries: { open: entries.count, max: limits.max_assistant_entries, left: entriesLeft },
+    max_lot_per_order: limits.max_lot_per_order,
+    max_risk_per_trade_usd: limits.max_risk_per_trade_usd,
+    daily_loss: {
+      limit_usd: limit,
+      result_today_usd: result,
+      closed_usd: usd(day.realized),
+      floating_usd: usd(day.floating),
+      left_usd: lossLeft,
+    },
+    orders_per_hour: { sent_last_hour: sent, max: maxSent, left: maxSent === null ? null : left(maxSent, sent) },
+    trading_hours_wib: hours,
+    news_block_minutes: limits.news_block_minutes,
+    inside_trading_hours: inside,
+    account: {
+      currency: account.currency,
+      balance: account.balance,
+      equity: account.equity,
+      margin_free: account.free_margin,
+      margin_level: account.margin_level,
+    },
+    note: "news_block_minutes and the spread limit are checked per symbol when an order is previewed.",
+  };
+}
