@@ -1,0 +1,220 @@
+import { type Series, scratch } from "./bars.ts";
+import { carried, REPLAY_MISS, type SeriesKernel } from "./replay.ts";
+
+/*
+ * Running averages: one pass, whatever the period, and safe in a replay. A value appears once `n` values are there.
+ * A flat stretch gives exactly its price: rounding alone must never make a close cross its own average.
+ */
+
+/** The simple average of the last n values; bars without a value are skipped and get none. */
+export const sma2 = (values: Series, n: number): Series => carried(smaRun, values, n, [0, 0, 0, 0, 0, Number.NaN]);
+
+/** The exponential average, begun with the simple average of the first n values. */
+export const ema2 = (values: Series, n: number): Series => carried(smoothRun, values, n, [2 / (n + 1), 0, 0, 0]);
+
+/** Wilder's smoothing: an exponential average in which the newest value weighs 1/n. */
+export const wilder = (values: Series, n: number): Series => carried(smoothRun, values, n, [1 / n, 0, 0, 0]);
+
+/** The sum of the last n values. */
+export function sum(values: Series, n: number): Series {
+  const out = sma2(values, n);
+  for (let i = 0; i < out.length; i++) out[i] *= n;
+  return out;
+}
+
+/** The population deviation of the last n values from their average; none while one of them is missing. */
+export const stdev = (values: Series, n: number): Series => carried(stdevRun, values, n, [0, 0, 0, 0, 0, 0]);
+
+/** The average in which the newest of n values weighs n and the oldest 1; none while one of them is missing. */
+export const wma = (values: Series, n: number): Series => carried(wmaRun, values, n, [0, 0, 0, 0, 0]);
+
+/** Where the least-squares line through the last n values ends; none while one is missing, nor for n = 1. */
+export function linreg(values: Series, n: number): Series {
+  const weighted = wma(values, n);
+  const simple = sma2(values, n);
+  const out = scratch(values.length);
+  // The line's end lies exactly here, so no sums of products are needed.
+  for (let i = 0; i < out.length; i++) out[i] = n > 1 ? 3 * weighted[i] - 2 * simple[i] : Number.NaN;
+  return out;
+}
+
+/** Wilder's relative strength index; `flat` is its value while nothing has moved at all. */
+export function rsiOf(values: Series, n: number, flat = 50): Series {
+  const up = scratch(values.length);
+  const down = scratch(values.length);
+  up[0] = down[0] = Number.NaN;
+  for (let i = 1; i < values.length; i++) {
+    const change = values[i] - values[i - 1];
+    up[i] = Math.max(0, change);
+    down[i] = Math.max(0, -change);
+  }
+  const gain = wilder(up, n);
+  const loss = wilder(down, n);
+  const out = scratch(values.length);
+  for (let i = 0; i < out.length; i++) {
+    if (loss[i] === 0) out[i] = gain[i] === 0 ? flat : 100;
+    else out[i] = 100 - 100 / (1 + gain[i] / loss[i]);
+  }
+  return out;
+}
+
+/**
+ * The window's sum, what rounding cut off it, how many values it holds, how many bars back the oldest of them lies,
+ * how often the newest value has repeated, and that value.
+ */
+const smaRun: SeriesKernel = (values, n, out, from, to, state) => {
+  let [sum, lost, count, back, same, last] = state;
+  let oldest = from - back;
+  if (oldest < 0) throw REPLAY_MISS;
+  for (let i = from; i < to; i++) {
+    const x = values[i];
+    out[i] = Number.NaN;
+    if (Number.isNaN(x)) continue;
+    same = x === last ? same + 1 : 1;
+    last = x;
+    let next = sum + x;
+    let part = next - sum;
+    lost += sum - (next - part) + (x - part);
+    sum = next;
+    if (count === 0) oldest = i;
+    if (count < n) {
+      count++;
+    } else {
+      const gone = -values[oldest];
+      next = sum + gone;
+      part = next - sum;
+      lost += sum - (next - part) + (gone - part);
+      sum = next;
+      do oldest++;
+      while (Number.isNaN(values[oldest]));
+    }
+    if (count === n) out[i] = same >= n ? x : (sum + lost) / n;
+  }
+  state[0] = sum;
+  state[1] = lost;
+  state[2] = count;
+  state[3] = to - oldest;
+  state[4] = same;
+  state[5] = last;
+};
+
+/** The weight of a new value, the sum and the number of the first n values, and the average. */
+const smoothRun: SeriesKernel = (values, n, out, from, to, state) => {
+  let [weight, sum, count, average] = state;
+  for (let i = from; i < to; i++) {
+    const x = values[i];
+    out[i] = Number.NaN;
+    if (Number.isNaN(x)) continue;
+    if (count < n) {
+      sum += x;
+      count++;
+      if (count < n) continue;
+      average = sum / n;
+    } else {
+      average += (x - average) * weight;
+    }
+    if (n === 1) average = x;
+    out[i] = average;
+  }
+  state[0] = weight;
+  state[1] = sum;
+  state[2] = count;
+  state[3] = average;
+};
+
+/**
+ * A base near the window's average, the sum of the values' distances from it and the sum of their squares, the largest
+ * sum of squares since the base was chosen, how many values came without a break, and how often the newest repeated.
+ */
+const stdevRun: SeriesKernel = (values, n, out, from, to, state) => {
+  let [base, sum, squares, peak, count, same] = state;
+  for (let i = from; i < to; i++) {
+    const x = values[i];
+    out[i] = Number.NaN;
+    if (Number.isNaN(x)) {
+      count = 0;
+      continue;
+    }
+    if (count === 0) {
+      base = x;
+      sum = squares = peak = 0;
+    }
+    same = count > 0 && x === values[i - 1] ? same + 1 : 1;
+    const come = x - base;
+    sum += come;
+    squares += come * come;
+    if (count < n) {
+      count++;
+    } else {
+      const gone = values[i - n] - base;
+      sum -= gone;
+      squares -= gone * gone;
+    }
+    peak = Math.max(peak, squares);
+    if (count < n) continue;
+    if (same >= n) {
+      out[i] = 0;
+      continue;
+    }
+    let spread = squares - (sum * sum) / n;
+    if (spread * 1000 < peak) {
+      // The sums have seen much larger numbers than what is left of them: begin again, or their last digits are noise.
+      base += sum / n;
+      sum = squares = 0;
+      for (let j = i - n + 1; j <= i; j++) {
+        const distance = values[j] - base;
+        sum += distance;
+        squares += distance * distance;
+      }
+      peak = squares;
+      spread = squares - (sum * sum) / n;
+    }
+    out[i] = Math.sqrt(Math.max(0, spread) / n);
+  }
+  state[0] = base;
+  state[1] = sum;
+  state[2] = squares;
+  state[3] = peak;
+  state[4] = count;
+  state[5] = same;
+};
+
+/** How many values came without a break, their sum, their weighted sum, the bars until both are summed afresh, and how
+ * often the newest value repeated. */
+const wmaRun: SeriesKernel = (values, n, out, from, to, state) => {
+  let [count, sum, weighted, left, same] = state;
+  const weights = (n * (n + 1)) / 2;
+  for (let i = from; i < to; i++) {
+    const x = values[i];
+    out[i] = Number.NaN;
+    if (Number.isNaN(x)) {
+      count = 0;
+      continue;
+    }
+    same = count > 0 && x === values[i - 1] ? same + 1 : 1;
+    if (count < n) {
+      count++;
+      left = 0;
+      if (count < n) continue;
+    }
+    if (left === 0) {
+      // Once every n bars, so that rounding has no time to add up.
+      sum = weighted = 0;
+      for (let j = 1; j <= n; j++) {
+        sum += values[i - n + j];
+        weighted += values[i - n + j] * j;
+      }
+      left = n;
+    } else {
+      weighted += n * x - sum;
+      sum += x - values[i - n];
+    }
+    left--;
+    out[i] = same >= n ? x : weighted / weights;
+  }
+  state[0] = count;
+  state[1] = sum;
+  state[2] = weighted;
+  state[3] = left;
+  state[4] = same;
+};

@@ -1,0 +1,185 @@
+import { Bars, type Series, withScratch } from "./bars.ts";
+import { StudyCache } from "./cache.ts";
+import { N } from "./inputs.ts";
+import type { Candle, StudyInputs, StudyResult, StudySpec } from "./records.ts";
+import { type ReplayContext, type ReplaySlot, withReplay } from "./replay.ts";
+import type { Figures, Study } from "./study.ts";
+
+/*
+ * A live chart asks for every study again on every tick, over up to 50,000 candles of which only the last has changed.
+ * These are the three ways of answering: in full, by renewing the forming bar alone, or from the closed bars.
+ */
+
+type Calc = StudySpec["calc"];
+
+/** A first pass whose forming bar can be renewed. */
+interface KeptResult {
+  full: StudyResult;
+  slots: ReplaySlot[];
+  /** How many of its events and marks stand on closed bars. */
+  events: number;
+  marks: number;
+}
+
+export const KEPT_MAX = 256;
+export const CACHE_MAX = 96;
+
+/** Null marks a pass that cannot be replayed. */
+const kept = new StudyCache<KeptResult | null>(KEPT_MAX);
+const closed = new StudyCache<StudyResult>(CACHE_MAX);
+
+/** Computes a study over all candles. */
+export function inFull(study: Study): Calc {
+  return (candles, inputs, env = {}) =>
+    withScratch(() => resultOf(study.compute(new Bars(candles), inputs, env), candles.length));
+}
+
+/** Computes a study over all candles once a bar, and over the newest few on every further tick of that bar. */
+export function tailable(study: Study): Calc {
+  const full = inFull(study);
+  return (candles, inputs, env = {}) => {
+    const n = candles.length;
+    const { len, back } = tailLength(study, inputs);
+    if (n < len + 9) return full(candles, inputs, env);
+
+    const name = `${study.id} ${JSON.stringify(inputs)} `;
+    const key = name + stamp(candles, n);
+    const entry = kept.get(key);
+    if (entry === null) return full(candles, inputs, env);
+
+    const context = { k: 0, keep: len - 1, back, bad: false };
+    if (entry) {
+      const replay: ReplayContext = { ...context, tick: true, slots: entry.slots, len };
+      const renewed = withScratch(() => {
+        try {
+          const part = withReplay(replay, () => study.compute(new Bars(candles.slice(n - len)), inputs, env));
+          return replay.k === entry.slots.length && renew(entry, part, n, len);
+        } catch {
+          // Whatever went wrong, the full pass below either does better or tells it.
+          return false;
+        }
+      });
+      if (renewed) return { ...entry.full };
+    }
+
+    let value: KeptResult | null = null;
+    let result: StudyResult;
+    if (entry) {
+      result = full(candles, inputs, env);
+    } else {
+      const record: ReplayContext = { ...context, tick: false, slots: [], len: n };
+      result = withReplay(record, () => full(candles, inputs, env));
+      const complete = Object.values(result.plots).every((plot) => plot.length === n);
+      if (!record.bad && complete) {
+        value = {
+          full: result,
+          slots: record.slots,
+          events: before(n - 1, result.events),
+          marks: before(n - 1, result.draw?.marks),
+        };
+      }
+    }
+    kept.set(key, value, name + barName(candles[n - 1]), name + barName(candles[n - 2]));
+    return result;
+  };
+}
+
+/** Computes a study over the closed bars, once a bar; the forming bar repeats the values of the one before it. */
+export function onClosed(study: Study): Calc {
+  return (candles, inputs, env = {}) => {
+    const n = candles.length;
+    const compute = () =>
+      withScratch(() => resultOf(study.compute(new Bars(candles.slice(0, -1)), inputs, env), n, "repeat"));
+    if (n < 2) return compute();
+
+    const last = candles[n - 2];
+    const name = `${study.id} ${JSON.stringify(inputs)} ${env.serverOffsetHours ?? ""} `;
+    const figures = `${last.high} ${last.low} ${last.close} ${last.tick_volume}`;
+    const key = `${name}${n} ${barName(candles[0])} ${barName(last)} ${figures}`;
+    let result = closed.get(key);
+    if (!result) {
+      result = compute();
+      closed.set(key, result, name + barName(last), n > 2 ? name + barName(candles[n - 3]) : "");
+    }
+    return result;
+  };
+}
+
+/** The window in which a study's last bar comes out right: its periods three times over, and some. */
+export function tailLength(study: Study, inputs: StudyInputs): { len: number; back: number } {
+  let periods = 0;
+  for (const input of study.inputs) if (input.type === "int") periods += N(inputs, input.key);
+  return { len: 3 * periods + 60, back: periods + 20 };
+}
+
+const barName = (candle: Candle): string => `${candle.time} ${candle.open}`;
+
+/** Tells one set of closed bars from another without reading all of them. */
+export function stamp(candles: readonly Candle[], n: number): string {
+  const forming = n - 1;
+  const recent = Math.max(0, forming - 48);
+  let sum = 0;
+  for (let i = 0; i < forming; i += i < recent ? Math.min(16, recent - i) : 1) {
+    const { open, high, low, close, tick_volume } = candles[i];
+    sum += close * ((i % 8) + 1) + high * 3 + low * 7 + open * 11 + tick_volume;
+  }
+  return `${n} ${candles[0].time} ${candles[forming - 1].time} ${barName(candles[forming])} ${sum}`;
+}
+
+/** Writes the last bar of a replay into the kept lists; refuses, and changes nothing, when the two do not fit. */
+export function renew({ full, events, marks }: KeptResult, part: Figures, n: number, len: number): boolean {
+  const tones = Object.entries(full.draw?.lineTones ?? {});
+  const fits =
+    Object.keys(full.plots).every((key) => part.plots[key]?.length === len) &&
+    tones.every(([key]) => part.draw?.lineTones?.[key]?.length === len) &&
+    (!full.tone || part.tone?.length === len) &&
+    (!full.draw?.bg || part.draw?.bg?.length === len);
+  if (!fits) return false;
+
+  for (const [key, plot] of Object.entries(full.plots)) {
+    const value = part.plots[key][len - 1];
+    plot[n - 1] = Number.isNaN(value) ? null : value;
+  }
+  for (const [key, list] of tones) list[n - 1] = part.draw!.lineTones![key][len - 1];
+  if (full.tone) full.tone[n - 1] = part.tone![len - 1];
+  if (full.draw?.bg) full.draw.bg[n - 1] = part.draw!.bg![len - 1];
+  renewLast(full.events, events, part.events, n, len);
+  renewLast(full.draw?.marks, marks, part.draw?.marks, n, len);
+  return true;
+}
+
+function renewLast<T extends { i: number }>(
+  list: T[] | undefined,
+  keep: number,
+  part: T[] | undefined,
+  n: number,
+  len: number,
+): void {
+  if (!list) return;
+  list.length = keep;
+  for (const item of part ?? []) if (item.i === len - 1) list.push({ ...item, i: n - 1 });
+}
+
+function before(bar: number, list: { i: number }[] = []): number {
+  let count = list.length;
+  while (count > 0 && list[count - 1].i >= bar) count--;
+  return count;
+}
+
+function resultOf(figures: Figures, n: number, ending?: "repeat"): StudyResult {
+  const plots: StudyResult["plots"] = {};
+  for (const [key, values] of Object.entries(figures.plots)) plots[key] = listOf(values, ending ? n : values.length);
+  const { tone, events, draw } = figures;
+  return { plots, ...(tone && { tone: Array.from(tone) }), ...(events && { events }), ...(draw && { draw }) };
+}
+
+/** The values as a list of `length`, the last one repeated where they are fewer. */
+function listOf(values: Series, length: number): (number | null)[] {
+  const list = new Array<number | null>(length);
+  let last: number | null = null;
+  for (let i = 0; i < length; i++) {
+    if (i < values.length) last = Number.isNaN(values[i]) ? null : values[i];
+    list[i] = last;
+  }
+  return list;
+}

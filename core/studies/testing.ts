@@ -1,0 +1,34 @@
+import type { Candle } from "./records.ts";
+
+/** Candles for tests: from closes alone, or from [open, high, low, close, tick volume]. One an hour from a Monday on. */
+export function candlesOf(rows: readonly (number | readonly number[])[], minutes = 60): Candle[] {
+  return rows.map((row, i) => {
+    const [open, high, low, close, tick_volume = 100] = typeof row === "number" ? [row, row, row, row] : row;
+    const time = new Date(Date.UTC(2024, 0, 1) + i * minutes * 60_000).toISOString();
+    return { time, open, high, low, close, tick_volume };
+  });
+}
+
+/** The same market-like walk every time: trends, gaps, quiet hours, and stretches in which nothing moves. */
+export function realistic(count: number, scale = 1, seed = 7): Candle[] {
+  let state = seed;
+  const random = () => {
+    state = (state * 16_807) % 2_147_483_647;
+    return state / 2_147_483_647;
+  };
+  let price = 100;
+  const rows = Array.from({ length: count }, (_, i) => {
+    const flat = i % 997 > 930;
+    if (i % 400 === 399) price *= 1 + (random() - 0.5) / 20;
+    const open = price;
+    const width = flat ? 0 : 0.05 + random() * (i % 24 < 8 ? 0.1 : 0.5);
+    // Quotes move in whole points; equal highs and closes are common.
+    const point = (value: number) => Math.round(value * 100) / 100;
+    price = Math.max(1, point(open + (random() - 0.5 + Math.sin(i / 300) / 20) * width * 2));
+    const high = point(Math.max(open, price) + random() * width);
+    const low = point(Math.min(open, price) - random() * width);
+    const volume = flat && i % 2 ? 0 : Math.ceil(random() * 900);
+    return [point(open) * scale, high * scale, low * scale, price * scale, volume];
+  });
+  return candlesOf(rows);
+}
