@@ -1,4 +1,4 @@
-import { unwrapBroker } from "../accounts/routing.ts";
+import { unwrapBroker } from "../accounts/routed-broker.ts";
 import type { Broker } from "../broker/broker.ts";
 
 export { SESSIONS, sessionOf } from "../analysis/trading-sessions.ts";
