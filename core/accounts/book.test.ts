@@ -1,0 +1,66 @@
+import { beforeEach, expect, test } from "vitest";
+import { AccountBook, accountLabel } from "./book.ts";
+
+let book: AccountBook;
+const at = (minute: number) => new Date(Date.UTC(2026, 0, 5, 10, minute));
+const visit = (login: string, minute = 0, server = "Broker-Live") =>
+  book.seen(`${server}:${login}`, login, server, at(minute));
+
+beforeEach(() => {
+  book = new AccountBook(":memory:");
+});
+
+test("a new account takes the lowest free colour; a later visit changes only when it was seen", () => {
+  expect(["1", "2", "3", "4"].map((login, i) => visit(login, i).color)).toEqual([0, 1, 2, 3]);
+  book.forget("Broker-Live:3");
+  expect(visit("5", 5).color).toBe(2);
+  const again = visit("1", 9);
+  expect(again).toMatchObject({ color: 0, first_seen: at(0).toISOString(), last_seen: at(9).toISOString() });
+  expect(book.list().map(({ login }) => login)).toEqual(["1", "2", "4", "5"]);
+  for (let i = 6; i < 12; i++) visit(String(i), i);
+  expect([visit("20").color, visit("21").color]).toEqual([0, 1]);
+});
+
+test("an alias names one account only", () => {
+  visit("1");
+  visit("2");
+  const first = "Broker-Live:1";
+  expect(accountLabel(book.setAlias(first, " Main "))).toBe("Main");
+  const pattern =
+    "alias: 1 to 24 letters, digits, spaces, dots, dashes or underscores, starting with a letter or digit";
+  for (const [alias, problem] of [
+    ["main", `alias: "main" already names account ${first}`],
+    ["1", `alias: "1" already names account ${first}`],
+    [" Semua ", 'alias: "Semua" is reserved'],
+    ["x".repeat(25), pattern],
+    [".x", pattern],
+  ] as const)
+    expect(() => book.setAlias("Broker-Live:2", alias)).toThrow(problem);
+  expect(book.setAlias("Broker-Live:2", "2").alias).toBe("2");
+  expect(accountLabel(book.setAlias(first, ""))).toBe("1 @ Broker-Live");
+  expect(() => book.setAlias("x", "y")).toThrow("unknown account x");
+  expect(() => book.setColor(first, 10)).toThrow("color: 0 to 9");
+});
+
+test("the server's name says demo until the terminal tells the account's kind", () => {
+  const { key, demo, kind } = visit("1", 0, "Broker-Demo2");
+  expect([demo, kind]).toEqual([true, null]);
+  const figures = {
+    name: "N",
+    company: "C",
+    currency: "USD",
+    leverage: 100,
+    balance: 1,
+    equity: 1,
+    floating: 0,
+    margin_level: null,
+    positions: 0,
+    margin_call_level: null,
+    stop_out_mode: null,
+    trade_mode: "real",
+    usd_per_unit: 1,
+  };
+  book.snapshot(key, figures, at(7));
+  book.snapshot("unknown", figures);
+  expect(book.get(key)).toMatchObject({ demo: false, kind: "real", last: { ...figures, at: at(7).toISOString() } });
+});

@@ -1,0 +1,210 @@
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import Database from "better-sqlite3";
+import { beforeEach, expect, test, vi } from "vitest";
+import { withAuditSource } from "../accounts/context.ts";
+import type { Deal } from "../bridge/records.ts";
+import { AuditLog } from "./audit.ts";
+import { EquityLog } from "./equity.ts";
+import { EventStore } from "./events.ts";
+import { Journal } from "./journal.ts";
+import { MAX_SCRIPTS, ScriptStore } from "./scripts.ts";
+import { WatchlistStore } from "./watchlists.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "zuv-stores-"));
+let files = 0;
+let file = "";
+let account: string | undefined;
+const scope = () => account;
+
+beforeEach(() => {
+  file = join(folder, `${++files}.sqlite`);
+  account = "A";
+});
+
+const deal = (ticket: number, time = 100): Deal => ({
+  ticket,
+  position_id: 7,
+  symbol: "XAUUSD",
+  type: "SELL",
+  entry: "OUT",
+  volume: 0.1,
+  price: 2000,
+  profit: 12.5,
+  swap: 0,
+  commission: 0,
+  magic: 0,
+  comment: "",
+  time,
+});
+
+test("the audit log notes the account and the caller, and answers for one account or all", () => {
+  const audit = new AuditLog(file, scope);
+  audit.record("previewed", { token: "t", action: "open", symbol: "EURUSD", request: { volume: 1 } });
+  withAuditSource("chat", () => audit.record("executed", { action: "open", request: {}, detail: { order: 5 } }));
+  audit.record("rejected", { action: "close", request: {}, account: "B", source: "mcp" });
+  account = undefined;
+  audit.record("failed", { action: "close", request: {} });
+
+  expect(audit.recent().map((row) => [row.outcome, row.account, row.source])).toEqual([
+    ["failed", null, null],
+    ["rejected", "B", "mcp"],
+    ["executed", "A", "chat"],
+    ["previewed", "A", null],
+  ]);
+  account = "A";
+  expect(audit.recent(1)).toMatchObject([{ outcome: "executed", detail: { order: 5 }, token: null }]);
+  expect(audit.recent()[1]).toMatchObject({ token: "t", symbol: "EURUSD", request: { volume: 1 }, detail: null });
+});
+
+test("a deal is stored once, whichever way it comes first; other events always", () => {
+  const events = new EventStore(file, scope);
+  expect(events.addPushed({ event: "deal", deal: 1, time: 100 })).toBe(true);
+  expect(events.addPushed({ event: "deal", deal: 1, time: 100 })).toBe(false);
+  expect(events.addDealsFromHistory([deal(1), deal(2)])).toBe(1);
+  expect(events.addDealsFromHistory([deal(1), deal(2)], "B")).toBe(2);
+  expect([events.addPushed({ event: "alert" }), events.addPushed({ event: "alert" })]).toEqual([true, true]);
+  expect(events.addPushed({ raw: "<x>" })).toBe(true);
+  expect([events.count(), events.count("B"), events.count(null)]).toEqual([5, 2, 7]);
+});
+
+test("events come newest first by their own time, of one account or of all", () => {
+  const events = new EventStore(file, scope);
+  events.addPushed({ event: "alert", id: 1, time: 300 });
+  events.addPushed({ event: "alert", id: 2 });
+  events.addDealsFromHistory([deal(3, 100), deal(4, 200)]);
+  events.addPushed({ event: "auto_sl", deal: 5, time: 250 }, "B");
+  events.addPushed({ event: "auto_sl", deal: 6, time: 100 }, null);
+  const read = (query: Parameters<EventStore["recent"]>[0]) =>
+    events.recent(query).map(({ data }) => data.id ?? data.deal);
+  expect(read({})).toEqual([1, 4, 3, 2]);
+  expect(read({ kind: "deal", limit: 1 })).toEqual([4]);
+  expect(read({ sinceUnix: 100, untilUnix: 300 })).toEqual([4, 3]);
+  expect(read({ account: null })).toEqual([1, 5, 4, 6, 3, 2]);
+  expect(read({ account: null, limit: 2 })).toEqual([1, 5]);
+});
+
+test("rows of an old installation get the new columns and the first account", () => {
+  const old = new Database(file);
+  old.exec(`
+    CREATE TABLE events (id INTEGER PRIMARY KEY AUTOINCREMENT, received_at TEXT NOT NULL, kind TEXT NOT NULL,
+      source TEXT NOT NULL, dedupe TEXT UNIQUE, event_time INTEGER, data TEXT NOT NULL);
+    INSERT INTO events VALUES (1, '', 'deal', 'push', 'deal:77', 5, '{}'), (2, '', 'deal', 'push', 'deal:78', 6, '{}');
+    CREATE TABLE equity_log (time INTEGER PRIMARY KEY, balance REAL NOT NULL, equity REAL NOT NULL,
+      floating REAL NOT NULL, margin REAL NOT NULL, margin_level REAL, positions INTEGER NOT NULL);
+    INSERT INTO equity_log VALUES (10, 1, 1, 0, 0, NULL, 0), (20, 2, 2, 0, 0, NULL, 0);
+  `);
+  old.close();
+
+  const events = new EventStore(file, scope);
+  // Stored before the old rows could be handed over: the deal must not count twice afterwards.
+  events.addDealsFromHistory([deal(78)]);
+  expect(events.claimLegacy("A")).toBe(2);
+  expect(events.count()).toBe(2);
+  expect(events.addDealsFromHistory([deal(77), deal(78), deal(79)])).toBe(1);
+
+  const equity = new EquityLog(file, scope);
+  const row = { balance: 9, equity: 9, floating: 0, margin: 0, margin_level: null, positions: 0 };
+  equity.add({ time: 20, ...row });
+  expect(equity.claimLegacy("A")).toBe(1);
+  expect(equity.claimLegacy("B")).toBe(0);
+  expect(equity.list().map(({ time, balance }) => [time, balance])).toEqual([
+    [10, 1],
+    [20, 9],
+  ]);
+});
+
+test("equity: one row a second for each account", () => {
+  const equity = new EquityLog(file, scope);
+  const row = { balance: 1, equity: 1, floating: 0, margin: 0, margin_level: null, positions: 0 };
+  for (const owner of ["A", "B", null]) {
+    equity.add({ ...row, time: 10 }, owner);
+    equity.add({ ...row, time: 10, equity: 2 }, owner);
+  }
+  equity.add({ ...row, time: 5 });
+  expect(equity.list().map(({ time, equity }) => [time, equity])).toEqual([
+    [5, 1],
+    [10, 2],
+  ]);
+  expect([equity.count(), equity.count(null), equity.list(0, null).length]).toEqual([2, 4, 4]);
+});
+
+test("journal notes are found by account, time and tag, and removed only by their account", () => {
+  const journal = new Journal(file, scope);
+  const at = (minute: number) => new Date(Date.UTC(2026, 0, 5, 10, minute));
+  const first = journal.add({ note: "one", tags: [" Breakout ", "", "FOMO"], ticket: 5 }, at(0));
+  journal.add({ note: "two", symbol: "EURUSD" }, at(30));
+  const foreign = journal.add({ note: "three", account: "B", tags: ["fomo"] }, at(60));
+
+  expect(first.tags).toEqual(["breakout", "fomo"]);
+  expect(journal.list({ tag: "Fomo" })).toEqual([first]);
+  expect(journal.list({ since: at(0), until: at(30) })).toEqual([first]);
+  expect(journal.list({ account: null }).map(({ note }) => note)).toEqual(["three", "two", "one"]);
+  expect(journal.remove(foreign.id)).toBe(false);
+  account = undefined;
+  expect(journal.remove(foreign.id)).toBe(true);
+});
+
+test("a restore brings back the whole account, or undoes one piece of work and leaves what others did since", () => {
+  const journal = new Journal(file, scope);
+  const notes = () => journal.list().map(({ id, note }) => `${id} ${note}`);
+  journal.add({ note: "mine" });
+  journal.add({ note: "deleted by the AI" });
+  journal.add({ note: "elsewhere", account: "B" });
+  const before = journal.snapshot();
+  journal.remove(2);
+  journal.add({ note: "by the AI" });
+  journal.add({ note: "by the AI, then deleted by me" });
+  const after = journal.snapshot();
+  journal.remove(5);
+  journal.remove(1);
+  journal.add({ note: "mine since" });
+
+  expect(journal.restore(before, "A", after)).toBe(2);
+  expect(notes()).toEqual(["6 mine since", "2 deleted by the AI"]);
+  expect(journal.restore(before)).toBe(2);
+  expect(notes()).toEqual(["2 deleted by the AI", "1 mine"]);
+  expect(journal.restore(before)).toBe(0);
+  expect(journal.list({ account: "B" })).toHaveLength(1);
+});
+
+test("watchlists: one of a name whatever its letter case, also after an undo", () => {
+  const changed = vi.fn();
+  const lists = new WatchlistStore(file, scope, changed);
+  const before = lists.snapshot();
+  lists.save("gold", ["XAUUSD", " EURUSD ", "XAUUSD", ""]);
+  expect(lists.save(" Gold", ["XAUUSD"])).toMatchObject({ name: "gold", symbols: ["XAUUSD"] });
+  lists.save("Majors", ["EURUSD"]);
+  expect(lists.rename("GOLD", "Gold").name).toBe("Gold");
+  expect(() => lists.rename("gold", "majors")).toThrow('a watchlist named "Majors" already exists');
+  expect(() => lists.rename("x", "y")).toThrow('no watchlist named "x" on this account');
+  expect(lists.list().map(({ name }) => name)).toEqual(["Gold", "Majors"]);
+  expect(changed.mock.calls).toEqual([["A"], ["A"], ["A"], ["A"]]);
+
+  const renamed = lists.snapshot();
+  lists.rename("Gold", "gold");
+  expect(lists.restore(renamed, "A", lists.snapshot())).toBe(1);
+  expect(lists.list().map(({ name }) => name)).toEqual(["Gold", "Majors"]);
+
+  for (let i = 3; i <= 20; i++) lists.save(`list ${i}`, ["EURUSD"]);
+  expect(() => lists.save("one more", ["EURUSD"])).toThrow("at most 20 watchlists per account: delete one first");
+  expect(lists.save("majors", ["GBPUSD"]).symbols).toEqual(["GBPUSD"]);
+  expect(lists.restore(before)).toBe(20);
+
+  account = undefined;
+  expect(lists.list()).toEqual([]);
+  expect(() => lists.save("x", ["EURUSD"])).toThrow("no account is connected yet: a watchlist belongs to an account");
+});
+
+test("a script keeps its status until its code changes", () => {
+  const scripts = new ScriptStore(file);
+  const { id } = scripts.add(" Mine ", "pane()");
+  scripts.setStatus(id, "ok");
+  expect(scripts.update(id, { name: "Yours" })).toMatchObject({ name: "Yours", status: "ok" });
+  expect(scripts.update(id, { code: "pane(); " })).toMatchObject({ code: "pane(); ", status: null });
+  expect(() => scripts.update(id, { code: "x".repeat(20_001) })).toThrow("a script is at most 20000 characters");
+  expect(() => scripts.update(99, {})).toThrow("script 99 not found");
+  for (let i = 1; i < MAX_SCRIPTS; i++) scripts.add("more", "1");
+  expect(() => scripts.add("more", "1")).toThrow("there are already 50 scripts; delete one first");
+});
