@@ -1,0 +1,223 @@
+import { describe, expect, test } from "vitest";
+import { withAuditSource } from "../accounts/context.ts";
+import { BridgeNotConnectedError } from "../bridge/server.ts";
+import type { AiPause } from "./options.ts";
+import type { NewOrder } from "./order-previews.ts";
+import { paperGuard } from "./paper-account.ts";
+
+const UNKNOWN = "unknown or already used confirm token; run the preview again";
+const buy: NewOrder = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 };
+
+const deferred = () => {
+  let open = () => {};
+  const opened = new Promise<void>((resolve) => {
+    open = resolve;
+  });
+  return { open, opened };
+};
+
+test("a preview sends nothing; its token sends the previewed request once", async () => {
+  const { guard, paper, rows } = paperGuard();
+  const preview = await guard.previewOpen({ ...buy, sl: 1990 });
+  expect(preview).toMatchObject({
+    mode: "LIVE",
+    account: "Paper:1",
+    order: "BUY MARKET 0.1 XAUUSD",
+    entry_price: 2000.5,
+    loss_if_sl: -105,
+    spread_cost: 5,
+    expires_in_s: 300,
+  });
+  expect(preview.confirm_token).toMatch(/^[0-9a-f]{16}$/);
+  expect(paper.sent).toEqual([]);
+
+  expect(await guard.confirm(preview.confirm_token)).toMatchObject({ mode: "LIVE", executed: true });
+  await expect(guard.confirm(preview.confirm_token)).rejects.toThrow(UNKNOWN);
+  expect(paper.sent).toEqual([
+    {
+      action: "open",
+      symbol: "XAUUSD",
+      side: "BUY",
+      type: "market",
+      volume: 0.1,
+      sl: 1990,
+      comment: "zuvara-test",
+      deviation: 500,
+    },
+  ]);
+  expect(rows.map((row) => row.outcome)).toEqual(["previewed", "executed"]);
+});
+
+test("a token expires a moment after its time, and the refused attempt spends it", async () => {
+  const { guard, clock, paper } = paperGuard({ confirm_ttl_seconds: 60 });
+  const inTime = await guard.previewOpen(buy);
+  const late = await guard.previewOpen(buy);
+  clock.now += 60_000;
+  await guard.confirm(inTime.confirm_token);
+  clock.now += 1;
+  await expect(guard.confirm(late.confirm_token)).rejects.toThrow("confirm token expired after 60 s");
+  await expect(guard.confirm(late.confirm_token)).rejects.toThrow(UNKNOWN);
+  expect(paper.sent).toHaveLength(1);
+});
+
+test("two confirmations at once with room for one order an hour: exactly one goes out", async () => {
+  const { guard, paper, rows } = paperGuard({ max_orders_per_hour: 1 });
+  const tokens = [await guard.previewOpen(buy), await guard.previewOpen(buy)].map((each) => each.confirm_token);
+  const results = await Promise.allSettled(tokens.map((token) => guard.confirm(token)));
+  expect(results.map((each) => each.status)).toEqual(["fulfilled", "rejected"]);
+  expect(rows.at(-1)).toMatchObject({
+    outcome: "rejected",
+    token: tokens[1],
+    detail: { reasons: ["1 orders were sent in the last hour; the limit is 1 per hour"] },
+  });
+  expect(paper.sent).toHaveLength(1);
+});
+
+describe("a failed send", () => {
+  test.each([
+    ["the line was cut", new Error("MT5 bridge disconnected"), "unknown"],
+    ["no answer in time", new Error("Bridge timeout after 30000 ms for 'trade'"), "unknown"],
+    ["an unreadable reply", new Error("Invalid JSON from bridge for 'trade': {"), "unknown"],
+    ["it never left", new BridgeNotConnectedError("Paper:1"), "failed"],
+    ["the broker said no", new Error("order rejected by the broker: retcode 10044 only closing allowed"), "failed"],
+  ])("%s", async (_, error, outcome) => {
+    const { guard, paper, rows } = paperGuard();
+    const { confirm_token } = await guard.previewOpen(buy);
+    paper.onAsk = (command) => {
+      if (command === "trade") throw error;
+    };
+    const lost = outcome === "unknown";
+    await expect(guard.confirm(confirm_token)).rejects.toThrow(
+      lost ? `No answer from MT5 (${error.message}). The order MAY have been executed` : error,
+    );
+    expect(rows.at(-1)).toMatchObject({ outcome, token: confirm_token, detail: { error: error.message } });
+    expect(guard.ordersLastHour()).toBe(lost ? 1 : 0);
+  });
+});
+
+describe("DRY_RUN", () => {
+  test("validates, counts the order and sends nothing", async () => {
+    const { guard, paper, rows } = paperGuard({}, { dryRun: true });
+    const preview = await guard.previewOpen(buy);
+    expect(preview.next).toBe("DRY_RUN is on: confirm_trade will only validate, no order is sent.");
+    expect(await guard.confirm(preview.confirm_token)).toMatchObject({ mode: "DRY_RUN", executed: false });
+    expect(rows.at(-1)?.outcome).toBe("dry_run");
+    expect(paper.sent).toEqual([]);
+    expect(guard.ordersLastHour()).toBe(1);
+  });
+
+  test("a confirmation that began in it never sends for real, nor does a one-step order", async () => {
+    const { guard, paper } = paperGuard({}, { dryRun: true });
+    const { confirm_token } = await guard.previewOpen(buy);
+    paper.onAsk = () => guard.setDryRun(false);
+    await expect(guard.confirm(confirm_token)).rejects.toThrow(UNKNOWN);
+
+    guard.setDryRun(true);
+    await expect(guard.quickOpen(buy)).rejects.toThrow(UNKNOWN);
+    guard.setDryRun(true);
+    await expect(guard.bracket({ ...buy, type: "market", tps: [2010, 2020] })).rejects.toThrow(UNKNOWN);
+    expect(paper.sent).toEqual([]);
+  });
+});
+
+describe("AI callers", () => {
+  const pause: AiPause = { paused: true, by: "user", reason: "lunch", at: "2026-01-06T12:00:00.000Z" };
+  const asAi = <T>(fn: () => T) => withAuditSource("mcp", fn);
+
+  test("are stopped by a pause, even one that comes during the last checks; the user is not", async () => {
+    let paused: AiPause | undefined;
+    const { guard, paper } = paperGuard({}, { aiPause: () => paused });
+    const [first, second] = [await guard.previewOpen(buy), await guard.previewOpen(buy)];
+    paper.onAsk = (command) => {
+      if (command === "positions") paused = pause;
+    };
+    await expect(asAi(() => guard.confirm(first.confirm_token))).rejects.toThrow(
+      "trading by AI is paused since 2026-01-06T12:00:00.000Z by the user (lunch). Nothing can be previewed or sent until it is resumed by the user in the app (Settings, AI). Do not look for another way.",
+    );
+    await expect(asAi(() => guard.previewOpen(buy))).rejects.toThrow("trading by AI is paused");
+    expect(paper.sent).toEqual([]);
+    await guard.confirm(second.confirm_token);
+    expect(paper.sent).toHaveLength(1);
+  });
+
+  test("open nothing while their orders are held, but close; what was arranged beforehand goes", async () => {
+    const held = "ZUV is locked with a PIN";
+    const { guard, paper } = paperGuard({}, { aiOrdersHeld: () => held });
+    const position = paper.hold({});
+    const [open, grid, close, arranged] = [
+      await guard.previewOpen(buy),
+      await guard.previewGrid({ symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 2, volume: 0.01 }),
+      await guard.previewClose(position.ticket),
+      await guard.previewOpen(buy),
+    ].map((each) => each.confirm_token);
+    await expect(asAi(() => guard.confirm(open))).rejects.toThrow(held);
+    await expect(asAi(() => guard.confirm(grid))).rejects.toThrow(held);
+    await asAi(() => guard.confirm(close));
+    await asAi(() => guard.confirm(arranged, { arranged: true }));
+    expect(paper.sent.map((request) => request.action)).toEqual(["close", "open"]);
+  });
+});
+
+test("a changed account, or an expert that went away, is refused", async () => {
+  let account: string | undefined = "Paper:1";
+  const { guard, rows } = paperGuard({}, { account: () => account });
+  const [first, second] = [await guard.previewOpen(buy), await guard.previewOpen(buy)];
+  account = undefined;
+  await expect(guard.confirm(first.confirm_token)).rejects.toThrow("the EA of account Paper:1 is not connected");
+  account = "Paper:2";
+  await expect(guard.confirm(second.confirm_token)).rejects.toThrow("(Paper:1 -> Paper:2)");
+  expect(rows.filter((row) => row.outcome === "rejected")).toHaveLength(2);
+});
+
+test("an audit row that can't be written is told beside the sent order", async () => {
+  const { guard } = paperGuard();
+  const { confirm_token } = await guard.previewOpen(buy);
+  guard.audit.record = () => {
+    throw new Error("disk full");
+  };
+  expect(await guard.confirm(confirm_token)).toMatchObject({
+    executed: true,
+    audit_error: "the order went through, but the audit log could not be written (disk full)",
+  });
+});
+
+test("limits saved during a preview are the ones it is checked against", async () => {
+  const { guard, paper, limits } = paperGuard();
+  paper.onAsk = (command) => {
+    if (command !== "validate") return;
+    limits.max_lot_per_order = 0.05;
+    guard.forgetPreviews();
+  };
+  await expect(guard.previewOpen(buy)).rejects.toThrow("volume 0.1 is above the limit of 0.05 lot per order");
+});
+
+describe("quick orders", () => {
+  test("the second one of a burst costs one trade; later the full check runs again", async () => {
+    const { guard, paper, clock } = paperGuard();
+    const cost = async () => {
+      const before = paper.asked.length;
+      await guard.quickOpen(buy);
+      return paper.asked.slice(before).filter((command) => command !== "limits");
+    };
+    expect((await cost()).at(0)).toBe("snapshot");
+    clock.now += 1000;
+    expect(await cost()).toEqual(["trade"]);
+    clock.now += 2000;
+    expect((await cost()).length).toBeGreaterThan(1);
+  });
+
+  test("overlapping ones each go by their own check, and never take more entries than are free", async () => {
+    const { guard, paper } = paperGuard({ max_assistant_entries: 2 });
+    paper.symbols.set("EURUSD", { ...paper.gold, symbol: "EURUSD", ask: 1.1, bid: 1.0999 });
+    guard.limits.allowed_symbols.push("EURUSD");
+    const gate = deferred();
+    paper.onAsk = (command) => (command === "history" ? gate.opened : undefined);
+    const all = ["XAUUSD", "EURUSD", "XAUUSD"].map((symbol) => guard.quickOpen({ ...buy, symbol }));
+    gate.open();
+    const results = await Promise.allSettled(all);
+    expect(results.filter((each) => each.status === "rejected")).toMatchObject([
+      { reason: { message: "the assistant now has 2 entries; the limit is 2" } },
+    ]);
+    expect(paper.positions).toHaveLength(2);
+  });
+});

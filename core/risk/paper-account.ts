@@ -1,0 +1,192 @@
+import type {
+  AccountInfo,
+  CalendarEvent,
+  Deal,
+  EaLimits,
+  PendingOrder,
+  Position,
+  SymbolInfo,
+  TradeReply,
+  TradeRequest,
+} from "../bridge/records.ts";
+import type { Broker, PrimeTarget } from "../broker/broker.ts";
+import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
+import { TradeGuard } from "./guard.ts";
+import { type RiskLimits, riskLimitsSchema } from "./limits.ts";
+import type { GuardOptions } from "./options.ts";
+
+export const XAUUSD: SymbolInfo = {
+  symbol: "XAUUSD",
+  bid: 2000,
+  ask: 2000.5,
+  spread: 50,
+  digits: 2,
+  point: 0.01,
+  tick_size: 0.01,
+  tick_value: 1,
+  volume_min: 0.01,
+  volume_max: 100,
+  volume_step: 0.01,
+  contract_size: 100,
+  currency_base: "XAU",
+  currency_profit: "USD",
+  stops_level: 10,
+  trade_allowed: true,
+};
+
+/** An account in memory for the guard's tests: what it is asked is noted, what it is sent is carried out. */
+export class PaperAccount {
+  readonly account = {
+    login: 1,
+    server: "Paper",
+    currency: "USD",
+    balance: 10_000,
+    equity: 10_000,
+    free_margin: 10_000,
+    margin_level: 0,
+    server_time: Date.UTC(2026, 0, 6, 14, 5, 9) / 1000,
+  } as AccountInfo;
+  readonly limits = { ownership: "ticket", magic: 999_001, max_lot: 0, max_entries: 0 } as EaLimits;
+  readonly symbols = new Map([[XAUUSD.symbol, { ...XAUUSD }]]);
+  positions: Position[] = [];
+  orders: PendingOrder[] = [];
+  deals: Deal[] = [];
+  news: CalendarEvent[] = [];
+  /** Every command but the snapshots' reads. */
+  readonly asked: string[] = [];
+  /** What was really sent. */
+  readonly sent: TradeRequest[] = [];
+  /** Runs before each answer; a test makes it wait, fail or change the world. */
+  onAsk: (command: string, request?: TradeRequest) => Promise<void> | void = () => {};
+  #ticket = 100;
+
+  get gold(): SymbolInfo {
+    return this.symbols.get("XAUUSD")!;
+  }
+
+  readonly broker = {
+    kind: "paper",
+    ready: true,
+    prime: async (_: PrimeTarget) => this.#ask("snapshot"),
+    getAccount: async () => this.#answer("account", () => ({ ...this.account })),
+    getPositions: async () => this.#answer("positions", () => structuredClone(this.positions)),
+    getPendingOrders: async () => this.#answer("orders", () => structuredClone(this.orders)),
+    getTradeLimits: async () => this.#answer("limits", () => ({ ...this.limits })),
+    getSymbolInfo: async (symbol: string) =>
+      this.#answer("symbol_info", () => {
+        const info = this.symbols.get(symbol);
+        if (!info) throw new Error(`unknown symbol: ${symbol}`);
+        return { ...info };
+      }),
+    listSymbols: async () => [...this.symbols.keys()].map((symbol) => ({ symbol })),
+    getHistory: async () => this.#answer("history", () => [...this.deals]),
+    getCalendar: async () => this.#answer("calendar", () => [...this.news]),
+    getAutoRules: async () => [],
+    basketSupported: () => true,
+    listBaskets: async () => [],
+    trade: async (request: TradeRequest, dryRun: boolean) => {
+      await this.#ask(dryRun ? "validate" : "trade", request);
+      return dryRun ? { check: { margin: 5, margin_free: 0, margin_level: 0, comment: "" } } : this.carryOut(request);
+    },
+  } as unknown as Broker;
+
+  async #ask(command: string, request?: TradeRequest): Promise<void> {
+    this.asked.push(command);
+    await this.onAsk(command, request);
+  }
+
+  async #answer<T>(command: string, answer: () => T): Promise<T> {
+    await this.#ask(command);
+    return answer();
+  }
+
+  carryOut(request: TradeRequest): TradeReply {
+    this.sent.push(request);
+    switch (request.action) {
+      case "open":
+        return { order: this.#open(request).ticket };
+      case "close":
+        this.positions = this.positions.filter((position) => position.ticket !== request.ticket);
+        return {};
+      case "close_many": {
+        const tickets = request.tickets.split(",").map(Number);
+        this.positions = this.positions.filter((position) => !tickets.includes(position.ticket));
+        return {};
+      }
+      case "cancel":
+        this.orders = this.orders.filter((order) => order.ticket !== request.ticket);
+        return {};
+      default:
+        return {};
+    }
+  }
+
+  #open({ symbol, side, type, volume, price = 0, sl = 0, tp = 0, comment }: OpenRequest): Position | PendingOrder {
+    const entry = { symbol, volume, sl, tp, comment };
+    if (type === "market") return this.hold({ ...entry, type: side });
+    return this.wait({ ...entry, type: `${side}_${type}`.toUpperCase() as PendingOrder["type"], price_open: price });
+  }
+
+  /** Adds a position; it is the program's own unless told otherwise. */
+  hold(fields: Partial<Position>): Position {
+    const position: Position = {
+      ...this.#entry(),
+      type: "BUY",
+      price_open: 2000,
+      price_current: 2000,
+      profit: 0,
+      swap: 0,
+      time: this.account.server_time,
+      ...fields,
+    };
+    this.positions.push(position);
+    return position;
+  }
+
+  /** Adds a pending order. */
+  wait(fields: Partial<PendingOrder>): PendingOrder {
+    const order: PendingOrder = {
+      ...this.#entry(),
+      type: "BUY_LIMIT",
+      price_open: 1990,
+      time_setup: this.account.server_time,
+      time_expiration: 0,
+      ...fields,
+    };
+    this.orders.push(order);
+    return order;
+  }
+
+  #entry() {
+    const ticket = ++this.#ticket;
+    return { ticket, symbol: "XAUUSD", volume: 0.01, sl: 0, tp: 0, magic: 999_001, comment: "", own: true };
+  }
+}
+
+type OpenRequest = Extract<TradeRequest, { action: "open" }>;
+type Row = AuditRecord & { outcome: AuditOutcome };
+
+/** A guard on a paper account, with its audit rows and a clock that stands still. */
+export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<GuardOptions> = {}) {
+  const paper = new PaperAccount();
+  const clock = { now: Date.UTC(2026, 0, 6, 12) };
+  const rows: Row[] = [];
+  const audit = {
+    record: (outcome: AuditOutcome, entry: AuditRecord) => void rows.push({ outcome, ...entry }),
+  } as unknown as AuditLog;
+  const all = riskLimitsSchema.parse({
+    max_lot_per_order: 1,
+    max_assistant_entries: 100,
+    allowed_symbols: ["XAUUSD"],
+    ...limits,
+  });
+  const guard = new TradeGuard(paper.broker, all, audit, {
+    magic: 999_001,
+    dryRun: false,
+    account: () => "Paper:1",
+    accountKey: "Paper:1",
+    now: () => clock.now,
+    ...options,
+  });
+  return { paper, guard, rows, clock, limits: all };
+}
