@@ -1,3 +1,5 @@
+import { NO_RUPIAH_RATE, RATE_WITHOUT_RUPIAH } from "../passages.ts";
+
 export const report = {
   // Every report page
   Januari: "January",
@@ -19,6 +21,8 @@ export const report = {
   " atau ": " or ",
   "Kurs yang dipakai: 1 USD{units} = Rp {rate}, dari {source} ({date}). Nilai USD dan rupiah adalah perkiraan dengan kurs hari ini, bukan kurs saat transaksi.":
     "Rate used: 1 USD{units} = Rp {rate}, from {source} ({date}). USD and rupiah values are estimates at today's rate, not the rate at the time of each trade.",
+  [RATE_WITHOUT_RUPIAH]:
+    "Rate used: 1 USD{units}. Rupiah values are not shown because the broker has no USD/IDR quote; enter the Rupiah rate per 1 USD in Settings to show them.",
   "Tidak ada data.": null,
   " mnt": " min",
   " jam": " hr",
@@ -216,6 +220,8 @@ export const report = {
   "Equity saat laporan dibuat": null,
   "Tidak ada transaksi bulan ini.": null,
   "Rupiah dengan kurs 1 USD = Rp {rate} ({source}), kurs hari laporan dibuat.": null,
+  [NO_RUPIAH_RATE]:
+    "The rupiah rate is not available; enter the Rupiah rate per 1 USD in Settings to show rupiah values.",
   "{gains} hari untung, {losses} hari rugi.": null,
   "Profit per hari, {month}": null,
   "Tidak ada trade yang ditutup.": null,

@@ -1,3 +1,5 @@
+import { AUTHOR_NAME_EXAMPLE } from "../passages.ts";
+
 export const analysis = {
   // Share dialog: title, chart picture, author name, form fields, levels, visibility and footer
   "Bagikan analisa chart ini: gambar, link, dan halaman Analisa":
@@ -31,6 +33,7 @@ export const analysis = {
   "Tanpa arah: tanpa level, tidak dinilai.": null,
   "Time frame": null,
   "mis. Pullback ke demand H1, lanjut naik": "e.g. Pullback to H1 demand, then up",
+  [AUTHOR_NAME_EXAMPLE]: "e.g. Budi Trader",
 
   // Checks of the share form
   "Analisa tanpa arah tidak memakai level. Pilih Buy atau Sell, atau kosongkan level.": null,

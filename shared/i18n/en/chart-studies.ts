@@ -1,3 +1,5 @@
+import { HOW_TO_READ, SCRIPT_EXAMPLE, SCRIPT_HELP_TEXT } from "../passages.ts";
+
 export const chartStudies = {
   // Level editor for stop loss, take profit and order price
   "Isi SL dan TP dengan harga.": "Enter SL and TP as prices.",
@@ -131,6 +133,27 @@ export const chartStudies = {
   "bg: butuh array nomor warna (0 sampai 4) atau null, satu per candle":
     "bg: needs an array of color numbers (0 to 4) or null, one per candle",
   "table: butuh array baris, tiap baris array teks": null,
+  [SCRIPT_HELP_TEXT]: `Scripts are written in JavaScript. A script sees only candle data and can only draw: no access to files, the network or orders. Its time limit is 1 second.
+
+open, high, low, close, volume, time   arrays, oldest first; time in unix seconds, broker server time
+bars                                   number of candles
+input("Name", 20)                      a number that can be changed in the indicator's settings
+sma(v, n)  ema(v, n)  rsi(v, n)  atr(n)  stdev(v, n)  highest(v, n)  lowest(v, n)
+
+pane()                                 a pane of its own below the price (default: over the candles)
+plot("Name", values, { color, width, style })  color 0 to 4; style "line", "hist" or "dots"
+level(value)                           a dashed limit line
+bg(values)                             a background per candle: an array of colour numbers 0 to 4 or null
+label(i, price, "text", { color })     a text at candle i
+box(i1, price1, i2, price2, { color }) a box between two corners
+table([["text", "text"]])              a small table, each row an array of texts`,
+  [SCRIPT_EXAMPLE]: `const n = input("Period", 20);
+const fast = ema(close, n), slow = ema(close, n * 2);
+plot("Fast", fast, { color: 0 });
+plot("Slow", slow, { color: 1 });
+const up = fast.map((v, i) => (v === null || slow[i] === null ? null : v > slow[i]));
+bg(up.map((v) => (v === null ? null : v ? 3 : 1)));
+table([["Trend", up[bars - 1] ? "up" : "down"]]);`,
 
   // More drawing palette colours
   Merah: "Red",
@@ -447,6 +470,24 @@ export const chartStudies = {
   "dibaca dari broker: {zone}": "read from the broker: {zone}",
   "Stop buy": "Buy stop",
   "Stop sell": null,
+  [HOW_TO_READ.squeeze]:
+    "A squeeze dot appears while the Bollinger bands lie inside the Keltner channel: the market is quiet and gathering strength. When the dots change to released, a large move often begins. Read its direction from the histogram: above zero up, below zero down.",
+  [HOW_TO_READ.wavetrend]:
+    "WT1 crossing above WT2 means that momentum turns up, crossing below that it turns down. Crosses count most outside the bounds: a cross up below the oversold bound, a cross down above the overbought bound. In a strong trend the lines can stay out there for long.",
+  [HOW_TO_READ.atrts]:
+    "The stop line follows the price at an ATR distance and never steps back while the trend runs. A close on the other side flips it and gives a Buy or Sell signal. A larger multiplier gives fewer signals and a wider stop.",
+  [HOW_TO_READ.halftrend]:
+    "A line below the price means an uptrend, a line above it a downtrend. Small corrections do not flip it, which makes it useful for staying with a trend. An arrow marks the candle where the trend changes.",
+  [HOW_TO_READ.ssl]:
+    "While the Upper line is above the Lower line the trend is up; when they swap places it is down. They swap when the price closes outside the average of highs or lows. In a ranging market swaps are frequent and mean less.",
+  [HOW_TO_READ.qqe]:
+    "The smoothed RSI crossing above its trail means upward momentum, crossing below it downward momentum. Its side of 50 shows the larger direction: take crosses up above 50 and crosses down below 50 for signals that go with the trend.",
+  [HOW_TO_READ.vixfix]:
+    "A tall bar means that the price fell far below its highest close, the way the VIX jumps when the market is afraid. Spikes, shown with a background, often come near a bottom. It only looks for bottoms, not tops, and it is best to wait until the spike fades.",
+  [HOW_TO_READ.tdi]:
+    "The price line crossing above the signal line leans to buy, crossing below it to sell. The market base shows the larger direction: above 50 up, below 50 down. Widening bands mean an active market, narrowing bands a quiet one with weak signals.",
+  [HOW_TO_READ.chandelier]:
+    "The buy stop lies below the price in an uptrend, the sell stop above it in a downtrend. Use the line as a stop loss that follows the price. A close on the other side flips it and gives a Buy or Sell signal.",
 
   // Studies computed on another timeframe
   "Memuat candle {tf}…": "Loading {tf} candles…",
@@ -481,6 +522,10 @@ export const chartStudies = {
   "Harga tutup di bawah VWAP": null,
   "Harga tutup di atas pita atas 2": null,
   "Harga tutup di bawah pita bawah 2": null,
+  [HOW_TO_READ.vp]:
+    "Each bar shows how many ticks happened at that price. The POC is the busiest price and often draws the price back. VAH and VAL bound the area where most trading took place: a price refused at its edge tends to return to the POC, a price that holds outside shows that the market accepts new prices.",
+  [HOW_TO_READ.vwapb]:
+    "VWAP is the average price weighted by tick volume since the period began. Above it buyers are stronger, below it sellers. The bands show how far the price is from that average: in a ranging market it often returns from the outer band to the VWAP, in a trending one it can keep to the band.",
 
   // Indicators per pair
   "Indikator per pair: aktif. Daftar ini hanya untuk {pair}": "Indicators per pair: on. This list is for {pair} only",

@@ -134,6 +134,8 @@ export const chart = {
   "Klik tujuh titik berurutan: dasar, bahu kiri, leher, kepala, leher, bahu kanan, dasar.":
     "Click seven points in order: base, left shoulder, neckline, head, neckline, right shoulder, base.",
   "Klik di chart untuk menaruh ikon yang dipilih.": "Click on the chart to place the chosen icon.",
+  "Klik candle tempat VWAP mulai dihitung (tick volume). Garisnya berjalan sampai candle terbaru.":
+    "Click the candle where the VWAP starts (tick volume). The line runs to the latest candle.",
 
   // Drawing palette and the drawing tool rail
   Biru: "Blue",

@@ -1,3 +1,5 @@
+import { PROVIDER_ADDRESS_FORMAT } from "../passages.ts";
+
 export const mainAi = {
   // AI activity: step labels, desk notices, run results, and the activity pill and its panel
   "Membaca order tertunda": null,
@@ -455,6 +457,8 @@ export const mainAi = {
   "Terlalu banyak permintaan atau kuota di {name} habis. Tunggu sebentar lalu coba lagi.": null,
   "Tidak bisa terhubung ke {name}. Periksa alamat endpoint dan koneksi internet.": null,
   "{name} mengembalikan error {status}: {error}": null,
+  [PROVIDER_ADDRESS_FORMAT]:
+    "The endpoint address must begin with https://, for example https://api.deepseek.com/anthropic.",
   "Nama model tidak dikenali. Tulis persis seperti di dokumen penyedianya, misalnya qwen4-max.": null,
   "Isi API key penyedia ini dulu.": null,
   'Model cepat "{model}": {why}': null,

@@ -1,4 +1,11 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: the $ is a dollar sign before an amount
+import {
+  ANTHROPIC_KEY_FORMAT,
+  ANTHROPIC_KEY_REFUSED,
+  ANTHROPIC_NO_CREDIT,
+  TELEGRAM_TOKEN_FORMAT,
+} from "../passages.ts";
+
 export const main = {
   // Team and position-guard notices, and the label of the one-step market order
   "Mengirim order market satu langkah": "Sending a one-step market order",
@@ -74,6 +81,8 @@ export const main = {
   "Bot belum boleh mengirim ke chat itu. Buka bot di Telegram dan tekan Start.": null,
   "Telegram menolak: {why}": null,
   "Telegram tidak bisa dihubungi. Periksa koneksi internet.": null,
+  [TELEGRAM_TOKEN_FORMAT]:
+    "The token format was not recognized. A bot token is digits, a colon, then a run of letters, for example 123456789:ZA…",
   "Chat ID berupa angka (boleh diawali minus untuk grup) atau @namakanal.":
     "A chat ID is a number (it may start with a minus for groups) or @channelname.",
   "Sistem operasi ini tidak menyediakan penyimpanan terenkripsi, jadi token tidak disimpan.": null,
@@ -100,15 +109,20 @@ export const main = {
   "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.": null,
   "[dipotong: hasil terlalu panjang, minta data yang lebih sedikit]":
     "[cut: the result is too long, ask for less data]",
+  [ANTHROPIC_KEY_REFUSED]:
+    "The API key is not valid or has been revoked. Check your key at console.anthropic.com/settings/keys, then save it again in Settings.",
   "API key ini tidak punya izin untuk model yang dipakai. Periksa pengaturan akun Anthropic Anda.": null,
   "Model yang dipilih tidak ditemukan atau tidak tersedia untuk akun Anda. Pilih model lain di bawah kotak pesan.":
     null,
   "Terlalu banyak permintaan atau batas akun Anthropic tercapai. Tunggu sebentar lalu coba lagi.": null,
   "Tidak bisa terhubung ke Anthropic. Periksa koneksi internet lalu coba lagi.": null,
+  [ANTHROPIC_NO_CREDIT]:
+    "Your Anthropic account is out of credit. Top it up at console.anthropic.com/settings/billing, then try again.",
   "Permintaan ditolak oleh Anthropic: {error}": null,
   "Server Anthropic sedang bermasalah atau sibuk. Coba lagi beberapa saat lagi.": null,
   "Anthropic mengembalikan error {status}: {error}": null,
   "Terjadi kesalahan: {error}": null,
+  [ANTHROPIC_KEY_FORMAT]: "The key format was not recognized. An Anthropic API key always begins with sk-ant-.",
   "Sistem operasi ini tidak menyediakan penyimpanan terenkripsi, jadi key tidak disimpan.": null,
   "Anthropic tidak mengembalikan model yang cocok untuk asisten. Menampilkan pilihan bawaan.": null,
   "Daftar model dari Anthropic belum bisa dimuat. {why}": null,

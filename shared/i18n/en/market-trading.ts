@@ -1,3 +1,5 @@
+import { TELEGRAM_BOT_HELP } from "../passages.ts";
+
 export const marketTrading = {
   // Quick-order queue of Beast mode
   "{n} klik dibatalkan.": null,
@@ -498,6 +500,8 @@ export const marketTrading = {
   "Alert ke Telegram belum tersedia di versi ini dan akan hadir di pembaruan berikutnya. Untuk sekarang, alert memberi tahu lewat aplikasi, suara, dan notifikasi sistem.":
     null,
   "Bot yang sudah Anda simpan tetap tersimpan dan belum dipakai.": null,
+  [TELEGRAM_BOT_HELP]:
+    "Alerts are sent through your own Telegram bot. Create a bot with @BotFather, send that bot one message, then enter its token and the chat ID here. The token is stored encrypted by the operating system and is used only to send messages to Telegram.",
   "Token tersimpan, berakhiran {last4}": null,
   "Kirim pesan uji": null,
   "Hapus token": null,

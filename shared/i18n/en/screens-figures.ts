@@ -1,3 +1,5 @@
+import { CHAT_COST_HINT, RELEASE_LOCATION_HINT } from "../passages.ts";
+
 export const screensFigures = {
   // AI activity pill and panel
   "AI bertanya di Terminal. Klik untuk membukanya.": null,
@@ -75,6 +77,8 @@ export const screensFigures = {
   "Riwayat yang ikut dikirim": null,
   "{n} pertanyaan terakhir": "Last {n} questions",
   "Seluruh percakapan": null,
+  [CHAT_COST_HINT]:
+    "The cost is an estimate from the token count. A warning shows when usage reaches 80% of a limit, and the assistant stops at 100%. Sending less history costs less, but the assistant forgets older parts of the conversation.",
 
   // Risk-limit field names
   "Lot per order": null,
@@ -117,6 +121,8 @@ export const screensFigures = {
   "Periksa sekarang": null,
   "Sebelum memasang, cocokkan SHA-256 berkas {name} yang Anda unduh dengan nilai ini:": null,
   "Cara menghitungnya: {cmd}": null,
+  [RELEASE_LOCATION_HINT]:
+    "A shared folder, a path to latest.json, or an https address where Zuvara puts new installers. The app checks when it opens and every 6 hours, and tells you when a newer version exists. You still install it yourself.",
 
   // Settings: Claude Desktop and other AI clients
   "Claude Desktop belum terpasang di komputer ini.": null,

@@ -1,3 +1,5 @@
+import { ANTHROPIC_KEY_STEP, FOREIGN_POSITIONS_HINT } from "../passages.ts";
+
 export const screensFrame = {
   // Screen names and main rail
   Ringkasan: "Overview",
@@ -234,6 +236,7 @@ export const screensFrame = {
   "Simpan dan tes": "Save and test",
   "Key disimpan terenkripsi oleh sistem operasi di laptop ini dan hanya dipakai untuk menghubungi Anthropic.":
     "The key is stored encrypted by the operating system on this laptop and is only used to contact Anthropic.",
+  [ANTHROPIC_KEY_STEP]: "Create a new API key and copy it (it begins with sk-ant-).",
 
   // Month abbreviations and account tags
   Mei: "May",
@@ -261,6 +264,8 @@ export const screensFrame = {
   "Butuh EA 1.16 atau lebih baru. Aplikasi tetap mengenali entry-nya sendiri.": null,
   "Magic number order": null,
   "Magic number": null,
+  [FOREIGN_POSITIONS_HINT]:
+    "Off: positions opened manually or by other EAs can only be viewed. On: the app may close and change them too (needs EA 1.16 or newer), and those entries do not count towards the assistant's limits on entries and daily loss.",
 
   // Settings: search and categories
   "Cari pengaturan, mis. lot, tema, token": null,

@@ -1,3 +1,16 @@
+import {
+  CALENDAR_SHARE_CLOSING,
+  CALENDAR_SHARE_LEGEND,
+  CONTEXT_INTRO,
+  NO_ROUTINES_HINT,
+  PROVIDER_CODING_HINT,
+  PROVIDER_INTRO,
+  PROVIDER_LOCAL_HINT,
+  PROVIDER_TEST_HINT,
+  PROVIDER_TOOLS_HINT,
+  PROVIDER_WORKSPACE_HINT,
+} from "../passages.ts";
+
 export const screensSetup = {
   // Routine steps
   "Buka chart": null,
@@ -56,6 +69,8 @@ export const screensSetup = {
     null,
   "Batas {n} rutinitas tercapai": null,
   "Belum ada rutinitas": null,
+  [NO_ROUTINES_HINT]:
+    'Save a preparation that you repeat every day, for example: open XAUUSD on H4, add EMA 20 and 50, then open the Calendar. After that one click is enough. The AI in the Terminal can make one too: "make a morning routine for XAUUSD".',
   Rutinitas: null,
   tersemat: null,
   "ada aturan": null,
@@ -287,6 +302,8 @@ export const screensSetup = {
   "per {time} {zone}": null,
   "perk.": "fcst.",
   "seb.": "prev.",
+  [CALENDAR_SHARE_CLOSING]: "Source: MT5 calendar. Made with ZUV, {site}",
+  [CALENDAR_SHARE_LEGEND]: "🔴 high  🟠 medium  ⚪ low",
   "Dibuat dengan ZUV": null,
   "Sumber: kalender MT5": null,
   "{n} rilis": null,
@@ -352,6 +369,8 @@ export const screensSetup = {
 
   // AI context
   "Konteks AI": null,
+  [CONTEXT_INTRO]:
+    "An AI reads this at the start of every session, so that another AI or model carries on from the same place: your preferences, strategies, handoff notes and session summaries. You or an AI write it, and you can change or delete it here.",
   "ditulis Anda": null,
   "ditulis AI ({from})": null,
   "sudah Anda sunting": null,
@@ -406,6 +425,8 @@ export const screensSetup = {
   "Kembali ke Claude. Key penyedia lain sudah dihapus.": null,
   "Kembali ke Claude. Isian penyedia lain tetap tersimpan.": null,
   "Penyedia AI": null,
+  [PROVIDER_INTRO]:
+    "The model that answers in AI Chat, the AI Trading Team, the Watcher, and Claude Code in the Terminal. The default is Claude. Other models can be used through a service that speaks the Anthropic or the OpenAI protocol, for example Qwen, DeepSeek, Kimi, GLM, MiniMax, GPT, Gemini, OpenRouter, and local models in Ollama and LM Studio.",
   "AI lain": null,
   "Kembali ke Claude": null,
   "Kembali ke Claude dan hapus key": null,
@@ -422,6 +443,12 @@ export const screensSetup = {
   "Harga output, USD per juta token": null,
   "Menguji sambungan…": null,
   "Simpan dan uji": null,
+  [PROVIDER_WORKSPACE_HINT]:
+    "If Model Studio gives your workspace an address of its own, use that one (its form is https://WORKSPACE-ID.ap-southeast-1.maas.aliyuncs.com/apps/anthropic).",
+  [PROVIDER_CODING_HINT]:
+    "This plan is sold for coding tools and accepts only the models on its list. The AI Trading Team and the Watcher run through Claude Code; AI Chat calls the service directly and may be refused by the provider.",
+  [PROVIDER_TEST_HINT]:
+    "The connection test sends one very small request to each model and saves only when it succeeds. The fast model takes the light turns (the Haiku choice of the AI Trading Team and the Watcher), the main model the rest. The AI Trading Team and the Watcher still need Claude Code installed on this computer, with no Anthropic login.",
   "Masih eksperimental: model selain Claude belum diuji dengan seluruh tool ZUV. Coba dulu di Mode eksekusi Simulasi sebelum membiarkannya mengirim order ke akun sungguhan. Batas biaya AI Chat hanya bekerja kalau harga di atas diisi.":
     null,
   "Memakai model selain Claude, misalnya Qwen? Atur di Pengaturan > AI > Penyedia AI.":
@@ -434,11 +461,15 @@ export const screensSetup = {
   "Tool untuk AI Chat": null,
   "Semua tool": null,
   "Inti saja": "Core only",
+  [PROVIDER_TOOLS_HINT]:
+    "Core only gives AI Chat about 40 main tools (account, market, order previews, journal, alerts). Small and local models pick tools better from a short list. The AI Trading Team and the Watcher already use a tool list of their own for each task.",
   "Layanan ini berbicara protokol OpenAI. ZUV menerjemahkannya di komputer ini; key Anda hanya dikirim ke layanan itu.":
     null,
   "Pakai model yang mendukung pemanggilan tool lewat Chat Completions. Menurut dokumen OpenAI, sebagian model GPT-6 hanya mendukungnya lewat Responses API, yang belum didukung di sini.":
     null,
   "Isi nama model persis seperti di OpenRouter, dengan bentuk pembuat/model.": null,
+  [PROVIDER_LOCAL_HINT]:
+    "Runs on this computer, with no API key and no cost. Its app must be open, the model downloaded and able to call tools, and the context length at least 32,000 tokens (Ollama's default of 4,096 cuts the tool list short, so that the model makes tool names up). Local models are slower; Core only is advised.",
 
   // MT5 set-up guide
   "ke MT5: menu File, Open Data Folder, lalu folder MQL5, Experts.": null,
