@@ -1,0 +1,113 @@
+import { type Bar, PricePath } from "./path.ts";
+import { mix, textKey } from "./random.ts";
+import type { SymbolFacts, SymbolSpec } from "./symbols.ts";
+
+export interface Quote {
+  bid: number;
+  ask: number;
+  /** Points. */
+  spread: number;
+}
+
+interface Pin {
+  tick: number;
+  /** Null gives the price back to the market. */
+  bid: number | null;
+}
+
+/** One symbol as this broker lists it: the market's path, rounded to its digits, unless a test holds the price. */
+export class Instrument {
+  readonly name: string;
+  readonly spec: SymbolSpec;
+  readonly facts: SymbolFacts;
+  readonly point: number;
+  readonly #path: PricePath;
+  readonly #scale: number;
+  #pins: Pin[] = [];
+
+  constructor(spec: SymbolSpec, suffix: string, seed: number) {
+    this.name = spec.name + suffix;
+    this.spec = spec;
+    this.#scale = 10 ** spec.digits;
+    this.point = 1 / this.#scale;
+    this.facts = { trade_allowed: true, stops_level: 0, spread: spec.spread, noTicks: false, watched: spec.watched };
+    this.#path = new PricePath({
+      key: mix(textKey(spec.name), seed),
+      anchor: spec.price,
+      volatility: spec.volatility,
+      ticksPerDay: spec.ticksPerDay,
+      weekends: spec.alwaysOpen,
+    });
+  }
+
+  round(price: number): number {
+    return Math.round(price * this.#scale) / this.#scale;
+  }
+
+  bid(tick: number): number {
+    return this.round(this.#pinned(tick) ?? this.#path.price(tick));
+  }
+
+  quote(tick: number): Quote {
+    const bid = this.bid(tick);
+    return { bid, ask: this.round(bid + this.facts.spread * this.point), spread: this.facts.spread };
+  }
+
+  hold(tick: number, bid: number | null): void {
+    this.#pins.push({ tick, bid });
+  }
+
+  isHeld(tick: number): boolean {
+    return this.#pinned(tick) !== null;
+  }
+
+  /** The first moment that a test has touched; bars before it are the market's own. */
+  get heldFrom(): number {
+    return this.#pins[0]?.tick ?? Number.POSITIVE_INFINITY;
+  }
+
+  /** Bids from one moment up to, not including, another. */
+  range(from: number, to: number): Bar {
+    const into: Bar = { open: Number.NaN, high: -Infinity, low: Infinity, close: 0, ticks: 0 };
+    const add = (bar: Bar) => {
+      if (Number.isNaN(into.open)) into.open = bar.open;
+      into.high = Math.max(into.high, bar.high);
+      into.low = Math.min(into.low, bar.low);
+      into.close = bar.close;
+      into.ticks += bar.ticks;
+    };
+    let at = from;
+    let held = from > this.heldFrom ? this.#pinned(from - 1) : null;
+    const stretch = (end: number) => {
+      if (end <= at) return;
+      if (held === null) add(this.#path.range(at, end));
+      else add({ open: held, high: held, low: held, close: held, ticks: Math.ceil((end - at) / 10) });
+      at = end;
+    };
+    for (const pin of this.#pins) {
+      if (pin.tick < from) continue;
+      if (pin.tick >= to) break;
+      stretch(pin.tick);
+      held = pin.bid;
+      if (held !== null) add({ open: held, high: held, low: held, close: held, ticks: 1 });
+    }
+    stretch(to);
+    return {
+      open: this.round(into.open),
+      high: this.round(into.high),
+      low: this.round(into.low),
+      close: this.round(into.close),
+      ticks: into.ticks,
+    };
+  }
+
+  /** Units of the market's own path; asks nothing about held prices. */
+  each(...args: Parameters<PricePath["each"]>): void {
+    this.#path.each(...args);
+  }
+
+  #pinned(tick: number): number | null {
+    for (let i = this.#pins.length - 1; i >= 0; i--) if (this.#pins[i].tick <= tick) return this.#pins[i].bid;
+    return null;
+  }
+}
