@@ -175,15 +175,16 @@ function listen(address: string, heard: (text: string) => void): Promise<Server 
 /** Answers what the listener said, an empty text when it is too busy to speak, and none when nobody listens. */
 function call(address: string, text: string): Promise<string | undefined> {
   return new Promise((resolve) => {
-    let answer: string | undefined;
+    let answer = "";
+    let connected = false;
     const socket = connect({ path: address, allowHalfOpen: true });
     socket.setTimeout(3000, () => socket.destroy());
     socket.on("connect", () => {
-      answer = "";
+      connected = true;
       socket.end(text);
     });
     socket.on("data", (chunk) => (answer += chunk));
     socket.on("error", () => {});
-    socket.on("close", () => resolve(answer));
+    socket.on("close", () => resolve(connected ? answer : undefined));
   });
 }

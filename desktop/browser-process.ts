@@ -57,14 +57,15 @@ const PREFERENCES = {
 
 const START_LIMIT = 30_000;
 
-function prepareProfile(profile: string): void {
-  const file = join(profile, "Default", "Preferences");
-  if (!existsSync(file)) {
-    mkdirSync(join(profile, "Default"), { recursive: true, mode: 0o700 });
-    writeFileSync(file, JSON.stringify(PREFERENCES));
-  }
+/** Answers whether this is the profile's first start. */
+function prepareProfile(profile: string): boolean {
   // Left by the last run; whoever waits for the port must not read the old one.
   rmSync(join(profile, "DevToolsActivePort"), { force: true });
+  const file = join(profile, "Default", "Preferences");
+  if (existsSync(file)) return false;
+  mkdirSync(join(profile, "Default"), { recursive: true, mode: 0o700 });
+  writeFileSync(file, JSON.stringify(PREFERENCES));
+  return true;
 }
 
 /** One running browser with one window of ours, whose first page is attached and still blank. */
@@ -92,17 +93,15 @@ export class BrowserProcess {
     if (!program) {
       throw new Error("The window needs Microsoft Edge, Google Chrome or Chromium: install one of them.");
     }
-    prepareProfile(options.profile);
+    const firstStart = prepareProfile(options.profile);
     const page = `<title>${options.title}</title><meta name=color-scheme content="light dark">`;
-    const args = [
-      ...FLAGS,
-      `--user-data-dir=${options.profile}`,
-      `--window-size=${options.width},${options.height}`,
-      `--app=data:text/html,${page}`,
-    ];
+    const args = [...FLAGS, `--user-data-dir=${options.profile}`, `--app=data:text/html,${page}`];
     if (process.platform === "linux") args.push(`--class=${options.title}`);
     if (process.getuid?.() === 0) args.push("--no-sandbox");
-    if (options.unseen) args.push("--headless=new");
+    const unseen = options.unseen || process.env.ZUV_HEADLESS === "1";
+    if (unseen) args.push("--headless=new");
+    // Later starts take the place that the window had last.
+    if (firstStart || unseen) args.push(`--window-size=${options.width},${options.height}`);
     if (process.env.ZUV_TEST_PORT === "1") args.push("--remote-debugging-port=0");
 
     const child = spawn(program, args, { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] });

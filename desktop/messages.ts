@@ -109,7 +109,10 @@ export class Messages {
 
   #take(page: { session: Session; context: number }, message: [string, number, string, unknown[]], own: Own): void {
     const [kind, id, channel, args] = message;
-    if (kind === "window") return own(channel, args[0]);
+    if (kind === "window") {
+      own(channel, args[0]);
+      return;
+    }
     if (kind === "request") {
       this.#answer(channel, args).then(
         (value) => this.#write(page, ["answer", id, value]),

@@ -139,6 +139,7 @@ function preparePage(setup: PageSetup, buildApi: (transport: Transport, start: u
   // A file dropped beside a drop zone would replace the page.
   for (const kind of ["dragover", "drop"]) page.addEventListener(kind, (event: Dom) => event.preventDefault());
 
+  page.addEventListener("load", () => tell("loaded", true));
   page.addEventListener("visibilitychange", () => tell("visible", page.document.visibilityState === "visible"), true);
   // The main process answers the question that this raises; without it the window would close at once.
   page.addEventListener("beforeunload", (event: Dom) => event.preventDefault());

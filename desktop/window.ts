@@ -1,9 +1,10 @@
-import { EventEmitter } from "node:events";
+import { EventEmitter, once } from "node:events";
 import { BrowserProcess } from "./browser-process.ts";
 import type { Messages } from "./messages.ts";
 import { openLink } from "./opening.ts";
 import { ORIGIN } from "./page-files.ts";
 import type { Session } from "./pipe.ts";
+import { watchPulse } from "./pulse.ts";
 
 export interface WindowOptions {
   /** The first title (the page's own title follows), and the name under which the browser remembers the bounds. */
@@ -17,6 +18,8 @@ export interface WindowOptions {
   height: number;
   minWidth?: number;
   minHeight?: number;
+  /** Opens over the whole screen. */
+  maximized?: boolean;
   /** Never on the screen, all else the same. */
   unseen?: boolean;
   /** The page's hash. */
@@ -67,21 +70,22 @@ interface WindowEvents {
   restored: [];
 }
 
-const HEARTBEAT = 5000;
-const HUNG_AFTER = 8000;
-
 /** One window, carried by a browser process of its own. */
 export class Window extends EventEmitter<WindowEvents> {
   readonly #options: WindowOptions;
+  #starting: Promise<BrowserProcess> | undefined;
   #browser: BrowserProcess | undefined;
   #loading = true;
+  #closing = false;
   #closed = false;
-  #hung = false;
-  /** The page is being led somewhere by us: its question before leaving isn't meant for the user. */
+  /** What became of the page: a crashed or hung one takes no orders, but can be led to load anew. */
+  #health: "well" | "hung" | "crashed" = "well";
+  /** The page loads anew: the question that this raises doesn't mean that the user closes the window. */
   #leaving = false;
   #minimized = false;
   #colours: Colours = "system";
-  #heartbeat: NodeJS.Timeout | undefined;
+  #resized: NodeJS.Timeout | undefined;
+  #endPulse: (() => void) | undefined;
 
   constructor(options: WindowOptions) {
     super();
@@ -108,27 +112,33 @@ export class Window extends EventEmitter<WindowEvents> {
 
   /** Starts the browser and loads the page; resolves when it has loaded. */
   async open(): Promise<void> {
-    const { messages, title, profile, browser: program, width, height, unseen } = this.#options;
-    const browser = await BrowserProcess.start({
-      title,
-      profile,
-      program,
-      width,
-      height,
-      unseen,
-      onWorker: (worker) => messages.connectWorker(worker),
-    });
+    const { messages, browser: program, ...options } = this.#options;
+    const onWorker = (worker: Session) => messages.connectWorker(worker);
+    this.#health = "well";
+    this.#starting = BrowserProcess.start({ ...options, program, onWorker });
+    const browser = await this.#starting;
     this.#browser = browser;
     void browser.ended.then(({ code, signal }) => this.#ended(browser, code, signal));
     const { page, pipe, target } = browser;
 
+    if (options.maximized) await this.setState("maximized");
     await messages.connect(page, target, (what, value) => this.#told(what, value));
     page.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type === "beforeunload") this.#askBeforeClosing(page);
     });
+    page.on("Page.frameRequestedNavigation", ({ frameId }) => {
+      if (frameId === target) this.#leaving = true;
+    });
+    page.on("Page.frameStartedLoading", ({ frameId }) => {
+      if (frameId === target) this.#loading = true;
+    });
+    page.on("Page.frameStoppedLoading", ({ frameId }) => {
+      if (frameId === target && this.#health !== "crashed") this.#loading = false;
+    });
     page.on("Page.frameResized", () => this.#keepMinimum());
     pipe.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
       if (targetId !== target) return;
+      this.#health = "crashed";
       this.#loading = true;
       this.emit("lost", status, errorCode);
     });
@@ -138,19 +148,27 @@ export class Window extends EventEmitter<WindowEvents> {
     await pipe.send("Browser.grantPermissions", { origin: ORIGIN, permissions });
     await this.#load(browser);
     await page.send("Page.resetNavigationHistory");
-    this.#beat(browser);
+    this.#endPulse = watchPulse(
+      async (limit) => this.#loading || page.send("Runtime.evaluate", { expression: "1" }, limit),
+      (hung) => {
+        if (this.#health !== "crashed") this.#health = hung ? "hung" : "well";
+        this.emit(hung ? "unresponsive" : "responsive");
+      },
+    );
   }
 
-  /** Loads the page anew, also after its process was lost or while it hangs. */
+  /** Loads the page anew. Called while "lost" is told, it brings back a window whose whole browser is gone. */
   async reload(): Promise<void> {
-    if (this.#closed) return;
+    if (this.#closing || this.#closed) return;
     if (this.#browser) await this.#load(this.#browser);
     else await this.open();
   }
 
   /** Closes without a question. */
   async close(): Promise<void> {
-    await this.#browser?.end();
+    this.#closing = true;
+    const browser = this.#browser ?? (await this.#starting?.catch(() => undefined));
+    await browser?.end();
   }
 
   async show(): Promise<void> {
@@ -257,19 +275,25 @@ export class Window extends EventEmitter<WindowEvents> {
   }
 
   async #load(browser: BrowserProcess): Promise<void> {
+    const { page } = browser;
     this.#loading = true;
     this.#leaving = true;
-    const { page } = browser;
-    const loaded = new Promise<void>((resolve) => page.on("Page.loadEventFired", () => resolve()));
-    try {
-      await this.#options.messages.renew(page);
-      await this.setColours(this.#colours);
-      const route = this.#options.route ? `#${this.#options.route}` : "";
-      await page.send("Page.navigate", { url: `${ORIGIN}/${route}` });
-      await Promise.race([loaded, browser.ended]);
-    } finally {
-      this.#leaving = false;
-    }
+    if (this.#health === "hung") await page.send("Runtime.terminateExecution");
+    if (this.#health !== "crashed") await this.#options.messages.renew(page);
+    const loaded = once(this, "loaded");
+    const route = this.#options.route ? `#${this.#options.route}` : "";
+    await page.send("Page.navigate", { url: `${ORIGIN}/${route}` });
+    await Promise.race([loaded, browser.ended]);
+  }
+
+  #loaded(): void {
+    this.#loading = false;
+    this.#leaving = false;
+    this.#health = "well";
+    // The browser asks before closing only where the user has touched the page, and this counts as a touch.
+    this.run("0").catch(() => {});
+    this.setColours(this.#colours).catch(() => {});
+    this.emit("loaded");
   }
 
   #bounds() {
@@ -288,6 +312,7 @@ export class Window extends EventEmitter<WindowEvents> {
 
   #told(what: string, value: unknown): void {
     if (what === "link" && typeof value === "string" && /^https:\/\//i.test(value)) void openLink(value);
+    if (what === "loaded") this.#loaded();
     if (what === "visible") {
       this.state().then(
         (state) => this.#noteMinimized(state === "minimized"),
@@ -305,19 +330,34 @@ export class Window extends EventEmitter<WindowEvents> {
   #askBeforeClosing(page: Session): void {
     let accept = true;
     if (!this.#leaving) this.emit("close", { hold: () => (accept = false) });
+    this.#leaving = false;
     page.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
   }
 
-  #keepMinimum(): void {}
+  /** A browser's window takes no smallest size, so one that was made smaller grows back. */
+  #keepMinimum(): void {
+    clearTimeout(this.#resized);
+    this.#resized = setTimeout(() => void this.#growToMinimum().catch(() => {}), 300).unref();
+  }
+
+  async #growToMinimum(): Promise<void> {
+    const { minWidth = 0, minHeight = 0 } = this.#options;
+    const { width, height, windowState } = await this.#bounds();
+    if (windowState !== "normal" || (width >= minWidth && height >= minHeight)) return;
+    await this.#setBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
+  }
 
   #ended(browser: BrowserProcess, code: number | null, signal: string | null): void {
-    if (this.#browser !== browser) return;
     this.#options.messages.disconnect(browser.page);
-    clearTimeout(this.#heartbeat);
+    this.#endPulse?.();
+    clearTimeout(this.#resized);
     this.#browser = undefined;
+    this.#starting = undefined;
+    this.#loading = true;
+    if (!this.#closing && code !== 0) this.emit("lost", signal ?? "the browser ended", code ?? -1);
+    // Somebody has begun to bring it back.
+    if (this.#starting) return;
     this.#closed = true;
     this.emit("closed");
   }
-
-  #beat(browser: BrowserProcess): void {}
 }

@@ -1,0 +1,124 @@
+import { type ChildProcess, execFileSync, spawn } from "node:child_process";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type Browser, chromium, type Page } from "playwright-core";
+
+/** Asks until the answer is something, and says what it waited for when it never was. */
+export async function until<T>(
+  what: string,
+  ask: () => T | Promise<T>,
+  limit = 15_000,
+): Promise<NonNullable<Awaited<T>>> {
+  for (const end = Date.now() + limit; ; ) {
+    const answer = await ask();
+    if (answer) return answer;
+    if (Date.now() > end) throw new Error(`Waited ${limit} ms in vain for ${what}`);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+}
+
+/** Every running process with its parent; those that only wait to be buried don't count. */
+function runningProcesses(): Map<number, number> {
+  if (!existsSync("/proc/self/stat")) {
+    const lines = execFileSync("ps", ["-A", "-o", "pid=,ppid=,stat="], { encoding: "utf8" }).trim().split("\n");
+    const rows = lines.map((line) => line.trim().split(/\s+/)).filter(([, , state]) => !state.startsWith("Z"));
+    return new Map(rows.map(([id, parent]) => [Number(id), Number(parent)]));
+  }
+  const running = new Map<number, number>();
+  for (const id of readdirSync("/proc").filter((name) => /^\d+$/.test(name))) {
+    try {
+      const text = readFileSync(`/proc/${id}/stat`, "utf8");
+      const [state, parent] = text.slice(text.lastIndexOf(")") + 2).split(" ");
+      if (state !== "Z") running.set(Number(id), Number(parent));
+    } catch {
+      // Ended while we looked.
+    }
+  }
+  return running;
+}
+
+/** The processes that the given one started, and theirs. */
+export function descendants(id: number): number[] {
+  const running = [...runningProcesses()];
+  const below = (parent: number): number[] =>
+    running.filter(([, its]) => its === parent).flatMap(([child]) => [child, ...below(child)]);
+  return below(id);
+}
+
+export interface Program {
+  readonly child: ChildProcess;
+  readonly dataDir: string;
+  /** What the program has printed so far. */
+  readonly output: () => string;
+  /** The window's page as its user has it. After the window was closed and opened again, ask again. */
+  page(): Promise<Page>;
+  /** Ends the program by a signal, unless it has ended; fails when a process is left over. Answers its exit code. */
+  stop(signal?: NodeJS.Signals): Promise<number | null>;
+}
+
+export interface ProgramOptions {
+  env?: NodeJS.ProcessEnv;
+  args?: string[];
+  /** Kept after the end when given; otherwise the program gets a fresh one, removed with it. */
+  dataDir?: string;
+}
+
+/** Starts the built program, unseen, with a data folder of its own. */
+export function startProgram({ env = {}, args = [], dataDir }: ProgramOptions = {}): Program {
+  const folder = dataDir ?? mkdtempSync(join(tmpdir(), "zuv-test-"));
+  const child = spawn(process.execPath, ["--enable-source-maps", "dist/main.js", ...args], {
+    stdio: ["ignore", "pipe", "pipe"],
+    env: { ...process.env, ZUV_USER_DATA_DIR: folder, ZUV_TEST_PORT: "1", ZUV_HEADLESS: "1", ...env },
+  });
+  let output = "";
+  child.stdout.on("data", (chunk) => (output += chunk));
+  child.stderr.on("data", (chunk) => (output += chunk));
+  const ended = new Promise<number | null>((resolve) => child.once("exit", resolve));
+  const portFile = join(folder, "browser", "DevToolsActivePort");
+  let attached: Browser | undefined;
+
+  // Noted while it runs: once the program has ended, its children can't be told from others.
+  const started = new Set<number>();
+  const noteChildren = () => {
+    for (const id of descendants(child.pid!)) started.add(id);
+  };
+
+  const alive = () => {
+    if (child.exitCode !== null) throw new Error(`The program ended with code ${child.exitCode}:\n${output}`);
+  };
+
+  return {
+    child,
+    dataDir: folder,
+    output: () => output,
+    async page() {
+      if (!attached?.isConnected()) {
+        const address = await until("the window's browser", () => {
+          alive();
+          const [port, path] = existsSync(portFile) ? readFileSync(portFile, "utf8").split("\n") : [];
+          return path && `ws://127.0.0.1:${port}${path}`;
+        });
+        attached = await chromium.connectOverCDP(address);
+      }
+      const browser = attached;
+      const page = await until("the window's page", () => {
+        alive();
+        const pages = browser.contexts().flatMap((context) => context.pages());
+        return pages.find((page) => page.url().startsWith("https://"));
+      });
+      await page.waitForLoadState();
+      noteChildren();
+      return page;
+    },
+    async stop(signal = "SIGTERM") {
+      noteChildren();
+      if (child.exitCode === null) child.kill(signal);
+      const code = await ended;
+      const left = () => [...started].filter((id) => runningProcesses().has(id));
+      await until("the end of every process that the program started", () => left().length === 0, 5000);
+      if (!dataDir) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+      return code;
+    },
+  };
+}
