@@ -10,84 +10,96 @@ export const main = {
   // Team and position-guard notices, and the label of the one-step market order
   "Mengirim order market satu langkah": "Sending a one-step market order",
   "Peluang tim {symbol} tidak dibuka: {why}": "The team case for {symbol} was not opened: {why}",
-  "Tim: penjaga bertindak di posisi {symbol}": null,
+  "Tim: penjaga bertindak di posisi {symbol}": "Team: the guard acted on the {symbol} position",
   "Penjaga posisi tidak bisa dimintai keputusan: {why}. Posisi tetap dijaga SL dan aturan di EA.":
     "The position guard could not be asked for a decision: {why}. The position stays protected by its SL and the rules in the EA.",
 
   // Start-up, bridge and request-handler messages
-  "{text} Akun {label}.": null,
+  "{text} Akun {label}.": "{text} Account {label}.",
   "Port {port} sedang dipakai program lain, biasanya Claude Desktop atau Claude Code dengan server rizod-ivava. Tutup program itu; aplikasi tersambung sendiri begitu port kosong.":
-    null,
-  "Bridge gagal berjalan: {error}": null,
+    "Port {port} is in use by another program, usually Claude Desktop or Claude Code with the rizod-ivava server. Close that program; the app connects by itself as soon as the port is free.",
+  "Bridge gagal berjalan: {error}": "The bridge could not start: {error}",
   "Aplikasi belum siap.": "The app is not ready yet.",
   "Settings belum termuat.": "The settings are not loaded yet.",
-  "Pesan terlalu panjang.": null,
-  "Format key tidak dikenali.": null,
-  "Telegram segera hadir; belum tersedia di versi ini.": null,
-  "Token atau chat ID tidak dikenali.": null,
-  "Pesan Telegram tidak bisa dikirim.": null,
-  "Belum ada lokasi rilis.": null,
-  "Buka alamat ini di browser: {url}": null,
+  "Pesan terlalu panjang.": "The message is too long.",
+  "Format key tidak dikenali.": "The key format was not recognized.",
+  "Telegram segera hadir; belum tersedia di versi ini.":
+    "Telegram is coming soon; it is not available in this version.",
+  "Token atau chat ID tidak dikenali.": "The token or chat ID was not recognized.",
+  "Pesan Telegram tidak bisa dikirim.": "The Telegram message could not be sent.",
+  "Belum ada lokasi rilis.": "There is no release location yet.",
+  "Buka alamat ini di browser: {url}": "Open this address in the browser: {url}",
   "Simpan Analytic sebagai PDF": "Save Analytic as PDF",
   "Dibatalkan.": "Cancelled.",
-  "File konfigurasi belum ada. Klik Hubungkan dulu, atau buka Claude Desktop sekali.": null,
-  "Akun tidak dikenal.": null,
-  "Nama akun harus berupa teks.": null,
-  "Akun ini sedang terhubung. Lepas EA-nya dari chart di MT5 dulu, baru hapus dari daftar.": null,
-  "Hanya file di folder report yang bisa dibuka.": null,
+  "File konfigurasi belum ada. Klik Hubungkan dulu, atau buka Claude Desktop sekali.":
+    "There is no configuration file yet. Click Connect first, or open Claude Desktop once.",
+  "Akun tidak dikenal.": "Unknown account.",
+  "Nama akun harus berupa teks.": "The account name must be a text.",
+  "Akun ini sedang terhubung. Lepas EA-nya dari chart di MT5 dulu, baru hapus dari daftar.":
+    "This account is connected. Take the EA off its chart in MT5 first, then delete the account from the list.",
+  "Hanya file di folder report yang bisa dibuka.": "Only files in the report folder can be opened.",
   "Panduan setup PDF tidak ditemukan di instalasi ini.": "The setup guide PDF was not found in this installation.",
-  "Nama itu sudah dipakai akun lain (atau sama dengan login akun lain).": null,
+  "Nama itu sudah dipakai akun lain (atau sama dengan login akun lain).":
+    "Another account already uses that name (or has it as its login).",
   'Nama "all" dan "semua" tidak bisa dipakai.': 'The names "all" and "semua" cannot be used.',
-  "Nama akun: 1 sampai 24 karakter (huruf, angka, spasi, titik, strip), diawali huruf atau angka.": null,
+  "Nama akun: 1 sampai 24 karakter (huruf, angka, spasi, titik, strip), diawali huruf atau angka.":
+    "Account name: 1 to 24 characters (letters, digits, spaces, dots, dashes), starting with a letter or digit.",
   "EA belum terhubung.": "The EA is not connected yet.",
   "EA versi lama belum bisa mengirim harga setiap tick. Pasang EA terbaru (1.11).":
     "This older EA cannot send prices on every tick. Install the latest EA (1.11).",
 
   // Desktop notifications: alert reasons, close reasons and connection notices
   "harga naik ke atas": "price rose above",
-  "harga turun ke bawah": null,
-  "margin level di bawah": null,
-  "floating di bawah": null,
-  "equity di bawah": null,
-  "kena stop loss": null,
-  "kena take profit": null,
-  "terkena stop out": null,
-  "{what} {threshold} (sekarang {value}).": null,
-  "{symbol} {reason}, akun {label}": null,
+  "harga turun ke bawah": "price fell below",
+  "margin level di bawah": "margin level below",
+  "floating di bawah": "floating below",
+  "equity di bawah": "equity below",
+  "kena stop loss": "hit its stop loss",
+  "kena take profit": "hit its take profit",
+  "terkena stop out": "closed by a stop out",
+  "{what} {threshold} (sekarang {value}).": "{what} {threshold} (now {value}).",
+  "{symbol} {reason}, akun {label}": "{symbol} {reason}, account {label}",
   "{side} {volume} lot ditutup di {price}. Hasil {sign}{profit} {currency}.":
     "{side} {volume} lot closed at {price}. Result {sign}{profit} {currency}.",
-  "Alert terpicu, akun {label}": null,
-  "EA terputus, akun {label}": null,
+  "Alert terpicu, akun {label}": "Alert triggered, account {label}",
+  "EA terputus, akun {label}": "EA disconnected, account {label}",
   "Aplikasi tidak lagi terhubung ke MetaTrader 5 akun {label}. Periksa apakah MT5 masih terbuka dan EA ZUV masih terpasang.":
-    null,
-  "EA tersambung kembali, akun {label}": null,
-  "Koneksi ke MetaTrader 5 sudah pulih.": null,
+    "The app is no longer connected to MetaTrader 5 for account {label}. Check that MT5 is still open and the ZUV EA still attached.",
+  "EA tersambung kembali, akun {label}": "EA connected again, account {label}",
+  "Koneksi ke MetaTrader 5 sudah pulih.": "The connection to MetaTrader 5 is back.",
 
   // Settings file, release feed, outside AI client configuration and tool calls
-  "settings.json tidak bisa dibaca ({error}): {file}": null,
-  "settings.json tidak valid: {issues}": null,
-  "latest.json tidak ditemukan di {dir}": null,
-  "latest.json tidak berisi versi yang valid": null,
-  "alamat http:// tidak diterima, pakai https://": null,
+  "settings.json tidak bisa dibaca ({error}): {file}": "settings.json could not be read ({error}): {file}",
+  "settings.json tidak valid: {issues}": "settings.json is not valid: {issues}",
+  "latest.json tidak ditemukan di {dir}": "latest.json was not found in {dir}",
+  "latest.json tidak berisi versi yang valid": "latest.json holds no valid version",
+  "alamat http:// tidak diterima, pakai https://": "an http:// address is not accepted, use https://",
   "File konfigurasi Claude Desktop rusak (bukan JSON yang valid), jadi tidak diubah. Perbaiki atau hapus file itu dulu.":
-    null,
-  "Tool tidak dikenal: {name}": null,
-  "Argumen tool harus berupa objek.": null,
+    "Claude Desktop's configuration file is damaged (not valid JSON), so it was not changed. Repair or delete that file first.",
+  "Tool tidak dikenal: {name}": "Unknown tool: {name}",
+  "Argumen tool harus berupa objek.": "The tool's arguments must be an object.",
   "Tool gagal.": "The tool failed.",
 
   // Telegram notifications: setup and sending
-  "Token bot ditolak Telegram. Salin ulang token dari @BotFather.": null,
-  "Chat ID tidak ditemukan. Kirim pesan apa saja ke bot Anda dulu, lalu periksa chat ID-nya.": null,
-  "Bot belum boleh mengirim ke chat itu. Buka bot di Telegram dan tekan Start.": null,
-  "Telegram menolak: {why}": null,
-  "Telegram tidak bisa dihubungi. Periksa koneksi internet.": null,
+  "Token bot ditolak Telegram. Salin ulang token dari @BotFather.":
+    "Telegram refused the bot token. Copy the token from @BotFather again.",
+  "Chat ID tidak ditemukan. Kirim pesan apa saja ke bot Anda dulu, lalu periksa chat ID-nya.":
+    "The chat ID was not found. Send your bot any message first, then check the chat ID.",
+  "Bot belum boleh mengirim ke chat itu. Buka bot di Telegram dan tekan Start.":
+    "The bot may not write to that chat yet. Open the bot in Telegram and press Start.",
+  "Telegram menolak: {why}": "Telegram refused: {why}",
+  "Telegram tidak bisa dihubungi. Periksa koneksi internet.":
+    "Telegram could not be reached. Check your internet connection.",
   [TELEGRAM_TOKEN_FORMAT]:
     "The token format was not recognized. A bot token is digits, a colon, then a run of letters, for example 123456789:ZA…",
   "Chat ID berupa angka (boleh diawali minus untuk grup) atau @namakanal.":
     "A chat ID is a number (it may start with a minus for groups) or @channelname.",
-  "Sistem operasi ini tidak menyediakan penyimpanan terenkripsi, jadi token tidak disimpan.": null,
-  "Telegram belum diatur. Isi token bot dan chat ID di Pengaturan.": null,
-  "Terlalu banyak pesan Telegram dalam satu menit; pesan ini tidak dikirim.": null,
+  "Sistem operasi ini tidak menyediakan penyimpanan terenkripsi, jadi token tidak disimpan.":
+    "This operating system offers no encrypted storage, so the token was not saved.",
+  "Telegram belum diatur. Isi token bot dan chat ID di Pengaturan.":
+    "Telegram is not set up yet. Enter the bot token and chat ID in Settings.",
+  "Terlalu banyak pesan Telegram dalam satu menit; pesan ini tidak dikirim.":
+    "Too many Telegram messages within a minute; this one was not sent.",
 
   // AI chat: conversations, cost limits, the model provider's errors, key storage and the model list
   "Percakapan tidak ditemukan.": "Conversation not found.",
@@ -96,69 +108,80 @@ export const main = {
   "Pesan kosong.": "The message is empty.",
   "Dihentikan.": "Stopped.",
   "Berhenti. {why}": "Stopped. {why}",
-  "Jawaban terpotong karena terlalu panjang. Coba minta bagian yang lebih kecil.": null,
-  "Asisten tidak melanjutkan permintaan ini.": null,
-  "Dihentikan oleh pengguna.": null,
+  "Jawaban terpotong karena terlalu panjang. Coba minta bagian yang lebih kecil.":
+    "The answer was cut because it is too long. Try asking for a smaller part.",
+  "Asisten tidak melanjutkan permintaan ini.": "The assistant did not continue with this request.",
+  "Dihentikan oleh pengguna.": "Stopped by the user.",
   "Batas biaya harian ${limit} sudah tercapai. Ubah batasnya di Pengaturan atau lanjutkan besok.":
     "The daily cost limit of ${limit} has been reached. Change the limit in Settings or continue tomorrow.",
-  "Batas biaya bulanan ${limit} sudah tercapai. Ubah batasnya di Pengaturan atau lanjutkan bulan depan.": null,
-  "hari ini {pct}% dari batas harian ${limit}": null,
-  "bulan ini {pct}% dari batas bulanan ${limit}": null,
+  "Batas biaya bulanan ${limit} sudah tercapai. Ubah batasnya di Pengaturan atau lanjutkan bulan depan.":
+    "The monthly cost limit of ${limit} has been reached. Change the limit in Settings or continue next month.",
+  "hari ini {pct}% dari batas harian ${limit}": "today {pct}% of the daily limit of ${limit}",
+  "bulan ini {pct}% dari batas bulanan ${limit}": "this month {pct}% of the monthly limit of ${limit}",
   "Pemakaian {parts}. Asisten berhenti saat batas tercapai.":
     "Usage: {parts}. The assistant stops when a limit is reached.",
-  "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.": null,
+  "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.":
+    "Not allowed: only the user can send an order, with the button on the slip.",
   "[dipotong: hasil terlalu panjang, minta data yang lebih sedikit]":
     "[cut: the result is too long, ask for less data]",
   [ANTHROPIC_KEY_REFUSED]:
     "The API key is not valid or has been revoked. Check your key at console.anthropic.com/settings/keys, then save it again in Settings.",
-  "API key ini tidak punya izin untuk model yang dipakai. Periksa pengaturan akun Anthropic Anda.": null,
+  "API key ini tidak punya izin untuk model yang dipakai. Periksa pengaturan akun Anthropic Anda.":
+    "This API key has no permission for the model in use. Check the settings of your Anthropic account.",
   "Model yang dipilih tidak ditemukan atau tidak tersedia untuk akun Anda. Pilih model lain di bawah kotak pesan.":
-    null,
-  "Terlalu banyak permintaan atau batas akun Anthropic tercapai. Tunggu sebentar lalu coba lagi.": null,
-  "Tidak bisa terhubung ke Anthropic. Periksa koneksi internet lalu coba lagi.": null,
+    "The chosen model was not found or is not available to your account. Choose another model below the message box.",
+  "Terlalu banyak permintaan atau batas akun Anthropic tercapai. Tunggu sebentar lalu coba lagi.":
+    "Too many requests, or your Anthropic account's limit was reached. Wait a moment, then try again.",
+  "Tidak bisa terhubung ke Anthropic. Periksa koneksi internet lalu coba lagi.":
+    "Anthropic could not be reached. Check your internet connection, then try again.",
   [ANTHROPIC_NO_CREDIT]:
     "Your Anthropic account is out of credit. Top it up at console.anthropic.com/settings/billing, then try again.",
-  "Permintaan ditolak oleh Anthropic: {error}": null,
-  "Server Anthropic sedang bermasalah atau sibuk. Coba lagi beberapa saat lagi.": null,
-  "Anthropic mengembalikan error {status}: {error}": null,
-  "Terjadi kesalahan: {error}": null,
+  "Permintaan ditolak oleh Anthropic: {error}": "Anthropic refused the request: {error}",
+  "Server Anthropic sedang bermasalah atau sibuk. Coba lagi beberapa saat lagi.":
+    "Anthropic's servers have a problem or are busy. Try again in a little while.",
+  "Anthropic mengembalikan error {status}: {error}": "Anthropic returned error {status}: {error}",
+  "Terjadi kesalahan: {error}": "Something went wrong: {error}",
   [ANTHROPIC_KEY_FORMAT]: "The key format was not recognized. An Anthropic API key always begins with sk-ant-.",
-  "Sistem operasi ini tidak menyediakan penyimpanan terenkripsi, jadi key tidak disimpan.": null,
-  "Anthropic tidak mengembalikan model yang cocok untuk asisten. Menampilkan pilihan bawaan.": null,
-  "Daftar model dari Anthropic belum bisa dimuat. {why}": null,
+  "Sistem operasi ini tidak menyediakan penyimpanan terenkripsi, jadi key tidak disimpan.":
+    "This operating system offers no encrypted storage, so the key was not saved.",
+  "Anthropic tidak mengembalikan model yang cocok untuk asisten. Menampilkan pilihan bawaan.":
+    "Anthropic returned no model that suits the assistant. Showing the default choices.",
+  "Daftar model dari Anthropic belum bisa dimuat. {why}": "The model list from Anthropic could not be loaded. {why}",
   "Percakapan baru": "New conversation",
 
   // Menu-bar item and the update dialogs
   "EA belum terhubung": "EA not connected",
-  "Buka ZUV": null,
+  "Buka ZUV": "Open ZUV",
   Keluar: "Quit",
-  Terhubung: null,
-  "Belum terhubung": null,
-  "Akun {label}": null,
-  "Equity {amount}": null,
-  "{n} posisi terbuka": null,
-  "Tidak ada posisi terbuka": null,
-  "{positions}, P/L {amount}": null,
-  Demo: null,
-  "Belum tersambung": null,
-  "Tampilkan P/L": null,
+  Terhubung: "Connected",
+  "Belum terhubung": "Not connected",
+  "Akun {label}": "Account {label}",
+  "Equity {amount}": "Equity {amount}",
+  "{n} posisi terbuka": "{n} open positions",
+  "Tidak ada posisi terbuka": "No open positions",
+  "{positions}, P/L {amount}": "{positions}, P/L {amount}",
+  Demo: "Demo",
+  "Belum tersambung": "Not connected yet",
+  "Tampilkan P/L": "Show P/L",
   "Cek pembaruan…": "Check for updates…",
-  "ZUV {version} sudah versi terbaru.": null,
-  "ZUV {latest} tersedia": null,
+  "ZUV {version} sudah versi terbaru.": "ZUV {version} is the latest version.",
+  "ZUV {latest} tersedia": "ZUV {latest} is available",
   "Versi Anda {current}.": "You have {current}.",
-  "Buka halaman unduh": null,
-  "Pembaruan belum bisa diperiksa": null,
+  "Buka halaman unduh": "Open the download page",
+  "Pembaruan belum bisa diperiksa": "Could not check for updates",
   "Pemeriksaan pembaruan mati di versi ini.": "Update checks are off in this build.",
 
   // Terminal panel and opening MT5
   "Terminal tidak bisa dibuka di komputer ini: {error}": "The terminal cannot open on this computer: {error}",
   "Sesi terminal ini sudah ditutup. Buka tab baru.": "This terminal session has ended. Open a new tab.",
-  "MetaTrader 5 tidak ditemukan di komputer ini. Buka MT5 sendiri.": null,
+  "MetaTrader 5 tidak ditemukan di komputer ini. Buka MT5 sendiri.":
+    "MetaTrader 5 was not found on this computer. Open MT5 yourself.",
 
   // Scheduled tasks
   "Tugas terjadwal #{id}": "Scheduled task #{id}",
-  "Dilewati karena AI sedang dijeda: {prompt}": null,
-  "Terlewat: tidak ada AI yang terpasang atau berjalan di terminal. {prompt}": null,
+  "Dilewati karena AI sedang dijeda: {prompt}": "Skipped because AI is paused: {prompt}",
+  "Terlewat: tidak ada AI yang terpasang atau berjalan di terminal. {prompt}":
+    "Missed: no AI is installed or running in the terminal. {prompt}",
   "Sudah waktunya, tetapi belum ada AI terpasang di terminal. Pasang dan mulai AI dalam 10 menit agar tugas ini berjalan: {prompt}":
-    null,
+    "It is time, but no AI is installed in the terminal yet. Install and start an AI within 10 minutes for this task to run: {prompt}",
 };
