@@ -133,6 +133,8 @@ function piece(
 ): void {
   const end = start + count * LEVELS[level];
   if (end <= visit.from || start >= visit.to) return;
+  // single ticks: most moments have none
+  if (visit.unit === 1 && visit.split && ticks === 0) return;
   const inside = start >= visit.from && end <= visit.to;
   if (inside && (!visit.split || (count === 1 && LEVELS[level] === visit.unit))) {
     visit.take(start, open, high, low, close, ticks);

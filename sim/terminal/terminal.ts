@@ -35,6 +35,8 @@ export interface TerminalOptions extends AccountOptions, ExpertOptions {
   lively: boolean;
   /** Ms between two looks at the market, and between two pushed quotes. */
   quoteEvery: number;
+  /** Pushes a quote at every look, changed or not. */
+  busy: boolean;
   /** Ms; 0 for a terminal that never sends one. */
   heartbeatEvery: number;
   /** Ms between the moments at which commands are read; 0 reads them at once. */
@@ -88,6 +90,7 @@ const USUAL: Omit<TerminalOptions, "port" | "version"> = {
   historyDays: 0,
   lively: false,
   quoteEvery: 100,
+  busy: false,
   heartbeatEvery: 1000,
   answerEvery: 0,
   reconnectEvery: 250,
@@ -169,7 +172,7 @@ export class SimulatedTerminal {
     if (!subscribed || !this.#line.open) return;
     const quote = this.market.quote(this.market.named(subscribed));
     const key = `${quote.bid} ${quote.ask}`;
-    if (key === this.#lastQuote) return;
+    if (key === this.#lastQuote && !this.options.busy) return;
     this.#lastQuote = key;
     this.event("quote", { symbol: subscribed, ...quote });
   }
