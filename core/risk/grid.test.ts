@@ -1,0 +1,162 @@
+import { describe, expect, test } from "vitest";
+import type { BundleProgress } from "./bundle.ts";
+import type { GridRequest } from "./grid-legs.ts";
+import { paperGuard } from "./paper-account.ts";
+
+const grid: GridRequest = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 5, step: 2, volume: 0.01 };
+
+test("a grid is one preview; every step is told, and a refused one doesn't stop the others", async () => {
+  const progress: BundleProgress[] = [];
+  const { guard, paper, rows } = paperGuard({}, { onBundleProgress: (each) => progress.push(each) });
+  const preview = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
+  expect(preview).toMatchObject({
+    order: "GRID BUY LIMIT 5 orders XAUUSD",
+    grid_id: 6140509,
+    comment: "ZUV grid 6140509",
+    total_volume: 0.05,
+    average_price: 1996.5,
+    loss_if_all_sl: null,
+    margin: 25,
+    entries_after: "5 of 100",
+    warnings: ["no stop loss on every order: the loss of this grid is not limited"],
+  });
+  expect(rows.at(-1)).toMatchObject({ outcome: "previewed", action: "grid", token: preview.confirm_token });
+
+  let sends = 0;
+  paper.onAsk = (command) => {
+    if (command === "trade" && ++sends === 3) throw new Error("no money");
+  };
+  const { executed, result } = await guard.confirm(preview.confirm_token);
+  expect(executed).toBe(true);
+  expect(result).toMatchObject({
+    comment: "4 of 5 done",
+    failed: 1,
+    warning: "1 of 5 did not go through. Check get_positions and get_pending_orders before doing anything else.",
+    basket: { set: true, target: 20 },
+  });
+  expect(progress.map(({ done, ok, failed }) => [done, ok, failed])).toEqual([
+    [1, 1, 0],
+    [2, 2, 0],
+    [3, 2, 1],
+    [4, 3, 1],
+    [5, 4, 1],
+  ]);
+  expect(paper.sent.at(-1)).toMatchObject({ action: "basket", id: 6140509, target: 20 });
+});
+
+test("no two grids share an id, whether previewed in one second or a month apart", async () => {
+  const { guard, paper } = paperGuard();
+  paper.hold({ comment: "ZUV grid 6140509" });
+  const previews = await Promise.all([guard.previewGrid(grid), guard.previewGrid(grid)]);
+  expect(previews.map((each) => each.grid_id)).toEqual([6140510, 6140511]);
+});
+
+test("the whole grid counts as one trade, and no order of a refused one can be confirmed", async () => {
+  const { guard, paper, rows } = paperGuard({ max_risk_per_trade_usd: 30, max_lot_per_order: 0.03 });
+  const stopped = { ...grid, sl_mode: "distance", sl: 10 } as const;
+  await expect(guard.previewGrid(grid)).rejects.toThrow("a stop loss on every order is required");
+  await expect(guard.previewGrid(stopped)).rejects.toThrow("the grid loses 50 USD if every order hits its stop");
+  await expect(guard.previewGrid({ ...stopped, sl: 1, lot_mode: "add", lot_add: 0.01 })).rejects.toThrow(
+    "Not allowed:\n- order 4 of the grid: volume 0.04 is above the limit of 0.03 lot per order\n- order 5 of the grid:",
+  );
+  const tokens = rows.flatMap((row) => (row.outcome === "previewed" ? [row.token!] : []));
+  expect(tokens).toHaveLength(3);
+  expect(tokens.some((token) => guard.has(token))).toBe(false);
+  expect(paper.sent).toEqual([]);
+});
+
+test("a mode switched while a grid is sent keeps the rest of it from going", async () => {
+  const { guard, paper } = paperGuard();
+  const { confirm_token } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
+  paper.onAsk = (command) => {
+    if (command === "snapshot" && paper.sent.length === 2) guard.setDryRun(true);
+  };
+  const { mode, result } = await guard.confirm(confirm_token);
+  expect(mode).toBe("LIVE");
+  expect(result).toMatchObject({ comment: "2 of 5 done", basket: { set: false } });
+  expect(paper.sent).toHaveLength(2);
+});
+
+test("an expired bundle is refused as a whole", async () => {
+  const { guard, clock, rows } = paperGuard();
+  const { confirm_token } = await guard.previewGrid(grid);
+  clock.now += 300_001;
+  await expect(guard.confirm(confirm_token)).rejects.toThrow("confirm token expired after 300 s");
+  expect(rows.at(-1)).toMatchObject({ outcome: "rejected", action: "grid", token: confirm_token });
+  expect(rows.some((row) => row.token && guard.has(row.token))).toBe(false);
+});
+
+describe("actions on a grid", () => {
+  const filled = () => {
+    const made = paperGuard();
+    const comment = "ZUV grid 5";
+    const positions = [
+      made.paper.hold({ comment, price_open: 2000, profit: 4, swap: -1 }),
+      made.paper.hold({ comment, price_open: 1990, volume: 0.03 }),
+    ];
+    const order = made.paper.wait({ comment, price_open: 1980 });
+    made.paper.hold({ comment: "ZUV grid 12345678901" });
+    return { ...made, positions, order };
+  };
+
+  test("its members are found by their comment", async () => {
+    const { guard } = filled();
+    expect(await guard.listGrids()).toMatchObject([
+      { grid_id: 5, filled: 2, waiting: 1, volume_filled: 0.04, average_open: 1992.5, floating: 3 },
+    ]);
+  });
+
+  test("closing all of it cancels the waiting orders first", async () => {
+    const { guard, paper, positions, order } = filled();
+    const preview = await guard.previewGridAction(5, "close_all");
+    expect(preview).toMatchObject({
+      order: "CLOSE grid 5 XAUUSD",
+      estimated_result: 3,
+      steps: [`order ${order.ticket}`, `positions ${positions.map((each) => each.ticket).join(", ")}`],
+    });
+    await guard.confirm(preview.confirm_token);
+    expect(paper.sent.map((request) => request.action)).toEqual(["cancel", "close_many"]);
+    await expect(guard.previewGridAction(5, "close")).rejects.toThrow("grid 5 has no open position or waiting order");
+  });
+
+  test("both levels move together", async () => {
+    const { guard } = filled();
+    const preview = await guard.previewGridAction(5, "modify", 1970);
+    expect(preview).toMatchObject({ positions: 2, orders: 1, new_sl: 1970, new_tp: null });
+    await expect(guard.previewGridAction(5, "modify")).rejects.toThrow("give sl, tp or both");
+  });
+});
+
+describe("bulk actions", () => {
+  test("clear what the limits let them clear and say what they left out", async () => {
+    const { guard, paper } = paperGuard({ max_risk_per_trade_usd: 100 });
+    const own = paper.hold({ sl: 1990 });
+    const foreign = paper.hold({ sl: 1990, own: false });
+    paper.hold({ sl: 0 });
+    const preview = await guard.previewBulkAction({ action: "clear_sl", symbol: "xauusd" });
+    const skipped = `position ${own.ticket}: the stop loss cannot be removed: the limit is 100 USD of risk per order`;
+    expect(preview).toMatchObject({
+      order: "REMOVE THE STOP LOSS of 1 position(s) and 0 pending order(s) on XAUUSD",
+      steps: [`position ${foreign.ticket}`],
+      skipped: [skipped],
+      warnings: [`1 left out by the risk limits: ${skipped}`],
+    });
+  });
+
+  test("cancel only the kinds that were named", async () => {
+    const { guard, paper, limits } = paperGuard();
+    const wanted = paper.wait({});
+    paper.wait({ type: "SELL_STOP" });
+    const request = { action: "cancel_pending", order_types: ["BUY_LIMIT"] } as const;
+    const preview = await guard.previewBulkAction(request);
+    expect(preview.order).toBe("CANCEL 1 pending order(s) (BUY_LIMIT) on every symbol");
+    await guard.confirm(preview.confirm_token);
+    expect(paper.sent).toEqual([{ action: "cancel", ticket: wanted.ticket }]);
+
+    limits.manage_foreign_positions = false;
+    paper.wait({ own: false });
+    await expect(guard.previewBulkAction(request)).rejects.toThrow(
+      "no pending order of kind BUY_LIMIT on every symbol that the assistant may manage (1 left out: not placed by the assistant)",
+    );
+  });
+});

@@ -1,0 +1,257 @@
+import { describe, expect, test } from "vitest";
+import type { Deal } from "../bridge/records.ts";
+import type { RiskLimits } from "./limits.ts";
+import type { NewOrder } from "./order-previews.ts";
+import { paperGuard } from "./paper-account.ts";
+import { insideHours } from "./timing.ts";
+
+const buy: NewOrder = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 };
+const sell: NewOrder = { ...buy, side: "SELL" };
+
+// Gold stands at 2000 / 2000.5, 0.1 lot moves 10 USD for each whole price, stops keep 0.1 away.
+test.each<[string, NewOrder, Partial<RiskLimits>, string | undefined]>([
+  [
+    "several reasons",
+    { ...buy, volume: 2 },
+    { allowed_symbols: ["EURUSD"] },
+    "Not allowed:\n- XAUUSD is not in the allowed symbols (EURUSD)\n- volume 2 is above the limit of 1 lot per order",
+  ],
+  ["no number", { ...buy, volume: Number.NaN }, {}, "volume NaN is above the limit of 1 lot per order"],
+  ["off the step", { ...buy, volume: 0.015 }, {}, "volume must be a multiple of 0.01"],
+  [
+    "a market order that expires",
+    { ...buy, expires_in_minutes: 5 },
+    {},
+    "expires_in_minutes only applies to pending orders",
+  ],
+  ["a pending order without price", { ...buy, type: "limit" }, {}, "price is required for a pending order"],
+  [
+    "a BUY LIMIT at the bid",
+    { ...buy, type: "limit", price: 2000 },
+    {},
+    "a BUY LIMIT must be below the current bid 2000",
+  ],
+  [
+    "a BUY STOP at the ask",
+    { ...buy, type: "stop", price: 2000.5 },
+    {},
+    "a BUY STOP trigger must be above the current ask 2000.5",
+  ],
+  [
+    "a stop-limit the wrong way",
+    { ...buy, type: "stop_limit", price: 2010, limit_price: 2011 },
+    {},
+    "a BUY STOP LIMIT needs limit_price at or below the trigger price",
+  ],
+  [
+    "a wrong and close stop",
+    { ...sell, sl: 1999.95 },
+    {},
+    "Not allowed:\n- SL 1999.95 must be above 2000 for a SELL\n- SL is closer than the broker minimum distance (10 points)",
+  ],
+  ["a wide spread", buy, { max_spread_points: 49 }, "spread is 50 points; the limit is 49"],
+  [
+    "risk without a stop",
+    buy,
+    { max_risk_per_trade_usd: 100 },
+    "a stop loss is required: the limit is 100 USD of risk per order",
+  ],
+  ["risk at its limit", { ...buy, sl: 1990.5 }, { max_risk_per_trade_usd: 100 }, undefined],
+  [
+    "risk above it",
+    { ...buy, sl: 1990.4 },
+    { max_risk_per_trade_usd: 100 },
+    "loss at the stop is 101 USD; the limit is 100 USD per order",
+  ],
+  ["outside the hours", buy, { trading_hours_wib: "20:00-06:00" }, "new orders are only allowed 20:00-06:00 WIB"],
+])("a new order with %s", async (_, order, limits, refusal) => {
+  const { guard, rows, paper } = paperGuard(limits);
+  const preview = guard.previewOpen(order);
+  if (refusal === undefined) return expect((await preview).confirm_token).toBeTruthy();
+  await expect(preview).rejects.toHaveProperty("message", refusal);
+  expect(rows).toMatchObject([{ outcome: "rejected", action: "open", symbol: "XAUUSD" }]);
+  expect(paper.asked).not.toContain("validate");
+});
+
+test("a pending order keeps its price, its lifetime and its stop on the broker's clock", async () => {
+  const { guard, paper } = paperGuard();
+  const preview = await guard.previewOpen({
+    ...buy,
+    type: "stop_limit",
+    price: 2010,
+    limit_price: 2009,
+    sl: 2000,
+    expires_in_minutes: 60,
+  });
+  expect(preview).toMatchObject({
+    order: "BUY STOP LIMIT 0.1 XAUUSD",
+    trigger_price: 2010,
+    entry_price: 2009,
+    expires_at_server_time: "2026-01-06T15:05:09Z",
+    loss_if_sl: -90,
+  });
+  await guard.confirm(preview.confirm_token);
+  expect(paper.sent).toMatchObject([{ price: 2010, stoplimit: 2009, expiration: paper.account.server_time + 3600 }]);
+});
+
+test("the day's loss counts a position by its own deals, also when it was closed by hand", async () => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
+  const today = paper.account.server_time - 3600;
+  const deal = { symbol: "XAUUSD", profit: 0, swap: 0, commission: 0, position_id: 7 } as Deal;
+  paper.deals = [
+    { ...deal, time: today - 86_400, own: true } as Deal,
+    { ...deal, time: today, magic: 0, profit: -39, commission: -1 },
+    { ...deal, time: today, magic: 0, profit: -500, position_id: 8 },
+  ];
+  const held = paper.hold({ profit: -9.99 });
+  await guard.previewOpen(buy);
+  paper.positions = [{ ...held, profit: -10 }];
+  await expect(guard.previewOpen(buy)).rejects.toThrow(
+    "the assistant is 50 USD down today (closed -40, floating -10); the daily limit is 50 USD",
+  );
+  expect(await guard.budget()).toMatchObject({
+    can_open_now: false,
+    blockers: ["the daily loss limit is reached"],
+    daily_loss: { result_today_usd: -50, left_usd: 0 },
+  });
+});
+
+test("high-impact news blocks new orders; a calendar that can't be read doesn't", async () => {
+  const { guard, paper } = paperGuard({ news_block_minutes: 30 });
+  paper.news = [
+    {
+      id: 1,
+      time: paper.account.server_time + 600,
+      currency: "USD",
+      event: "CPI",
+      importance: "high",
+      actual: null,
+      forecast: null,
+      previous: null,
+    },
+  ];
+  await expect(guard.previewOpen(buy)).rejects.toThrow(
+    "high-impact news for USD (CPI) is 10 min away; no new orders within 30 min of it",
+  );
+  paper.onAsk = (command) => {
+    if (command === "calendar") throw new Error("unknown command: calendar");
+  };
+  await guard.previewOpen(buy);
+});
+
+test.each([
+  ["22:00-06:00", "23:30", true],
+  ["22:00-06:00", "05:59", true],
+  ["22:00-06:00", "06:00", false],
+  ["08:00-17:00", "17:00", false],
+  ["08:00-08:00", "03:00", true],
+])("%s at %s WIB", (range, time, inside) => {
+  expect(insideHours(range, Date.parse(`2026-01-06T${time}:00+07:00`))).toBe(inside);
+});
+
+describe("what others opened", () => {
+  test("is closed only where that is allowed, with its mark, and never uses up entries", async () => {
+    const { guard, paper, limits } = paperGuard({ max_assistant_entries: 1, manage_foreign_positions: false });
+    const [foreign, own] = [paper.hold({ own: false, profit: 3 }), paper.hold({ profit: 5 })];
+    await expect(guard.previewClose(foreign.ticket)).rejects.toThrow(
+      `position ${foreign.ticket} was not opened by the assistant (magic 999001); managing other entries is switched off`,
+    );
+    expect(await guard.previewCloseMany([foreign.ticket, own.ticket])).toMatchObject({
+      order: "CLOSE 1 positions: XAUUSD",
+      left_out: 1,
+      estimated_result: 5,
+    });
+    limits.manage_foreign_positions = true;
+    await guard.confirm((await guard.previewClose(foreign.ticket)).confirm_token);
+    expect(paper.sent).toMatchObject([{ action: "close", ticket: foreign.ticket, volume: 0.01, foreign: 1 }]);
+  });
+
+  test("can't be told apart by an older expert whose magic number differs", async () => {
+    const { guard, paper } = paperGuard();
+    Object.assign(paper.limits, { ownership: undefined, magic: 5 });
+    await expect(guard.previewOpen(buy)).rejects.toThrow(
+      "magic number mismatch: server MAGIC_NUMBER=999001, EA InpMagic=5.",
+    );
+    const { ticket } = paper.hold({ own: undefined, magic: 0 });
+    await expect(guard.previewClose(ticket)).rejects.toThrow("managing other entries needs ZUV EA 1.16 or later");
+  });
+});
+
+test("a stop can't be removed or widened past the risk limit, but follows a gain", async () => {
+  const { guard, paper } = paperGuard({ max_risk_per_trade_usd: 10 });
+  const { ticket } = paper.hold({ price_open: 1900, volume: 0.1, sl: 1899 });
+  await expect(guard.previewModify(ticket, 0)).rejects.toThrow(
+    "the stop loss cannot be removed: the limit is 10 USD of risk per order",
+  );
+  await expect(guard.previewModify(ticket, 1898)).rejects.toThrow(
+    "loss at the new stop would be 20 USD; the limit is 10 USD per order",
+  );
+  expect(await guard.previewModify(ticket, 1950)).toMatchObject({
+    sl: { from: 1899, to: 1950 },
+    result_at_sl: 500,
+    result_at_tp: null,
+  });
+  const order = paper.wait({ price_open: 1990, sl: 0 });
+  await expect(guard.previewModifyOrder(order.ticket, { tp: 0 })).rejects.toThrow("a stop loss is required");
+});
+
+test("an automatic stop rule, and its removal", async () => {
+  const { guard, paper } = paperGuard();
+  const { ticket } = paper.hold({ type: "SELL" });
+  expect(await guard.previewAuto(ticket, { be_trigger: 5, be_offset: 1 })).toMatchObject({
+    break_even: { when_price_reaches: 1995, stop_moves_to: 1999 },
+    trailing: "off",
+  });
+  expect((await guard.previewAuto(ticket, {})).order).toMatch(/^REMOVE automatic stop rule of SELL/);
+  await expect(guard.previewAuto(ticket, { be_offset: 1, trail: 0.05 })).rejects.toThrow(
+    "Not allowed:\n- be_offset needs be_trigger\n- trail is closer than the broker minimum stop distance (0.1)",
+  );
+});
+
+test("the expert's limits for conditional orders refuse what can't be converted", async () => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50, trading_hours_wib: "22:00-06:30" });
+  paper.account.currency = "USC";
+  expect(await guard.condGuard()).toMatchObject({ dry: 0, day_loss: 5000, risk_trade: 0, h_from: 1320, h_to: 390 });
+  paper.account.currency = "SEK";
+  expect(await guard.condGuard()).toMatchObject({ day_loss: -1 });
+});
+
+describe("a bracket", () => {
+  const bracket = { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, tps: [2010, 2020, 2030] } as const;
+
+  test("splits the volume and protects what was filled", async () => {
+    const { guard, paper } = paperGuard();
+    const answer = await guard.bracket({ ...bracket, be_trigger: 5 });
+    expect(answer).toMatchObject({ executed: true, total_volume: 0.1 });
+    expect(answer.legs.map((leg) => [leg.volume, leg.tp, leg.sent, leg.break_even?.be_trigger])).toEqual([
+      [0.04, 2010, true, 5],
+      [0.03, 2020, true, 5],
+      [0.03, 2030, true, 5],
+    ]);
+    expect(paper.sent.map((request) => request.action)).toEqual(["open", "open", "open", "auto", "auto", "auto"]);
+  });
+
+  test("stops at the first leg that fails", async () => {
+    const { guard, paper } = paperGuard();
+    paper.onAsk = (command, request) => {
+      if (command === "trade" && request?.action === "open" && request.tp === 2020) throw new Error("no money");
+    };
+    const { legs, executed, warning } = await guard.bracket(bracket);
+    expect(executed).toBe(true);
+    expect(legs.map((leg) => leg.error ?? leg.note)).toEqual([
+      undefined,
+      "no money",
+      "not sent: an earlier leg failed",
+    ]);
+    expect(warning).toBe("not every leg was sent: no money. Check get_positions before doing anything else.");
+  });
+
+  test("that doesn't fit is refused whole", async () => {
+    const { guard, paper } = paperGuard({ max_assistant_entries: 2 });
+    await expect(guard.bracket(bracket)).rejects.toThrow("3 targets need 3 entries; the assistant has 0 of 2");
+    await expect(guard.bracket({ ...bracket, volume: 0.02 })).rejects.toThrow(
+      "0.02 lot over 3 targets is 0 lot per target",
+    );
+    expect(paper.asked).not.toContain("validate");
+  });
+});
