@@ -34,8 +34,17 @@ export function makeTranslator<Phrase extends string>(tables: readonly Record<st
   };
 }
 
+/** Once from left to right, so that a value that itself holds braces stays as it is. */
 function fill(text: string, values: Values): string {
-  return text.replace(/\{(\w+)\}/g, (placeholder, name) =>
-    Object.hasOwn(values, name) ? String(values[name]) : placeholder,
-  );
+  let filled = "";
+  let from = 0;
+  for (let open = text.indexOf("{"); open >= 0; open = text.indexOf("{", open + 1)) {
+    const close = text.indexOf("}", open);
+    const name = text.slice(open + 1, close);
+    if (close < 0 || !Object.hasOwn(values, name)) continue;
+    filled += text.slice(from, open) + values[name];
+    from = close + 1;
+    open = close;
+  }
+  return filled + text.slice(from);
 }

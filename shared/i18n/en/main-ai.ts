@@ -447,7 +447,7 @@ export const mainAi = {
     "Cases that have not sent an order are stopped and are not continued when ZUV opens again. Orders and positions already placed stay in MT5 with their stop and target, but the team only guards them again once ZUV is open.",
   "Pasar sedang tutup.": "The market is closed.",
   "Menu bagikan hanya ada di macOS. Pakai Salin gambar atau Simpan.":
-    "The share menu exists only on macOS. Use Copy picture or Save.",
+    "The share menu exists only on macOS. Use Copy image or Save.",
   "Berkas pengaturan MT5 tidak ditemukan di komputer ini.": "The MT5 settings file was not found on this computer.",
   "Lebih dari satu MT5 sedang berjalan. Tutup yang lain dulu, lalu coba lagi.":
     "More than one MT5 is running. Close the others first, then try again.",
