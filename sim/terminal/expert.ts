@@ -24,7 +24,8 @@ export interface Condition extends EaCondEntry {
 }
 
 export interface ExpertOptions {
-  version: string;
+  /** Its version, "" for a greeting without one. */
+  ea: string;
   magic: number;
   maxLot: number;
   maxEntries: number;
@@ -54,7 +55,7 @@ export class Expert {
     this.#account = account;
     this.#market = market;
     this.#push = push;
-    const [major, minor] = /^\d+\.\d+$/.test(options.version) ? options.version.split(".").map(Number) : [1, 0];
+    const [major, minor] = /^\d+\.\d+$/.test(options.ea) ? options.ea.split(".").map(Number) : [1, 0];
     this.#version = major * 1000 + minor;
   }
 

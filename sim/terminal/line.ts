@@ -30,6 +30,7 @@ export class Line {
 
   /** Answers when the first attempt has ended, either way. */
   start(): Promise<void> {
+    if (!this.#away) return Promise.resolve();
     this.#away = false;
     return new Promise((ended) => this.#connect(ended));
   }

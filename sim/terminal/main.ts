@@ -35,5 +35,8 @@ const terminals = await Promise.all(
 );
 console.log(`${count} simulated terminal(s) for 127.0.0.1:${values.port}`);
 
-for (const signal of ["SIGINT", "SIGTERM"] as const)
-  process.once(signal, () => Promise.all(terminals.map((terminal) => terminal.stop())));
+const stop = () => Promise.all(terminals.map((terminal) => terminal.stop()));
+process.once("SIGINT", stop);
+process.once("SIGTERM", stop);
+// the program that started it is gone, however it ended
+process.once("disconnect", stop);

@@ -19,8 +19,6 @@ export interface TerminalOptions extends AccountOptions, ExpertOptions {
   balance: number;
   /** The same seed gives the same prices at the same times. */
   seed: number;
-  /** The expert's version, "" for a greeting without one. */
-  ea: string;
   build: string;
   /** What this broker appends to symbol names. */
   suffix: string;
@@ -66,7 +64,7 @@ export interface HandOrder {
   time?: number;
 }
 
-const USUAL: Omit<TerminalOptions, "port" | "version"> = {
+const USUAL: Omit<TerminalOptions, "port"> = {
   host: "127.0.0.1",
   login: 50_012_345,
   server: "Zuvara-Demo",
@@ -97,16 +95,14 @@ const USUAL: Omit<TerminalOptions, "port" | "version"> = {
 };
 
 /** Starts a terminal and answers once its first attempt to connect has ended; it goes on trying by itself. */
-export async function startTerminal(
-  options: Partial<Omit<TerminalOptions, "version">> & { port: number },
-): Promise<SimulatedTerminal> {
+export async function startTerminal(options: Partial<TerminalOptions> & { port: number }): Promise<SimulatedTerminal> {
   const terminal = new SimulatedTerminal({ ...USUAL, ...options });
   await terminal.online();
   return terminal;
 }
 
 export class SimulatedTerminal {
-  readonly options: Omit<TerminalOptions, "version">;
+  readonly options: TerminalOptions;
   readonly market: Market;
   readonly account: Account;
   readonly expert: Expert;
@@ -123,7 +119,7 @@ export class SimulatedTerminal {
   #unread: string[] = [];
   #lastQuote = "";
 
-  constructor(options: Omit<TerminalOptions, "version">) {
+  constructor(options: TerminalOptions) {
     this.options = options;
     const clock = new BrokerClock(options.clock, options.speed, options.utcOffset);
     this.market = new Market(clock, options.seed, options.suffix, options.currency);
@@ -132,9 +128,7 @@ export class SimulatedTerminal {
       const fields = { deal: ticket, position_id, symbol, type, entry, volume, price, profit, reason, time };
       this.event("deal", this.expert.since(16) ? { ...fields, own } : fields);
     });
-    this.expert = new Expert({ ...options, version: options.ea }, this.account, this.market, (event, fields) =>
-      this.event(event, fields),
-    );
+    this.expert = new Expert(options, this.account, this.market, (event, fields) => this.event(event, fields));
     this.#world = {
       market: this.market,
       account: this.account,
