@@ -41,8 +41,6 @@ function dealKey(ticket: number | string, account: string | null): string {
 export class EventStore {
   readonly #db: Db;
   readonly #scope: AccountScope;
-  /** Rows counted so far, up to an id: counting a million of them at each call would take too long. */
-  readonly #counted = new Map<string | null, { rows: number; upTo: number }>();
 
   constructor(file: string, scope: AccountScope) {
     this.#db = openDb(file);
@@ -61,7 +59,7 @@ export class EventStore {
       CREATE INDEX IF NOT EXISTS events_by_account_time ON events (account, event_time);
       CREATE INDEX IF NOT EXISTS events_by_account_kind_time ON events (account, kind, event_time);
     `);
-    this.count(null);
+    this.#keepCounts();
   }
 
   /** False when it is a deal that is stored already. */
@@ -69,15 +67,16 @@ export class EventStore {
     const kind = typeof event.event === "string" ? event.event : "unknown";
     const ticket = event.deal;
     const keyed = kind === "deal" && (typeof ticket === "number" || typeof ticket === "string");
-    const dedupe = keyed ? dealKey(ticket, account ?? null) : null;
+    const owner = account || null;
+    const dedupe = keyed ? dealKey(ticket, owner) : null;
     const time = typeof event.time === "number" ? event.time : null;
-    return this.#insert(kind, "push", dedupe, time, event, account ?? null);
+    return this.#insert(kind, "push", dedupe, time, event, owner);
   }
 
   /** Answers how many of the deals were new. */
   addDealsFromHistory(deals: Deal[], account: AccountRef = this.#scope()): number {
     if (deals.length === 0) return 0;
-    const owner = account ?? null;
+    const owner = account || null;
     return tx(
       this.#db,
       () =>
@@ -113,21 +112,25 @@ export class EventStore {
   }
 
   count(account: AccountRef = this.#scope()): number {
-    if (!account) return this.#accounts().reduce((sum, owner) => sum + this.#countOf(owner), 0);
-    return this.#countOf(account);
+    const row = account
+      ? sql<{ n: number }>(this.#db, "SELECT n FROM event_counts WHERE account = ?").get(account)
+      : sql<{ n: number }>(this.#db, "SELECT coalesce(sum(n), 0) AS n FROM event_counts").get();
+    return row?.n ?? 0;
   }
 
   claimLegacy(account: string): number {
-    // A deal that this account has already stored gives way to the older row.
-    const rows = claimLegacyRows(
-      this.#db,
-      "events",
-      account,
-      `UPDATE OR REPLACE events SET dedupe = ? || '|' || dedupe
-       WHERE account IS NULL AND dedupe IS NOT NULL AND instr(dedupe, '|') = 0`,
-    );
-    if (rows > 0) this.#counted.clear();
-    return rows;
+    return tx(this.#db, () => {
+      // A deal that this account has already stored gives way to the older row.
+      const rows = claimLegacyRows(
+        this.#db,
+        "events",
+        account,
+        `UPDATE OR REPLACE events SET dedupe = ? || '|' || dedupe
+         WHERE account IS NULL AND dedupe IS NOT NULL AND instr(dedupe, '|') = 0`,
+      );
+      if (rows > 0) this.#countAll();
+      return rows;
+    });
   }
 
   close(): void {
@@ -150,18 +153,32 @@ export class EventStore {
     return changes > 0;
   }
 
-  /** Every account that has events, and null for those without one; found by jumps through the index. */
+  /** Counted as they are written: counting a million rows at every call, or every start, takes too long. */
+  #keepCounts(): void {
+    if (sql(this.#db, "SELECT 1 FROM sqlite_master WHERE name = 'events_counted'").get()) return;
+    tx(this.#db, () => {
+      this.#db.exec(`
+        CREATE TABLE IF NOT EXISTS event_counts (account TEXT PRIMARY KEY, n INTEGER NOT NULL);
+        CREATE TRIGGER events_counted AFTER INSERT ON events BEGIN
+          INSERT INTO event_counts (account, n) VALUES (coalesce(new.account, ''), 1)
+            ON CONFLICT (account) DO UPDATE SET n = n + 1;
+        END;
+      `);
+      this.#countAll();
+    });
+  }
+
+  #countAll(): void {
+    this.#db.exec(`
+      DELETE FROM event_counts;
+      INSERT INTO event_counts (account, n) SELECT coalesce(account, ''), count(*) FROM events GROUP BY account;
+    `);
+  }
+
+  /** Every account that has events, and null for those without one. */
   #accounts(): (string | null)[] {
-    return sql<{ account: string | null }>(
-      this.#db,
-      `WITH RECURSIVE held (account) AS (
-         SELECT min(account) FROM events
-         UNION ALL
-         SELECT (SELECT min(account) FROM events WHERE account > held.account) FROM held WHERE held.account IS NOT NULL
-       ) SELECT account FROM held`,
-    )
-      .all()
-      .map(({ account }) => account);
+    const rows = sql<{ account: string }>(this.#db, "SELECT account FROM event_counts").all();
+    return rows.map(({ account }) => account || null);
   }
 
   #newest(account: string | null, { kind, sinceUnix, untilUnix }: EventQuery, limit: number): EventRow[] {
@@ -177,16 +194,5 @@ export class EventStore {
       `SELECT id, received_at, kind, source, data, account, event_time FROM events
        WHERE ${used.map(([text]) => text).join(" AND ")} ORDER BY event_time DESC, id DESC LIMIT ?`,
     ).all(...used.map(([, value]) => value), limit);
-  }
-
-  #countOf(account: string | null): number {
-    const { rows, upTo } = this.#counted.get(account) ?? { rows: 0, upTo: 0 };
-    const since = sql<{ rows: number; last: number | null }>(
-      this.#db,
-      "SELECT count(*) AS rows, max(id) AS last FROM events WHERE account IS ? AND id > ?",
-    ).get(account, upTo)!;
-    const counted = { rows: rows + since.rows, upTo: since.last ?? upTo };
-    this.#counted.set(account, counted);
-    return counted.rows;
   }
 }

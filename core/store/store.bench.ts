@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { AuditLog } from "./audit.ts";
-import { openDb, tx } from "./db.ts";
+import { openDb, sql, tx } from "./db.ts";
 import { EventStore } from "./events.ts";
 
 const ROWS = 1_000_000;
@@ -10,18 +10,26 @@ const BOUND_MS = 20;
 const ACCOUNTS = ["Broker-Live:12345678", "Broker-Live:87654321", "Other-Demo:5550001"];
 const scope = () => ACCOUNTS[0];
 
-/** Two of three rows belong to the first account; one in a thousand is an alert. */
+/** Two of three rows belong to the first account; one event in a thousand is an alert. */
 function fill(file: string): void {
-  const audit = new AuditLog(file, scope);
-  const events = new EventStore(file, scope);
-  const request = { action: "open", symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 2300.5, tp: 2350.5 };
-  tx(openDb(file), () => {
-    for (let i = 0; i < ROWS; i++) {
-      const account = ACCOUNTS[Math.max(0, (i % 6) - 3)]!;
-      const event = i % 1000 === 0 ? { event: "alert" } : { event: "deal", deal: i };
-      events.addPushed({ ...event, symbol: "XAUUSD", volume: 0.1, price: 2300.5, profit: 12.5, time: i }, account);
-      audit.record("previewed", { token: `token-${i}`, action: "open", symbol: "XAUUSD", request, account });
-    }
+  new AuditLog(file, scope);
+  new EventStore(file, scope);
+  const db = openDb(file);
+  tx(db, () => {
+    // The stores make these again; a million rows go in much faster without them.
+    const made = sql<{ type: string; name: string }>(db, "SELECT type, name FROM sqlite_master WHERE sql LIKE ?");
+    for (const { type, name } of [...made.all("CREATE INDEX%"), ...made.all("CREATE TRIGGER%")])
+      db.exec(`DROP ${type} ${name}`);
+    db.function("account_of", { deterministic: true }, (i: number) => ACCOUNTS[Math.max(0, (i % 6) - 3)]);
+    const rows = `WITH RECURSIVE rows (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM rows WHERE i < ${ROWS})`;
+    db.exec(`
+      ${rows} INSERT INTO events (received_at, kind, source, dedupe, event_time, data, account)
+      SELECT '2026-01-05T10:00:00.000Z', iif(i % 1000, 'deal', 'alert'), 'push', account_of(i) || '|deal:' || i, i,
+        json_object('event', 'deal', 'deal', i, 'symbol', 'XAUUSD', 'volume', 0.1, 'price', 2300.5), account_of(i) FROM rows;
+      ${rows} INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account)
+      SELECT '2026-01-05T10:00:00.000Z', 'previewed', 'token-' || i, 'open', 'XAUUSD',
+        json_object('symbol', 'XAUUSD', 'side', 'BUY', 'volume', 0.1, 'sl', 2300.5), 'null', account_of(i) FROM rows;
+    `);
   });
 }
 
