@@ -1,0 +1,55 @@
+import { afterEach, expect, test } from "vitest";
+import { guardedTerminal } from "../../test/guarded-terminal.ts";
+import type { RiskLimits } from "./limits.ts";
+
+const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 } as const;
+
+let running: Awaited<ReturnType<typeof guardedTerminal>> | undefined;
+afterEach(() => running?.stop());
+const start = async (limits: Partial<RiskLimits>) => {
+  running = await guardedTerminal(limits);
+  return running;
+};
+
+test("a line that is cut while an order is under way leaves it unknown, and counted", async () => {
+  const { guard, terminal, audit, connected } = await start({ max_orders_per_hour: 1 });
+  const [first, second] = [await guard.previewOpen(buy), await guard.previewOpen(buy)];
+  terminal.fault("trade", { drop: "after", times: 1, match: (params) => params.dry === "0" });
+  await expect(guard.confirm(first.confirm_token)).rejects.toThrow(
+    "No answer from MT5 (MT5 bridge disconnected). The order MAY have been executed",
+  );
+  expect(terminal.account.positions).toHaveLength(1);
+  expect(audit.recent(1)).toMatchObject([{ outcome: "unknown", token: first.confirm_token }]);
+
+  await connected();
+  await expect(guard.confirm(second.confirm_token)).rejects.toThrow("1 orders were sent in the last hour");
+  expect(terminal.sent).toBe(1);
+});
+
+test("a grid is placed, found again and closed as one", async () => {
+  const { guard, terminal } = await start({});
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 4, step: 5, volume: 0.01 } as const;
+  const preview = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 1000 });
+  expect((await guard.confirm(preview.confirm_token)).result).toMatchObject({ comment: "4 of 4 done" });
+  expect(await guard.listGrids()).toMatchObject([
+    { grid_id: preview.grid_id, filled: 1, waiting: 3, basket_profit: 1000 },
+  ]);
+  await guard.confirm((await guard.previewGridAction(preview.grid_id, "close_all")).confirm_token);
+  expect([...terminal.account.positions, ...terminal.account.orders]).toEqual([]);
+});
+
+test("a preview costs the terminal one snapshot and one validation, the second quick click one trade", async () => {
+  const { guard, terminal } = await start({});
+  const cost = async (work: () => Promise<unknown>) => {
+    const before = terminal.commands().length;
+    await work();
+    return terminal
+      .commands()
+      .slice(before)
+      .map(({ command }) => command);
+  };
+  await guard.previewOpen(buy);
+  expect(await cost(() => guard.previewOpen(buy))).toEqual(["snapshot", "trade"]);
+  await guard.quickOpen(buy);
+  expect(await cost(() => guard.quickOpen(buy))).toEqual(["trade"]);
+});
