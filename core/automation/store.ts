@@ -1,0 +1,120 @@
+import { closeDb, type Db, openDb, sql } from "../store/db.ts";
+import type { AutomationData, AutomationKind, AutomationOf, AutomationRow, TaskRepeat } from "./records.ts";
+import { HHMM } from "./wall-clock.ts";
+
+export * from "./records.ts";
+
+const DAY_MS = 86_400_000;
+const WIB_MS = 7 * 3_600_000;
+
+/**
+ * What is set to happen by itself. Whoever must act alone on a row claims its change of status first, and acts only
+ * when the claim succeeds: an order that is being sent can't be cancelled, a cancelled one is never sent.
+ */
+export class AutomationStore {
+  readonly #db: Db;
+
+  constructor(file: string) {
+    this.#db = openDb(file);
+    this.#db.exec(`
+      CREATE TABLE IF NOT EXISTS automations (
+        id INTEGER PRIMARY KEY AUTOINCREMENT,
+        kind TEXT NOT NULL,
+        account TEXT,
+        status TEXT NOT NULL,
+        data TEXT NOT NULL,
+        created_by TEXT NOT NULL,
+        created_at TEXT NOT NULL,
+        due_at TEXT NOT NULL
+      );
+      CREATE INDEX IF NOT EXISTS automations_kind_status ON automations (kind, status);
+    `);
+  }
+
+  /** `due` in unix milliseconds. */
+  add<K extends AutomationKind>(
+    kind: K,
+    account: string | null | undefined,
+    data: AutomationData[K],
+    createdBy: string,
+    due: number,
+  ): AutomationOf<K> {
+    const row = sql<StoredAutomation>(
+      this.#db,
+      `INSERT INTO automations (kind, account, status, data, created_by, created_at, due_at)
+       VALUES (?, ?, 'pending', ?, ?, ?, ?) RETURNING *`,
+    ).get(kind, account ?? null, JSON.stringify(data), createdBy, iso(Date.now()), iso(due))!;
+    return read(row) as AutomationOf<K>;
+  }
+
+  get(id: number): AutomationRow | undefined {
+    const row = sql<StoredAutomation>(this.#db, "SELECT * FROM automations WHERE id = ?").get(id);
+    return row && read(row);
+  }
+
+  /** Newest first. Every account's when none is given; null for the rows that belong to none. */
+  list<K extends AutomationKind>(
+    kind: K,
+    options: { status?: string; account?: string | null; limit?: number } = {},
+  ): AutomationOf<K>[] {
+    const filters: [string, unknown][] = [
+      ["kind = ?", kind],
+      ["status = ?", options.status],
+      ["account IS ?", options.account],
+    ];
+    const used = filters.filter(([, value]) => value !== undefined);
+    return sql<StoredAutomation>(
+      this.#db,
+      `SELECT * FROM automations WHERE ${used.map(([text]) => text).join(" AND ")} ORDER BY id DESC LIMIT ?`,
+    )
+      .all(...used.map(([, value]) => value), Math.max(1, options.limit ?? 200))
+      .map((row) => read(row) as AutomationOf<K>);
+  }
+
+  /** Doesn't look at the old status: after a claim, or where nobody else can act. `data` is replaced whole. */
+  patch(id: number, change: { status?: string; data?: AutomationData[AutomationKind]; due?: number }): void {
+    sql(
+      this.#db,
+      `UPDATE automations SET status = coalesce(?, status), data = coalesce(?, data), due_at = coalesce(?, due_at)
+       WHERE id = ?`,
+    ).run(
+      change.status ?? null,
+      change.data ? JSON.stringify(change.data) : null,
+      change.due === undefined ? null : iso(change.due),
+      id,
+    );
+  }
+
+  /** Moves the row only while it is still in `from`; false when another was first. */
+  claim(id: number, from: string, to: string): boolean {
+    return (
+      sql(this.#db, "UPDATE automations SET status = ? WHERE id = ? AND status = ?").run(to, id, from).changes === 1
+    );
+  }
+
+  remove(id: number): void {
+    sql(this.#db, "DELETE FROM automations WHERE id = ?").run(id);
+  }
+
+  close(): void {
+    closeDb(this.#db);
+  }
+}
+
+/** The next time that clocks in WIB show `clock`; for "weekdays" not on a Saturday or Sunday. */
+export function nextWib(clock: string, repeat: TaskRepeat, from: number): number {
+  if (!HHMM.test(clock)) throw new Error("at_wib must be HH:MM, e.g. 08:30");
+  const [hour, minute] = clock.split(":").map(Number) as [number, number];
+  const midnight = Math.floor((from + WIB_MS) / DAY_MS) * DAY_MS - WIB_MS;
+  let next = midnight + (hour * 60 + minute) * 60_000;
+  while (next <= from || (repeat === "weekdays" && isWeekend(next))) next += DAY_MS;
+  return next;
+}
+
+const isWeekend = (at: number): boolean => [0, 6].includes(new Date(at + WIB_MS).getUTCDay());
+
+type StoredAutomation = Omit<AutomationOf<AutomationKind>, "data"> & { data: string };
+
+const read = (row: StoredAutomation) => ({ ...row, data: JSON.parse(row.data) }) as AutomationRow;
+
+const iso = (at: number): string => new Date(at).toISOString();
