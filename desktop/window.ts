@@ -5,11 +5,13 @@ import { openLink } from "./opening.ts";
 import { ORIGIN } from "./page-files.ts";
 import type { Session } from "./pipe.ts";
 import { watchPulse } from "./pulse.ts";
+import type { ColourTheme } from "./theme.ts";
 
 export interface WindowOptions {
   /** The first title (the page's own title follows), and the name under which the browser remembers the bounds. */
   title: string;
   messages: Messages;
+  theme?: ColourTheme;
   /** The browser's folder, used by this window alone. */
   profile: string;
   /** The browser that a setting names. */
@@ -34,7 +36,6 @@ export interface Rect {
 }
 
 export type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
-export type Colours = "light" | "dark" | "system";
 
 export interface PictureOptions {
   /** In page units; the whole page when not given. */
@@ -83,13 +84,16 @@ export class Window extends EventEmitter<WindowEvents> {
   /** The page loads anew: the question that this raises doesn't mean that the user closes the window. */
   #leaving = false;
   #minimized = false;
-  #colours: Colours = "system";
+  #fullSpeed = false;
   #resized: NodeJS.Timeout | undefined;
   #endPulse: (() => void) | undefined;
 
   constructor(options: WindowOptions) {
     super();
     this.#options = options;
+    const follow = () => void this.#showColours().catch(() => {});
+    options.theme?.on("changed", follow);
+    this.once("closed", () => options.theme?.off("changed", follow));
   }
 
   get loading(): boolean {
@@ -146,6 +150,7 @@ export class Window extends EventEmitter<WindowEvents> {
     // These are granted for our own services; every other permission of the page is refused without a question.
     const permissions = ["notifications", "clipboardReadWrite", "clipboardSanitizedWrite", "idleDetection"];
     await pipe.send("Browser.grantPermissions", { origin: ORIGIN, permissions });
+    await this.#showColours();
     await this.#load(browser);
     await page.send("Page.resetNavigationHistory");
     this.#endPulse = watchPulse(
@@ -263,15 +268,25 @@ export class Window extends EventEmitter<WindowEvents> {
 
   /** On: the page draws and answers at full speed also when minimised or covered, as if it had the focus. */
   async fullSpeed(on: boolean): Promise<void> {
+    this.#fullSpeed = on;
     await this.page.send("Emulation.setFocusEmulationEnabled", { enabled: on });
   }
 
-  async setColours(colours: Colours): Promise<void> {
-    this.#colours = colours;
-    const value = colours === "system" ? "" : colours;
-    await this.#browser?.page.send("Emulation.setEmulatedMedia", {
-      features: [{ name: "prefers-color-scheme", value }],
-    });
+  /** For what a page may only do while its window has the focus. */
+  async asFocused<T>(work: () => Promise<T>): Promise<T> {
+    const { page } = this;
+    await page.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+    try {
+      return await work();
+    } finally {
+      if (!this.#fullSpeed) await page.send("Emulation.setFocusEmulationEnabled", { enabled: false }).catch(() => {});
+    }
+  }
+
+  async #showColours(): Promise<void> {
+    const colours = this.#options.theme?.colours ?? "system";
+    const features = [{ name: "prefers-color-scheme", value: colours === "system" ? "" : colours }];
+    await this.#browser?.page.send("Emulation.setEmulatedMedia", { features });
   }
 
   async #load(browser: BrowserProcess): Promise<void> {
@@ -292,7 +307,7 @@ export class Window extends EventEmitter<WindowEvents> {
     this.#health = "well";
     // The browser asks before closing only where the user has touched the page, and this counts as a touch.
     this.run("0").catch(() => {});
-    this.setColours(this.#colours).catch(() => {});
+    this.#showColours().catch(() => {});
     this.emit("loaded");
   }
 

@@ -1,0 +1,119 @@
+import { existsSync } from "node:fs";
+import { join, parse } from "node:path";
+import { BrowserProcess } from "./browser-process.ts";
+import { type MessageBox, messageBoxScript } from "./message-box.ts";
+import { powershell, runProgram } from "./system-program.ts";
+import type { Window } from "./window.ts";
+
+export type { MessageBox } from "./message-box.ts";
+
+/** People may leave a question standing for as long as they like. */
+const PATIENCE = 2 ** 31 - 1;
+
+/** Where a question is asked while no window is open: a small one of its own. */
+export interface BoxPlace {
+  title: string;
+  /** A browser folder for these boxes alone. */
+  profile: string;
+  browser?: string;
+}
+
+/** Asks the user, in the window or else in one made for the question. Answers the number of the chosen button. */
+export async function showMessage(window: Window | undefined, place: BoxPlace, box: MessageBox): Promise<number> {
+  const cancelled = box.cancel ?? box.buttons.length - 1;
+  const script = messageBoxScript(box);
+  const answers = window && !window.loading && (await window.run("true", 2000).catch(() => false));
+  if (answers) {
+    await window.show();
+    // A page that is loaded anew takes the question with it.
+    return window.run(script, PATIENCE).then(Number, () => cancelled);
+  }
+  const { title, profile, browser: program } = place;
+  const browser = await BrowserProcess.start({ title, profile, program, width: 520, height: 330 });
+  const how = { awaitPromise: true, returnByValue: true };
+  const answer = browser.page.send("Runtime.evaluate", { expression: script, ...how }, PATIENCE);
+  const index = await answer.then(({ result }) => Number(result.value ?? cancelled)).catch(() => cancelled);
+  await browser.end();
+  return index;
+}
+
+export interface FileKind {
+  name: string;
+  /** Without the dot. */
+  extension: string;
+}
+
+export interface SaveQuestion {
+  title: string;
+  folder: string;
+  name: string;
+  kind: FileKind;
+}
+
+const SAVE_WINDOWS = `
+  Add-Type -AssemblyName System.Windows.Forms
+  $front = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
+  $dialog = New-Object Windows.Forms.SaveFileDialog
+  $dialog.Title = $env:SAVE_TITLE
+  $dialog.InitialDirectory = $env:SAVE_FOLDER
+  $dialog.FileName = $env:SAVE_NAME
+  $dialog.Filter = $env:SAVE_FILTER
+  if ($dialog.ShowDialog($front) -eq 'OK') { [Console]::Write($dialog.FileName) } else { exit 1 }`;
+
+const SAVE_MAC = `on run {prompt, folder, name}
+  activate
+  POSIX path of (choose file name with prompt prompt default location (POSIX file folder) default name name)
+end run`;
+
+/**
+ * Asks where to save a file; answers the path, or none when the user changed their mind. A Linux without a dialog
+ * program gets the file into the proposed folder, under a name that is free.
+ */
+export async function askWhereToSave({ title, folder, name, kind }: SaveQuestion): Promise<string | undefined> {
+  const ending = `.${kind.extension}`;
+  const filter = `*${ending}`;
+  // The dialog asked before it answered an existing file, but never about the name with the ending added.
+  const withEnding = (path: string) => (path.toLowerCase().endsWith(ending) ? path : freePath(path + ending));
+  if (process.platform === "win32") {
+    const env = { SAVE_TITLE: title, SAVE_FOLDER: folder, SAVE_NAME: name, SAVE_FILTER: `${kind.name}|${filter}` };
+    const { code, output } = await runProgram("powershell.exe", powershell(SAVE_WINDOWS), env);
+    return code === 0 && output ? withEnding(output) : undefined;
+  }
+  if (process.platform === "darwin") {
+    const { code, output } = await runProgram("osascript", ["-e", SAVE_MAC, title, folder, name]);
+    return code === 0 && output ? withEnding(output) : undefined;
+  }
+  const proposed = join(folder, name);
+  const zenity = ["--file-selection", "--save", "--confirm-overwrite", `--title=${title}`, `--filename=${proposed}`];
+  const programs: [string, string[]][] = [
+    ["zenity", [...zenity, `--file-filter=${kind.name} | ${filter}`]],
+    ["kdialog", ["--title", title, "--getsavefilename", proposed, `${filter}|${kind.name}`]],
+  ];
+  for (const [program, args] of programs) {
+    const { code, output } = await runProgram(program, args);
+    if (code === 0 && output) return withEnding(output);
+    if (code === 1) return undefined;
+  }
+  return freePath(proposed);
+}
+
+function freePath(path: string): string {
+  const { dir, name, ext } = parse(path);
+  let free = path;
+  for (let number = 2; existsSync(free); number++) free = join(dir, `${name} (${number})${ext}`);
+  return free;
+}
+
+/** Asks for a file to read; answers its path, or none. The browser's own dialog serves on every system. */
+export async function askWhichFile(window: Window, kind: FileKind): Promise<string | undefined> {
+  const choose = `new Promise((resolve) => {
+    const input = Object.assign(document.createElement("input"), { type: "file", accept: ".${kind.extension}" });
+    input.onchange = () => resolve(input.files[0]);
+    input.oncancel = () => resolve(null);
+    input.showPicker();
+  })`;
+  const how = { expression: choose, awaitPromise: true, userGesture: true };
+  const { result } = await window.page.send("Runtime.evaluate", how, PATIENCE);
+  if (!result.objectId) return undefined;
+  return (await window.page.send("DOM.getFileInfo", { objectId: result.objectId })).path;
+}

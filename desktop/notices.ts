@@ -1,0 +1,25 @@
+import type { Window } from "./window.ts";
+
+export interface Notice {
+  title: string;
+  body: string;
+  onClick?: () => void;
+}
+
+/** A notice may be clicked long after it came, out of the system's list of them. */
+const KEPT = 24 * 3600 * 1000;
+
+/** Shows a desktop notice through the window's page, also while the window is minimised. */
+export function showNotice(window: Window, { title, body, onClick }: Notice): void {
+  // The call stays open for as long as the notice lives: that also keeps the page from forgetting it.
+  const script = `new Promise((resolve) => {
+    const notice = new Notification(${JSON.stringify(title)}, { body: ${JSON.stringify(body)} });
+    notice.onclick = () => { notice.close(); resolve("clicked"); };
+    notice.onerror = () => resolve("refused");
+  })`;
+  window.run(script, KEPT).then(
+    (end) => end === "clicked" && onClick?.(),
+    // The page was loaded anew, or the program ends.
+    () => {},
+  );
+}

@@ -1,0 +1,38 @@
+import { type ChildProcess, spawn } from "node:child_process";
+
+export interface Ran {
+  code: number;
+  output: string;
+}
+
+/** Runs one of the system's own programs, never through a shell. A program that isn't there answers the code -1. */
+export function runProgram(program: string, args: string[], env: Record<string, string> = {}): Promise<Ran> {
+  return new Promise((resolve) => {
+    const child = spawn(program, args, {
+      stdio: ["ignore", "pipe", "ignore"],
+      env: { ...process.env, ...env },
+      windowsHide: true,
+    });
+    let output = "";
+    child.stdout.setEncoding("utf8").on("data", (chunk: string) => (output += chunk));
+    child.on("error", () => resolve({ code: -1, output }));
+    child.on("close", (code) => resolve({ code: code ?? -1, output: output.replace(/\r?\n$/, "") }));
+  });
+}
+
+/** PowerShell's arguments for a fixed script; what varies reaches it as environment variables, never as script. */
+export function powershell(script: string): string[] {
+  const utf8 = "[Console]::OutputEncoding = [Text.Encoding]::UTF8;";
+  const encoded = Buffer.from(utf8 + script, "utf16le").toString("base64");
+  return ["-NoProfile", "-NonInteractive", "-STA", "-EncodedCommand", encoded];
+}
+
+/** Starts a program that works as long as we hold its input open: it ends with us, also when we are killed. */
+export function holdProgram(program: string, args: string[]): ChildProcess {
+  const child = spawn(program, args, { stdio: ["pipe", "ignore", "ignore"], windowsHide: true });
+  // A program that isn't there has no input to hold.
+  child.stdin!.on("error", () => {});
+  child.unref();
+  (child.stdin as unknown as { unref(): void }).unref();
+  return child;
+}
