@@ -1,7 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { type CallSource, callSource } from "../accounts/context.ts";
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
-import { BridgeNotConnectedError } from "../bridge/server.ts";
 import type { Broker, PrimeTarget } from "../broker/broker.ts";
 import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
@@ -14,10 +13,10 @@ import { type GridAction, listGrids, previewGridAction } from "./grid-groups.ts"
 import type { GridRequest } from "./grid-legs.ts";
 import { aiStopReason, haltReasons } from "./halt.ts";
 import type { RiskLimits } from "./limits.ts";
+import { isAnswerLost } from "./lost-answer.ts";
 import { magicProblem } from "./magic.ts";
 import type { GuardOptions } from "./options.ts";
 import { type NewOrder, type OrderChange, prepareModifyOrder, prepareOpen, type QuickCheck } from "./order-previews.ts";
-import { assistantEntries } from "./ownership.ts";
 import {
   type AutoRule,
   type Figures,
@@ -282,7 +281,7 @@ export class TradeGuard {
     refuseHalted();
     if (this.now() > preview.expiresAt) refuseFor(["token expired"], [this.expiredText()]);
     refuseFor(this.#accountProblems(account));
-    if (!this.#covers(options.checked)) refuseFor(await this.#recheck(request));
+    if (request.action === "open" && !this.#covers(options.checked)) refuseFor(await recheckOpen(this, request));
     const unmarked = await magicProblem(this);
     if (unmarked) refuseFor([unmarked]);
     // The checks took time: the mode, the limits or the pause may have changed meanwhile.
@@ -332,18 +331,6 @@ export class TradeGuard {
   /** A quick order's check covers as many orders as there were free entries, whoever has taken them since. */
   #covers(check: QuickCheck | undefined): boolean {
     return check !== undefined && this.#opens - check.opens < check.free;
-  }
-
-  async #recheck(request: TradeRequest): Promise<string[]> {
-    if (request.action !== "open") {
-      await this.prime({});
-      return [];
-    }
-    await this.prime({ symbol: request.symbol, history: this.limits.max_daily_loss_usd !== null });
-    const { count, positions } = await assistantEntries(this);
-    const max = this.limits.max_assistant_entries;
-    if (count >= max) return [`the assistant now has ${count} entries; the limit is ${max}`];
-    return recheckOpen(this, request, positions);
   }
 
   #countOpen(): void {
@@ -455,15 +442,4 @@ export class TradeGuard {
     if (outcome === "executed") this.#countOpen();
     this.audit.record(outcome, { token: `cond-${id}`, action: "open", symbol, request, detail, source });
   }
-}
-
-/** The broker's own refusal is an answer, except that it gave up waiting. */
-const REFUSED = /^(order rejected by the broker|broker check failed): retcode (?!10012\b)/;
-const NO_ANSWER = /timeout|disconnected|closing|socket|write|EPIPE|ECONNRESET|invalid JSON from bridge/i;
-
-/** Whether a request may have been carried out although it failed here. */
-function isAnswerLost(error: unknown): boolean {
-  if (error instanceof BridgeNotConnectedError) return false;
-  const text = errorText(error);
-  return NO_ANSWER.test(text) && !REFUSED.test(text);
 }

@@ -1,21 +1,23 @@
-import type { AccountInfo, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
+import type { AccountInfo, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { EPS, lotProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { RiskLimits } from "./limits.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
+import { assistantEntries } from "./ownership.ts";
 import { timingProblems } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
 type OpenRequest = Extract<TradeRequest, { action: "open" }>;
 
-/** What may have changed since a new order was previewed. `positions` are this program's. */
-export async function recheckOpen(
-  guard: TradeGuard,
-  request: OpenRequest,
-  positions: readonly Position[],
-): Promise<string[]> {
+/** What may have changed since a new order was previewed. */
+export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Promise<string[]> {
   const { limits, broker } = guard;
   const { symbol } = request;
+  await guard.prime({ symbol, history: limits.max_daily_loss_usd !== null });
+  const { count, positions } = await assistantEntries(guard);
+  if (count >= limits.max_assistant_entries) {
+    return [`the assistant now has ${count} entries; the limit is ${limits.max_assistant_entries}`];
+  }
   const fences = lotProblems(limits, request.volume);
   if (!(await symbolAllowed(guard, symbol))) fences.unshift(notAllowed(limits, symbol, " any more"));
   if (fences.length > 0) return fences;
