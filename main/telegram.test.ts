@@ -1,11 +1,13 @@
+import { randomBytes } from "node:crypto";
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { Secrets } from "../desktop/secrets.ts";
 import { setLang } from "../shared/i18n/t.ts";
-import { type SecretBox, TelegramStore } from "./telegram.ts";
+import { TelegramStore } from "./telegram.ts";
 
 const TOKEN = `123456789:${"Ab_-".repeat(9)}`;
 
@@ -14,7 +16,7 @@ let server: Server;
 let calls: { url: string; body: Record<string, unknown> }[];
 let answer: { status: number; body: string };
 let now: number;
-let secrets: SecretBox;
+let secrets: Secrets;
 
 beforeEach(async () => {
   setLang("id");
@@ -22,11 +24,7 @@ beforeEach(async () => {
   now = 1_000_000;
   calls = [];
   answer = { status: 200, body: '{"ok":true,"result":{}}' };
-  secrets = {
-    available: () => true,
-    encrypt: (text) => Buffer.from(text).map((byte) => byte ^ 0x55),
-    decrypt: (data) => Buffer.from(data.map((byte) => byte ^ 0x55)).toString(),
-  };
+  secrets = new Secrets(randomBytes(32));
   server = createServer(async (request, response) => {
     const chunks = await request.toArray();
     calls.push({ url: request.url!, body: JSON.parse(Buffer.concat(chunks).toString()) });
@@ -75,7 +73,7 @@ test("nothing is asked of Telegram for a bot that can't be or can't be kept", as
     ok: false,
     error: expect.stringMatching(/^Chat ID berupa angka/),
   });
-  secrets.available = () => false;
+  secrets = new Secrets(undefined);
   expect(await open().save(TOKEN, "12345")).toMatchObject({ ok: false, error: expect.stringMatching(/terenkripsi/) });
   expect(calls).toEqual([]);
 });

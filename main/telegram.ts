@@ -2,6 +2,7 @@ import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
 import { readJson } from "../core/store/json.ts";
+import type { Secrets } from "../desktop/secrets.ts";
 import { TELEGRAM_TOKEN_FORMAT } from "../shared/i18n/passages.ts";
 import { t } from "../shared/i18n/t.ts";
 import type { IpcResult } from "../shared/result.ts";
@@ -21,16 +22,9 @@ type Bot = z.infer<typeof botSchema>;
 
 const answerSchema = z.object({ ok: z.boolean().optional(), description: z.string().optional() });
 
-/** The operating system's own encryption of texts. */
-export interface SecretBox {
-  available: () => boolean;
-  encrypt: (text: string) => Uint8Array;
-  decrypt: (data: Uint8Array) => string;
-}
-
 export interface TelegramOptions {
   userData: string;
-  secrets: SecretBox;
+  secrets: Secrets;
   /** The address of the Bot API. */
   api: string;
   now: () => number;
@@ -57,7 +51,7 @@ export class TelegramStore {
       present: bot !== null,
       last4: bot?.token.slice(-4) ?? null,
       chatId: bot?.chatId ?? null,
-      encryption: this.#options.secrets.available(),
+      encryption: this.#options.secrets.available,
     };
   }
 
@@ -68,7 +62,7 @@ export class TelegramStore {
     if (!CHAT_ID.test(bot.chatId)) {
       return failed(t("Chat ID berupa angka (boleh diawali minus untuk grup) atau @namakanal."));
     }
-    if (!this.#options.secrets.available()) {
+    if (!this.#options.secrets.available) {
       return failed(t("Sistem operasi ini tidak menyediakan penyimpanan terenkripsi, jadi token tidak disimpan."));
     }
     const known = await this.#call(bot.token, "getMe");
