@@ -171,7 +171,7 @@ export class EventStore {
   #countAll(): void {
     this.#db.exec(`
       DELETE FROM event_counts;
-      INSERT INTO event_counts (account, n) SELECT coalesce(account, ''), count(*) FROM events GROUP BY account;
+      INSERT INTO event_counts (account, n) SELECT coalesce(account, ''), count(*) FROM events GROUP BY 1;
     `);
   }
 
