@@ -390,7 +390,7 @@ export const screensFrame = {
   "Jam order baru: dari": "New order hours: from",
   "Jam order baru: sampai": "New order hours: to",
   "Jeda sekitar berita besar (menit)": "Pause around high-impact news (minutes)",
-  "Order baru per jam maks.": null,
+  "Order baru per jam maks.": "Max new orders per hour",
   "Jam order baru": "New order hours",
   "Jeda sekitar berita besar": "Pause around high-impact news",
   "Order baru per jam": "New orders per hour",
