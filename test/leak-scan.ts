@@ -39,8 +39,8 @@ function countWords(texts: string[]): Map<string, number> {
   return counts;
 }
 
-const entries: [string, string | null][] = [...TABLES, ...CORE_TABLES].flatMap((table) => Object.entries(table));
-const inEnglish = countWords([...entries.map((entry) => entry[1] ?? ""), ...LANGUAGES.map((choice) => choice.label)]);
+const entries: [string, string][] = [...TABLES, ...CORE_TABLES].flatMap((table) => Object.entries(table));
+const inEnglish = countWords([...entries.map((entry) => entry[1]), ...LANGUAGES.map((choice) => choice.label)]);
 /** Words of the Indonesian texts that the English ones never use, or hardly: "semua" stands in one as an example. */
 const INDONESIAN = new Set(
   [...countWords(entries.map((entry) => entry[0]))]

@@ -10,10 +10,10 @@ test.each([
 ])("every text of %s has one English text with the same placeholders", (_, tables) => {
   const faults: string[] = [];
   const seen = new Set<string>();
-  for (const [text, english] of tables.flatMap((table) => Object.entries<string | null>(table))) {
+  for (const [text, english] of tables.flatMap((table) => Object.entries<string>(table))) {
     if (seen.has(text)) faults.push(`twice: ${text}`);
     seen.add(text);
-    if (!english) faults.push(`no English: ${text}`);
+    if (english === "") faults.push(`no English: ${text}`);
     else if (placeholders(text) !== placeholders(english)) faults.push(`other placeholders: ${text} = ${english}`);
   }
   expect(faults).toEqual([]);

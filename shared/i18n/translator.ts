@@ -3,15 +3,15 @@ export type Lang = "id" | "en";
 /** What stands in the text for `{name}`. Numbers go in as plain digits: format them with `locale()` first where people read them. */
 export type Values = Record<string, string | number>;
 
+/** The texts that a table holds, or any of several. */
+export type PhraseOf<Table> = Table extends unknown ? keyof Table : never;
+
 /**
  * A translator over one dictionary, with a language of its own. Texts are written in Indonesian where they are used;
  * that text is the key of its English.
  */
-export function makeTranslator<Phrase extends string>(tables: readonly Record<string, string | null>[]) {
-  const english = new Map<string, string>();
-  for (const table of tables) {
-    for (const [text, translation] of Object.entries(table)) if (translation !== null) english.set(text, translation);
-  }
+export function makeTranslator<Phrase extends string>(tables: readonly Record<string, string>[]) {
+  const english = new Map(tables.flatMap((table) => Object.entries(table)));
   let lang: Lang = "id";
 
   /** For texts that are not fixed in the code. One without an entry stays Indonesian. */

@@ -1,3 +1,4 @@
+import type { PhraseOf } from "../../../shared/i18n/translator.ts";
 import { analysis } from "./analysis.ts";
 import { report } from "./report.ts";
 import { team } from "./team.ts";
@@ -7,4 +8,3 @@ import { watch } from "./watch.ts";
 export const CORE_TABLES = [analysis, report, team, watch] as const;
 
 export type CorePhrase = PhraseOf<(typeof CORE_TABLES)[number]>;
-type PhraseOf<Table> = Table extends unknown ? keyof Table : never;

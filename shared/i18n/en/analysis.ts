@@ -1,7 +1,7 @@
 import { AUTHOR_NAME_EXAMPLE } from "../passages.ts";
 
 export const analysis = {
-  // Share dialog: title, chart picture, author name, form fields, levels, visibility and footer
+  // Share dialog
   "Bagikan analisa chart ini: gambar, link, dan halaman Analisa":
     "Share an analysis of this chart: picture, link, and the Analisa page",
   "Bagikan analisa": "Share an analysis",
@@ -59,7 +59,7 @@ export const analysis = {
   "Tidak tampil di daftar. Hanya yang punya link ini yang bisa membukanya.":
     "Not shown in the list. Only people with this link can open it.",
 
-  // Analisa screen: its main-menu entry, heading, list choice, pair filter, cards, own-list rows, tiles and empty states
+  // Analisa screen
   "Analisa chart yang dibagikan pengguna ZUV. Bukan saran keuangan.":
     "Chart analyses shared by ZUV users. Not financial advice.",
   "Analisa pengguna ZUV": "Analyses by ZUV users",
@@ -84,7 +84,7 @@ export const analysis = {
   "Tanpa level": "No levels",
   "hanya link": "link only",
 
-  // View of one analysis and its picture viewer: delete and report, zoom, full screen
+  // One analysis and its picture
   "Analisa dihapus.": "Analysis deleted.",
   "Chart {pair} {tf} dari {name}": "{pair} {tf} chart by {name}",
   "Hapus analisa ini? Link dan gambarnya tidak bisa dibuka lagi.":

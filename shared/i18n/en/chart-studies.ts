@@ -418,7 +418,7 @@ table([["Trend", up[bars - 1] ? "up" : "down"]]);`,
   "Harga tutup di atas high Asia": "Price closes above the Asia high",
   "Harga tutup di bawah low Asia": "Price closes below the Asia low",
 
-  // Signal studies with their how-to-read texts, and the session study's server-time inputs
+  // Signal studies, and the server time of the session study
   "Cara membaca": "How to read it",
   "Bollinger di dalam Keltner, dengan histogram momentum": "Bollinger inside Keltner, with a momentum histogram",
   "Deviasi Bollinger": "Bollinger deviation",

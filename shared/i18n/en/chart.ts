@@ -26,7 +26,7 @@ export const chart = {
   "Tarik untuk zoom; dobel klik untuk kembali ke candle terbaru; klik kanan untuk zona waktu":
     "Drag to zoom; double-click to return to the latest candles; right-click for the time zone",
 
-  // Lines on the chart: position and order lines, baseline, alert lines, price menu and order groups
+  // Lines on the chart: positions, orders, baseline, alerts
   "Geser {label}": "Move {label}",
   "{label}. Tarik, atau fokus lalu panah atas dan bawah kemudian Enter. Perubahan baru dikirim setelah Anda menyetujuinya di slip.":
     "{label}. Drag, or focus it and use the up and down arrows, then Enter. The change is only sent after you approve it on the slip.",
@@ -45,7 +45,7 @@ export const chart = {
   "{label}. Buka daftar order di kelompok ini": "{label}. Open the list of orders in this group",
   "Klik untuk melihat tiap order di kelompok ini": "Click to see each order in this group",
 
-  // Chart overlays: news markers, note input, return to the latest candles, price off the scale, paused studies in the legend, order-group list, script tables and legend tips
+  // Chart overlays
   "{n} rilis berita": "{n} news releases",
   "Rilis berita": "News release",
   "Isi catatan": "Note text",
@@ -252,7 +252,7 @@ export const chart = {
   Kunci: "Lock",
   "Terkunci; buka kuncinya dulu": "Locked; unlock it first",
 
-  // Scripts and studies on the chart: script errors, placement, paused studies and the per-chart limit
+  // Scripts and studies on the chart
   "Script saya": "My scripts",
   "Baris {line}: {error}": "Line {line}: {error}",
   "Dijeda: chart menampilkan {n} indikator per chart": "Paused: a chart shows {n} indicators at most",
@@ -362,7 +362,7 @@ export const chart = {
   Penutupan: "Close",
   "Nilai sekarang": "Current value",
 
-  // Chart settings: the symbol section with candles, drawings, number precision and time zone
+  // Chart settings: symbol, candles, drawings, numbers and times
   Simbol: "Symbol",
   Candle: "Candles",
   "Warna naik dan turun": "Up and down colors",
@@ -428,7 +428,7 @@ export const chart = {
   "Latar chart mengikuti tema terang atau gelap aplikasi.":
     "The chart background follows the app's light or dark theme.",
 
-  // Chart settings: trading on the chart, position and order lines, alert lines, notifications and events
+  // Chart settings: trading, lines, notifications and events
   "One-click: Sell dan Buy langsung mengirim tanpa slip": "One-click: Sell and Buy send at once without the slip",
   "Batas risiko tetap diperiksa. Geseran garis tetap lewat slip.":
     "Risk limits are still checked. Dragging a line still goes through the slip.",

@@ -1,5 +1,5 @@
 export const grid = {
-  // Grid tool on the chart: tool name and hint, marks of running grids, drawing handles, the grid card with its fields, checks, summary and buttons
+  // Grid tool and grid card on the chart
   "Grid order": "Grid of orders",
   "Tarik di chart dari harga order pertama ke order terakhir. Di bawah harga menjadi Buy Limit, di atas harga Sell Limit; jenis, jumlah order, dan lot bisa diubah di kartunya.":
     "Drag on the chart from the first order's price to the last one's. Below the price it becomes Buy Limit, above it Sell Limit; the kind, number of orders and lot can be changed on its card.",
@@ -21,7 +21,7 @@ export const grid = {
   "Tinjau {n} order": "Review {n} orders",
   "Pilihan lain: jarak SL/TP, lot bertambah": "More options: SL/TP distance, growing lots",
 
-  // Grid panel of the market screen, its hints in the positions tab, and the card's short level labels
+  // Grid panel of the market screen
   "Belum ada grid yang berjalan di akun ini.": "No grid is running on this account.",
   "Buat grid dengan tombol Grid di samping Sell/Buy, lalu tarik di chart dari order pertama ke order terakhir. Bisa juga dari layar Order, pilihan Grid.":
     "Make a grid with the Grid button beside Sell/Buy, then drag on the chart from the first order to the last. You can also use the Grid choice on the Order screen.",
@@ -36,7 +36,7 @@ export const grid = {
   "Tanpa SL": "No SL",
   "Tanpa TP": "No TP",
 
-  // Grid form of the Order screen: the four grid kinds explained, fields, lot modes, stop-loss and take-profit modes, summary, warnings, preview button, and the choice of order form
+  // Grid form of the order screen
   "Order disusun di bawah harga, makin jauh makin rendah: beli bertahap saat harga turun.":
     "Orders are placed below the price, each one lower: buy in steps as the price falls.",
   "Order disusun di atas harga, makin jauh makin tinggi: jual bertahap saat harga naik.":
@@ -93,7 +93,7 @@ export const grid = {
   "Bentuk order": "Order form",
   "Satu order": "Single order",
 
-  // Running grids: their tab, figures, actions on the whole grid and list of orders
+  // Running grids
   Grid: "Grid",
   Terisi: "Filled",
   "Harga rata-rata terisi": "Average filled price",
@@ -112,7 +112,7 @@ export const grid = {
   "0 menghapus level itu. Kosong: tidak diubah.": "0 removes that level. Empty: unchanged.",
   Preview: "Preview",
 
-  // Order slip for grids and bulk steps: confirm buttons, titles, preview table, progress and result of sending, and the tooltip of the market screen's Grid button
+  // Order slip for grids and bulk steps
   "Kirim {n} order": "Send {n} orders",
   "Validasi {n} order": "Validate {n} orders",
   "Grid {side} {kind}, {n} order, {symbol}": "Grid {side} {kind}, {n} orders, {symbol}",

@@ -1,3 +1,4 @@
+import type { PhraseOf } from "../translator.ts";
 import { analysis } from "./analysis.ts";
 import { chart } from "./chart.ts";
 import { chartStudies } from "./chart-studies.ts";
@@ -36,4 +37,3 @@ export const TABLES = [
 ] as const;
 
 export type Phrase = PhraseOf<(typeof TABLES)[number]>;
-type PhraseOf<Table> = Table extends unknown ? keyof Table : never;

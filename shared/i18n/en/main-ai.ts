@@ -1,7 +1,7 @@
 import { PROVIDER_ADDRESS_FORMAT } from "../passages.ts";
 
 export const mainAi = {
-  // AI activity: step labels, desk notices, run results, and the activity pill and its panel
+  // AI activity: steps, notices, results, the pill and its panel
   "Membaca order tertunda": "Reading pending orders",
   "Membaca harga {symbol}": "Reading the {symbol} price",
   "Membaca candle {on}": "Reading {on} candles",
@@ -284,7 +284,7 @@ export const mainAi = {
   Penuh: "Full",
   Cepat: "Fast",
 
-  // App control by AI: consent questions, permissions, acting words, undo, and the EA version notice
+  // App control by AI: consent, permissions, undo; the EA's version
   "Hapus watchlist{q}": "Delete watchlist{q}",
   "Ubah watchlist{q}": "Change watchlist{q}",
   "Hapus alert": "Delete an alert",
@@ -396,7 +396,7 @@ export const mainAi = {
   "Pasang EA terbaru": "Install the latest EA",
   ", lalu mulai ulang MetaTrader 5.": ", then restart MetaTrader 5.",
 
-  // AI trading team; the market-closed, sharing, MT5 settings, context-tool and AI provider messages
+  // AI trading team; messages on sharing, MT5 settings and AI providers
   Analis: "Analyst",
   Penentang: "Challenger",
   "Manajer risiko": "Risk manager",

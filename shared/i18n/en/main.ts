@@ -7,7 +7,7 @@ import {
 } from "../passages.ts";
 
 export const main = {
-  // Team and position-guard notices, and the label of the one-step market order
+  // Notices of the team and the position guard
   "Mengirim order market satu langkah": "Sending a one-step market order",
   "Peluang tim {symbol} tidak dibuka: {why}": "The team case for {symbol} was not opened: {why}",
   "Tim: penjaga bertindak di posisi {symbol}": "Team: the guard acted on the {symbol} position",
@@ -101,7 +101,7 @@ export const main = {
   "Terlalu banyak pesan Telegram dalam satu menit; pesan ini tidak dikirim.":
     "Too many Telegram messages within a minute; this one was not sent.",
 
-  // AI chat: conversations, cost limits, the model provider's errors, key storage and the model list
+  // AI chat: conversations, cost limits, errors, keys and models
   "Percakapan tidak ditemukan.": "Conversation not found.",
   "Asisten masih menjawab. Tunggu atau tekan Hentikan.": "The assistant is still answering. Wait or press Stop.",
   "Belum ada API key. Isi API key Anthropic Anda dulu.": "There is no API key yet. Enter your Anthropic API key first.",

@@ -1,12 +1,12 @@
 export const pin = {
-  // Texts outside the window and the padlock: the reason of the fingerprint prompt, the body of a hidden notification, the padlock's label when a PIN is set, the tray menu's lock item, and the padlock's label when no PIN is set
+  // Padlock, fingerprint prompt and hidden notifications
   "membuka Zuvara": "unlock Zuvara",
   "Ada pemberitahuan baru. Buka ZUV untuk melihatnya.": "There is a new notification. Open ZUV to see it.",
   "Kunci ZUV ({key})": "Lock ZUV ({key})",
   "Kunci ZUV": "Lock ZUV",
   "Atur PIN untuk mengunci ZUV": "Set a PIN to lock ZUV",
 
-  // Lock screen: messages, account line, title, keypad, the link for a forgotten PIN, and the list of what keeps running
+  // Lock screen
   "PIN salah. Sisa {n} kali sebelum ditahan.": "Wrong PIN. {n} tries left before a hold.",
   "PIN salah.": "Wrong PIN.",
   "Sidik jari tidak dikenali. Masukkan PIN.": "Fingerprint not recognized. Enter the PIN.",
@@ -30,7 +30,7 @@ export const pin = {
   "Masukkan PIN": "Enter PIN",
   Lanjut: "Continue",
 
-  // Security settings, lock rows: the PIN, fingerprint unlock, automatic lock, lock on sleep or when minimised, lock now
+  // Security settings: when ZUV locks
   "Masukkan PIN untuk mengubah pengaturan keamanan.": "Enter the PIN to change the security settings.",
   "Buka dengan Windows Hello": "Unlock with Windows Hello",
   "Sidik jari di Mac. Di Windows memakai Windows Hello. PIN tetap bisa dipakai.":
@@ -54,7 +54,7 @@ export const pin = {
   "Bisa juga dari tombol gembok di bilah atas.": "Also on the padlock button in the top bar.",
   PIN: "PIN",
 
-  // Security settings, what happens while locked, where the PIN is asked again, and the closing note on what the lock protects
+  // Security settings: while locked, and where the PIN is asked again
   "Selama terkunci": "While locked",
   "Order oleh AI": "Orders by AI",
   "Pantau dan Tim AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci.":
@@ -79,7 +79,7 @@ export const pin = {
   "Kunci PIN menutup tampilan ZUV. Ini tidak menggantikan kata sandi akun komputer atau enkripsi disk: orang yang membuka berkas data ZUV langsung tetap bisa membacanya.":
     "The PIN lock covers the ZUV window. It does not replace your computer account password or disk encryption: someone who opens ZUV's data files directly can still read them.",
 
-  // Dialog to set, change or turn off the PIN: fields, titles, lines, buttons, the hint on weak PINs and the confirmations
+  // Dialog to set, change or turn off the PIN
   "PIN baru": "New PIN",
   "Ulangi PIN baru": "Repeat the new PIN",
   "Atur PIN": "Set PIN",
@@ -107,7 +107,7 @@ export const pin = {
   "{n} detik": "{n} seconds",
   "{n} menit": "{n} minutes",
 
-  // The Security category of the settings, its guard prompts and the choices of the automatic lock
+  // Security category, guard prompts and lock times
   Keamanan: "Security",
   "PIN, kunci otomatis, sidik jari": "PIN, automatic lock, fingerprint",
   "Kunci ZUV saat Anda meninggalkan komputer. Yang dikunci hanya tampilan; order, EA, Pantau, dan alert tetap berjalan.":

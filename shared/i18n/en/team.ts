@@ -40,7 +40,7 @@ export const team = {
   "Tim memakai Claude Code yang terpasang di komputer ini, dengan langganan Claude Anda. Model dan mode diatur di Pengaturan > AI.":
     "The team uses the Claude Code installed on this computer, with your Claude subscription. Set the models and mode in Settings > AI.",
 
-  // Case tags in the case list (state or outcome)
+  // Tags in the case list
   "Analis bekerja": "Analyst working",
   "Anda ambil alih": "You took over",
   "Ditolak risiko": "Risk rejected it",
@@ -69,7 +69,7 @@ export const team = {
   "Permintaan lewat AI": "Request through an AI",
   simulasi: "simulation",
 
-  // Case status sentence (one per state and outcome)
+  // Case status sentence
   "Analis sedang membaca pasar {symbol}.": "The analyst is reading the {symbol} market.",
   "Disetujui: {order}. Aplikasi mengirim order.": "Approved: {order}. The app is sending the order.",
   "Disetujui: {order}. Menunggu Eksekusi Anda.": "Approved: {order}. Waiting for you to press Execute.",
@@ -85,7 +85,7 @@ export const team = {
   "{order} di {price} terpasang. Menunggu harga.": "{order} placed at {price}. Waiting for the price.",
   "{order} terbuka di {price}. SL {sl}, TP {tp}.": "{order} open at {price}. SL {sl}, TP {tp}.",
 
-  // Relay of roles (one card per role with the result of its step)
+  // Relay of roles
   "Dikerjakan aplikasi, bukan AI": "Done by the app, not by AI",
   Dilewati: "Skipped",
   Menolak: "Rejected",
@@ -110,7 +110,7 @@ export const team = {
   otomatis: "automatic",
   "{n} keberatan": "{n} objections",
 
-  // Case timeline (notes of the roles and the app, in time order, with the analyst's plan card)
+  // Case timeline
   "Lot total {lot}, dibagi {split}": "Total lot {lot}, split into {split}",
   "Berita besar dekat": "High-impact news is near",
   "Harga dekat stop": "Price near the stop",

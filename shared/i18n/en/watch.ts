@@ -170,7 +170,7 @@ export const watch = {
   "{n} token dihitung (cache yang dibaca tidak ikut), {cost} menurut harga API. Yang terpakai kuota langganan Claude Anda; ini bukan tagihan.":
     "{n} tokens counted (without those read from the cache), {cost} at API prices. What it uses is your Claude subscription's quota; this is not a bill.",
 
-  // Watch editor: name, symbols, frequency, brief, AI model and its cost, skipping quiet rounds, saving
+  // Watch editor: symbols, brief, model and cost
   "+ Tambah": "+ Add",
   "Akun LIVE: order sungguhan": "LIVE account: real orders",
   "Hapus {symbol}": "Delete {symbol}",
@@ -248,7 +248,7 @@ export const watch = {
   Sen: "Mon",
   Senin: "Monday",
 
-  // Watch editor: what happens to a finding, care of positions, exits, entry size and limits
+  // Watch editor: findings, positions, entry size and limits
   "AI boleh mengurus posisi dan order yang menunggu": "The AI may look after positions and waiting orders",
   "Aplikasi langsung mengirim ordernya, tanpa bertanya, dalam batas risiko akun Anda.":
     "The app sends the order at once, without asking, within your account's risk limits.",
