@@ -1,54 +1,66 @@
-/** The longest unfinished line, in decoded characters. */
+import { ListReply } from "./list-reply.ts";
+
+/** The longest unfinished line. */
 const MAX_LINE_CHARS = 16 * 1024 * 1024;
-const BLOCK_CHARS = 512 * 1024;
+const LONG_LINE_CHARS = 64 * 1024;
 
-/**
- * The text of one line. A long one comes in blocks, so that nobody has to join 15 MB at once while other terminals
- * wait for the event loop.
- */
-export type Line = [string, ...string[]];
+export interface Line {
+  /** What stands before the first TAB: the kind of line, or the number of the request that it answers. */
+  head: string;
+  payload: string;
+  /** The answer of a long reply, whose payload is then only its beginning; undefined in it when unreadable. */
+  parsed?: { reply: unknown };
+}
 
-/** Cuts a stream of text into lines. Each piece is searched once, however long the line it belongs to. */
+/** Cuts a stream of text into lines. Each piece is looked at once, however long the line it belongs to. */
 export class LineReader {
-  #blocks: string[] = [];
-  #blockChars = 0;
-  #tail = "";
+  #text = "";
+  #chars = 0;
+  #isLong = false;
+  #list: ListReply | undefined;
 
   /** The lines that this piece completes; empty ones are left out. */
-  push(text: string): Line[] {
+  push(piece: string): Line[] {
     const lines: Line[] = [];
     let start = 0;
-    for (let end = text.indexOf("\n"); end !== -1; end = text.indexOf("\n", start)) {
-      this.#hold(text.slice(start, end));
+    for (let end = piece.indexOf("\n"); end !== -1; end = piece.indexOf("\n", start)) {
+      this.#hold(piece.slice(start, end));
       const line = this.#take();
-      if (line.length > 1 || line[0] !== "") lines.push(line);
+      if (line) lines.push(line);
       start = end + 1;
     }
-    this.#hold(text.slice(start));
+    this.#hold(piece.slice(start));
     return lines;
   }
 
   /** The line being received has grown past every sensible length. */
   get overlong(): boolean {
-    return this.#blockChars + this.#tail.length > MAX_LINE_CHARS;
+    return this.#chars > MAX_LINE_CHARS;
   }
 
   #hold(text: string): void {
-    this.#tail += text;
-    if (this.#tail.length < BLOCK_CHARS) return;
-    this.#blocks.push(this.#tail);
-    this.#blockChars += this.#tail.length;
-    this.#tail = "";
+    this.#chars += text.length;
+    if (this.#list) {
+      this.#list.push(text);
+      return;
+    }
+    this.#text += text;
+    if (this.#isLong || this.#chars < LONG_LINE_CHARS) return;
+    this.#isLong = true;
+    this.#list = ListReply.start(this.#text);
   }
 
-  #take(): Line {
-    const blocks = this.#blocks;
-    if (this.#tail !== "" || blocks.length === 0) blocks.push(this.#tail);
-    const last = blocks[blocks.length - 1];
-    if (last.endsWith("\r")) blocks[blocks.length - 1] = last.slice(0, -1);
-    this.#blocks = [];
-    this.#blockChars = 0;
-    this.#tail = "";
-    return blocks as Line;
+  #take(): Line | undefined {
+    const text = this.#text.endsWith("\r") ? this.#text.slice(0, -1) : this.#text;
+    const parsed = this.#list && { reply: this.#list.end() };
+    this.#text = "";
+    this.#chars = 0;
+    this.#isLong = false;
+    this.#list = undefined;
+    if (text === "") return undefined;
+    const tab = text.indexOf("\t");
+    return tab === -1
+      ? { head: text, payload: "" }
+      : { head: text.slice(0, tab), payload: text.slice(tab + 1), ...(parsed && { parsed }) };
   }
 }

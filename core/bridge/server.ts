@@ -5,10 +5,11 @@ import { accountKey } from "../accounts/context.ts";
 import { type Line, LineReader } from "./line-reader.ts";
 import type { EaEvent } from "./records.ts";
 import { BridgeSession, type BridgeSessionInfo } from "./session.ts";
-import { type BridgeParams, encodeParams, readEvent, splitHead } from "./wire.ts";
+import { type BridgeParams, encodeParams, readEvent } from "./wire.ts";
 
 const GREETING = "zuvara";
 const GREETING_MS = 5000;
+const LONG_PIECE = 32 * 1024;
 const KEEP_ALIVE_MS = 10_000;
 const HEARTBEAT_STALE_MS = 15_000;
 const BULK_GHOST_MS = 20_000;
@@ -198,14 +199,18 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
       if (!session) drop("client did not authenticate in time, dropping");
     }, GREETING_MS);
 
-    socket.on("data", (text: string) => {
-      for (const line of reader.push(text)) {
+    socket.on("data", (piece: string) => {
+      // A long answer takes turns with the other terminals, or it would be read in gulps of megabytes.
+      if (piece.length >= LONG_PIECE) {
+        socket.pause();
+        setImmediate(() => socket.resume());
+      }
+      for (const line of reader.push(piece)) {
         if (socket.destroyed) return;
-        const { head, payload } = splitHead(line);
         if (session) {
-          if (head !== GREETING && this.#sessions.get(session.key) === session) this.#onLine(session, head, payload);
-        } else if (head === GREETING) {
-          session = this.#onGreeting(socket, payload.join(""));
+          if (line.head !== GREETING && this.#sessions.get(session.key) === session) this.#onLine(session, line);
+        } else if (line.head === GREETING) {
+          session = this.#onGreeting(socket, line.payload);
         } else {
           drop("a client spoke before greeting, dropping the connection");
         }
@@ -272,11 +277,11 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     this.#tell("rejected", rejection);
   }
 
-  #onLine(session: BridgeSession, head: string, payload: Line): void {
-    if (head === "HB") this.#onHeartbeat(session, payload.join(""));
-    else if (head === "LOG") this.#tell("log", `EA ${session.key}: ${payload.join("")}`);
-    else if (head === "EVT") this.#onEvent(session.key, payload.join(""));
-    else session.answer(head, payload);
+  #onLine(session: BridgeSession, line: Line): void {
+    if (line.head === "HB") this.#onHeartbeat(session, line.payload);
+    else if (line.head === "LOG") this.#tell("log", `EA ${session.key}: ${line.payload}`);
+    else if (line.head === "EVT") this.#onEvent(session.key, line.payload);
+    else session.answer(line);
   }
 
   #onHeartbeat(session: BridgeSession, payload: string): void {

@@ -83,13 +83,18 @@ export class BridgeSession {
   }
 
   /** A reply to nothing that waits is ignored, but frees the slot of its ghost. */
-  answer(id: string, payload: Line): void {
+  answer(line: Line): void {
+    const id = line.head;
     const request = this.#pending.get(id);
-    if (request) {
-      this.#settle(id, request);
-      readReply(request.cmd, payload).then(request.resolve, request.reject);
-    } else {
+    if (!request) {
       this.#endGhost(id);
+      return;
+    }
+    this.#settle(id, request);
+    try {
+      request.resolve(readReply(request.cmd, line));
+    } catch (error) {
+      request.reject(error as Error);
     }
   }
 

@@ -1,4 +1,3 @@
-import { setImmediate as nextTurn } from "node:timers/promises";
 import type { Line } from "./line-reader.ts";
 
 /** A command's parameters; one without a value is not sent. */
@@ -29,14 +28,6 @@ function decimal(value: number): string {
   return text.includes("e-") ? value.toFixed(20).replace(/\.?0+$/, "") : text;
 }
 
-/** Splits a line at its first TAB. */
-export function splitHead([first, ...rest]: Line): { head: string; payload: Line } {
-  const tab = first.indexOf("\t");
-  return tab === -1
-    ? { head: first, payload: [""] }
-    : { head: first.slice(0, tab), payload: [first.slice(tab + 1), ...rest] };
-}
-
 /** The object that a pushed event carries; an unreadable payload is kept as `raw`. */
 export function readEvent(payload: string): JsonObject {
   try {
@@ -49,14 +40,14 @@ export function readEvent(payload: string): JsonObject {
 }
 
 /** Answers a reply's data, or fails with the expert's own words. */
-export async function readReply(cmd: string, payload: Line): Promise<unknown> {
+export function readReply(cmd: string, { payload, parsed }: Line): unknown {
   let reply: unknown;
   try {
-    reply = payload.length === 1 ? JSON.parse(payload[0]) : await parseBlocks(payload);
+    reply = parsed ? parsed.reply : JSON.parse(payload);
   } catch {
     // told below
   }
-  if (!isObject(reply)) throw new Error(`Invalid JSON from bridge for '${cmd}': ${payload[0].slice(0, 200)}`);
+  if (!isObject(reply)) throw new Error(`Invalid JSON from bridge for '${cmd}': ${payload.slice(0, 200)}`);
   if (reply.ok === false) {
     throw new Error(typeof reply.error === "string" && reply.error ? reply.error : `bridge error for '${cmd}'`);
   }
@@ -65,37 +56,4 @@ export async function readReply(cmd: string, payload: Line): Promise<unknown> {
 
 function isObject(value: unknown): value is JsonObject {
   return typeof value === "object" && value !== null && !Array.isArray(value);
-}
-
-/**
- * A long reply is nearly always one list of flat records (deals, candles, symbols). Such a list is parsed a block at
- * a time, and the event loop serves the other terminals in between. Everything else is parsed whole.
- */
-async function parseBlocks(blocks: Line): Promise<unknown> {
-  const opening = /^\s*\{\s*"ok"\s*:\s*true\s*,\s*"data"\s*:\s*\[\s*(?=\{)/.exec(blocks[0])?.[0];
-  if (opening === undefined) return JSON.parse(blocks.join(""));
-
-  const parts: unknown[][] = [];
-  let rest = blocks[0].slice(opening.length);
-  for (const block of blocks.slice(1)) {
-    const cut = rest.lastIndexOf("},{");
-    const part = cut === -1 ? undefined : parseList(rest.slice(0, cut + 1));
-    if (!part) return JSON.parse(blocks.join(""));
-    parts.push(part);
-    rest = rest.slice(cut + 2) + block;
-    await nextTurn();
-  }
-  const reply = JSON.parse(opening + rest);
-  return { ...reply, data: [...parts, reply.data].flat() };
-}
-
-/**
- * Nothing when the cut fell inside a record or a text: from the start of a record on, only whole records make a list.
- */
-function parseList(records: string): unknown[] | undefined {
-  try {
-    return JSON.parse(`[${records}]`);
-  } catch {
-    return undefined;
-  }
 }
