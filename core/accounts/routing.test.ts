@@ -3,7 +3,8 @@ import type { Broker } from "../broker/broker.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import type { RiskLimits } from "../risk/limits.ts";
 import { accountContext, type RoutedAccount } from "./context.ts";
-import { GuardRouter, RoutedBroker, routedLimits, unwrapBroker } from "./routing.ts";
+import { unwrapBroker } from "./routed-broker.ts";
+import { GuardRouter, RoutedBroker, routedLimits } from "./routing.ts";
 
 function account(key: string, broker: Partial<Broker> = {}, tokens: string[] = []): RoutedAccount {
   const guard = {

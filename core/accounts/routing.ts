@@ -2,7 +2,7 @@ import { type Mode, type TradeGuard, unknownToken } from "../risk/guard.ts";
 import type { RiskLimits } from "../risk/limits.ts";
 import type { RoutedAccount } from "./context.ts";
 
-export { RoutedBroker, unwrapBroker } from "./routed-broker.ts";
+export { RoutedBroker } from "./routed-broker.ts";
 
 type Args<K extends keyof TradeGuard> = TradeGuard[K] extends (...args: infer A) => unknown ? A : never;
 
