@@ -1,0 +1,87 @@
+import { accountLabel, type KnownAccount } from "../accounts/book.ts";
+import type { RoutedAccount } from "../accounts/context.ts";
+import { toUsd } from "../risk/money.ts";
+import type { Runtime } from "../runtime.ts";
+import { jsonResult, round } from "./result.ts";
+import type { ToolServer } from "./server.ts";
+
+/** One account as callers see it: live while its terminal is connected, else its last known figures. */
+export async function describeAccount(rt: Runtime, known: KnownAccount, routed: RoutedAccount | undefined) {
+  const online = rt.bridge.isConnected(known.key);
+  const base = {
+    account: known.key,
+    alias: known.alias,
+    label: accountLabel(known),
+    login: known.login,
+    server: known.server,
+    active: rt.active === known.key,
+    online,
+    healthy: rt.bridge.isHealthy(known.key),
+    demo: known.demo,
+    mode: rt.guard.mode,
+    last_seen: known.last_seen,
+  };
+  if (online && routed) {
+    try {
+      const [account, limits, positions] = await Promise.all([
+        routed.broker.getAccount(),
+        routed.broker.getTradeLimits(),
+        routed.broker.getPositions(),
+      ]);
+      const equityUsd = toUsd(account.equity, account.currency);
+      return {
+        ...base,
+        name: account.name,
+        currency: account.currency,
+        leverage: account.leverage,
+        balance: round(account.balance),
+        equity: round(account.equity),
+        floating_profit: round(account.profit),
+        margin_level_pct: account.margin_level ? round(account.margin_level) : null,
+        open_positions: positions.length,
+        equity_usd: equityUsd === undefined ? null : round(equityUsd),
+        trading_allowed: limits.allow_trading && account.trade_allowed,
+        can_trade_now: limits.can_trade_now,
+        blocked_by: limits.blocked_by || null,
+      };
+    } catch (error) {
+      return { ...base, error: (error as Error).message };
+    }
+  }
+  const last = known.last;
+  if (!last) return base;
+  return {
+    ...base,
+    name: last.name,
+    currency: last.currency,
+    leverage: last.leverage,
+    balance: round(last.balance),
+    equity: round(last.equity),
+    floating_profit: round(last.floating),
+    margin_level_pct: last.margin_level,
+    open_positions: last.positions,
+    as_of: last.at,
+  };
+}
+
+export function registerAccountTools(server: ToolServer, rt: Runtime): void {
+  server.registerTool(
+    "list_accounts",
+    {
+      title: "MT5 accounts",
+      description:
+        "Every MT5 account this app knows: alias, login, server, whether its EA is connected, which one is active (used when a tool gets no account), DRY_RUN / LIVE mode, whether trading is allowed, balance and equity. Call this first when the user has more than one account or names one.",
+    },
+    async () =>
+      jsonResult({
+        active: rt.active ?? null,
+        connected: rt.online().length,
+        max_accounts: rt.bridge.maxAccounts,
+        mode: rt.guard.mode,
+        note: 'Pass "account" (alias, login or server:login) to any tool to work on another account; read tools also take "all".',
+        accounts: await Promise.all(
+          rt.book.list().map((known) => describeAccount(rt, known, rt.accounts.get(known.key))),
+        ),
+      }),
+  );
+}

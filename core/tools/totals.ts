@@ -1,0 +1,62 @@
+import { toUsd } from "../risk/money.ts";
+import type { AccountRow } from "./frame.ts";
+import { round } from "./result.ts";
+
+interface Summary {
+  currency: string;
+  balance: number;
+  equity: number;
+  floating_profit: number;
+  open_positions: number;
+}
+
+/** Real money only, and only where it can be expressed in dollars; what is left out is named with its reason. */
+function summaryTotal(rows: AccountRow[]) {
+  const total = { balance: 0, equity: 0, floating_profit: 0 };
+  let openPositions = 0;
+  const counted: string[] = [];
+  const leftOut: { account: string; why: string }[] = [];
+  for (const row of rows) {
+    const summary = row.result as Summary | undefined;
+    if (row.error !== undefined || !summary) {
+      leftOut.push({ account: row.account, why: row.error ?? "no data" });
+    } else if (row.demo) {
+      leftOut.push({ account: row.account, why: "demo account" });
+    } else if (toUsd(summary.balance, summary.currency) === undefined) {
+      leftOut.push({ account: row.account, why: `${summary.currency} has no USD rate from the terminal yet` });
+    } else {
+      for (const field of ["balance", "equity", "floating_profit"] as const) {
+        total[field] += toUsd(summary[field], summary.currency) ?? 0;
+      }
+      openPositions += summary.open_positions;
+      counted.push(row.account);
+    }
+  }
+  return {
+    currency: "USD",
+    note: "Real accounts that are connected; cent accounts divided by 100.",
+    balance: round(total.balance),
+    equity: round(total.equity),
+    floating_profit: round(total.floating_profit),
+    open_positions: openPositions,
+    counted,
+    left_out: leftOut,
+  };
+}
+
+function positionsTotal(rows: AccountRow[]) {
+  const summaries = rows.map(
+    (row) => (row.result as { summary?: { open_positions: number; total_lots: number } })?.summary,
+  );
+  return {
+    open_positions: summaries.reduce((sum, summary) => sum + (summary?.open_positions ?? 0), 0),
+    total_lots: round(summaries.reduce((sum, summary) => sum + (summary?.total_lots ?? 0), 0)),
+    note: "Floating profit is per account, each in its own currency.",
+  };
+}
+
+/** What an answer for every account says about them together. */
+export const TOTALS: Record<string, ((rows: AccountRow[]) => Record<string, unknown>) | undefined> = {
+  get_account_summary: summaryTotal,
+  get_positions: positionsTotal,
+};
