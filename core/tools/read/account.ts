@@ -1,0 +1,131 @@
+import { z } from "zod";
+import type { Position } from "../../bridge/records.ts";
+import { toUsd, usdRateSource } from "../../risk/money.ts";
+import type { Runtime } from "../../runtime.ts";
+import { isoFromUnix, jsonResult, round } from "../result.ts";
+import type { ToolServer } from "../server.ts";
+import { resolveSymbol } from "../symbols.ts";
+
+export function registerAccountReads(server: ToolServer, { broker }: Runtime): void {
+  /** Only the records of the symbol that the caller named; all when none was. */
+  async function ofSymbol<Row extends { symbol: string }>(rows: Promise<Row[]>, text?: string): Promise<Row[]> {
+    if (!text) return rows;
+    const [all, symbol] = await Promise.all([rows, resolveSymbol(broker, text)]);
+    return all.filter((row) => row.symbol === symbol);
+  }
+
+  server.registerTool(
+    "get_account_summary",
+    {
+      title: "Account summary",
+      description:
+        "Balance, equity, total floating profit, margin, free margin, margin level and counts of open positions / pending orders.",
+    },
+    async () => {
+      const [account, positions, orders] = await Promise.all([
+        broker.getAccount(),
+        broker.getPositions(),
+        broker.getPendingOrders(),
+      ]);
+      return jsonResult({
+        login: account.login,
+        name: account.name,
+        server: account.server,
+        company: account.company,
+        currency: account.currency,
+        leverage: account.leverage,
+        balance: round(account.balance),
+        equity: round(account.equity),
+        floating_profit: round(account.profit),
+        margin: round(account.margin),
+        free_margin: round(account.free_margin),
+        margin_level_pct: round(account.margin_level),
+        margin_call_level: account.margin_call_level ?? null,
+        stop_out_level: account.stop_out_level ?? null,
+        stop_out_mode: account.stop_out_mode ?? null,
+        usd_per_unit: toUsd(1, account.currency) ?? null,
+        usd_rate_source: usdRateSource(account.currency) ?? null,
+        trade_allowed: account.trade_allowed,
+        broker_connected: account.broker_connected ?? null,
+        open_positions: positions.length,
+        total_open_lots: round(positions.reduce((lots, position) => lots + position.volume, 0)),
+        pending_orders: orders.length,
+        server_time: isoFromUnix(account.server_time),
+      });
+    },
+  );
+
+  server.registerTool(
+    "get_positions",
+    {
+      title: "Open positions",
+      description:
+        "List open positions with a summary: total lots, lots per symbol (buy / sell / net) and floating profit. Optional filter by symbol.",
+      inputSchema: {
+        symbol: z.string().optional().describe("Filter by symbol, e.g. XAUUSD"),
+        min_profit: z
+          .number()
+          .optional()
+          .describe("Only positions whose floating profit is >= this value (account currency)"),
+      },
+    },
+    async ({ symbol, min_profit = Number.NEGATIVE_INFINITY }) => {
+      const positions = (await ofSymbol(broker.getPositions(), symbol)).filter(({ profit }) => profit >= min_profit);
+      return jsonResult({
+        summary: summarisePositions(positions),
+        positions: positions.map((position) => ({
+          ...position,
+          profit: round(position.profit),
+          swap: round(position.swap),
+          time: isoFromUnix(position.time),
+        })),
+      });
+    },
+  );
+
+  server.registerTool(
+    "get_pending_orders",
+    {
+      title: "Pending orders",
+      description: "List active pending orders (limit / stop). Optional filter by symbol.",
+      inputSchema: { symbol: z.string().optional() },
+    },
+    async ({ symbol }) => {
+      const orders = await ofSymbol(broker.getPendingOrders(), symbol);
+      return jsonResult({
+        count: orders.length,
+        orders: orders.map((order) => ({
+          ...order,
+          time_setup: isoFromUnix(order.time_setup),
+          time_expiration: order.time_expiration ? isoFromUnix(order.time_expiration) : "GTC",
+        })),
+      });
+    },
+  );
+}
+
+export function summarisePositions(positions: readonly Position[]) {
+  const total = (rows: readonly Position[], field: "volume" | "profit") =>
+    round(rows.reduce((sum, row) => sum + row[field], 0));
+  const symbols = [...new Set(positions.map(({ symbol }) => symbol))];
+  return {
+    open_positions: positions.length,
+    total_lots: total(positions, "volume"),
+    floating_profit: total(positions, "profit"),
+    per_symbol: Object.fromEntries(
+      symbols.map((symbol) => {
+        const own = positions.filter((position) => position.symbol === symbol);
+        const buy_lots = total(
+          own.filter(({ type }) => type === "BUY"),
+          "volume",
+        );
+        const sell_lots = total(
+          own.filter(({ type }) => type !== "BUY"),
+          "volume",
+        );
+        const net_lots = round(buy_lots - sell_lots);
+        return [symbol, { buy_lots, sell_lots, net_lots, count: own.length, floating_profit: total(own, "profit") }];
+      }),
+    ),
+  };
+}

@@ -1,0 +1,57 @@
+import type { Runtime } from "../../runtime.ts";
+import { isoFromUnix, jsonResult, round } from "../result.ts";
+import type { ToolServer } from "../server.ts";
+
+const EVENTS_SHOWN = 10;
+
+export function registerBridgeStatus(server: ToolServer, rt: Runtime): void {
+  server.registerTool(
+    "bridge_status",
+    {
+      title: "Bridge status",
+      description:
+        "Check whether the broker backend (MetaTrader 5 ZUV EA) is connected and healthy, list every connected MT5 account, and show the latest trade events pushed by the terminals. Call this first when other tools fail.",
+    },
+    async () => {
+      const { broker, bridge } = rt;
+      const { ready } = broker;
+      const status = {
+        backend: broker.kind,
+        ready,
+        ...bridgeStatus(rt),
+        recent_events: bridge.recentEvents(EVENTS_SHOWN),
+      };
+      if (!ready) return jsonResult(status);
+      const askedAt = performance.now();
+      const { server_time, login, server } = await broker.getAccount();
+      const round_trip_ms = Math.round(performance.now() - askedAt);
+      return jsonResult({ ...status, round_trip_ms, server_time: isoFromUnix(server_time), login, server });
+    },
+  );
+}
+
+function bridgeStatus({ bridge, book, active }: Runtime) {
+  const inView = active ?? bridge.accounts[0] ?? "";
+  const heartbeatAge = (account: string) => {
+    const age = bridge.heartbeatAgeSec(account);
+    return age === null ? null : round(age, 1);
+  };
+  return {
+    listening_on: bridge.address,
+    connected: bridge.isConnected(inView),
+    healthy: bridge.isHealthy(inView),
+    heartbeat_age_s: heartbeatAge(inView),
+    ...bridge.infoOf(inView),
+    active_account: active ?? null,
+    accounts_connected: bridge.accounts.length,
+    max_accounts: bridge.maxAccounts,
+    accounts: bridge.accounts.map((account) => ({
+      account,
+      alias: book.get(account)?.alias ?? null,
+      healthy: bridge.isHealthy(account),
+      broker_connected: bridge.brokerUp(account),
+      heartbeat_age_s: heartbeatAge(account),
+      ...bridge.infoOf(account),
+    })),
+  };
+}

@@ -1,0 +1,52 @@
+import { z } from "zod";
+import type { Runtime } from "../../runtime.ts";
+import { jsonResult } from "../result.ts";
+import type { ToolServer } from "../server.ts";
+import { guessSuffix, resolveSymbol } from "../symbols.ts";
+
+export function registerSymbolReads(server: ToolServer, { broker }: Runtime): void {
+  server.registerTool(
+    "get_symbol_info",
+    {
+      title: "Symbol info",
+      description: "Current bid/ask, spread, digits, lot limits, contract size and tick value for a symbol.",
+      inputSchema: { symbol: z.string().describe("Symbol, e.g. XAUUSD or EURUSD") },
+    },
+    async ({ symbol }) => jsonResult(await broker.getSymbolInfo(await resolveSymbol(broker, symbol))),
+  );
+
+  server.registerTool(
+    "list_symbols",
+    {
+      title: "List symbols",
+      description:
+        "Symbols available on this account (Market Watch by default, or all broker symbols) with digits, min lot, spread and folder path. Also guesses the account's symbol suffix (e.g. 'c' on cent accounts: XAUUSDc). Use it to find the exact symbol name before other calls.",
+      inputSchema: {
+        market_watch_only: z
+          .boolean()
+          .default(true)
+          .describe("false = every symbol the broker offers (can be hundreds)"),
+        filter: z.string().optional().describe("Case-insensitive substring, e.g. XAU or USD"),
+        limit: z
+          .int()
+          .min(1)
+          .max(5000)
+          .default(300)
+          .describe(
+            "Most symbols to return; count is always the full number. Narrow with filter instead of raising it.",
+          ),
+      },
+    },
+    async ({ market_watch_only, filter, limit }) => {
+      const symbols = await broker.listSymbols(market_watch_only, filter);
+      const count = symbols.length;
+      const note = `Only the first ${limit} of ${count} symbols are listed. Use filter to narrow, or a higher limit.`;
+      return jsonResult({
+        count,
+        suffix_guess: guessSuffix(symbols.map(({ symbol }) => symbol)) ?? null,
+        symbols: symbols.slice(0, limit),
+        ...(count > limit && { truncated: true, note }),
+      });
+    },
+  );
+}

@@ -1,0 +1,76 @@
+import { z } from "zod";
+import type { Deal } from "../../bridge/records.ts";
+import type { Runtime } from "../../runtime.ts";
+import { capRows, isoFromUnix, jsonResult, round } from "../result.ts";
+import type { ToolServer } from "../server.ts";
+import { resolveSymbol } from "../symbols.ts";
+
+export function registerTradeHistory(server: ToolServer, { broker }: Runtime): void {
+  server.registerTool(
+    "get_trade_history",
+    {
+      title: "Trade history",
+      description: "Closed deals of the last N days with realized profit totals (per symbol and overall).",
+      inputSchema: {
+        days: z.int().min(0).max(36_500).default(7).describe("0 = whole history"),
+        symbol: z.string().optional().describe("Filter by symbol"),
+        include_balance_ops: z
+          .boolean()
+          .default(false)
+          .describe(
+            "Also list deposits, withdrawals, credit, bonus, corrections and other non-trade deals (type tells which)",
+          ),
+        include_opening: z
+          .boolean()
+          .default(false)
+          .describe("Also return the opening (IN) deals as opening_deals, e.g. to mark executions on a chart"),
+        limit: z
+          .int()
+          .min(1)
+          .max(5000)
+          .default(200)
+          .describe("Most deals to list (the latest ones). The totals always cover every deal of the period."),
+      },
+    },
+    async ({ days, symbol: text, include_balance_ops, include_opening, limit }) => {
+      const symbol = text && (await resolveSymbol(broker, text));
+      const all = await broker.getHistory(days, include_balance_ops);
+      const deals = symbol ? all.filter((deal) => deal.symbol === symbol) : all;
+      const closing = deals.filter(({ entry }) => entry === "OUT" || entry === "INOUT" || entry === "OUT_BY");
+      const opening = deals.filter(({ entry, type }) => entry === "IN" && (type === "BUY" || type === "SELL"));
+      const hint = `Only the latest ${limit} deals are listed; closed_trades, realized_profit and per_symbol cover all of them. Use fewer days, a symbol, or a higher limit (up to 5000) for the rest.`;
+      const closed = capRows(closing, limit, hint);
+      const opened = capRows(opening, limit, hint);
+      return jsonResult({
+        days,
+        closed_trades: closing.length,
+        ...closedResult(closing),
+        ...closed.cut,
+        ...(include_opening &&
+          opening.length > limit && { truncated: true, opening_total: opening.length, note: hint }),
+        deals: withTimes(closed.rows),
+        ...(include_opening && { opening_deals: withTimes(opened.rows) }),
+      });
+    },
+  );
+}
+
+const withTimes = (deals: readonly Deal[]) => deals.map((deal) => ({ ...deal, time: isoFromUnix(deal.time) }));
+
+function closedResult(deals: readonly Deal[]) {
+  const symbols = new Map<string, { trades: number; profit: number; wins: number; losses: number }>();
+  let total = 0;
+  for (const { symbol, profit, swap, commission, fee = 0 } of deals) {
+    const net = profit + swap + commission + fee;
+    const row = symbols.get(symbol) ?? { trades: 0, profit: 0, wins: 0, losses: 0 };
+    row.trades += 1;
+    row.profit += net;
+    row[net >= 0 ? "wins" : "losses"] += 1;
+    symbols.set(symbol, row);
+    total += net;
+  }
+  const per_symbol = Object.fromEntries(
+    [...symbols].map(([symbol, row]) => [symbol, { ...row, profit: round(row.profit) }]),
+  );
+  return { realized_profit: round(total), per_symbol };
+}
