@@ -1,0 +1,197 @@
+import type { EaCondEntry, EaCondParams } from "../bridge/records.ts";
+import { errorText } from "../risk/checks.ts";
+import type { CondOrder } from "../risk/conditional.ts";
+import type { Runtime } from "../runtime.ts";
+import { type ConditionalRow, noteFailed, noteSent, senderOf } from "./outcome.ts";
+import type { ConditionalOrder } from "./records.ts";
+
+/** The limits are sent again after this long even when nothing changed. */
+const GUARD_EVERY_MS = 30_000;
+const LIST_EVERY_MS = 5_000;
+/** While the program knows of nothing that the expert keeps. */
+const IDLE_LIST_MS = 60_000;
+/** A younger order may still be on its way to the expert. */
+const ARM_GRACE_MS = 10_000;
+const SILENT_MS = 7 * 86_400_000;
+
+interface EaCondState {
+  /** The limits as last sent. */
+  guard: string;
+  guardAt: number;
+  listAt: number;
+  /** Read the expert's list at the next look. */
+  dirty: boolean;
+}
+
+const states = new Map<string, EaCondState>();
+
+function stateOf(account: string): EaCondState {
+  let state = states.get(account);
+  if (!state) {
+    state = { guard: "", guardAt: 0, listAt: 0, dirty: true };
+    states.set(account, state);
+  }
+  return state;
+}
+
+/** The expert's list has changed, or is about to. */
+export function eaCondsDirty(account: string): void {
+  stateOf(account).dirty = true;
+}
+
+/** For a new connection: the expert may be another one, which knows nothing. */
+export function eaCondsReset(account: string): void {
+  states.delete(account);
+}
+
+/** Its account has been away for so long that nobody will tell any more what became of the order. */
+export function eaCondSilent(row: ConditionalRow, now: number): boolean {
+  return now - Date.parse(row.due_at) > SILENT_MS;
+}
+
+export function eaParams(
+  id: number,
+  { condition, after_bar }: Pick<ConditionalOrder, "condition" | "after_bar">,
+  dueAt: string,
+  createdBy: string,
+  order: CondOrder,
+): EaCondParams {
+  return {
+    id,
+    cond: condition.type,
+    level: condition.level,
+    ...(condition.timeframe && { tf: condition.timeframe }),
+    after: after_bar,
+    due: Math.floor(Date.parse(dueAt) / 1000),
+    by: createdBy,
+    ...order,
+  };
+}
+
+/**
+ * Brings one account's expert and the program's table into step. The table says which orders exist, the expert what
+ * became of them: it also sends them while this program is closed. Runs in the account's context; `waiting` are its
+ * pending orders that the expert keeps.
+ */
+export async function syncEaConds(rt: Runtime, account: string, waiting: ConditionalRow[], now: number): Promise<void> {
+  const state = stateOf(account);
+  const limits = await rt.guard.condGuard();
+  const guard = JSON.stringify(limits);
+  if (guard !== state.guard || now - state.guardAt >= GUARD_EVERY_MS) {
+    await rt.broker.condGuard(limits);
+    Object.assign(state, { guard, guardAt: now });
+  }
+
+  const every = waiting.length > 0 ? LIST_EVERY_MS : IDLE_LIST_MS;
+  if (!state.dirty && now - state.listAt < every) return;
+  // Cleared first: what changes during the reading is read at the next look.
+  Object.assign(state, { dirty: false, listAt: now });
+  try {
+    const entries = await rt.broker.condList();
+    for (const entry of entries) await followEntry(rt, account, entry);
+    const held = new Set(entries.map(({ id }) => id));
+    for (const { id } of waiting) if (!held.has(id)) await armAgain(rt, id, now);
+  } catch (error) {
+    state.dirty = true;
+    throw error;
+  }
+}
+
+async function followEntry(rt: Runtime, account: string, entry: EaCondEntry): Promise<void> {
+  const { id, status } = entry;
+  const row = ownRow(rt, account, entry);
+  if (!row) {
+    rt.log(`conditional ${id}: the EA holds one this app does not know (${status}); removed from the EA`);
+  } else if (status === "pending") {
+    await checkWaiting(rt, row, entry);
+    return;
+  } else if (row.status === "pending" || row.status === "cancelled") {
+    // Also one that was cancelled too late: its order exists, and the row must say so.
+    settle(rt, row, entry);
+  }
+  await rt.broker.condDel(id);
+}
+
+/** Takes an order out of the expert that was cancelled here, or that the limits would always refuse. */
+async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry): Promise<void> {
+  const isPending = row.status === "pending";
+  const problems = isPending ? await rt.guard.condProblems(row.data.symbol, row.data.order.volume) : [];
+  if (isPending && problems.length === 0) return;
+  const removed = (await rt.broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
+  const status = removed?.status ?? "pending";
+  // It may have come true since the list was read.
+  if (status !== "pending") settle(rt, row, { ...entry, status });
+  else if (isPending) refuse(rt, row, problems.join("; "));
+}
+
+/** The row that the expert's entry stands for; nothing when the entry comes from elsewhere, such as an older install. */
+function ownRow(rt: Runtime, account: string, { id, symbol, level }: EaCondEntry): ConditionalRow | undefined {
+  const row = rt.automations.get(id);
+  if (row?.kind !== "conditional" || row.account !== account || row.data.runner !== "ea") return undefined;
+  return row.data.symbol === symbol && sameLevel(row.data.condition.level, level) ? row : undefined;
+}
+
+const sameLevel = (a: number, b: number) => Math.abs(a - b) <= 1e-7 * Math.max(1, Math.abs(a));
+
+function refuse(rt: Runtime, row: ConditionalRow, error: string): void {
+  if (!rt.automations.claim(row.id, "pending", "failed")) return;
+  rt.automations.patch(row.id, { data: { ...row.data, error } });
+  noteFailed(rt, row, error);
+  record(rt, row, "rejected", { error, by: "app" });
+}
+
+function settle(rt: Runtime, row: ConditionalRow, { status, result }: EaCondEntry): void {
+  if (status === "expired") {
+    rt.automations.patch(row.id, { status });
+    return;
+  }
+  const { error: _, ...data } = { ...row.data, triggered_at: new Date().toISOString() };
+  if (status === "failed") {
+    const error = result || "the EA did not send the order";
+    rt.automations.patch(row.id, { status, data: { ...data, error } });
+    noteFailed(rt, row, error);
+    const byBroker = /retcode|rejected by the broker|broker check/i.test(error);
+    record(rt, row, byBroker ? "failed" : "rejected", { error, by: "ea" });
+    return;
+  }
+  const outcome = readOutcome(result);
+  rt.automations.patch(row.id, { status, data: { ...data, result: outcome } });
+  noteSent(rt, row, status === "sent");
+  record(rt, row, status === "sent" ? "executed" : "dry_run", outcome);
+}
+
+function readOutcome(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}
+
+/** A row that can't be written must not hide what happened to the order. */
+function record(
+  rt: Runtime,
+  row: ConditionalRow,
+  outcome: "executed" | "dry_run" | "failed" | "rejected",
+  detail: unknown,
+): void {
+  try {
+    rt.guard.condRecord(outcome, row.id, row.data.symbol, row.data.ea_params, detail, senderOf(row));
+  } catch (error) {
+    rt.log(`conditional ${row.id}: the audit log could not be written:`, errorText(error));
+  }
+}
+
+/** The expert has lost an order, as when it was put on another chart. */
+async function armAgain(rt: Runtime, id: number, now: number): Promise<void> {
+  // Read now: the order may have been cancelled since the look began.
+  const row = rt.automations.get(id);
+  if (row?.kind !== "conditional" || row.status !== "pending") return;
+  if (now - Date.parse(row.created_at) < ARM_GRACE_MS) return;
+  if (Date.parse(row.due_at) <= now) {
+    rt.automations.claim(id, "pending", "expired");
+  } else if (row.data.ea_params) {
+    rt.log(`conditional ${id}: not in the EA any more; armed again`);
+    await rt.broker.condAdd(row.data.ea_params);
+  }
+}

@@ -1,0 +1,110 @@
+import { withAuditSource } from "../accounts/context.ts";
+import { errorText } from "../risk/checks.ts";
+import type { ConfirmResult } from "../risk/guard.ts";
+import type { Runtime } from "../runtime.ts";
+import { eaCondSilent, syncEaConds } from "./ea-conditions.ts";
+import { type ConditionalRow, noteFailed, noteSent, senderOf } from "./outcome.ts";
+import type { ConditionalOrder } from "./records.ts";
+
+/** One look at everything that is set to happen by itself. A slow terminal holds up no other account's orders. */
+export async function runAutomations(rt: Runtime, now: number): Promise<void> {
+  removeHighlights(rt, now);
+  const pending = rt.automations.list("conditional", { status: "pending" });
+  const online = new Set(rt.online().map(({ key }) => key));
+  for (const row of pending) if (!row.account || !online.has(row.account)) waitForAccount(rt, row, now);
+  await Promise.all(
+    [...online].map(async (account) => {
+      const rows = pending.filter((row) => row.account === account);
+      try {
+        await rt.withAccount(account, () => followExpert(rt, account, rows, now));
+      } catch (error) {
+        rt.log(`conditional orders in the EA (${account}): ${errorText(error)}`);
+      }
+      for (const row of rows) {
+        try {
+          if (!row.data.runner) await rt.withAccount(account, () => watch(rt, row, now));
+        } catch (error) {
+          rt.log(`conditional ${row.id}: ${errorText(error)}`);
+        }
+      }
+    }),
+  );
+}
+
+function removeHighlights(rt: Runtime, now: number): void {
+  for (const { id, account, data, due_at } of rt.automations.list("highlight")) {
+    if (Date.parse(due_at) > now) continue;
+    try {
+      rt.drawings.remove(data.drawing, account);
+    } catch (error) {
+      rt.log(`highlight ${id}:`, errorText(error));
+    }
+    rt.automations.remove(id);
+  }
+}
+
+function waitForAccount(rt: Runtime, row: ConditionalRow, now: number): void {
+  if (row.data.runner !== "ea") {
+    if (Date.parse(row.due_at) <= now) rt.automations.claim(row.id, "pending", "expired");
+  } else if (row.account && eaCondSilent(row, now) && rt.automations.claim(row.id, "pending", "expired")) {
+    const error = "MT5 was not connected again after its time; what the EA did with it is not known";
+    rt.automations.patch(row.id, { data: { ...row.data, error } });
+  }
+}
+
+/** Leaves the orders to the expert that keeps them; an older one that came back knows nothing of them. */
+async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[], now: number): Promise<void> {
+  const kept = rows.filter((row) => row.data.runner === "ea");
+  if (rt.broker.condSupported()) return syncEaConds(rt, account, kept, now);
+  for (const row of kept) {
+    delete row.data.runner;
+    rt.automations.patch(row.id, { data: row.data });
+  }
+}
+
+/** Sends the order when its condition is met. Whoever moves the row from pending first has it: a cancel, or this. */
+async function watch(rt: Runtime, row: ConditionalRow, now: number): Promise<void> {
+  if (Date.parse(row.due_at) <= now) {
+    rt.automations.claim(row.id, "pending", "expired");
+    return;
+  }
+  const price = await pricePast(rt, row.data);
+  if (price === undefined || !rt.automations.claim(row.id, "pending", "triggered")) return;
+
+  const data = { ...row.data, triggered_at: new Date(now).toISOString() };
+  let sent: ConfirmResult;
+  try {
+    sent = await send(rt, row);
+  } catch (error) {
+    rt.automations.patch(row.id, { status: "failed", data: { ...data, error: errorText(error) } });
+    noteFailed(rt, row, errorText(error));
+    return;
+  }
+  const status = sent.executed ? "sent" : "dry_run";
+  rt.automations.patch(row.id, { status, data: { ...data, result: sent.result } });
+  noteSent(rt, row, sent.executed, ` (${price})`);
+}
+
+/** The price that meets the condition; nothing while none does. */
+async function pricePast(rt: Runtime, order: ConditionalOrder): Promise<number | undefined> {
+  const { symbol, condition, after_bar } = order;
+  const { type, level, timeframe = "H1" } = condition;
+  if (type === "price_above" || type === "price_below") {
+    const { bid } = await rt.broker.getSymbolInfo(symbol);
+    return (type === "price_above" ? bid >= level : bid <= level) ? bid : undefined;
+  }
+  const closed = (await rt.broker.getCandles(symbol, timeframe, 2)).at(-2);
+  if (!closed || closed.time <= after_bar) return undefined;
+  return (type === "close_above" ? closed.close > level : closed.close < level) ? closed.close : undefined;
+}
+
+/** Through the same gate as every order, with every check as it stands now. */
+async function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
+  if (row.created_by === "terminal" && rt.hooks.terminalSends?.() === false) {
+    throw new Error("the terminal AI is set to prepare orders only (slip mode); the order was not sent");
+  }
+  return withAuditSource(senderOf(row), async () => {
+    const { confirm_token } = await rt.guard.previewOpen(row.data.order);
+    return rt.guard.confirm(confirm_token, { arranged: true });
+  });
+}
