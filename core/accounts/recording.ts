@@ -1,0 +1,58 @@
+import { errorText } from "../risk/checks.ts";
+import { toUsd } from "../risk/money.ts";
+import type { Runtime } from "../runtime.ts";
+
+const RECOVERED_DAYS = 7;
+
+/** Gives what was stored before accounts were told apart to this account. */
+export function claimOldRows(rt: Runtime, account: string): void {
+  const stores = { audit: rt.audit, events: rt.events, journal: rt.journal, equity_log: rt.equityLog };
+  for (const [name, store] of Object.entries(stores)) {
+    try {
+      const rows = store.claimLegacy(account);
+      if (rows > 0) rt.log(`${rows} ${name} row(s) from before multi-account now belong to ${account}`);
+    } catch (error) {
+      rt.log(`could not assign old ${name} rows:`, errorText(error));
+    }
+  }
+}
+
+/** Stores the deals that were made while the terminal or this program was away. */
+export async function recoverDeals(rt: Runtime, account: string): Promise<void> {
+  try {
+    const deals = await rt.accounts.get(account)!.broker.getHistory(RECOVERED_DAYS);
+    const stored = rt.events.addDealsFromHistory(deals, account);
+    if (stored > 0) rt.log(`recovered ${stored} deal(s) from history (${account})`);
+  } catch (error) {
+    rt.log(`could not reconcile history (${account}):`, errorText(error));
+  }
+}
+
+/** Notes the account's equity, and its last figures for the time while its terminal is away. */
+export async function recordEquity(rt: Runtime, account: string): Promise<void> {
+  const broker = rt.accounts.get(account)?.broker;
+  if (!broker?.ready) return;
+  try {
+    const [info, { length: positions }] = await Promise.all([broker.getAccount(), broker.getPositions()]);
+    const { balance, equity, profit: floating, margin, name, company, currency, leverage } = info;
+    const margin_level = info.margin_level || null;
+    rt.equityLog.add({ time: info.server_time, balance, equity, floating, margin, margin_level, positions }, account);
+    rt.book.snapshot(account, {
+      name,
+      company,
+      currency,
+      leverage,
+      balance,
+      equity,
+      floating,
+      margin_level,
+      positions,
+      margin_call_level: info.margin_call_level ?? null,
+      stop_out_mode: info.stop_out_mode ?? null,
+      trade_mode: info.trade_mode ?? null,
+      usd_per_unit: toUsd(1, currency) ?? null,
+    });
+  } catch (error) {
+    rt.log(`could not record equity (${account}):`, errorText(error));
+  }
+}

@@ -1,0 +1,41 @@
+import type { KnownAccount } from "./book.ts";
+
+/**
+ * The account that callers mean: the one that `reference` names (key, alias or login), or without one the only account
+ * that can be meant. Nothing while no account is known at all.
+ */
+export function resolveAccount(
+  reference: string | undefined,
+  known: readonly KnownAccount[],
+  isConnected: (key: string) => boolean,
+): KnownAccount | undefined {
+  if (reference) return named(reference, known);
+  const connected = known.filter(({ key }) => isConnected(key));
+  if (connected.length > 1) {
+    throw new Error(
+      `More than one MT5 account is connected and none is active. Name one with "account": ${names(connected)}.`,
+    );
+  }
+  if (connected.length === 1) return connected[0];
+  if (known.length <= 1) return known[0];
+  throw new Error(`No MT5 account is connected and none is active. Name one with "account": ${names(known)}.`);
+}
+
+function named(reference: string, known: readonly KnownAccount[]): KnownAccount {
+  const wanted = reference.toLowerCase();
+  const matches = known.filter(
+    ({ key, alias, login }) => key.toLowerCase() === wanted || alias?.toLowerCase() === wanted || login === reference,
+  );
+  if (matches.length === 1) return matches[0];
+  if (matches.length > 1) {
+    throw new Error(`"${reference}" matches more than one account: ${names(matches)}. Use server:login.`);
+  }
+  throw new Error(
+    known.length > 0
+      ? `Unknown account "${reference}". Known accounts: ${names(known)}.`
+      : `Unknown account "${reference}": no MT5 account has connected yet.`,
+  );
+}
+
+const names = (accounts: readonly KnownAccount[]) =>
+  accounts.map(({ alias, key }) => (alias ? `${alias} (${key})` : key)).join(", ");

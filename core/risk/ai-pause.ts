@@ -1,0 +1,33 @@
+import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { z } from "zod";
+import type { AiPause } from "./options.ts";
+
+const MAX_REASON = 200;
+
+const pauseSchema = z.object({
+  paused: z.boolean(),
+  by: z.enum(["user", "ai"]).catch("user"),
+  reason: z
+    .string()
+    .catch("")
+    .transform((reason) => reason.slice(0, MAX_REASON)),
+  at: z.string().catch(() => new Date().toISOString()),
+});
+
+export function aiPause(by: AiPause["by"], reason = "", now = new Date()): AiPause {
+  return { paused: true, by, reason: reason.trim().slice(0, MAX_REASON), at: now.toISOString() };
+}
+
+/** Nothing while trading by AI goes on. */
+export function readAiPause(file: string): AiPause | undefined {
+  if (!existsSync(file)) return undefined;
+  const { paused, ...pause } = pauseSchema.parse(JSON.parse(readFileSync(file, "utf8")));
+  return paused ? { paused, ...pause } : undefined;
+}
+
+/** Written beside the file and renamed over it: a crash must not lift a pause. */
+export function writeAiPause(file: string, pause: AiPause | undefined): void {
+  const draft = `${file}.tmp`;
+  writeFileSync(draft, `${JSON.stringify(pause ?? { paused: false })}\n`, { flush: true });
+  renameSync(draft, file);
+}

@@ -1,0 +1,300 @@
+import { dirname, join } from "node:path";
+import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
+import { ActiveAccount } from "./accounts/active-account.ts";
+import { AccountBook } from "./accounts/book.ts";
+import { accountContext, type RoutedAccount } from "./accounts/context.ts";
+import { claimOldRows, recordEquity, recoverDeals } from "./accounts/recording.ts";
+import { resolveAccount } from "./accounts/resolve.ts";
+import { GuardRouter, RoutedBroker, routedLimits } from "./accounts/routing.ts";
+import { eaCondsDirty, eaCondsReset } from "./automation/ea-conditions.ts";
+import { AutomationStore } from "./automation/store.ts";
+import { BridgeServer } from "./bridge/server.ts";
+import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
+import type { AppConfig } from "./config.ts";
+import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
+import type { BundleProgress } from "./risk/bundle.ts";
+import { errorText } from "./risk/checks.ts";
+import { TradeGuard } from "./risk/guard.ts";
+import {
+  limitsFor,
+  loadRiskFile,
+  type RiskFile,
+  type RiskLimits,
+  saveAccountLimits,
+  saveLimits,
+} from "./risk/limits.ts";
+import type { AiPause, OrderMagic } from "./risk/options.ts";
+import { AuditLog } from "./store/audit.ts";
+import { accountScope, dbInfo, SCHEMA_VERSION } from "./store/db.ts";
+import { type DrawingChange, DrawingStore } from "./store/drawings.ts";
+import { EquityLog } from "./store/equity.ts";
+import { EventStore } from "./store/events.ts";
+import { Journal } from "./store/journal.ts";
+import { ScriptStore } from "./store/scripts.ts";
+import { WatchlistStore } from "./store/watchlists.ts";
+import { startTimers } from "./timers.ts";
+import { registerFamilies } from "./tools/families.ts";
+import type { ToolGate } from "./tools/frame.ts";
+
+const FIRST_EQUITY_MS = 3000;
+
+/** An operation of the window or the desktop: its name in `op`, and the fields of that operation. */
+export type AppRequest = { op: string; [field: string]: unknown };
+
+/** What the core needs of the program around it. Without a hook the core does without. */
+export interface RuntimeHooks {
+  log?: (...words: string[]) => void;
+  /** Read at each greeting of an expert. */
+  maxAccounts?: () => number | undefined;
+  /** The account that was active when the program last ran. */
+  activeAccount?: string;
+  onActiveChange?: (account: string | undefined) => void;
+  onAiPause?: (pause: AiPause | undefined) => void;
+  /** Why AI callers may open nothing now, though they may close and protect. */
+  aiOrdersHeld?: () => string | undefined;
+  /** Whether orders of the AI in the terminal go out without the user's click. */
+  terminalSends?: () => boolean;
+  onBundleProgress?: (progress: BundleProgress) => void;
+  toolGate?: ToolGate;
+  app?: (request: AppRequest) => Promise<unknown>;
+  onDrawingsChanged?: (change: DrawingChange) => void;
+  onWatchlistsChanged?: (account: string) => void;
+  automationMs?: number;
+}
+
+/** The trading core, for the life of the process. */
+export interface Runtime {
+  readonly cfg: AppConfig;
+  readonly hooks: RuntimeHooks;
+  log(...words: string[]): void;
+  readonly bridge: BridgeServer;
+  /** Every known account by its key, in the order in which they became known. */
+  readonly accounts: ReadonlyMap<string, RoutedAccount>;
+  readonly book: AccountBook;
+  /** These three act on the account that the current work is about. */
+  readonly broker: RoutedBroker;
+  readonly limits: Readonly<RiskLimits>;
+  readonly guard: GuardRouter;
+
+  readonly audit: AuditLog;
+  readonly events: EventStore;
+  readonly automations: AutomationStore;
+  readonly journal: Journal;
+  readonly watchlists: WatchlistStore;
+  readonly drawings: DrawingStore;
+  readonly scripts: ScriptStore;
+  readonly equityLog: EquityLog;
+
+  readonly active: string | undefined;
+  setActive(account: string | undefined): void;
+  /** The known accounts whose terminals are connected, in the order in which those came. */
+  online(): RoutedAccount[];
+  /** The account of this key, alias or login; without one, the active or only one. Throws when it can't be told. */
+  resolve(reference?: string): RoutedAccount;
+  withAccount<T>(account: string, fn: () => T): T;
+  /** Its rows in the stores stay. */
+  forget(account: string): boolean;
+
+  riskFile(): RiskFile;
+  saveDefaultLimits(value: unknown): RiskLimits;
+  saveAccountLimits(account: string, value: unknown): RiskLimits;
+  setDryRun(dryRun: boolean): void;
+  setOrderMagic(rule: OrderMagic): void;
+  aiPause(): AiPause | undefined;
+  setAiPause(paused: boolean, by: AiPause["by"], reason?: string): AiPause | undefined;
+
+  registerTools(server: Pick<McpServer, "registerTool">): void;
+  /** Rejects when the port can't be had, and may then be called again. */
+  start(): Promise<void>;
+  stop(): Promise<void>;
+}
+
+/** Opens the stores and makes the known accounts. Nothing listens before `start`. */
+export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime {
+  const log = (...words: string[]) => hooks.log?.(...words);
+  const bridge = new BridgeServer({
+    ...cfg.bridge,
+    maxAccounts: () => hooks.maxAccounts?.() ?? cfg.maxAccounts,
+  });
+  let risk = loadRiskFile(cfg.riskFile);
+
+  const stores = {
+    audit: new AuditLog(cfg.auditDb, accountScope),
+    events: new EventStore(cfg.storeDb, accountScope),
+    journal: new Journal(cfg.storeDb, accountScope),
+    drawings: new DrawingStore(cfg.storeDb, accountScope, hooks.onDrawingsChanged),
+    scripts: new ScriptStore(cfg.storeDb),
+    watchlists: new WatchlistStore(cfg.storeDb, accountScope, hooks.onWatchlistsChanged),
+    automations: new AutomationStore(cfg.storeDb),
+    equityLog: new EquityLog(cfg.storeDb, accountScope),
+    book: new AccountBook(cfg.storeDb),
+  };
+  const { book, events } = stores;
+  for (const file of [cfg.storeDb, cfg.auditDb]) {
+    const info = dbInfo(file);
+    if (info?.newer) {
+      log(
+        `data file ${file} was written by a later version of the app (schema ${info.version}, this app knows ${SCHEMA_VERSION}): opened as it is`,
+      );
+    }
+  }
+
+  const pauseFile = join(dirname(cfg.riskFile), "ai-pause.json");
+  let pause: AiPause | undefined;
+  try {
+    pause = readAiPause(pauseFile);
+  } catch (error) {
+    log("could not read the AI pause:", errorText(error));
+  }
+  let { orderMagic } = cfg;
+
+  const accounts = new Map<string, RoutedAccount>();
+  const pick = () => accountContext.getStore() ?? resolve();
+  const guard = new GuardRouter(pick, () => [...accounts.values(), detached], cfg.dryRun);
+
+  function makeAccount(key: string, login: string, server: string): RoutedAccount {
+    const broker = new Mt5BridgeBroker(bridge, key);
+    const limits = limitsFor(risk, key);
+    const own = new TradeGuard(broker, limits, stores.audit, {
+      magic: cfg.magicNumber,
+      dryRun: guard.mode === "DRY_RUN",
+      orderMagic: () => orderMagic,
+      aiPause: () => pause,
+      aiOrdersHeld: hooks.aiOrdersHeld,
+      terminalSends: hooks.terminalSends,
+      account: () => (bridge.isConnected(key) ? key : undefined),
+      accountKey: key || undefined,
+      accountLabel: () => book.get(key)?.alias ?? undefined,
+      onBundleProgress: hooks.onBundleProgress,
+    });
+    return { key, login, server, broker, guard: own, limits };
+  }
+
+  for (const { key, login, server } of book.list()) accounts.set(key, makeAccount(key, login, server));
+  /** Stands in while no account is known: whatever is asked of it fails as not connected. */
+  const detached = makeAccount("", "", "");
+
+  const lastActive = hooks.activeAccount && accounts.has(hooks.activeAccount) ? hooks.activeAccount : undefined;
+  const active = new ActiveAccount(lastActive, bridge, (account) => {
+    log(`active account: ${account ?? "none"}`);
+    hooks.onActiveChange?.(account);
+  });
+
+  function known(account: string): RoutedAccount {
+    const found = accounts.get(account);
+    if (!found) throw new Error(`unknown account ${account}`);
+    return found;
+  }
+
+  function resolve(reference?: string): RoutedAccount {
+    const current = !reference && active.current ? accounts.get(active.current) : undefined;
+    if (current) return current;
+    const inBook = book.list().filter(({ key }) => accounts.has(key));
+    const found = resolveAccount(reference, inBook, (key) => bridge.isConnected(key));
+    return found ? known(found.key) : detached;
+  }
+
+  /** The guards hold the same records of limits; what was previewed under others is void. */
+  function applyLimits(): void {
+    risk = loadRiskFile(cfg.riskFile);
+    for (const { key, limits, guard } of [...accounts.values(), detached]) {
+      const before = JSON.stringify(limits);
+      Object.assign(limits, limitsFor(risk, key));
+      if (JSON.stringify(limits) !== before) guard.forgetPreviews();
+    }
+  }
+
+  let stopTimers = () => {};
+  const rt: Runtime = {
+    cfg,
+    hooks,
+    log,
+    bridge,
+    accounts,
+    broker: new RoutedBroker(pick),
+    limits: routedLimits(pick, () => risk.default),
+    guard,
+    ...stores,
+
+    get active() {
+      return active.current;
+    },
+    setActive(account) {
+      active.set(account === undefined ? undefined : known(account).key);
+    },
+    online: () => bridge.accounts.flatMap((key) => accounts.get(key) ?? []),
+    resolve,
+    withAccount: (account, fn) => accountContext.run(known(account), fn),
+    forget(account) {
+      if (bridge.isConnected(account)) throw new Error(`account ${account} is connected; detach its EA first`);
+      const held = accounts.delete(account);
+      book.forget(account);
+      if (active.current === account) active.set(undefined);
+      return held;
+    },
+
+    riskFile: () => risk,
+    saveDefaultLimits(value) {
+      const limits = saveLimits(cfg.riskFile, value);
+      applyLimits();
+      return limits;
+    },
+    saveAccountLimits(account, value) {
+      const limits = saveAccountLimits(cfg.riskFile, account, value);
+      applyLimits();
+      return limits;
+    },
+    setDryRun: (dryRun) => guard.setDryRun(dryRun),
+    setOrderMagic(rule) {
+      orderMagic = rule;
+    },
+    aiPause: () => pause,
+    setAiPause(paused, by, reason) {
+      pause = paused ? aiPause(by, reason) : undefined;
+      try {
+        writeAiPause(pauseFile, pause);
+      } catch (error) {
+        log("could not write the AI pause:", errorText(error));
+      }
+      hooks.onAiPause?.(pause);
+      return pause;
+    },
+
+    registerTools: (server) => registerFamilies(server, rt),
+    async start() {
+      await bridge.listen();
+      stopTimers = startTimers(rt);
+    },
+    async stop() {
+      stopTimers();
+      active.stop();
+      await bridge.close();
+    },
+  };
+
+  bridge.on("connected", (info, account) => log(`EA connected (${account}):`, JSON.stringify(info)));
+  bridge.on("disconnected", (account) => log(`EA disconnected (${account})`));
+  bridge.on("event", (event) => log("EA event:", JSON.stringify(event)));
+  bridge.on("log", (text) => log(text));
+  bridge.on("error", (error) => log("bridge error:", errorText(error)));
+
+  // One listener a step: the bridge goes on with the next when one fails.
+  bridge.on("connected", ({ login, server }, account) => {
+    eaCondsReset(account);
+    if (!accounts.has(account)) accounts.set(account, makeAccount(account, login, server));
+    book.seen(account, login, server);
+  });
+  bridge.on("connected", (_, account) => claimOldRows(rt, account));
+  bridge.on("connected", (_, account) => active.connected(account));
+  bridge.on("connected", (_, account) => void recoverDeals(rt, account));
+  bridge.on("connected", (_, account) => void setTimeout(() => recordEquity(rt, account), FIRST_EQUITY_MS).unref());
+  bridge.on("event", (event, account) => {
+    if (event.event === "cond") return eaCondsDirty(account);
+    try {
+      events.addPushed(event, account);
+    } catch (error) {
+      log("could not store event:", errorText(error));
+    }
+  });
+  return rt;
+}

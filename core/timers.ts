@@ -1,0 +1,46 @@
+import { recordEquity } from "./accounts/recording.ts";
+import { runAutomations } from "./automation/runner.ts";
+import { errorText } from "./risk/checks.ts";
+import type { Runtime } from "./runtime.ts";
+
+interface Repeated {
+  name: string;
+  everyMs(rt: Runtime): number;
+  run(rt: Runtime): Promise<unknown>;
+}
+
+/** What the core does again and again while it runs. */
+const REPEATED: readonly Repeated[] = [
+  {
+    name: "equity",
+    everyMs: () => 300_000,
+    run: (rt) => Promise.all(rt.online().map(({ key }) => recordEquity(rt, key))),
+  },
+  {
+    name: "automations",
+    everyMs: (rt) => rt.hooks.automationMs ?? 1000,
+    run: (rt) => runAutomations(rt, Date.now()),
+  },
+];
+
+/** Starts every timer; answers what stops them. A round that takes long leaves out those that fall into it. */
+export function startTimers(rt: Runtime): () => void {
+  const timers = REPEATED.map(({ name, everyMs, run }) => {
+    let running = false;
+    const round = async () => {
+      if (running) return;
+      running = true;
+      try {
+        await run(rt);
+      } catch (error) {
+        rt.log(`${name}: ${errorText(error)}`);
+      } finally {
+        running = false;
+      }
+    };
+    return setInterval(round, everyMs(rt)).unref();
+  });
+  return () => {
+    for (const timer of timers) clearInterval(timer);
+  };
+}

@@ -1,0 +1,80 @@
+import { once } from "node:events";
+import { mkdtempSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { Client } from "@modelcontextprotocol/sdk/client/index.js";
+import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
+import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
+import { accountKey } from "../core/accounts/context.ts";
+import type { AppConfig } from "../core/config.ts";
+import { type RiskLimits, riskLimitsSchema } from "../core/risk/limits.ts";
+import { createRuntime, type RuntimeHooks } from "../core/runtime.ts";
+import { type SimulatedTerminal, startTerminal, type TerminalOptions } from "../sim/terminal/terminal.ts";
+
+export interface CoreOptions {
+  /** A folder of an earlier run; otherwise a fresh one. */
+  folder?: string;
+  limits?: Partial<RiskLimits>;
+  cfg?: Partial<AppConfig>;
+  hooks?: RuntimeHooks;
+}
+
+/** The whole core without a window, called by an MCP client as every caller does. */
+export async function startCore({ folder, limits, cfg, hooks }: CoreOptions = {}) {
+  const data = folder ?? mkdtempSync(join(tmpdir(), "zuv-core-"));
+  const riskFile = join(data, "risk.json");
+  if (!folder) {
+    const usual = { max_lot_per_order: 1, max_assistant_entries: 100, allowed_symbols: ["XAUUSD", "EURUSD"] };
+    writeFileSync(riskFile, JSON.stringify({ default: riskLimitsSchema.parse({ ...usual, ...limits }) }));
+  }
+  const rt = createRuntime(
+    {
+      bridge: { host: "127.0.0.1", port: 0, requestTimeoutMs: 5000 },
+      maxAccounts: 10,
+      magicNumber: 999_001,
+      orderMagic: { mode: "ea" },
+      dryRun: false,
+      riskFile,
+      auditDb: join(data, "data", "audit.sqlite"),
+      storeDb: join(data, "data", "store.sqlite"),
+      reportsDir: join(data, "reports"),
+      usdIdrRate: 0,
+      ...cfg,
+    },
+    hooks,
+  );
+  await rt.start();
+
+  const server = new McpServer({ name: "core", version: "1" });
+  rt.registerTools(server);
+  const client = new Client({ name: "test", version: "1" });
+  const [near, far] = InMemoryTransport.createLinkedPair();
+  await Promise.all([server.connect(far), client.connect(near)]);
+
+  const terminals: SimulatedTerminal[] = [];
+  return {
+    rt,
+    folder: data,
+    client,
+    /** The tool's answer; throws its error text. */
+    // biome-ignore lint/suspicious/noExplicitAny: an answer is read as the test expects it
+    async call(name: string, input: Record<string, unknown> = {}): Promise<any> {
+      const result = await client.callTool({ name, arguments: input });
+      const text = (result.content as { text: string }[])[0].text;
+      if (result.isError) throw new Error(text);
+      return JSON.parse(text);
+    },
+    async terminal(options: Partial<TerminalOptions> = {}) {
+      const terminal = await startTerminal({ ...options, port: Number(rt.bridge.address.split(":")[1]) });
+      terminals.push(terminal);
+      const account = accountKey(terminal.options.login, terminal.options.server);
+      while (!rt.bridge.isConnected(account)) await once(rt.bridge, "connected");
+      return terminal;
+    },
+    async stop() {
+      await client.close();
+      await Promise.all(terminals.map((terminal) => terminal.stop()));
+      await rt.stop();
+    },
+  };
+}
