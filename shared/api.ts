@@ -181,7 +181,7 @@ export interface WindowApi {
 export type ApiKind = "request" | "message" | "push";
 
 /** How each function of the window api travels. */
-export const API_TABLE: Record<Exclude<keyof WindowApi, "lang">, readonly [ApiKind, ChannelKey]> = {
+export const API_TABLE = {
   getStatus: ["request", "statusGet"],
   onStatus: ["push", "statusChanged"],
   accountSummary: ["request", "accountSummary"],
@@ -298,7 +298,7 @@ export const API_TABLE: Record<Exclude<keyof WindowApi, "lang">, readonly [ApiKi
   riskSave: ["request", "riskSave"],
   riskAccountGet: ["request", "riskAccountGet"],
   riskAccountSave: ["request", "riskAccountSave"],
-};
+} as const satisfies Record<Exclude<keyof WindowApi, "lang">, readonly [ApiKind, ChannelKey]>;
 
 /** Functions whose first argument goes out as true only when it is exactly true. */
 export const API_FLAGS = [

@@ -1,9 +1,68 @@
-import type { Channel } from "../../shared/channels.ts";
+import type { Messages } from "../../desktop/messages.ts";
+import { API_TABLE, type WindowApi } from "../../shared/api.ts";
+import { CH, type Channel } from "../../shared/channels.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { IpcResult } from "../../shared/result.ts";
+
+type Table = typeof API_TABLE;
+type Function = keyof Table;
+type OfKind<Kind> = { [Name in Function]: Table[Name][0] extends Kind ? Name : never }[Function];
+type Requested<On extends Channel> = {
+  [Name in OfKind<"request">]: (typeof CH)[Table[Name][1]] extends On ? Name : never;
+}[OfKind<"request">];
+type AnswerOn<On extends Channel> = Awaited<ReturnType<WindowApi[Requested<On>]>>;
+
+/** The subscriptions of the window api, and what each is told. */
+export type PushName = OfKind<"push">;
+export type PushValues<Name extends PushName> = Parameters<Parameters<WindowApi[Name]>[0]>;
+export type Push = <Name extends PushName>(name: Name, ...values: PushValues<Name>) => void;
 
 /** Where the handler families register; values come from the window as it sent them, unchecked. */
 export interface IpcFrame {
   /** Serves a request: what the handler answers or throws reaches the window. */
-  handle(channel: Channel, handler: (...args: unknown[]) => unknown): void;
+  handle<On extends Channel>(channel: On, handler: (...args: unknown[]) => AnswerOn<On> | Promise<AnswerOn<On>>): void;
   /** Receives a message that has no answer. */
   on(channel: Channel, listener: (...args: unknown[]) => void): void;
+}
+
+/**
+ * Only the main window's own page reaches these handlers: the toolkit lets no other in.
+ * Requests wait for `ready`, so that a page that is quicker than the start finds the program as it will be.
+ */
+export function makeIpc(messages: Pick<Messages, "handle" | "on">, ready: Promise<unknown>) {
+  const served = new Set<Channel>();
+  const frame: IpcFrame = {
+    handle(channel, handler) {
+      served.add(channel);
+      messages.handle(channel, async (...args: unknown[]) => {
+        await ready;
+        return handler(...args);
+      });
+    },
+    on: (channel, listener) => messages.on(channel, listener),
+  };
+  /** Requests that no family serves fail with words for the user. */
+  const closeGaps = () => {
+    for (const [kind, key] of Object.values(API_TABLE)) {
+      if (kind !== "request" || served.has(CH[key])) continue;
+      messages.handle(CH[key], () => {
+        throw new Error(t("Aplikasi belum siap."));
+      });
+    }
+  };
+  return { frame, closeGaps };
+}
+
+export const failed = (error: unknown): { ok: false; error: string } => ({
+  ok: false,
+  error: error instanceof Error ? error.message : String(error),
+});
+
+/** Tells a failure of the work as an answer. */
+export async function attempt<T>(work: () => T | Promise<T>): Promise<IpcResult<T>> {
+  try {
+    return { ok: true, data: await work() };
+  } catch (error) {
+    return failed(error);
+  }
 }

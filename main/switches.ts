@@ -1,0 +1,39 @@
+import { isPackaged } from "../desktop/application.ts";
+import type { Language } from "../shared/settings.ts";
+
+const oneOf = <T extends string>(value: string | undefined, ...choices: T[]): T | undefined =>
+  choices.find((choice) => choice === value);
+
+/** Environment variables that steer the program in development. An installed program heeds the smoke run alone. */
+export function readSwitches(env: NodeJS.ProcessEnv = process.env, packaged = isPackaged()) {
+  const own = (name: string) => (packaged ? undefined : env[name] || undefined);
+  const smoke = env.ZUV_SMOKE === "1";
+  const capture = own("ZUV_CAPTURE");
+  const uiScript = own("ZUV_UI_SCRIPT");
+  const scripted = smoke || capture !== undefined || uiScript !== undefined;
+  return {
+    packaged,
+    /** The window stays unseen, and the account is logged when an expert connects. */
+    smoke,
+    /** The file for a picture of the window. */
+    capture,
+    captureDelay: Number(own("ZUV_CAPTURE_DELAY")) || 12_000,
+    /** Nobody sees the window of this run. */
+    hidden: smoke || (capture !== undefined && own("ZUV_CAPTURE_SHOW") !== "1"),
+    /** A script that is run in the window. */
+    uiScript,
+    /** Nobody is there to be asked. */
+    scripted,
+    lang: oneOf<Language>(own("ZUV_LANG"), "en", "id") ?? (scripted && !packaged ? "id" : undefined),
+    theme: oneOf(own("ZUV_THEME"), "light", "dark"),
+    route: own("ZUV_ROUTE"),
+    /** Takes pictures without asking where to save them. */
+    snapDir: own("ZUV_SNAP_DIR"),
+    taskMs: own("ZUV_TASK_MS"),
+    fakeCrypt: own("ZUV_FAKE_CRYPT") === "1",
+    telegram: own("ZUV_TELEGRAM_ON") === "1",
+    telegramApi: own("ZUV_TELEGRAM_BASE_URL"),
+  };
+}
+
+export type Switches = ReturnType<typeof readSwitches>;
