@@ -3,10 +3,9 @@ import type { Window } from "../../desktop/window.ts";
 import type { ChartShot, FeedQuery } from "../../shared/analyses.ts";
 import { CH, type Channel } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { IpcResult } from "../../shared/result.ts";
 import type { AnalysisClient, NewAnalysis } from "../analyses.ts";
 import { areaInPage, pictureName } from "../page-picture.ts";
-import type { IpcFrame } from "./frame.ts";
+import { attempt, type IpcFrame } from "./frame.ts";
 
 const SEND_WIDTH = 2560;
 const MIN_SIDE = 40;
@@ -22,15 +21,6 @@ export interface AnalysesIpcContext {
   pictureFile: (name: string) => Promise<string | undefined>;
   openLink: (address: string) => Promise<unknown>;
   log: (...parts: unknown[]) => void;
-}
-
-/** What the work throws are words for the user. */
-async function answer<T>(work: () => Promise<T>): Promise<IpcResult<T>> {
-  try {
-    return { ok: true, data: await work() };
-  } catch (error) {
-    return { ok: false, error: (error as Error).message };
-  }
 }
 
 /** The value when it is a text of this form. */
@@ -81,7 +71,7 @@ export function registerAnalysesIpc(frame: IpcFrame, context: AnalysesIpcContext
 
   frame.handle(CH.analysisCapture, (rect) => {
     const open = openWindow();
-    return answer(async (): Promise<ChartShot> => {
+    return attempt(async (): Promise<ChartShot> => {
       const area = areaInPage(rect, await open.pageSize());
       if (!area || area.width <= MIN_SIDE || area.height <= MIN_SIDE) throw new Error(t("Area chart tidak terbaca."));
       const png = await open.picture({ rect: area, maxWidth: SEND_WIDTH });
@@ -94,7 +84,7 @@ export function registerAnalysesIpc(frame: IpcFrame, context: AnalysesIpcContext
 
   frame.handle(CH.analysisImage, (mode, name) => {
     openWindow();
-    return answer(async (): Promise<{ saved: boolean; file?: string }> => {
+    return attempt(async (): Promise<{ saved: boolean; file?: string }> => {
       if (!shot) throw new Error(t("Ambil gambar chart dulu."));
       const { png } = shot;
       if (mode === "copy") {
@@ -111,7 +101,7 @@ export function registerAnalysesIpc(frame: IpcFrame, context: AnalysesIpcContext
 
   const serve = (channel: Channel, ask: (client: AnalysisClient, ...args: unknown[]) => Promise<unknown>) =>
     frame.handle(channel, (...args) =>
-      answer(async () => {
+      attempt(async () => {
         if (!client) throw new Error(t("Server analisa belum diatur di build ini."));
         return ask(client, ...args);
       }),
