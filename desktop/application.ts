@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
 import { EventEmitter } from "node:events";
-import { existsSync, mkdirSync, realpathSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, realpathSync, rmSync, statSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { homedir, tmpdir } from "node:os";
 import { dirname, join } from "node:path";
@@ -41,6 +41,7 @@ interface ApplicationEvents {
 /** After a signal the program has this long to stop in order. */
 const FORCED_LIMIT = 10_000;
 
+const LOCK_LIMIT = 10_000;
 const LONGEST_CALL = 100_000;
 
 /** The running program: one for each data folder, from its start to its orderly end. */
@@ -66,16 +67,14 @@ export class Application extends EventEmitter<ApplicationEvents> {
    */
   async lock(args = process.argv.slice(2), folder = process.cwd()): Promise<boolean> {
     const address = lockAddress(this.userData);
-    for (let attempt = 0; attempt < 5; attempt++) {
-      const server = await listen(address, (text) => this.#secondInstance(text));
-      if (server && (attempt === 0 || (await stillOurs(address)))) {
-        this.#server = server.unref();
-        return true;
+    const heard = (text: string) => this.#secondInstance(text);
+    for (const end = Date.now() + LOCK_LIMIT; Date.now() < end; ) {
+      this.#server = await listen(address, heard);
+      if (!this.#server) {
+        if (await call(address, JSON.stringify({ args, folder }))) return false;
+        this.#server = await replaceDead(address, heard);
       }
-      server?.close();
-      if ((await call(address, JSON.stringify({ args, folder }))) !== undefined) return false;
-      // Left by a process that was killed.
-      if (process.platform !== "win32") rmSync(address, { force: true });
+      if (this.#server) return true;
     }
     throw new Error(`The data folder ${this.userData} can't be locked.`);
   }
@@ -99,6 +98,11 @@ export class Application extends EventEmitter<ApplicationEvents> {
     if (held) return;
     this.#ending = true;
     void this.#end();
+  }
+
+  /** To be called when a held quit is given up: a later one won't start the program again. */
+  stay(): void {
+    this.#restart = false;
   }
 
   /** Quits, and starts the program again once it has ended. */
@@ -143,48 +147,59 @@ function lockAddress(userData: string): string {
   return Buffer.byteLength(file) < 100 ? file : join(tmpdir(), `${id}.lock`);
 }
 
-/** Two starts that both clear away a dead lock may each believe to have it: the later one's socket is the one in place. */
-async function stillOurs(address: string): Promise<boolean> {
-  await new Promise((resolve) => setTimeout(resolve, 200));
-  return (await call(address, "")) === String(process.pid);
+/**
+ * Takes over the lock that a killed process left. Two starts may both have found it dead: the folder lets one of them at
+ * a time look again and replace it, so that none removes the other's new lock.
+ */
+async function replaceDead(address: string, heard: (text: string) => void): Promise<Server | undefined> {
+  const turn = `${address}.turn`;
+  try {
+    mkdirSync(turn);
+  } catch {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    const since = statSync(turn, { throwIfNoEntry: false })?.mtimeMs;
+    if (since && Date.now() - since > LOCK_LIMIT / 2) rmSync(turn, { recursive: true, force: true });
+    return undefined;
+  }
+  try {
+    if (await call(address, "")) return undefined;
+    rmSync(address, { force: true });
+    return await listen(address, heard);
+  } finally {
+    rmSync(turn, { recursive: true, force: true });
+  }
 }
 
-/** Answers none when the address is taken. Whoever calls is told this process's id. */
+/** Answers none when the address is taken. */
 function listen(address: string, heard: (text: string) => void): Promise<Server | undefined> {
   return new Promise((resolve, reject) => {
-    const server = createServer({ allowHalfOpen: true }, (socket) => {
+    const server = createServer((socket) => {
       let text = "";
       socket.setEncoding("utf8").on("data", (chunk: string) => {
         text += chunk;
         if (text.length > LONGEST_CALL) socket.destroy();
       });
       socket.on("error", () => {});
-      socket.on("end", () => {
-        socket.end(String(process.pid));
-        if (text !== "") heard(text);
-      });
+      socket.on("end", () => text !== "" && heard(text));
     });
     server.once("error", (error: NodeJS.ErrnoException) => {
       if (error.code === "EADDRINUSE") resolve(undefined);
       else reject(error);
     });
-    server.listen(address, () => resolve(server));
+    server.listen(address, () => resolve(server.unref()));
   });
 }
 
-/** Answers what the listener said, an empty text when it is too busy to speak, and none when nobody listens. */
-function call(address: string, text: string): Promise<string | undefined> {
+/** Answers whether somebody listens, be it one who is too busy to answer. */
+function call(address: string, text: string): Promise<boolean> {
   return new Promise((resolve) => {
-    let answer = "";
-    let connected = false;
-    const socket = connect({ path: address, allowHalfOpen: true });
-    socket.setTimeout(3000, () => socket.destroy());
-    socket.on("connect", () => {
-      connected = true;
+    let alive = false;
+    const socket = connect(address, () => {
+      alive = true;
       socket.end(text);
     });
-    socket.on("data", (chunk) => (answer += chunk));
+    socket.setTimeout(3000, () => socket.destroy());
     socket.on("error", () => {});
-    socket.on("close", () => resolve(connected ? answer : undefined));
+    socket.on("close", () => resolve(alive));
   });
 }

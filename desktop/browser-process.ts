@@ -15,8 +15,6 @@ export interface BrowserOptions {
   height: number;
   /** No window on the screen, all else the same. */
   unseen?: boolean;
-  /** Every further page or worker that appears; a page is closed after this call, a worker goes on. */
-  onWorker?: (session: Session) => Promise<void>;
 }
 
 const FLAGS = [
@@ -71,11 +69,13 @@ function prepareProfile(profile: string): boolean {
 /** One running browser with one window of ours, whose first page is attached and still blank. */
 export class BrowserProcess {
   readonly pipe: Pipe;
+  /** With code 0 when the user or we closed it. */
   readonly ended: Promise<{ code: number | null; signal: string | null }>;
   page!: Session;
   /** The page's target, which is also the id of its main frame. */
   target!: string;
   readonly #child: ChildProcess;
+  #asked = false;
 
   private constructor(child: ChildProcess) {
     this.#child = child;
@@ -83,7 +83,7 @@ export class BrowserProcess {
     this.ended = new Promise((resolve) => {
       child.once("exit", (code, signal) => {
         this.pipe.close();
-        resolve({ code, signal });
+        resolve(this.#asked ? { code: 0, signal: null } : { code, signal });
       });
     });
   }
@@ -118,7 +118,7 @@ export class BrowserProcess {
     });
     const browser = new BrowserProcess(child);
     try {
-      await Promise.race([browser.#attach(options.onWorker), failed]);
+      await Promise.race([browser.#attach(), failed]);
     } catch (error) {
       child.kill("SIGKILL");
       // Calls cut off by the end say less than why it ended.
@@ -130,13 +130,14 @@ export class BrowserProcess {
 
   /** Ends the browser as if the user had closed it, and by force when it doesn't listen. */
   async end(): Promise<void> {
+    this.#asked = true;
     const force = setTimeout(() => this.#child.kill("SIGKILL"), 3000);
     this.pipe.send("Browser.close").catch(() => {});
     await this.ended;
     clearTimeout(force);
   }
 
-  #attach(onWorker: BrowserOptions["onWorker"]): Promise<void> {
+  #attach(): Promise<void> {
     const autoAttach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
     return new Promise((resolve, reject) => {
       this.pipe.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
@@ -149,13 +150,11 @@ export class BrowserProcess {
             .then(() => session.send("Target.setAutoAttach", autoAttach))
             .then(() => resolve(), reject);
         } else if (targetInfo.type === "page") {
-          // The opener hangs until its new page runs, so let it run and close it then.
+          // No second page: its opener hangs until it runs, so let it run and close it then.
           go().catch(() => {});
           this.pipe.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
         } else {
-          Promise.resolve(onWorker?.(session))
-            .then(go)
-            .catch(() => {});
+          go().catch(() => {});
         }
       });
       this.pipe.send("Target.setAutoAttach", autoAttach, undefined, START_LIMIT).catch(reject);

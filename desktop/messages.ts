@@ -98,11 +98,6 @@ export class Messages {
     }
   }
 
-  /** Workers load their scripts from the same folder, and nothing else. */
-  connectWorker(session: Session): Promise<void> {
-    return serveFiles(session, this.#options.folder);
-  }
-
   disconnect(session: Session): void {
     if (this.#page?.session === session) this.#page = undefined;
   }

@@ -63,7 +63,7 @@ export async function serveFiles(session: Session, folder: string): Promise<void
     const file = fileOf(folder, request.url);
     const body = file ? await readFile(file).catch(() => undefined) : undefined;
     const headers = {
-      "content-type": (body && TYPES[extname(file!)]) ?? "application/octet-stream",
+      "content-type": body ? (TYPES[extname(file!)] ?? "application/octet-stream") : "text/plain",
       "content-security-policy": POLICY,
       "x-content-type-options": "nosniff",
       "cache-control": "no-store",

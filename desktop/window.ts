@@ -117,9 +117,8 @@ export class Window extends EventEmitter<WindowEvents> {
   /** Starts the browser and loads the page; resolves when it has loaded. */
   async open(): Promise<void> {
     const { messages, browser: program, ...options } = this.#options;
-    const onWorker = (worker: Session) => messages.connectWorker(worker);
     this.#health = "well";
-    this.#starting = BrowserProcess.start({ ...options, program, onWorker });
+    this.#starting = BrowserProcess.start({ ...options, program });
     const browser = await this.#starting;
     this.#browser = browser;
     void browser.ended.then(({ code, signal }) => this.#ended(browser, code, signal));
@@ -146,6 +145,10 @@ export class Window extends EventEmitter<WindowEvents> {
       this.#loading = true;
       this.emit("lost", status, errorCode);
     });
+    pipe.on("Target.targetDestroyed", ({ targetId }) => {
+      // A browser without a window may run on: unseen, and on macOS.
+      if (targetId === target) void browser.end();
+    });
     await pipe.send("Browser.setDownloadBehavior", { behavior: "deny" });
     // These are granted for our own services; every other permission of the page is refused without a question.
     const permissions = ["notifications", "clipboardReadWrite", "clipboardSanitizedWrite", "idleDetection"];
@@ -165,8 +168,14 @@ export class Window extends EventEmitter<WindowEvents> {
   /** Loads the page anew. Called while "lost" is told, it brings back a window whose whole browser is gone. */
   async reload(): Promise<void> {
     if (this.#closing || this.#closed) return;
-    if (this.#browser) await this.#load(this.#browser);
-    else await this.open();
+    if (this.#browser) return this.#load(this.#browser);
+    try {
+      await this.open();
+    } catch (error) {
+      this.#closed = true;
+      this.emit("closed");
+      throw error;
+    }
   }
 
   /** Closes without a question. */
@@ -250,7 +259,7 @@ export class Window extends EventEmitter<WindowEvents> {
       await new Promise((resolve) => setTimeout(resolve, 60));
       shots.push(shot());
     }
-    const { data } = await Promise.any(shots);
+    const { data } = await Promise.any(shots).catch((all: AggregateError) => Promise.reject(all.errors[0]));
     return {
       data: Buffer.from(data, "base64"),
       width: Math.round(pixels * scale),

@@ -1,0 +1,55 @@
+import { spawnSync } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, it, vi } from "vitest";
+import { Application, userDataFolder } from "./application.ts";
+
+const folders: string[] = [];
+const newFolder = () => {
+  folders.push(mkdtempSync(join(tmpdir(), "desktop-")));
+  return folders.at(-1)!;
+};
+afterEach(() => {
+  vi.restoreAllMocks();
+  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true });
+});
+
+it("lets one instance have a data folder, and tells it of the next start", async () => {
+  const folder = newFolder();
+  const first = new Application("Test", folder);
+  expect(await first.lock()).toBe(true);
+  const told = once(first, "second-instance");
+  expect(await new Application("Test", folder).lock(["--route", "a b"], "/work")).toBe(false);
+  expect(await told).toEqual([["--route", "a b"], "/work"]);
+  expect(await new Application("Test", newFolder()).lock()).toBe(true);
+});
+
+it.skipIf(process.platform === "win32")("takes over from an instance that was killed, once", async () => {
+  const folder = newFolder();
+  const listen = `require("net").createServer().listen(process.argv[1], () => process.kill(process.pid, "SIGKILL"))`;
+  spawnSync(process.execPath, ["-e", listen, join(folder, "lock")]);
+  const both = [new Application("Test", folder), new Application("Test", folder)];
+  expect((await Promise.all(both.map((one) => one.lock()))).sort()).toEqual([false, true]);
+});
+
+it("ends when nobody holds the quit back, after its windows have closed", async () => {
+  const exit = vi.spyOn(process, "exit").mockImplementation((() => {}) as never);
+  const application = new Application("Test", newFolder());
+  const done: string[] = [];
+  application.closeAtEnd(async () => void done.push("closed"));
+  application.on("will-quit", () => done.push("will-quit"));
+  application.once("before-quit", (question) => question.hold());
+  application.quit();
+  await new Promise(setImmediate);
+  expect(done).toEqual([]);
+  application.quit();
+  application.quit();
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce());
+  expect(done).toEqual(["closed", "will-quit"]);
+});
+
+it("keeps the user's data where the variable says", () => {
+  expect(userDataFolder("Test", { ZUV_USER_DATA_DIR: "/elsewhere" })).toBe("/elsewhere");
+});

@@ -1,0 +1,81 @@
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { copyPicture, copyText } from "./clipboard.ts";
+import { type MessageBox, showMessage } from "./dialogs.ts";
+import { showNotice } from "./notices.ts";
+import { Power } from "./power.ts";
+import { openTestWindow } from "./test-window.ts";
+
+let test: Awaited<ReturnType<typeof openTestWindow>>;
+beforeAll(async () => {
+  test = await openTestWindow();
+});
+afterAll(() => test.end());
+const run = (script: string) => test.window.run(script);
+
+const box: MessageBox = { kind: "warning", message: "<b>Quit?", buttons: ["Stay", "Quit"], cancel: 0 };
+const place = () => ({ title: "Test", profile: join(test.folder, "box") });
+
+it.each([
+  ["a button", 'dialog.querySelectorAll("button")[1].click()', 1],
+  ["the escape key", 'dialog.dispatchEvent(new Event("cancel"))', 0],
+])("asks a question in the window, answered by %s", async (_what, press, answer) => {
+  const asked = showMessage(test.window, place(), box);
+  const dialog =
+    '[...document.querySelectorAll("div")].map((one) => one.shadowRoot?.querySelector("dialog")).find(Boolean)';
+  await vi.waitFor(async () => expect(await run(`${dialog}?.querySelector("h1").textContent`)).toBe("<b>Quit?"));
+  await run(`{ const dialog = ${dialog}; ${press} }`);
+  expect(await asked).toBe(answer);
+  expect(await run(`${dialog} ?? null`)).toBeNull();
+});
+
+it("takes a question for cancelled when its page is loaded anew", async () => {
+  const asked = showMessage(test.window, place(), box);
+  await vi.waitFor(async () => expect(await run("document.body.lastElementChild.shadowRoot !== null")).toBe(true));
+  await test.window.reload();
+  expect(await asked).toBe(0);
+});
+
+it("puts texts and pictures on the clipboard", async () => {
+  const { window } = test;
+  await copyText(window, 'one "two" \u2028 \\ 😀');
+  expect(await window.asFocused(() => run("navigator.clipboard.readText()"))).toBe('one "two" \u2028 \\ 😀');
+  const { data, width } = await window.picture();
+  await copyPicture(window, data);
+  const read = `navigator.clipboard.read().then(async ([item]) => (
+    await createImageBitmap(await item.getType("image/png"))).width)`;
+  expect(await window.asFocused(() => run(read))).toBe(width);
+});
+
+it("tells of a click on a notice, however many there are", async () => {
+  await run(`globalThis.notices = [];
+    globalThis.Notification = class { constructor(title, { body }) { Object.assign(this, { title, body }); notices.push(this); } close() {} }; 0`);
+  const clicked = vi.fn();
+  showNotice(test.window, { title: "first", body: "a", onClick: () => clicked("first") });
+  showNotice(test.window, { title: "second", body: "b", onClick: () => clicked("second") });
+  expect(await run("notices.map((notice) => notice.title + notice.body)")).toEqual(["firsta", "secondb"]);
+  await run("notices[1].onclick(); 0");
+  await vi.waitFor(() => expect(clicked.mock.calls).toEqual([["second"]]));
+});
+
+it("tells when the screen is locked and when nobody is there", async () => {
+  const source = `globalThis.IdleDetector = class {
+    userState = "active"; screenState = "unlocked"; async start() { globalThis.detector = this; }
+  }`;
+  await test.window.page.send("Page.addScriptToEvaluateOnNewDocument", { source });
+  const power = new Power();
+  const told: string[] = [];
+  for (const event of ["locked", "unlocked", "idle", "active"] as const) power.on(event, () => told.push(event));
+  power.watchThrough(test.window);
+  await test.window.reload();
+  const change = async (state: string, events: string[]) => {
+    await run(`Object.assign(detector, ${state}); detector.onchange?.(); 0`);
+    await vi.waitFor(() => expect(told.splice(0)).toEqual(events));
+  };
+  await vi.waitFor(async () => expect(await run("typeof __nextIdle")).toBe("function"));
+  await change('{ screenState: "locked" }', ["locked"]);
+  await change('{ userState: "idle" }', ["idle"]);
+  expect(power.idle).toBe(true);
+  await change('{ userState: "active", screenState: "unlocked" }', ["unlocked", "active"]);
+  power.stop();
+});

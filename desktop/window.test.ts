@@ -1,0 +1,113 @@
+import { once } from "node:events";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { openLink } from "./opening.ts";
+import { openTestWindow } from "./test-window.ts";
+
+vi.mock("./opening.ts", () => ({ openLink: vi.fn(async () => "") }));
+
+let test: Awaited<ReturnType<typeof openTestWindow>>;
+beforeAll(async () => {
+  test = await openTestWindow();
+});
+afterAll(() => test.end());
+const run = (script: string) => test.window.run(script);
+
+it("opens https links in the default browser, and no window of the page's own", async () => {
+  await run(`open("http://example.com/"); open("file:///etc/passwd"); globalThis.opened = open("https://example.com/a");
+    document.body.insertAdjacentHTML("beforeend", '<a id=out href="https://example.com/b"><b>out</b></a>');
+    document.querySelector("#out b").click(); 0`);
+  expect(await run("opened")).toBeNull();
+  expect(vi.mocked(openLink).mock.calls).toEqual([["https://example.com/a"], ["https://example.com/b"]]);
+});
+
+const INLINE = `document.head.append(Object.assign(document.createElement("script"), { textContent: "inline = 1" }));
+  typeof inline`;
+
+it.each([
+  ["a foreign page", 'location.href = "https://example.com/"; new Promise((done) => setTimeout(done, 200))', undefined],
+  ["a foreign request", 'fetch("https://example.com/").then(() => "loaded", () => "refused")', "refused"],
+  ["a file outside the page's folder", 'fetch("/..%2fsecret.txt").then((answer) => answer.status)', 404],
+  ["a missing file", 'fetch("/missing.js").then((answer) => answer.status)', 404],
+  ["a script in the page's text", INLINE, "undefined"],
+  ["the camera", 'navigator.permissions.query({ name: "camera" }).then((answer) => answer.state)', "denied"],
+  ["the place", 'navigator.permissions.query({ name: "geolocation" }).then((answer) => answer.state)', "denied"],
+])("refuses %s", async (_what, script, answer) => {
+  expect(await run(script)).toBe(answer);
+  expect(await run("location.href")).toBe("https://app.zuvara.localhost/");
+});
+
+it("keeps the browser's shortcuts from acting, and leaves editing keys alone", async () => {
+  const pressed = (key: string, keys: object) =>
+    run(
+      `!dispatchEvent(new KeyboardEvent("keydown", { key: "${key}", cancelable: true, ...${JSON.stringify(keys)} }))`,
+    );
+  for (const key of ["n", "t", "p", "r", "s"]) expect(await pressed(key, { ctrlKey: true })).toBe(true);
+  expect(await pressed("I", { ctrlKey: true, shiftKey: true })).toBe(true);
+  for (const key of ["F5", "F12"]) expect(await pressed(key, {})).toBe(true);
+  for (const key of ["c", "v", "z", "a"]) expect(await pressed(key, { ctrlKey: true })).toBe(false);
+  expect(await pressed("n", {})).toBe(false);
+});
+
+it("takes pictures of the page and of a region, scaled down when asked, and prints", async () => {
+  const whole = await test.window.picture();
+  const { width, height } = await test.window.pageSize();
+  expect([whole.width, whole.height, whole.data.readUInt32BE(16)]).toEqual([width, height, width]);
+  const part = await test.window.picture({ rect: { x: 10, y: 20, width: 400, height: 200 }, maxWidth: 100 });
+  expect([part.width, part.height, part.data.readUInt32BE(16), part.data.readUInt32BE(20)]).toEqual([100, 50, 100, 50]);
+  const jpeg = await test.window.picture({ format: "jpeg", quality: 80 });
+  expect([...jpeg.data.subarray(0, 2)]).toEqual([0xff, 0xd8]);
+  expect((await test.window.pdf()).subarray(0, 5).toString()).toBe("%PDF-");
+});
+
+it("shows the theme's colours, also after a reload", async () => {
+  const dark = () => run('matchMedia("(prefers-color-scheme: dark)").matches');
+  test.theme.colours = "dark";
+  expect(await dark()).toBe(true);
+  await test.window.reload();
+  expect(await dark()).toBe(true);
+  test.theme.colours = "light";
+  expect(await dark()).toBe(false);
+});
+
+it("asks before the user closes it, not when the page loads anew", async () => {
+  const { window } = test;
+  let asked = 0;
+  window.on("close", (question) => {
+    asked++;
+    question.hold();
+  });
+  const loaded = once(window, "loaded");
+  await run("location.reload()");
+  await loaded;
+  expect(asked).toBe(0);
+  const question = once(window, "close");
+  await window.page.send("Page.close");
+  await question;
+  expect(asked).toBe(1);
+  expect(await run("document.title")).toBe("Test");
+  window.removeAllListeners("close");
+});
+
+it("tells that the page was lost, and brings it back", async () => {
+  const { window } = test;
+  const lost = once(window, "lost");
+  window.page.send("Page.crash").catch(() => {});
+  expect((await lost)[0]).toBe("crashed");
+  expect(window.loading).toBe(true);
+  await window.reload();
+  expect(await run("seen[0]")).toBe("id");
+});
+
+it("comes back when its whole browser is gone, and is closed when nobody wants it back", async () => {
+  const { window } = test;
+  const back = once(window, "loaded");
+  window.once("lost", () => void window.reload());
+  window.page.send("Browser.crash").catch(() => {});
+  await back;
+  expect(await run("document.title")).toBe("Test");
+  const closed = once(window, "closed");
+  window.page.send("Browser.crash").catch(() => {});
+  await closed;
+  expect(window.closed).toBe(true);
+  await expect(run("1")).rejects.toThrow("The window is closed.");
+});
