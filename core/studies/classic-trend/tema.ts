@@ -1,0 +1,29 @@
+import { ema2 } from "../averages.ts";
+import { scratch, source } from "../bars.ts";
+import { N, period, src } from "../inputs.ts";
+import { crossings } from "../series.ts";
+import type { Study } from "../study.ts";
+
+export const tema: Study = {
+  id: "tema",
+  short: "TEMA",
+  category: "trend",
+  aliases: "tema triple exponential",
+  pane: false,
+  digits: "price",
+  title: ["n"],
+  mt5: true,
+  inputs: [period(14), src],
+  plots: [{ key: "tema", kind: "line", color: 3 }],
+  events: ["price_up", "price_down"],
+  updates: "tail",
+  compute(bars, inputs) {
+    const n = N(inputs, "n");
+    const e1 = ema2(source(bars, inputs.src), n);
+    const e2 = ema2(e1, n);
+    const e3 = ema2(e2, n);
+    const line = scratch(bars.length);
+    for (let i = 0; i < line.length; i++) line[i] = 3 * e1[i] - 3 * e2[i] + e3[i];
+    return { plots: { tema: line }, events: crossings(bars.close, line, "price_up", "price_down") };
+  },
+};
