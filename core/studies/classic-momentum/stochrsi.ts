@@ -1,0 +1,47 @@
+import { rsiOf, sma2 } from "../averages.ts";
+import { nul, source } from "../bars.ts";
+import { N, period, src } from "../inputs.ts";
+import { crossings, merged, rolling } from "../series.ts";
+import type { Study } from "../study.ts";
+
+export const stochrsi: Study = {
+  id: "stochrsi",
+  short: "StochRSI",
+  category: "momentum",
+  aliases: "stochastic rsi srsi stoch rsi",
+  pane: true,
+  digits: 2,
+  title: ["rsi", "n", "k", "d"],
+  range: [0, 100],
+  inputs: [period(14, "rsi"), period(14), period(3, "k"), period(3, "d"), src],
+  plots: [
+    { key: "k", kind: "line", color: 0 },
+    { key: "d", kind: "line", color: 1, dash: 1 },
+  ],
+  levels: () => [80, 20],
+  events: ["bull_cross", "bear_cross", "overbought", "oversold"],
+  updates: "tail",
+  compute(bars, inputs) {
+    const values = source(bars, inputs.src);
+    const window = N(inputs, "n");
+    const first = N(inputs, "rsi");
+    const rsi = rsiOf(values, first, 100);
+    // An unchanged price leaves the RSI as it is. Rounding does not, and a flat window would show it full size.
+    if (first > 1) for (let i = first + 1; i < rsi.length; i++) if (values[i] === values[i - 1]) rsi[i] = rsi[i - 1];
+    const highest = rolling(rsi, window, true);
+    const lowest = rolling(rsi, window, false);
+    const stoch = nul(bars.length);
+    for (let i = first + window - 1; i < stoch.length; i++) {
+      const range = highest[i] - lowest[i];
+      stoch[i] = range === 0 ? 50 : ((rsi[i] - lowest[i]) / range) * 100;
+    }
+    const k = sma2(stoch, N(inputs, "k"));
+    const d = sma2(k, N(inputs, "d"));
+    const events = merged(
+      crossings(k, d, "bull_cross", "bear_cross"),
+      crossings(k, 80, "overbought", null),
+      crossings(k, 20, null, "oversold"),
+    );
+    return { plots: { k, d }, events };
+  },
+};
