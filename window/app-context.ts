@@ -1,0 +1,82 @@
+import { createContext, useContext } from "react";
+import type { GridRequest } from "../core/risk/grid-legs.ts";
+import type { AccountView, AppStatus, ExecutionMode } from "../shared/status.ts";
+import type { ToolQuery } from "./api.ts";
+
+/** An order that another screen has begun; the order form fills itself from it. */
+export interface OrderDraft {
+  symbol?: string;
+  side?: "BUY" | "SELL";
+  type?: string;
+  price?: number;
+  sl?: number;
+  tp?: number;
+  volume?: number;
+  /** Opens the form in its grid mode. */
+  grid?: Partial<GridRequest>;
+}
+
+export interface AppContextValue {
+  /** None until the main process has answered for the first time. */
+  status: AppStatus | undefined;
+  /** The expert of the active account is connected. */
+  connected: boolean;
+  /** Connected accounts first. */
+  accounts: AccountView[];
+  active: AccountView | undefined;
+  setActive(key: string): void;
+  /** Of the active account; empty until its summary came. */
+  currency: string;
+  mode: ExecutionMode;
+  /** Shows a screen, also with what follows its route: "pengaturan/akun". */
+  go(route: string): void;
+  draftOrder(draft: OrderDraft): void;
+  orderDraft: OrderDraft | undefined;
+  clearDraft(): void;
+  chatOpen: boolean;
+  toggleChat(): void;
+}
+
+/** The answer of "get_account_summary". Further fields are read by the screens that need them. */
+export interface AccountFigures {
+  login: number;
+  name: string;
+  server: string;
+  company: string;
+  currency: string;
+  leverage: number;
+  balance: number;
+  equity: number;
+  floating_profit: number;
+  margin: number;
+  free_margin: number;
+  margin_level_pct: number | null;
+  margin_call_level?: number | null;
+  stop_out_level?: number | null;
+  stop_out_mode?: "percent" | "money" | null;
+  usd_per_unit: number | null;
+  usd_rate_source: string | null;
+  trade_allowed: boolean;
+  broker_connected?: boolean | null;
+  open_positions: number;
+  total_open_lots: number;
+  pending_orders: number;
+  /** The broker's clock, written as if it were UTC. */
+  server_time: string;
+}
+
+export const AppContext = createContext<AppContextValue | undefined>(undefined);
+export const AccountSummaryContext = createContext<ToolQuery<AccountFigures> | undefined>(undefined);
+
+export function useApp(): AppContextValue {
+  const app = useContext(AppContext);
+  if (!app) throw new Error("useApp outside provider");
+  return app;
+}
+
+/** The active account's figures, every two seconds while it is connected. */
+export function useAccount(): ToolQuery<AccountFigures> {
+  const summary = useContext(AccountSummaryContext);
+  if (!summary) throw new Error("useAccount outside provider");
+  return summary;
+}

@@ -1,0 +1,147 @@
+import { useCallback, useEffect, useMemo, useState } from "react";
+import type { AppStatus } from "../shared/status.ts";
+import { setCurrentAccountKey } from "./account-key.ts";
+import { useTool, windowApi } from "./api.ts";
+import {
+  type AccountFigures,
+  AccountSummaryContext,
+  AppContext,
+  type AppContextValue,
+  type OrderDraft,
+} from "./app-context.ts";
+import { ErrorBoundary } from "./error-boundary.tsx";
+import { keepSame } from "./keep-same.ts";
+import { belongsToAccount, routeFromHash } from "./routes.ts";
+import { Screen } from "./screen.tsx";
+import "./app-root.css";
+
+const CHAT_KEY = "zuv.chat";
+const AUTO_TAB_KEY = "zuv.auto.tab";
+const NO_ACCOUNTS: AppStatus["accounts"] = [];
+
+const go = (route: string) => {
+  location.hash = `/${route}`;
+};
+const setActive = (key: string) => void windowApi.accountSetActive(key);
+
+function useStatus(): AppStatus | undefined {
+  const [status, setStatus] = useState<AppStatus>();
+  useEffect(() => {
+    const take = (next: AppStatus) => {
+      // First of all, so that an answer for the account before is dropped from this moment on.
+      setCurrentAccountKey(next.activeAccount ?? undefined);
+      setStatus((before) => keepSame(before, next));
+    };
+    const stop = windowApi.onStatus(take);
+    void windowApi.getStatus().then(take);
+    return stop;
+  }, []);
+  return status;
+}
+
+function useRoute() {
+  const [route, setRoute] = useState(routeFromHash);
+  useEffect(() => {
+    const follow = () => setRoute(routeFromHash());
+    addEventListener("hashchange", follow);
+    return () => removeEventListener("hashchange", follow);
+  }, []);
+  return route;
+}
+
+/** The main process asks for a screen, "otomasi:pt" for a tab of it. */
+function openAsked(asked: string): void {
+  const [route, tab] = asked.split(":");
+  if (tab) {
+    try {
+      sessionStorage.setItem(AUTO_TAB_KEY, tab);
+    } catch {
+      // The event below reaches the screen when it is already shown.
+    }
+    dispatchEvent(new CustomEvent("zuv:auto-tab", { detail: tab }));
+  }
+  go(route);
+}
+
+function readChatOpen(): boolean {
+  try {
+    return localStorage.getItem(CHAT_KEY) === "1";
+  } catch {
+    return false;
+  }
+}
+
+function useChatOpen(): [boolean, () => void] {
+  const [open, setOpen] = useState(readChatOpen);
+  useEffect(() => {
+    try {
+      localStorage.setItem(CHAT_KEY, open ? "1" : "0");
+    } catch {
+      // Not remembered, then.
+    }
+  }, [open]);
+  return [open, useCallback(() => setOpen((before) => !before), [])];
+}
+
+export function AppRoot() {
+  const status = useStatus();
+  const route = useRoute();
+  const [chatOpen, toggleChat] = useChatOpen();
+  const [orderDraft, setOrderDraft] = useState<OrderDraft>();
+
+  const connected = status?.bridge.connected ?? false;
+  const accounts = status?.accounts ?? NO_ACCOUNTS;
+  const active = accounts.find((account) => account.key === status?.activeAccount);
+  const summary = useTool<AccountFigures>("get_account_summary", undefined, 2000, connected);
+  const currency = summary.data?.currency ?? "";
+
+  useEffect(() => windowApi.onNavigate(openAsked), []);
+  useEffect(() => {
+    if (route === "semua-akun" && status && accounts.length < 2) go("ringkasan");
+  }, [route, status, accounts.length]);
+
+  const app = useMemo<AppContextValue>(
+    () => ({
+      status,
+      connected,
+      accounts,
+      active,
+      setActive,
+      currency,
+      mode: status?.mode ?? "DRY_RUN",
+      go,
+      draftOrder: (draft) => {
+        setOrderDraft(draft);
+        go("order");
+      },
+      orderDraft,
+      clearDraft: () => setOrderDraft(undefined),
+      chatOpen,
+      toggleChat,
+    }),
+    [status, connected, accounts, active, currency, orderDraft, chatOpen, toggleChat],
+  );
+
+  return (
+    <AppContext value={app}>
+      <AccountSummaryContext value={summary}>
+        <div className={chatOpen ? "shell shell-chat" : "shell"}>
+          <div className="shell-main">
+            <div className="shell-row">
+              <main
+                id="content"
+                data-screen={route}
+                tabIndex={-1}
+                className={route === "pasar" || route === "tim" ? "screen screen-fill" : "screen"}
+              >
+                <ErrorBoundary key={route} scope="screen">
+                  <Screen key={belongsToAccount(route) ? (active?.key ?? "-") : route} route={route} />
+                </ErrorBoundary>
+              </main>
+            </div>
+          </div>
+        </div>
+      </AccountSummaryContext>
+    </AppContext>
+  );
+}

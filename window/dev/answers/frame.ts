@@ -1,0 +1,232 @@
+import type { AccountView, AppStatus } from "../../../shared/status.ts";
+import { push, scene } from "../fake-api.ts";
+
+/*
+ * Scenes: "ten" accounts · "none" no account yet · "offline" the active account's terminal is away · "silent" it doesn't
+ * answer · "nobroker" it lost its broker · "stopped" the bridge itself · "dry" only checks orders · "full" every account
+ * slot is taken · "first" first start · "locked" · "pin" a PIN is set · "usc" an account in cents · "update" · "alerts"
+ */
+const NAMES = ["Utama", "Swing emas", null, "Prop 50k", null, "Demo uji", "Indeks", null, "Skalping", "Kontes"];
+const at = "2024-06-03T03:45:00.000Z";
+
+function account(i: number): AccountView {
+  const login = String(51_204_388 + i * 7919);
+  const equity = 10_412.35 + i * 1730.2;
+  const online = !(scene("offline") && i === 0) && i !== 7;
+  const kind = i === 5 ? "demo" : i === 9 ? "contest" : "real";
+  return {
+    key: `Broker-Live:${login}`,
+    login,
+    server: i % 3 ? "Exponent-Real12" : "Broker-Live",
+    alias: NAMES[i],
+    label: NAMES[i] ?? login,
+    color: i,
+    kind,
+    demo: kind === "demo",
+    online,
+    healthy: online && !(scene("silent") && i === 0),
+    heartbeatAgeSec: online ? 1 : null,
+    build: "4410",
+    ea: "1.18",
+    last: {
+      name: "Rani Wijaya",
+      company: "Exponent Markets",
+      currency: scene("usc") ? "USC" : "USD",
+      leverage: 500,
+      balance: equity + 86.4,
+      equity,
+      floating: -86.4,
+      margin_level: 1240,
+      positions: 3,
+      margin_call_level: 100,
+      stop_out_mode: "percent",
+      trade_mode: kind,
+      usd_per_unit: scene("usc") ? 0.01 : 1,
+      at,
+    },
+    lastSeen: at,
+  };
+}
+
+const accounts = scene("none") ? [] : Array.from({ length: scene("ten") ? 10 : 1 }, (_, i) => account(i));
+const first = accounts[0] as AccountView | undefined;
+
+export const status: AppStatus = {
+  app: { version: "0.1.0", packaged: false },
+  bridge: {
+    address: "127.0.0.1:8790",
+    listening: !scene("stopped"),
+    error: scene("stopped") ? "listen EADDRINUSE: address already in use 127.0.0.1:8790" : null,
+    connected: first?.online ?? false,
+    healthy: first?.healthy ?? false,
+    brokerUp: first?.online ? !scene("nobroker") : null,
+    heartbeatAgeSec: first?.heartbeatAgeSec ?? null,
+    login: first?.login ?? null,
+    server: first?.server ?? null,
+    build: first?.build ?? null,
+    conflict: scene("full") ? { login: "88120034", server: "Exponent-Real12", at: Date.now() - 60_000 } : null,
+    online: accounts.filter((one) => one.online).length,
+  },
+  mode: scene("dry") ? "DRY_RUN" : "LIVE",
+  aiPause: null,
+  accounts,
+  activeAccount: first?.key ?? null,
+  maxAccounts: 10,
+  dataDir: "/home/rani/.config/Zuvara/data",
+  reportsDir: "/home/rani/Documents/Zuvara",
+};
+
+let settings = {
+  onboardingDone: !scene("first"),
+  theme: "system",
+  language: "id",
+  dryRun: scene("dry"),
+  priceRefreshMs: 1000,
+  oneClick: false,
+  quickBeast: true,
+  beastLimit: 500,
+  beastAgeSec: 120,
+  beastSeen: false,
+  instantClose: false,
+  instantCloseAll: false,
+  instantCloseEvery: false,
+  floatLevels: [0.1, 0.3, 0.6],
+  closeSound: true,
+  notifications: true,
+  keepAwake: false,
+  usdIdrRate: 16_250,
+  terminalOrders: "slip",
+  orderMagicMode: "ea",
+  orderMagicValue: 0,
+  maxAccounts: 10,
+  watchParallel: 2,
+  watchSizeMode: "lot",
+  watchSizeLot: 0.01,
+  watchSizePercent: 1,
+  updateSource: "",
+  updateDefault: "",
+  reportsDir: "/home/rani/Documents/Zuvara",
+  eaFolder: "/home/rani/Zuvara/ea",
+  bridgePort: 8790,
+  magicNumber: 770_077,
+  restartPending: false,
+  settingsFile: "/home/rani/.config/Zuvara/settings.json",
+  aiUiControl: { terminal: "act", chat: "act", mcp: "view" },
+  aiCursor: "full",
+} as never as Record<string, unknown>;
+
+export const api = {
+  getStatus: async () => status,
+  getSettings: async () => settings,
+  saveSettings: async (patch: object) => {
+    settings = { ...settings, ...patch };
+    return { ok: true, data: settings };
+  },
+  accountSetActive: async (key: string) => {
+    const next = accounts.find((one) => one.key === key);
+    Object.assign(status, {
+      activeAccount: key,
+      bridge: { ...status.bridge, connected: next?.online, healthy: next?.healthy, login: next?.login },
+    });
+    push("onStatus", structuredClone(status));
+    return { ok: true, data: true };
+  },
+  pinState: async () => ({
+    set: scene("pin") || scene("locked"),
+    locked: scene("locked"),
+    holdUntil: 0,
+    triesLeft: 5,
+    cfg: {
+      bio: true,
+      idleMin: 15,
+      onSleep: true,
+      onMinimize: false,
+      showAccount: true,
+      hideNotes: true,
+      aiOrders: "send",
+      ask: { risk: false, ai: false },
+    },
+    bioAvailable: false,
+    bioKind: "none",
+    granted: !scene("pin") && !scene("locked"),
+    file: "/home/rani/.config/Zuvara/pin.json",
+  }),
+  alertsUnseen: async () =>
+    scene("alerts")
+      ? [
+          { text: "XAUUSD naik ke 2.350,00", at: Date.now() - 900_000 },
+          { text: "EURUSD turun ke 1,0820", at: Date.now() - 60_000 },
+        ]
+      : [],
+  alertsSeen: async () => push("onAlertsUnseen", []),
+  updateGet: async () =>
+    scene("update")
+      ? { state: "available", current: "0.1.0", latest: "0.2.0", date: "2024-06-01", checkedAt: at, notes: "" }
+      : { state: "none", current: "0.1.0", checkedAt: at },
+  aiActivity: async () => ({ ok: true, data: [] }),
+  teamBoard: async () => ({ ok: true, data: { account: status.activeAccount, cases: [] } }),
+  mt5Restart: async () => ({ ok: true, data: { closed: 1, started: 1 } }),
+  copyText: async () => {},
+};
+
+/** The broker's clock: three hours before UTC's, written as if it were UTC. */
+export const serverTime = (ago = 0) => new Date(Date.now() + 3 * 3_600_000 - ago).toISOString();
+
+const deal = (ticket: number, symbol: string, profit: number, hoursAgo: number) => ({
+  ticket,
+  position_id: ticket + 100,
+  order: ticket + 200,
+  symbol,
+  type: profit > 0 ? "SELL" : "BUY",
+  entry: "OUT",
+  volume: 0.1,
+  price: 2338.4,
+  profit,
+  swap: -0.4,
+  commission: -0.7,
+  fee: 0,
+  time: serverTime(hoursAgo * 3_600_000),
+  comment: "",
+  magic: 0,
+});
+
+export const tools = {
+  get_account_summary: (args: Record<string, unknown>) => {
+    const own = accounts.find((one) => one.key === (args.account ?? status.activeAccount));
+    if (!own?.online || !own.last) throw new Error("MT5 bridge is not connected.");
+    const { last } = own;
+    return {
+      login: Number(own.login),
+      name: last.name,
+      server: own.server,
+      company: last.company,
+      currency: last.currency,
+      leverage: last.leverage,
+      balance: last.balance,
+      equity: last.equity,
+      floating_profit: last.floating,
+      margin: 839.7,
+      free_margin: last.equity - 839.7,
+      margin_level_pct: (last.equity / 839.7) * 100,
+      margin_call_level: 100,
+      stop_out_level: 50,
+      stop_out_mode: "percent",
+      usd_per_unit: last.usd_per_unit,
+      usd_rate_source: null,
+      trade_allowed: true,
+      broker_connected: !scene("nobroker"),
+      open_positions: 3,
+      total_open_lots: 0.42,
+      pending_orders: 1,
+      server_time: serverTime(),
+    };
+  },
+  get_trade_history: () => ({
+    days: 8,
+    closed_trades: 4,
+    realized_profit: 184.2,
+    per_symbol: [],
+    deals: [deal(1, "XAUUSD", 122.4, 1), deal(2, "EURUSD", -31.6, 2), deal(3, "XAUUSD", 64.1, 26)],
+  }),
+  get_economic_calendar: () => ({ events: [], count: 0 }),
+};

@@ -1,0 +1,73 @@
+import { locale } from "../shared/i18n/t.ts";
+
+/** The house style of every figure: what has no value shows "–", and minus is the true minus sign. */
+const NONE = "–";
+const MINUS = "−";
+
+type Figure = number | null | undefined;
+
+// The language changes only with a reload of the window.
+const formats = new Map<string, Intl.NumberFormat>();
+
+export function numberFormat(leastDecimals: number, mostDecimals: number): Intl.NumberFormat {
+  const key = `${leastDecimals} ${mostDecimals}`;
+  const known = formats.get(key);
+  if (known) return known;
+  const made = new Intl.NumberFormat(locale(), {
+    minimumFractionDigits: leastDecimals,
+    maximumFractionDigits: mostDecimals,
+  });
+  formats.set(key, made);
+  return made;
+}
+
+export function formatNumber(value: Figure, decimals = 2): string {
+  if (!Number.isFinite(value)) return NONE;
+  return numberFormat(decimals, decimals).format(value!).replace("-", MINUS);
+}
+
+export function formatSigned(value: Figure, decimals = 2): string {
+  if (!Number.isFinite(value)) return NONE;
+  const sign = value! > 0 ? "+" : value! < 0 ? MINUS : "";
+  return sign + formatNumber(Math.abs(value!), decimals);
+}
+
+export const formatWithUnit = (value: Figure, unit: string, decimals = 2): string =>
+  `${formatNumber(value, decimals)} ${unit}`;
+
+/** Money and lots. */
+export const formatAmount = (value: Figure): string => formatNumber(value, 2);
+
+/** A price of 0 means that none is set. */
+export const formatPrice = (value: Figure, decimals: number): string => (value ? formatNumber(value, decimals) : NONE);
+
+/** The digits as they stand in the text: the broker's times are written as if they were UTC, and shown as they are. */
+export function formatTime(iso: string | null | undefined, withDate = true): string {
+  if (!iso) return NONE;
+  const parts = /^\d{4}-(\d\d)-(\d\d)T(\d\d:\d\d)/.exec(iso);
+  if (!parts) return iso;
+  const [, month, day, clock] = parts;
+  return withDate ? `${day}/${month} ${clock}` : clock;
+}
+
+export function formatDate(iso: string | null | undefined): string {
+  if (!iso) return NONE;
+  const date = new Date(iso);
+  if (Number.isNaN(date.getTime())) return iso;
+  return date.toLocaleDateString(locale(), { day: "numeric", month: "long", year: "numeric" });
+}
+
+export function decimalsOf(value: number): number {
+  return String(value).split(".")[1]?.length ?? 0;
+}
+
+export function utcOffsetLabel(hours: number): string {
+  const minutes = Math.round(Math.abs(hours) * 60);
+  const rest = minutes % 60;
+  const sign = hours < 0 ? "-" : "+";
+  return `UTC${sign}${Math.floor(minutes / 60)}${rest ? `:${String(rest).padStart(2, "0")}` : ""}`;
+}
+
+/** "Jan" … "Des"; 0 is January. */
+export const monthShort = (month: number): string =>
+  new Date(Date.UTC(2024, month)).toLocaleDateString(locale(), { month: "short", timeZone: "UTC" });

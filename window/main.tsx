@@ -1,0 +1,23 @@
+import "./tokens.css";
+import "./base.css";
+import { createRoot } from "react-dom/client";
+import { getLang, setLang } from "../shared/i18n/t.ts";
+import { windowApi } from "./api.ts";
+import { AppRoot } from "./app-root.tsx";
+import { ErrorBoundary } from "./error-boundary.tsx";
+import { routeFromHash } from "./routes.ts";
+import { loadScreen } from "./screen.tsx";
+
+setLang(windowApi.lang);
+document.documentElement.lang = getLang();
+
+addEventListener("unhandledrejection", (event) => console.error("[zuv] unhandled rejection:", event.reason));
+
+// The first picture shows the screen too; if its code fails, the screen itself says so.
+await loadScreen(routeFromHash()).catch(() => {});
+
+createRoot(document.getElementById("root")!).render(
+  <ErrorBoundary scope="app">
+    <AppRoot />
+  </ErrorBoundary>,
+);

@@ -1,0 +1,25 @@
+import type { ButtonHTMLAttributes } from "react";
+import { Tip } from "./tip.tsx";
+import "./button.css";
+
+interface Look {
+  /** "main" for the one thing that a view is for; "quiet" in rows and bars; "danger" for what cannot be taken back. */
+  kind?: "main" | "plain" | "quiet" | "danger";
+  small?: boolean;
+}
+
+type Native = Omit<ButtonHTMLAttributes<HTMLButtonElement>, "type"> & { type?: "button" | "submit" };
+
+export function Button({ kind = "plain", small = false, className = "", type = "button", ...rest }: Look & Native) {
+  const classes = `button button-${kind}${small ? " button-small" : ""} ${className}`.trim();
+  return <button type={type} className={classes} {...rest} />;
+}
+
+/** A button that shows only an icon: its label is read out and shown as a tooltip. */
+export function IconButton({ label, className = "", ...rest }: Look & Native & { label: string }) {
+  return (
+    <Tip text={label} named>
+      <Button kind="quiet" aria-label={label} className={`button-icon ${className}`.trim()} {...rest} />
+    </Tip>
+  );
+}

@@ -1,0 +1,30 @@
+import type { ReactNode } from "react";
+import "./segmented-choice.css";
+
+interface SegmentedChoiceProps<Value extends string | number> {
+  value: Value;
+  options: readonly { value: Value; label: ReactNode }[];
+  onChange(value: Value): void;
+  /** Read out as the group's name. */
+  label: string;
+}
+
+/** A few choices side by side, one of them taken. */
+export function SegmentedChoice<Value extends string | number>(props: SegmentedChoiceProps<Value>) {
+  return (
+    <div className="segmented-choice" role="radiogroup" aria-label={props.label}>
+      {props.options.map(({ value, label }) => (
+        // biome-ignore lint/a11y/useSemanticElements: a click on the taken choice counts too, which a radio input swallows
+        <button
+          key={value}
+          type="button"
+          role="radio"
+          aria-checked={value === props.value}
+          onClick={() => props.onChange(value)}
+        >
+          {label}
+        </button>
+      ))}
+    </div>
+  );
+}
