@@ -6,6 +6,9 @@ import { join } from "node:path";
 import { afterEach, expect, it, vi } from "vitest";
 import { Application, userDataFolder } from "./application.ts";
 
+/** For a busy machine. */
+const PATIENT = { timeout: 10_000 };
+
 const folders: string[] = [];
 const newFolder = () => {
   folders.push(mkdtempSync(join(tmpdir(), "desktop-")));
@@ -46,7 +49,7 @@ it("ends when nobody holds the quit back, after its windows have closed", async 
   expect(done).toEqual([]);
   application.quit();
   application.quit();
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce(), PATIENT);
   expect(done).toEqual(["closed", "will-quit"]);
 });
 

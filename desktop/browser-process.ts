@@ -91,6 +91,8 @@ export class BrowserProcess {
   static async start(options: BrowserOptions): Promise<BrowserProcess> {
     const program = findBrowser(options.program);
     if (!program) {
+      const named = options.program || process.env.ZUV_BROWSER;
+      if (named) throw new Error(`The window needs a browser, and there is none at ${named}.`);
       throw new Error("The window needs Microsoft Edge, Google Chrome or Chromium: install one of them.");
     }
     const firstStart = prepareProfile(options.profile);

@@ -52,7 +52,9 @@ export interface SaveQuestion {
 
 const SAVE_WINDOWS = `
   Add-Type -AssemblyName System.Windows.Forms
-  $front = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
+  # The first window of a process started without a console stays hidden: let it be this one, which owns the dialog.
+  $front = New-Object Windows.Forms.Form -Property @{ TopMost = $true; ShowInTaskbar = $false; Opacity = 0 }
+  $front.Show()
   $dialog = New-Object Windows.Forms.SaveFileDialog
   $dialog.Title = $env:SAVE_TITLE
   $dialog.InitialDirectory = $env:SAVE_FOLDER
@@ -60,9 +62,10 @@ const SAVE_WINDOWS = `
   $dialog.Filter = $env:SAVE_FILTER
   if ($dialog.ShowDialog($front) -eq 'OK') { [Console]::Write($dialog.FileName) } else { exit 1 }`;
 
-const SAVE_MAC = `on run {prompt, folder, name}
+const SAVE_MAC = `on run {theTitle, theFolder, theName}
   activate
-  POSIX path of (choose file name with prompt prompt default location (POSIX file folder) default name name)
+  set place to (POSIX file theFolder) as alias
+  POSIX path of (choose file name with prompt theTitle default name theName default location place)
 end run`;
 
 /**

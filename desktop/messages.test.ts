@@ -29,13 +29,13 @@ it("carries long texts in pieces, with every character whole", async () => {
 
 it("carries bytes to the main process", async () => {
   const bytes = new Promise((resolve) => test.messages.on("say", resolve as () => void));
-  await run("desk.say(Uint8Array.from({ length: 200000 }, (_, at) => at % 256)); 0");
+  await run("desk.tell('say', Uint8Array.from({ length: 200000 }, (_, at) => at % 256)); 0");
   expect(await bytes).toEqual(Uint8Array.from({ length: 200_000 }, (_, at) => at % 256));
 });
 
 it("lets a request fail with the handler's words, or when nobody answers it", async () => {
   await expect(run('desk.ask("fail")')).rejects.toThrow("not today");
-  await expect(run("desk.askNobody()")).rejects.toThrow("nothing answers nobody");
+  await expect(run('desk.request("nobody")')).rejects.toThrow("nothing answers nobody");
 });
 
 it("pushes to every listener until it is removed, also when one of them fails", async () => {
@@ -89,4 +89,13 @@ it("drops what doesn't come from the page's own context", async () => {
   await page.send("Runtime.evaluate", { expression, contextId });
   await run("desk.ask(1)");
   expect(called).toBe(false);
+});
+
+it("lets a request fail whose answer can't be written, and survives a listener's fault", async () => {
+  test.messages.handle("odd", () => 1n);
+  test.messages.on("faulty", async () => {
+    throw new Error("its own fault");
+  });
+  await run('desk.tell("faulty"); 0');
+  await expect(run('desk.request("odd")')).rejects.toThrow("BigInt");
 });

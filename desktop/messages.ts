@@ -108,18 +108,14 @@ export class Messages {
       own(channel, args[0]);
       return;
     }
-    if (kind === "request") {
-      this.#answer(channel, args).then(
-        (value) => this.#write(page, ["answer", id, value]),
-        (error) => this.#write(page, ["failure", id, error instanceof Error ? error.message : String(error)]),
-      );
+    if (kind === "send") {
+      const hear = async () => this.#listeners.get(channel)?.(...(args as never[]));
+      hear().catch((error) => this.#options.log?.(`message ${channel}:`, error));
       return;
     }
-    try {
-      this.#listeners.get(channel)?.(...(args as never[]));
-    } catch (error) {
-      this.#options.log?.(`message ${channel}:`, error);
-    }
+    this.#answer(channel, args)
+      .then((value) => this.#write(page, ["answer", id, value]))
+      .catch((error) => this.#write(page, ["failure", id, error instanceof Error ? error.message : String(error)]));
   }
 
   async #answer(channel: string, args: unknown[]): Promise<unknown> {

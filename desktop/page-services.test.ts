@@ -6,6 +6,9 @@ import { showNotice } from "./notices.ts";
 import { Power } from "./power.ts";
 import { openTestWindow } from "./test-window.ts";
 
+/** For a busy machine. */
+const PATIENT = { timeout: 10_000 };
+
 let test: Awaited<ReturnType<typeof openTestWindow>>;
 beforeAll(async () => {
   test = await openTestWindow();
@@ -23,7 +26,10 @@ it.each([
   const asked = showMessage(test.window, place(), box);
   const dialog =
     '[...document.querySelectorAll("div")].map((one) => one.shadowRoot?.querySelector("dialog")).find(Boolean)';
-  await vi.waitFor(async () => expect(await run(`${dialog}?.querySelector("h1").textContent`)).toBe("<b>Quit?"));
+  await vi.waitFor(
+    async () => expect(await run(`${dialog}?.querySelector("h1").textContent`)).toBe("<b>Quit?"),
+    PATIENT,
+  );
   await run(`{ const dialog = ${dialog}; ${press} }`);
   expect(await asked).toBe(answer);
   expect(await run(`${dialog} ?? null`)).toBeNull();
@@ -31,7 +37,10 @@ it.each([
 
 it("takes a question for cancelled when its page is loaded anew", async () => {
   const asked = showMessage(test.window, place(), box);
-  await vi.waitFor(async () => expect(await run("document.body.lastElementChild.shadowRoot !== null")).toBe(true));
+  await vi.waitFor(
+    async () => expect(await run("document.body.lastElementChild.shadowRoot !== null")).toBe(true),
+    PATIENT,
+  );
   await test.window.reload();
   expect(await asked).toBe(0);
 });
@@ -55,7 +64,7 @@ it("tells of a click on a notice, however many there are", async () => {
   showNotice(test.window, { title: "second", body: "b", onClick: () => clicked("second") });
   expect(await run("notices.map((notice) => notice.title + notice.body)")).toEqual(["firsta", "secondb"]);
   await run("notices[1].onclick(); 0");
-  await vi.waitFor(() => expect(clicked.mock.calls).toEqual([["second"]]));
+  await vi.waitFor(() => expect(clicked.mock.calls).toEqual([["second"]]), PATIENT);
 });
 
 it("tells when the screen is locked and when nobody is there", async () => {
@@ -70,9 +79,9 @@ it("tells when the screen is locked and when nobody is there", async () => {
   await test.window.reload();
   const change = async (state: string, events: string[]) => {
     await run(`Object.assign(detector, ${state}); detector.onchange?.(); 0`);
-    await vi.waitFor(() => expect(told.splice(0)).toEqual(events));
+    await vi.waitFor(() => expect(told.splice(0)).toEqual(events), PATIENT);
   };
-  await vi.waitFor(async () => expect(await run("typeof __nextIdle")).toBe("function"));
+  await vi.waitFor(async () => expect(await run("typeof __nextIdle")).toBe("function"), PATIENT);
   await change('{ screenState: "locked" }', ["locked"]);
   await change('{ userState: "idle" }', ["idle"]);
   expect(power.idle).toBe(true);

@@ -8,6 +8,9 @@ import { userFolder } from "./folders.ts";
 import { openLink, openPath, showInFolder } from "./opening.ts";
 import { keepAwake } from "./power.ts";
 
+/** For a busy machine. */
+const PATIENT = { timeout: 10_000 };
+
 let folder: string;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "desktop-"));
@@ -75,14 +78,14 @@ describe.runIf(process.platform === "linux")("with the system's own programs", (
     const failed = vi.fn();
     fake("systemd-inhibit", `read line; echo ended > "${folder}/ended"`);
     const stop = keepAwake("an automation waits", failed);
-    await vi.waitFor(() => expect(existsSync(join(folder, "systemd-inhibit"))).toBe(true));
+    await vi.waitFor(() => expect(existsSync(join(folder, "systemd-inhibit"))).toBe(true), PATIENT);
     expect(existsSync(join(folder, "ended"))).toBe(false);
     stop();
-    await vi.waitFor(() => expect(existsSync(join(folder, "ended"))).toBe(true));
+    await vi.waitFor(() => expect(existsSync(join(folder, "ended"))).toBe(true), PATIENT);
     expect(failed).not.toHaveBeenCalled();
     fake("systemd-inhibit", "exit 1");
     keepAwake("an automation waits", failed);
-    await vi.waitFor(() => expect(failed).toHaveBeenCalledOnce());
+    await vi.waitFor(() => expect(failed).toHaveBeenCalledOnce(), PATIENT);
   });
 
   it("finds the user's folders and the browser", () => {

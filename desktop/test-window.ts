@@ -21,8 +21,8 @@ export async function openTestWindow() {
     api: `(transport, language) => ({
       language,
       ask: (...args) => transport.request("ask", args),
-      askNobody: () => transport.request("nobody", []),
-      say: (...args) => transport.send("say", args),
+      request: (channel, ...args) => transport.request(channel, args),
+      tell: (channel, ...args) => transport.send(channel, args),
       hear: (listener) => transport.on("hear", listener),
     })`,
   });
