@@ -11,6 +11,9 @@ import { type RiskLimits, riskLimitsSchema } from "../core/risk/limits.ts";
 import { createRuntime, type RuntimeHooks } from "../core/runtime.ts";
 import { type SimulatedTerminal, startTerminal, type TerminalOptions } from "../sim/terminal/terminal.ts";
 
+/** Tests run the automations themselves. */
+const BY_HAND = 1e9;
+
 export interface CoreOptions {
   /** A folder of an earlier run; otherwise a fresh one. */
   folder?: string;
@@ -41,7 +44,7 @@ export async function startCore({ folder, limits, cfg, hooks }: CoreOptions = {}
       usdIdrRate: 0,
       ...cfg,
     },
-    hooks,
+    { automationMs: BY_HAND, ...hooks },
   );
   await rt.start();
 

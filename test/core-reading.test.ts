@@ -1,0 +1,181 @@
+import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
+import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
+import { startCore } from "./core-runtime.ts";
+
+const refused = new Set<string>();
+let core: Awaited<ReturnType<typeof startCore>>;
+let cent: SimulatedTerminal;
+
+beforeAll(async () => {
+  const toolGate = async ({ account }: { account: string }) => (refused.has(account) ? "the user said no" : undefined);
+  core = await startCore({ hooks: { toolGate } });
+  await core.terminal({ login: 1, server: "Demo", lively: true, historyDays: 20 });
+  cent = await core.terminal({
+    login: 2,
+    server: "Real",
+    tradeMode: "real",
+    currency: "USC",
+    suffix: "c",
+    lively: true,
+    historyDays: 3,
+  });
+  core.rt.book.setAlias("Real:2", "Cents");
+});
+afterEach(() => refused.clear());
+afterAll(() => core.stop());
+
+const XAUUSD = { symbol: "xauusd" };
+
+describe("every read-only tool answers for the active account, a named one and all", () => {
+  test.each([
+    ["get_account_summary", {}, true],
+    ["get_positions", {}, true],
+    ["get_pending_orders", {}, true],
+    ["get_trade_history", {}, true],
+    ["get_trade_limits", {}, true],
+    ["list_auto_stops", {}, true],
+    ["get_events", {}, true],
+    ["get_journal", {}, true],
+    ["get_audit_log", {}, true],
+    ["get_symbol_info", XAUUSD, false],
+    ["list_symbols", {}, false],
+    ["get_candles", XAUUSD, false],
+    ["get_tick_bars", { ...XAUUSD, unit: "T", size: 100 }, false],
+    ["get_mt5_indicator", { ...XAUUSD, name: "bb", params: [20, 2] }, false],
+    ["get_risk_budget", {}, false],
+    ["list_grids", {}, false],
+  ])("%s", async (tool, input, takesAll) => {
+    const first = await core.call(tool, { ...input, account: " demo:1 " });
+    const second = await core.call(tool, { ...input, account: "cents" });
+    // Prices and times move between two calls; the fields stay.
+    expect(Object.keys(await core.call(tool, input))).toEqual(Object.keys(first));
+    const all = core.call(tool, { ...input, account: " Semua " });
+    if (takesAll) {
+      expect((await all).accounts).toEqual([
+        { account: "Demo:1", label: "1 @ Demo", demo: true, result: expect.anything() },
+        { account: "Real:2", label: "Cents", demo: false, result: expect.anything() },
+      ]);
+      expect((await all).accounts.map((row: { result: object }) => Object.keys(row.result))).toEqual(
+        [first, second].map((answer) => Object.keys(answer)),
+      );
+    } else {
+      await expect(all).rejects.toThrow(
+        `${tool} works on one account at a time: name the account (alias, login or server:login) instead of "all".`,
+      );
+    }
+  });
+});
+
+test("the bridge's status and the list of accounts need no account", async () => {
+  expect(await core.call("bridge_status")).toMatchObject({
+    backend: "mt5-ea-bridge",
+    ready: true,
+    active_account: "Demo:1",
+    login: 1,
+    accounts: [{ account: "Demo:1" }, { account: "Real:2", alias: "Cents", ea: "1.27" }],
+    round_trip_ms: expect.any(Number),
+  });
+  const { accounts } = await core.call("list_accounts");
+  expect(accounts).toMatchObject([
+    { account: "Demo:1", active: true, demo: true },
+    { label: "Cents", active: false, demo: false, currency: "USC", online: true },
+  ]);
+  expect(accounts[1].equity_usd).toBeCloseTo(accounts[1].equity / 100, 2);
+});
+
+test("totals count real money in dollars and say what is left out", async () => {
+  const { accounts, total } = await core.call("get_account_summary", { account: "all" });
+  expect(total).toMatchObject({
+    currency: "USD",
+    counted: ["Real:2"],
+    left_out: [{ account: "Demo:1", why: "demo account" }],
+  });
+  expect(total.balance).toBeCloseTo(accounts[1].result.balance / 100, 2);
+});
+
+test("one account's refusal or failure leaves the others' answers", async () => {
+  refused.add("Demo:1");
+  cent.fault("autos", { refuse: "terminal busy", times: 1 });
+  expect((await core.call("list_auto_stops", { account: "all" })).accounts).toMatchObject([
+    { account: "Demo:1", error: "the user said no" },
+    { account: "Real:2", error: "terminal busy" },
+  ]);
+  await expect(core.call("get_positions")).rejects.toThrow("the user said no");
+});
+
+test("symbols are found under the account's own names, positions filtered by them", async () => {
+  const terminal = await core.terminal({ login: 4, server: "Real", suffix: "c" });
+  const open = (symbol: string, side: "BUY" | "SELL", volume: number) => terminal.open({ symbol, side, volume }).ticket;
+  const tickets = [open("EURUSD", "SELL", 0.3), open("EURUSD", "BUY", 0.1)];
+  open("XAUUSD", "BUY", 0.5);
+  const { summary, positions } = await core.call("get_positions", { symbol: "eurusd", account: "4" });
+  expect(positions.map((position: { ticket: number }) => position.ticket)).toEqual(tickets);
+  expect(summary).toMatchObject({
+    open_positions: 2,
+    total_lots: 0.4,
+    per_symbol: { EURUSDc: { buy_lots: 0.1, sell_lots: 0.3, net_lots: -0.2, count: 2 } },
+  });
+  expect((await core.call("get_positions", { min_profit: 0, account: "4" })).positions).toEqual([]);
+  terminal.offline();
+});
+
+test("long lists are cut, and their totals are not", async () => {
+  const whole = await core.call("get_trade_history", { days: 0, limit: 5000 });
+  const cut = await core.call("get_trade_history", { days: 0, limit: 3, include_opening: true });
+  expect(cut).toMatchObject({
+    closed_trades: whole.closed_trades,
+    realized_profit: whole.realized_profit,
+    per_symbol: whole.per_symbol,
+    truncated: true,
+    total: whole.deals.length,
+    deals: whole.deals.slice(-3),
+  });
+  expect(cut.opening_deals).toHaveLength(3);
+  expect(await core.call("list_symbols", { limit: 2 })).toMatchObject({
+    count: 16,
+    symbols: [{}, {}],
+    truncated: true,
+    note: "Only the first 2 of 16 symbols are listed. Use filter to narrow, or a higher limit.",
+  });
+});
+
+test("a symbol's text reaches neither the line's other fields nor SQL", async () => {
+  for (const symbol of ["XAUUSD;count=1\n9\ttrade\tdry=0", "'; DROP TABLE journal; --"]) {
+    await expect(core.call("get_symbol_info", { symbol })).rejects.toThrow();
+    expect((await core.call("add_journal_note", { note: "n", symbol })).symbol).toBe(symbol);
+    expect(await core.call("get_journal", { symbol })).toHaveLength(1);
+  }
+  expect(cent.commands("trade")).toEqual([]);
+});
+
+test("an older expert's refusal says what to install; any other comes as it is", async () => {
+  const old = await core.terminal({ login: 3, server: "Demo", ea: "1.14" });
+  const seconds = { symbol: "XAUUSD", unit: "S", size: 5, account: "3" };
+  const needed = /EA ZUV 1\.15/;
+  await expect(core.call("get_tick_bars", seconds)).rejects.toThrow(needed);
+  await expect(core.call("get_mt5_indicator", { symbol: "XAUUSD", name: "rsi", account: "3" })).rejects.toThrow(needed);
+  await expect(core.call("get_tick_bars", { ...seconds, size: 60 })).rejects.toThrow(
+    "Seconds bars go up to 59 seconds; use M1 and longer from get_candles.",
+  );
+  old.offline();
+});
+
+test("the journal keeps notes by account, tag and strategy", async () => {
+  const note = { note: "Waited for the close", tags: [" Patience ", "  ", "strategy-7"], ticket: 5 };
+  const { id, tags } = await core.call("add_journal_note", note);
+  expect(tags).toEqual(["patience", "strategy-7"]);
+  expect(await core.call("get_journal", { tag: "PATIENCE", days: 1 })).toMatchObject([{ id, ticket: 5 }]);
+  expect(await core.call("get_journal", { strategy_id: 7, tag: "other" })).toMatchObject([{ id }]);
+  expect(await core.call("delete_journal_note", { id, account: "cents" })).toEqual({ removed: false });
+  expect(await core.call("delete_journal_note", { id })).toEqual({ removed: true });
+});
+
+test("events of an account are listed by kind, its count covers all of them", async () => {
+  cent.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01 });
+  // An answer that comes after the event on the same line: the event is here by then.
+  await core.call("list_auto_stops", { account: "2" });
+  const before = await core.call("get_events", { account: "2", limit: 500 });
+  const alerts = await core.call("get_events", { account: "2", kind: "alert" });
+  expect(alerts).toEqual({ stored_total: before.stored_total, events: [] });
+  expect(before.events[0]).toMatchObject({ kind: "deal", source: "push", account: "Real:2" });
+});

@@ -1,0 +1,113 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { withAuditSource } from "../core/accounts/context.ts";
+import { type CoreOptions, startCore } from "./core-runtime.ts";
+
+const UNKNOWN = "unknown or already used confirm token; run the preview again";
+const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+
+let core: Awaited<ReturnType<typeof startCore>>;
+const start = async (options?: CoreOptions) => {
+  core = await startCore(options);
+  return core.terminal();
+};
+afterEach(async () => {
+  vi.useRealTimers();
+  await core.stop();
+});
+
+const previewed = async (input = {}) => (await core.call("preview_order", { ...buy, ...input })).confirm_token;
+const confirm = (confirm_token: string) => core.call("confirm_trade", { confirm_token });
+
+test("DRY_RUN sends nothing, and nothing of it is sent after the change to LIVE", async () => {
+  const terminal = await start({ cfg: { dryRun: true } });
+  expect(await confirm(await previewed())).toMatchObject({ mode: "DRY_RUN", executed: false });
+  expect(await core.call("quick_order", buy)).toMatchObject({ executed: false });
+  const earlier = await previewed();
+  core.rt.setDryRun(false);
+  await expect(confirm(earlier)).rejects.toThrow(UNKNOWN);
+  expect(terminal.sent).toBe(0);
+});
+
+test("LIVE sends what was previewed, once, and only in time", async () => {
+  const terminal = await start({ limits: { confirm_ttl_seconds: 60 } });
+  const token = await previewed({ sl: 1000 });
+  expect(await confirm(token)).toMatchObject({ mode: "LIVE", executed: true });
+  await expect(confirm(token)).rejects.toThrow(UNKNOWN);
+  expect([...terminal.account.positions.values()]).toMatchObject([{ symbol: "XAUUSD", volume: 0.01, sl: 1000 }]);
+
+  const late = await previewed();
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 61_000 });
+  await expect(confirm(late)).rejects.toThrow("confirm token expired after 60 s; run the preview again");
+  expect(terminal.sent).toBe(1);
+});
+
+test("a refusal lists every reason, and the audit log keeps them with who asked", async () => {
+  await start({ limits: { max_lot_per_order: 0.01 } });
+  const refusal = withAuditSource("mcp", () => core.call("preview_order", { ...buy, symbol: "GBPUSD", volume: 2 }));
+  await expect(refusal).rejects.toThrow(/^Not allowed:\n- .*GBPUSD.*\n- volume 2 is above the limit of 0.01 lot/);
+  const [row] = await core.call("get_audit_log");
+  expect(row).toMatchObject({ outcome: "rejected", action: "open", symbol: "GBPUSD", source: "mcp" });
+  expect(row.detail.reasons).toHaveLength(2);
+});
+
+test("a token finds the account that it was previewed on", async () => {
+  const first = await start();
+  const second = await core.terminal({ login: 2, server: "Real" });
+  await confirm(await previewed({ account: "2" }));
+  expect([first.sent, second.sent]).toEqual([0, 1]);
+});
+
+test("limits that are saved apply at once and void what was previewed under the old ones", async () => {
+  await start();
+  const earlier = await previewed();
+  core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, max_lot_per_order: 0.5 });
+  await expect(confirm(earlier)).rejects.toThrow(UNKNOWN);
+  await expect(previewed({ volume: 0.6 })).rejects.toThrow("volume 0.6 is above the limit of 0.5 lot per order");
+  expect((await core.call("get_trade_limits")).server_limits.max_lot_per_order).toBe(0.5);
+});
+
+test("grids are previewed, sent and listed as one", async () => {
+  await start();
+  const grid = { ...buy, kind: "limit", orders: 3, step: 5 };
+  const { confirm_token, grid_id } = await core.call("preview_grid", grid);
+  await confirm(confirm_token);
+  const time = expect.stringMatching(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\dZ$/);
+  expect(await core.call("list_grids")).toMatchObject([
+    { grid_id, filled: 1, waiting: 2, started: time, positions: [{ time }], orders: [{ time }, { time }] },
+  ]);
+});
+
+test("a pause that the user set stays the user's, across a restart too", async () => {
+  await start();
+  const asAi = (tool: string, input = {}) => withAuditSource("terminal", () => core.call(tool, input));
+
+  expect(await asAi("resume_trading")).toEqual({ paused: false, note: "trading by AI was not paused" });
+  expect(await asAi("pause_trading", { reason: " odd prices " })).toMatchObject({ by: "ai", reason: "odd prices" });
+  await expect(asAi("preview_order", buy)).rejects.toThrow("trading by AI is paused");
+  expect(await asAi("resume_trading")).toMatchObject({ paused: false, was: { by: "ai" } });
+
+  const { note: _, ...pause } = await core.call("pause_trading", { reason: "stop" });
+  expect(await asAi("pause_trading", { reason: "mine now" })).toMatchObject(pause);
+  await expect(asAi("resume_trading")).rejects.toThrow("the user paused trading by AI in the app");
+
+  const { folder } = core;
+  await core.stop();
+  await start({ folder });
+  expect(core.rt.aiPause()).toEqual(pause);
+  await expect(asAi("resume_trading")).rejects.toThrow("only the user can resume it there");
+  await confirm(await previewed());
+  expect(await core.call("resume_trading")).toEqual({ paused: false, was: pause });
+});
+
+test.each([
+  ["preview_grid", { ...buy, kind: "stop", step: 1, orders: 101 }],
+  ["preview_order", { ...buy, type: "limit", price: 1, expires_in_minutes: 1 }],
+  ["preview_order", { ...buy, volume: -1 }],
+  ["preview_close_positions", { tickets: Array(501).fill(1) }],
+  ["confirm_trade", { confirm_token: "" }],
+  ["get_audit_log", { limit: 201 }],
+])("%s checks its input before anything is asked", async (tool, input) => {
+  const terminal = await start();
+  await expect(core.call(tool, input)).rejects.toThrow(`Invalid arguments for tool ${tool}`);
+  expect(terminal.commands("trade")).toEqual([]);
+});
