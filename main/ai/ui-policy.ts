@@ -1,0 +1,247 @@
+import type { UiControl, UiPermissionKind, UiPermissions, UiSource } from "../../shared/settings.ts";
+
+/** A session of operating the window ends this long after its last step. */
+const SESSION_MS = 30_000;
+const MINUTE_MS = 60_000;
+/** How long after a scheduled prompt the terminal's AI counts as working for it. */
+const SCHEDULED_MS = 600_000;
+
+const RANK: Record<UiControl, number> = { off: 0, view: 1, guide: 2, act: 3 };
+/** As the settings screen calls them. */
+const MODE_NAME: Record<UiControl, string> = {
+  off: "Mati",
+  view: "Lihat saja",
+  guide: "Tunjukkan",
+  act: "Kerjakan",
+};
+const MODE_LEAVES: Record<UiControl, string> = {
+  off: "Nothing about the app window is available to you.",
+  view: "You may read the screen and describe it, not point or act.",
+  guide: "You may read the screen and point at controls (highlight_ui, open_screen), not change anything.",
+  act: "",
+};
+const SOURCE_NAME: Record<UiSource, string> = {
+  terminal: "the AI in the Terminal",
+  chat: "AI Chat",
+  mcp: "outside apps (Claude Desktop, Claude Code)",
+};
+const KIND_WORDS: Record<UiPermissionKind, string> = {
+  look: "change how the app looks or sounds",
+  chart: "change the chart",
+  drawing: "delete the user's chart drawings",
+  watchlist: "change watchlists",
+  alert: "create or change alerts",
+  journal: "write or delete journal notes",
+  export: "export files",
+  language: "change the language",
+  scheduled: "operate the app from a scheduled task",
+  order: "use the order buttons",
+  position: "close positions or change their SL/TP by clicking",
+  risk: "change the risk limits",
+  terminalInput: "type into the Terminal or start an AI in it",
+};
+
+type Need = Exclude<UiControl, "off">;
+
+function table<Value extends string>(lists: Partial<Record<Value, readonly string[]>>): ReadonlyMap<string, Value> {
+  const rows = Object.entries(lists) as [Value, readonly string[]][];
+  return new Map(rows.flatMap(([value, names]) => names.map((name) => [name, value] as const)));
+}
+
+/** The least mode that each operation of the window takes. One that is missing here is open to every caller. */
+const NEEDS = table<Need>({
+  view: [
+    "ui_state",
+    "screenshot",
+    "ui_tree",
+    "ui_find",
+    "ui_wait",
+    "indicators",
+    "layout_get",
+    "style_get",
+    "workspaces",
+  ],
+  guide: ["ui_highlight", "ui_scroll", "open_screen", "export_pdf"],
+  act: [
+    "ui_click",
+    "ui_set",
+    "ui_select",
+    "ui_key",
+    "settings_set",
+    "indicator_add",
+    "indicator_update",
+    "indicator_remove",
+    "layout_set",
+    "style_set",
+    "workspace_save",
+    "workspace_open",
+  ],
+});
+
+/** For clicks and keys the window itself knows the kind, by the control. */
+const BY_CONTROL: ReadonlySet<string> = new Set(["ui_click", "ui_set", "ui_select", "ui_key"]);
+
+/** The tools that write the user's own data, and the permission that each takes. */
+export const TOOL_KIND = table<UiPermissionKind>({
+  watchlist: ["save_watchlist", "delete_watchlist", "rename_watchlist"],
+  alert: ["set_alert", "update_alert", "delete_alert"],
+  journal: ["add_journal_note", "delete_journal_note"],
+  drawing: ["delete_chart_drawing", "delete_chart_drawings", "update_chart_analysis"],
+  export: [
+    "export_data",
+    "export_report",
+    "render_breakdown_report",
+    "render_daily_report",
+    "render_grid_report",
+    "render_monthly_statement",
+    "render_performance_report",
+    "render_risk_report",
+    "render_weekly_review",
+  ],
+});
+
+export interface PolicyHooks {
+  /** The PIN lock holds the window. */
+  locked: () => boolean;
+  mode: (source: UiSource) => UiControl;
+  /** The AI pause holds. */
+  paused: () => boolean;
+  perms: () => UiPermissions;
+  /** When the terminal's AI was last given a scheduled prompt; 0 for never. */
+  scheduledAt: () => number;
+  now: () => number;
+}
+
+export interface Verdict {
+  /** The user must allow this kind first. */
+  ask?: UiPermissionKind;
+  /** The first change of a new session. */
+  fresh?: true;
+}
+
+/** The words of a refusal by a limit of steps, by which the window offers to go on. */
+export const CONTROL_STOPPED = "control stopped";
+
+/**
+ * Decides what the AI callers whom the user sets limits for may do in the window and with the user's data. Refusals are
+ * exceptions, in words that tell the AI what to do instead.
+ */
+export class UiPolicy {
+  readonly #hooks: PolicyHooks;
+  #session: { source: UiSource; at: number; steps: number } | undefined;
+  /** The changes of the last minute, of all callers together. */
+  #steps: number[] = [];
+  /** The scheduled prompt whose work the user allowed. */
+  #allowedRun = 0;
+
+  constructor(hooks: PolicyHooks) {
+    this.#hooks = hooks;
+  }
+
+  /** None for the user, the program itself, the AI team and the watches: nothing here holds those back. */
+  sourceOf(source: string | undefined): UiSource | undefined {
+    return source === "terminal" || source === "chat" || source === "mcp" ? source : undefined;
+  }
+
+  /** Asked before an operation of the window. A step counts from here on, whatever becomes of it. */
+  check(op: string, caller: string | undefined, request: { patch?: unknown } = {}): Verdict {
+    const source = this.sourceOf(caller);
+    const need = NEEDS.get(op);
+    if (!source || !need) return {};
+    if (this.#hooks.locked()) {
+      throw new Error(
+        "ZUV is locked with a PIN: the app window cannot be read or operated by an AI until the user unlocks it. Orders, the EA, Pantau and alerts keep running; use the tools made for a job (get_positions, preview_order, …) or ask the user to unlock ZUV.",
+      );
+    }
+    this.#checkMode(source, need);
+    if (need === "view") return {};
+    if (need === "act" && this.#hooks.paused()) {
+      throw new Error(
+        "trading and app control by AI are paused (the emergency switch in Settings > AI). You may still read the screen and point; only the user lifts the pause.",
+      );
+    }
+
+    const now = this.#hooks.now();
+    const live = this.#session && now - this.#session.at < SESSION_MS ? this.#session : undefined;
+    if (live && live.source !== source) {
+      throw new Error(
+        `another AI (${SOURCE_NAME[live.source]}) is operating the app right now; try again when it has finished`,
+      );
+    }
+    const steps = live?.steps ?? 0;
+    if (need === "guide") {
+      this.#session = { source, at: now, steps };
+      return {};
+    }
+
+    const perms = this.#hooks.perms();
+    this.#steps = this.#steps.filter((at) => now - at < MINUTE_MS);
+    if (perms.stepsPerMinute > 0 && this.#steps.length >= perms.stepsPerMinute) {
+      this.end();
+      throw new Error(
+        `${perms.stepsPerMinute} actions in the last minute (the user's limit in Settings > AI): ${CONTROL_STOPPED}. The user can press "Lanjutkan" in the app's bar, or wait a minute; otherwise tell them what is left to do.`,
+      );
+    }
+    const scheduled = this.scheduledNow(source, now) && this.#hooks.scheduledAt() !== this.#allowedRun;
+    // One question a step: the one about the run comes first.
+    const run = scheduled ? this.#permission("scheduled", perms) : {};
+    const verdict: Verdict = { ...this.#permission(kindOf(op, request.patch), perms), ...run };
+    if (perms.stepsPerSession > 0 && steps >= perms.stepsPerSession) {
+      throw new Error(
+        `${perms.stepsPerSession} actions in this session (the user's limit in Settings > AI): ${CONTROL_STOPPED}. The user can press "Lanjutkan" in the app's bar; otherwise tell them what is left to do.`,
+      );
+    }
+    this.#steps.push(now);
+    this.#session = { source, at: now, steps: steps + 1 };
+    return steps === 0 ? { ...verdict, fresh: true } : verdict;
+  }
+
+  /** Asked before a tool call. Data tools work in every mode, and also while the window is locked. */
+  tool(name: string, caller: string | undefined): Pick<Verdict, "ask"> {
+    return this.sourceOf(caller) ? this.#permission(TOOL_KIND.get(name), this.#hooks.perms()) : {};
+  }
+
+  never(kind: UiPermissionKind): string {
+    return `the user does not let AI ${KIND_WORDS[kind]} (Settings > AI > Kendali aplikasi oleh AI). Tell them how to do it themselves.`;
+  }
+
+  /** The user let the present scheduled run operate the window. */
+  scheduledAllowed(): void {
+    this.#allowedRun = this.#hooks.scheduledAt();
+  }
+
+  scheduledNow(source: UiSource, now: number): boolean {
+    const at = this.#hooks.scheduledAt();
+    return source === "terminal" && at > 0 && now - at < SCHEDULED_MS;
+  }
+
+  /** The user lets the AI go on after a limit. The session stays the same one, so its undo reaches as far back. */
+  resume(): void {
+    this.#steps = [];
+    if (this.#session) this.#session.steps = 1;
+  }
+
+  end(): void {
+    this.#session = undefined;
+  }
+
+  #checkMode(source: UiSource, need: Need): void {
+    const mode = this.#hooks.mode(source);
+    if (RANK[mode] >= RANK[need]) return;
+    throw new Error(
+      `app control by AI is set to "${MODE_NAME[mode]}" for ${SOURCE_NAME[source]} (Settings > AI > Kendali aplikasi oleh AI); this needs "${MODE_NAME[need]}". ${MODE_LEAVES[mode]} Tell the user what to do themselves, or that they can change the setting.`,
+    );
+  }
+
+  #permission(kind: UiPermissionKind | undefined, perms: UiPermissions): Pick<Verdict, "ask"> {
+    if (!kind || perms[kind] === "auto") return {};
+    if (perms[kind] === "never") throw new Error(this.never(kind));
+    return { ask: kind };
+  }
+}
+
+function kindOf(op: string, patch: unknown): UiPermissionKind | undefined {
+  if (BY_CONTROL.has(op)) return undefined;
+  if (op !== "settings_set") return "chart";
+  return (patch as { language?: unknown } | undefined)?.language ? "language" : "look";
+}
