@@ -28,9 +28,11 @@ const browser = await chromium.launch({ executablePath: needBrowser(), args: ["-
 try {
   const [width, height] = size.split("x").map(Number);
   const page = await browser.newPage({ viewport: { width, height }, colorScheme: dark ? "dark" : "light" });
-  page.on("console", (message) => message.type() === "error" && console.error(message.text()));
+  page.on("console", (message) => message.type() === "error" && console.error(message.text(), message.location().url));
   page.on("pageerror", (error) => console.error(error.stack));
-  await page.goto(`${server.url}?scenario=${scenario}&lang=${lang}#/${route}`, { waitUntil: "networkidle" });
+  await page.goto(`${server.url}?scenario=${scenario}&lang=${lang}#/${route}`);
+  await page.waitForSelector("#content > *");
+  await page.waitForLoadState("networkidle");
   const named = (name) =>
     page
       .getByRole("button", { name })

@@ -3,8 +3,8 @@ import "./segmented-choice.css";
 
 interface SegmentedChoiceProps<Value extends string | number> {
   value: Value;
-  options: readonly { value: Value; label: ReactNode }[];
-  onChange(value: Value): void;
+  options: readonly { value: NoInfer<Value>; label: ReactNode }[];
+  onChange(value: NoInfer<Value>): void;
   /** Read out as the group's name. */
   label: string;
 }
