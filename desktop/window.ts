@@ -185,19 +185,15 @@ export class Window extends EventEmitter<WindowEvents> {
     await browser?.end();
   }
 
+  /** Brings the window before those of other programs, out of the task bar as large as it was. */
   async show(): Promise<void> {
-    if (this.#minimized) await this.setState("normal");
-    await this.focus();
+    await this.page.send("Page.bringToFront");
+    this.#noteMinimized(false);
   }
 
   /** The nearest to hiding that a browser window has: it is minimised, and its page works on. */
   hide(): Promise<void> {
     return this.setState("minimized");
-  }
-
-  /** Brings the window before those of other programs, out of the task bar too. */
-  async focus(): Promise<void> {
-    await this.page.send("Page.bringToFront");
   }
 
   async state(): Promise<WindowState> {
@@ -207,8 +203,9 @@ export class Window extends EventEmitter<WindowEvents> {
   async setState(state: WindowState): Promise<void> {
     const present = await this.state();
     if (present === state) return;
-    // The browser refuses to go from one special state straight to another.
-    if (present !== "normal") await this.#setBounds({ windowState: "normal" });
+    // The browser refuses to go from one special state straight to another, but for this one way.
+    const straight = present === "normal" || (present === "maximized" && state === "minimized");
+    if (!straight) await this.#setBounds({ windowState: "normal" });
     if (state !== "normal") await this.#setBounds({ windowState: state });
     this.#noteMinimized(state === "minimized");
   }
@@ -317,6 +314,7 @@ export class Window extends EventEmitter<WindowEvents> {
     // The browser asks before closing only where the user has touched the page, and this counts as a touch.
     this.run("0").catch(() => {});
     this.#showColours().catch(() => {});
+    this.#keepMinimum();
     this.emit("loaded");
   }
 
