@@ -1,0 +1,131 @@
+import type { Socket } from "node:net";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
+import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
+import { type CallSource, withAuditSource } from "../../core/accounts/context.ts";
+import { errorResult, type ToolResult } from "../../core/tools/result.ts";
+import { SENDING_TOOLS } from "../../core/tools/trade.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { TradePreview } from "../../shared/orders.ts";
+import { type ToolCall, type ToolRegistry, wrapTools } from "./wrap-tools.ts";
+
+/** What a seat token stands for: the work of one desk on one account. */
+export interface SeatGrant {
+  /** A role of the AI team, or "watch". */
+  role: string;
+  caseId: number;
+  account: string;
+  /** In place of "team:{role}:{caseId}". */
+  source?: CallSource;
+}
+
+export interface Seat {
+  role: string;
+  account: string;
+  /** Asked at each call: the turn may have ended. */
+  holds: () => boolean;
+}
+
+/** A call that has ended or was refused. */
+export interface CallReport {
+  source: CallSource;
+  tool: string;
+  args: Record<string, unknown>;
+  ok: boolean;
+  /** The answer's JSON, or the error. */
+  text: string;
+}
+
+export interface SessionHooks {
+  registerTools: (server: ToolRegistry) => void;
+  /** Told to every client but the desks' sessions. */
+  instructions?: string;
+  /** Offers a client's preview to the user, who may send it. */
+  onPreview?: (tool: string, preview: TradePreview) => void;
+  /** Whether the AI in the terminal sends its orders itself. */
+  terminalMayConfirm?: () => boolean;
+  /** The tools of a role's seat. */
+  seatTools?: (role: string) => readonly string[] | undefined;
+  onCall?: (report: CallReport) => void;
+  log: (...words: unknown[]) => void;
+}
+
+const SLIP_WAITS =
+  "Orders prepared from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. The slip for this preview is already open there: tell the user it is waiting.";
+const TURN_OVER = "This session's turn is over: the case has moved on. Stop here.";
+
+function textOf({ content }: ToolResult): string {
+  const part = content.find(({ type }) => type === "text");
+  return part?.type === "text" ? part.text : "";
+}
+
+/** Serves the tools to one client, in its own name, until its connection ends. */
+export async function serveClient(
+  socket: Socket,
+  { source, seat }: { source: CallSource; seat?: Seat },
+  hooks: SessionHooks,
+): Promise<void> {
+  const running = new Set<Promise<unknown>>();
+  const seatTools = seat && new Set(hooks.seatTools?.(seat.role));
+
+  /** Whoever listens can't disturb the client's call. */
+  function tell(listener: () => void): void {
+    try {
+      listener();
+    } catch (error) {
+      hooks.log("mcp host:", error);
+    }
+  }
+
+  function offer(tool: string, text: string): void {
+    const preview = JSON.parse(text) as TradePreview;
+    if (typeof preview?.confirm_token === "string") hooks.onPreview?.(tool, preview);
+  }
+
+  async function call(tool: string, handler: ToolCall, ...[input, extra]: Parameters<ToolCall>): Promise<ToolResult> {
+    if (seat && !seat.holds()) return errorResult(TURN_OVER);
+    const args = seat ? { ...input, account: seat.account } : input;
+    const alone = seat !== undefined || (source === "terminal" && (hooks.terminalMayConfirm?.() ?? false));
+    if (source === "terminal" && !alone && SENDING_TOOLS.includes(tool)) {
+      const text = t("Order disiapkan; pengiriman menunggu klik Anda di slip (setelan Order dari AI di Terminal).");
+      tell(() => hooks.onCall?.({ source, tool, args, ok: false, text }));
+      return errorResult(SLIP_WAITS);
+    }
+    const result = await withAuditSource(source, () => handler(args, extra));
+    const text = textOf(result);
+    tell(() => hooks.onCall?.({ source, tool, args, ok: !result.isError, text }));
+    if (!alone && !result.isError && tool.startsWith("preview_")) tell(() => offer(tool, text));
+    return result;
+  }
+
+  const server = new McpServer(
+    { name: "rizod-ivava", version: "0.7.0" },
+    { instructions: seat ? undefined : hooks.instructions },
+  );
+  hooks.registerTools(
+    wrapTools(server, (tool, handler) => {
+      if (seatTools && !seatTools.has(tool)) return undefined;
+      return (input, extra) => {
+        const answer = call(tool, handler, input, extra);
+        running.add(answer);
+        const ended = () => running.delete(answer);
+        answer.then(ended, ended);
+        return answer;
+      };
+    }),
+  );
+
+  socket.once("close", () => void server.close().catch(() => {}));
+  // The library also closes by itself, on a message beyond all bounds.
+  server.server.onclose = () => socket.destroy();
+  // A client that has no more to ask still gets its answers.
+  socket.once("end", async () => {
+    do {
+      await nextTurn();
+      await Promise.allSettled(running);
+    } while (running.size > 0);
+    await nextTurn();
+    socket.end();
+  });
+  await server.connect(new StdioServerTransport(socket, socket));
+}

@@ -1,0 +1,83 @@
+import { once } from "node:events";
+import { readFileSync, realpathSync } from "node:fs";
+import { connect } from "node:net";
+import { join } from "node:path";
+import { userDataFolder } from "../desktop/application.ts";
+import { endpointFor, firstLine, HELLO, KEY_FILE, NOTES, SEAT_TOKEN } from "./endpoint.ts";
+
+// What an AI client starts as its MCP server. It joins the client to the running program and then only copies bytes;
+// without the program it tells the AI so. It has no translator: its few words are Indonesian.
+
+const HANDSHAKE_MS = 4000;
+const NOTE_MS = 2000;
+const SOURCE = /^[a-z]{1,16}$/;
+
+/** Fails when the program never ran with this data folder. */
+function door(): { endpoint: string; key: string } {
+  const userData = realpathSync(userDataFolder("Zuvara"));
+  const key = readFileSync(join(userData, KEY_FILE), "utf8").trim();
+  return { endpoint: process.env.ZUV_MCP_ENDPOINT || endpointFor(userData), key };
+}
+
+/** Whom this process speaks for: a desk's seat before a kind of client. */
+function caller(): string {
+  const { ZUV_MCP_TOKEN: token = "", ZUV_MCP_SOURCE: source = "" } = process.env;
+  if (SEAT_TOKEN.test(token)) return ` ${token}`;
+  return SOURCE.test(source) ? ` ${source}` : "";
+}
+
+/** Joins the client to the program, or answers why it can't. */
+async function joinClient(): Promise<string | undefined> {
+  let endpoint: string;
+  let key: string;
+  try {
+    ({ endpoint, key } = door());
+  } catch {
+    return "Aplikasi Zuvara belum pernah dibuka di komputer ini.";
+  }
+  const socket = connect(endpoint);
+  try {
+    await once(socket, "connect");
+  } catch {
+    return "Aplikasi Zuvara tidak sedang terbuka.";
+  }
+  // An error also closes the connection, and is judged there.
+  socket.on("error", () => {});
+  socket.write(`${HELLO} ${key}${caller()}\n`);
+  if ((await firstLine(socket, HANDSHAKE_MS)) !== "OK") {
+    socket.destroy();
+    return "Aplikasi menolak sambungan (kunci tidak cocok). Buka ulang aplikasi.";
+  }
+  // The client may keep our input open for good, so the end doesn't wait for it, only for what is still to be read.
+  socket.once("close", (failed) => process.stdout.write("", () => process.exit(failed ? 1 : 0)));
+  process.stdout.on("error", () => process.exit(0));
+  process.stdin.pipe(socket);
+  socket.pipe(process.stdout);
+  return undefined;
+}
+
+/** Tells the program how an AI's turn goes. The hook that runs this must never be held up or fail. */
+function tell(note: string | undefined): void {
+  const leave = () => process.exit(0);
+  if (!NOTES.some((known) => known === note)) leave();
+  setTimeout(leave, NOTE_MS);
+  try {
+    const { endpoint, key } = door();
+    const socket = connect(endpoint, () => socket.write(`${HELLO} ${key} note:${note}\n`));
+    socket.once("data", leave).once("close", leave).once("error", leave);
+  } catch {
+    leave();
+  }
+}
+
+const noteAt = process.argv.indexOf("--note");
+if (noteAt >= 0) {
+  tell(process.argv[noteAt + 1]);
+} else {
+  const reason = await joinClient();
+  if (reason) {
+    process.stderr.write(`[zuvara-mcp] ${reason}\n`);
+    const { serveReason } = await import("./no-program.ts");
+    await serveReason(reason);
+  }
+}
