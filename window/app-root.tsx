@@ -10,6 +10,7 @@ import {
   type OrderDraft,
 } from "./app-context.ts";
 import { ErrorBoundary } from "./error-boundary.tsx";
+import { MainRail, RightRail } from "./frame/rails.tsx";
 import { keepSame } from "./keep-same.ts";
 import { belongsToAccount, routeFromHash } from "./routes.ts";
 import { Screen } from "./screen.tsx";
@@ -126,6 +127,7 @@ export function AppRoot() {
     <AppContext value={app}>
       <AccountSummaryContext value={summary}>
         <div className={chatOpen ? "shell shell-chat" : "shell"}>
+          <MainRail route={route} />
           <div className="shell-main">
             <div className="shell-row">
               <main
@@ -138,6 +140,7 @@ export function AppRoot() {
                   <Screen key={belongsToAccount(route) ? (active?.key ?? "-") : route} route={route} />
                 </ErrorBoundary>
               </main>
+              {route !== "pasar" && <RightRail route={route} />}
             </div>
           </div>
         </div>

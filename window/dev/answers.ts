@@ -1,5 +1,15 @@
-import { SCREENS } from "../routes.ts";
-import { type Answers, installApi } from "./fake-api.ts";
+import { SCREENS, type ScreenRoute } from "../routes.ts";
+import { type Answers, installApi, scene } from "./fake-api.ts";
 
 installApi(Object.values(import.meta.glob<Answers>("./answers/*.ts", { eager: true })));
-Object.assign(SCREENS, { widgets: async () => (await import("./widgets.tsx")).WidgetsScreen });
+
+const widgets = async () => (await import("./widgets.tsx")).WidgetsScreen;
+Object.assign(SCREENS, { widgets });
+
+// "menu": every entry, also of screens that aren't written yet.
+if (scene("menu")) {
+  const routes: ScreenRoute[] = ["ringkasan", "pasar", "kalender", "analisa", "order", "alert", "otomasi", "tim"];
+  for (const route of [...routes, "jurnal", "report", "analytic", "bantuan", "pengaturan"] as ScreenRoute[]) {
+    SCREENS[route] ??= widgets;
+  }
+}

@@ -2,7 +2,7 @@ import type { AccountView, AppStatus } from "../../../shared/status.ts";
 import { push, scene } from "../fake-api.ts";
 
 /*
- * Scenes: "ten" accounts · "none" no account yet · "offline" the active account's terminal is away · "silent" it doesn't
+ * Scenes: "menu" every entry of the menu · "ten" accounts · "none" no account yet · "offline" the active account's terminal is away · "silent" it doesn't
  * answer · "nobroker" it lost its broker · "stopped" the bridge itself · "dry" only checks orders · "full" every account
  * slot is taken · "first" first start · "locked" · "pin" a PIN is set · "usc" an account in cents · "update" · "alerts"
  */

@@ -1,0 +1,70 @@
+/* Drawn as lines on a grid of 24 units. */
+const circle = (x: number, y: number, r: number) =>
+  `M${x - r} ${y}a${r} ${r} 0 1 0 ${2 * r} 0a${r} ${r} 0 1 0 ${-2 * r} 0`;
+const box = (x: number, y: number, width: number, height: number, r = 1.5) => {
+  const corner = (dx: number, dy: number) => `a${r} ${r} 0 0 1 ${dx * r} ${dy * r}`;
+  const [w, h] = [width - 2 * r, height - 2 * r];
+  return `M${x + r} ${y}h${w}${corner(1, 1)}v${h}${corner(-1, 1)}h${-w}${corner(-1, -1)}v${-h}${corner(1, -1)}z`;
+};
+const dot = (x: number, y: number) => `M${x} ${y}h.01`;
+
+const QUESTION = `${circle(12, 12, 8.5)}M9.7 9.7a2.4 2.4 0 0 1 4.7.6c0 1.6-2.4 1.8-2.4 3.4${dot(12, 16.7)}`;
+const PAGE = "M13.5 3.5h-6a2 2 0 0 0-2 2v13a2 2 0 0 0 2 2h9a2 2 0 0 0 2-2V8.5zM13.5 3.5v5h5";
+const APP_WINDOW = box(3.5, 4.5, 17, 15, 2);
+
+export const ICONS = {
+  ringkasan: box(4, 4, 6.5, 9) + box(4, 16, 6.5, 4) + box(13.5, 4, 6.5, 4) + box(13.5, 11, 6.5, 9),
+  pasar: `M8 4v4M8 16v4M16 3v3.5M16 13.5V19${box(5.5, 8, 5, 8, 1)}${box(13.5, 6.5, 5, 7, 1)}`,
+  kalender: `${box(4, 5.5, 16, 14.5, 2)}M4 10h16M8 3.5v4M16 3.5v4${dot(8, 13.3)}${dot(12, 13.3)}${dot(16, 13.3)}${dot(8, 16.6)}${dot(12, 16.6)}`,
+  order:
+    "M4 8.5A1.5 1.5 0 0 1 5.5 7h13A1.5 1.5 0 0 1 20 8.5v1.7a1.8 1.8 0 0 0 0 3.6v1.7a1.5 1.5 0 0 1-1.5 1.5h-13A1.5 1.5 0 0 1 4 15.5v-1.7a1.8 1.8 0 0 0 0-3.6zM12 9.8v4.4M9.8 12h4.4",
+  alert: "M6.5 10.5a5.5 5.5 0 0 1 11 0c0 4.4 2 6 2 6h-15s2-1.6 2-6M10.2 19.5a2.1 2.1 0 0 0 3.6 0",
+  otomasi: "M4 5v4.5h4.5M20 19v-4.5h-4.5M18.6 9.5A7 7 0 0 0 6.6 7L4 9.5M20 14.5L17.4 17a7 7 0 0 1-12-2.5",
+  jurnal: `${box(6.5, 3.5, 13, 17, 2)}M4.5 8h4M4.5 12h4M4.5 16h4M12 8h4M12 11.5h4`,
+  report: `${PAGE}M9 13h6M9 16.5h6`,
+  analisa:
+    "M5.5 4.5h13a2 2 0 0 1 2 2V15a2 2 0 0 1-2 2H11l-4.5 3.5V17h-1a2 2 0 0 1-2-2V6.5a2 2 0 0 1 2-2zM7.5 13l3-3 2.5 2 3.5-4",
+  analytic: `M4 20h16${box(5, 12, 3, 5, 0.8)}${box(10.5, 5, 3, 12, 0.8)}${box(16, 8.5, 3, 8.5, 0.8)}`,
+  bantuan: QUESTION,
+  pengaturan: `M4 7h8M16 7h4M4 12h3M11 12h9M4 17h9M17 17h3${circle(14, 7, 2)}${circle(9, 12, 2)}${circle(15, 17, 2)}`,
+  toolbox: `${box(3.5, 5, 17, 14, 2)}M3.5 9.8h17M3.5 14.4h17M9.5 9.8V19`,
+  terminal: `${APP_WINDOW}M7.5 9.5l3 2.7-3 2.7M12.5 15.2h4`,
+  sun: `${circle(12, 12, 4)}M12 3v1.6M12 19.4V21M3 12h1.6M19.4 12H21M5.6 5.6l1.2 1.2M17.2 17.2l1.2 1.2M5.6 18.4l1.2-1.2M17.2 6.8l1.2-1.2`,
+  moon: "M19.5 14.2A8 8 0 1 1 9.8 4.5a6.5 6.5 0 0 0 9.7 9.7z",
+  tim: `${circle(12, 9, 2.8)}M6.8 19a5.2 5.2 0 0 1 10.4 0${circle(5, 10.8, 1.7)}${circle(19, 10.8, 1.7)}M2.5 17.5a2.9 2.9 0 0 1 2.6-2.8M21.5 17.5a2.9 2.9 0 0 0-2.6-2.8`,
+  "r-analyst": `M4 4v16h16M7.5 15.5l3.5-4.3 3 2.5 3-4.4${circle(18, 7.8, 1.5)}`,
+  "r-challenger": QUESTION,
+  "r-risk": "M12 3.5l7 2.6v5.2c0 4.6-3 7.7-7 9.2-4-1.5-7-4.6-7-9.2V6.1zM9 11.8l2.2 2.2 4-4.2",
+  "r-executor": "M13 3.5L5.5 13.5H11l-1 7 8-10.5h-5.6z",
+  "r-guard": `M3 12s3.3-6 9-6 9 6 9 6-3.3 6-9 6-9-6-9-6z${circle(12, 12, 2.6)}`,
+  "r-reviewer": `${PAGE}M9 12.6l1.8 1.8 3.4-3.6M9 17.4h6`,
+  "r-app": `${APP_WINDOW}M3.5 9.2h17${dot(6.5, 6.9)}${dot(9, 6.9)}`,
+  "t-ok": "M5 12.5l4.5 4.5L19 7.5",
+  "t-no": "M6.5 6.5l11 11M17.5 6.5l-11 11",
+  "t-wait": circle(12, 12, 4),
+  "t-lock": `${box(5.5, 11, 13, 9, 2)}M8.5 11V8a3.5 3.5 0 0 1 7 0v3`,
+  "t-warn": `M12 4.5l8.5 15h-17zM12 10v4.2${dot(12, 16.9)}`,
+  plug: "M9 3.5V8M15 3.5V8M6.5 8h11v3.5a5.5 5.5 0 0 1-11 0zM12 17v3.5",
+} as const;
+
+export type IconName = keyof typeof ICONS;
+
+/** Says nothing to a screen reader: what it stands for is named by its control. */
+export function Icon({ name, size = 22 }: { name: IconName; size?: number }) {
+  return (
+    <svg
+      className="icon"
+      width={size}
+      height={size}
+      viewBox="0 0 24 24"
+      fill="none"
+      stroke="currentColor"
+      strokeWidth={1.75}
+      strokeLinecap="round"
+      strokeLinejoin="round"
+      aria-hidden="true"
+    >
+      <path d={ICONS[name]} />
+    </svg>
+  );
+}

@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import { type CalendarEvent, highImpactSoon, relativeMinutesText } from "./news.ts";
+
+test("minutes to or from a release, in words", () => {
+  expect([0, 45, 60, 135, -5, -180].map(relativeMinutesText)).toEqual([
+    "0 menit lagi",
+    "45 menit lagi",
+    "1 jam lagi",
+    "2 jam 15 menit lagi",
+    "5 menit lalu",
+    "3 jam lalu",
+  ]);
+});
+
+test("news matters from an hour before now to three hours ahead, and only of high importance", () => {
+  const at = (minutes: number, importance: CalendarEvent["importance"] = "high") =>
+    ({ id: minutes, importance, minutes_from_now: minutes }) as CalendarEvent;
+  const events = [at(-61), at(-60), at(10, "moderate"), at(180), at(181)];
+  expect(highImpactSoon(events).map(({ id }) => id)).toEqual([-60, 180]);
+  expect(highImpactSoon(undefined)).toEqual([]);
+});

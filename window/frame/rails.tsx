@@ -1,0 +1,204 @@
+import { type ReactNode, useEffect, useState } from "react";
+import { t, tText } from "../../shared/i18n/t.ts";
+import { windowApi } from "../api.ts";
+import { useApp } from "../app-context.ts";
+import { hasScreen, type ScreenRoute } from "../routes.ts";
+import { BrandMark } from "./brand-mark.tsx";
+import { eaChip } from "./ea-chip.ts";
+import { Icon } from "./icons.tsx";
+import { leftRailGroups, RIGHT_RAIL_LINKS } from "./menu.ts";
+import { highImpactSoon, useNewsCalendar } from "./news.ts";
+import { railEndOf, railOf, terminalBoxStore, toolboxBoxStore } from "./panel-box.ts";
+import { RailButton, RailLink, RailTip } from "./rail-button.tsx";
+import { ToolboxRailButton } from "./toolbox.tsx";
+import { useDarkScheme, useTeamCasesText, useUnseenAlerts, useUpdateState } from "./use-main-data.ts";
+import "./rails.css";
+
+/** Shows the market screen with its AI terminal open. */
+export function openTerminalOnMarket(): void {
+  try {
+    localStorage.setItem("zuv.term.open", "1");
+  } catch {
+    // The market screen then opens without it.
+  }
+  toolboxBoxStore.set({ shown: false });
+  location.hash = "/pasar";
+}
+
+type Rail = "left" | "right";
+
+function MenuLink(props: { side: Rail; route: ScreenRoute; label: string; current: boolean; badge?: string }) {
+  const { side, route, label, current, badge } = props;
+  return (
+    <RailLink
+      side={side}
+      route={route}
+      current={current}
+      badge={badge !== undefined}
+      label={badge ? `${label}, ${badge}` : label}
+      title={label}
+      detail={badge}
+    >
+      <Icon name={route as Exclude<ScreenRoute, "semua-akun">} />
+    </RailLink>
+  );
+}
+
+function TerminalButton({ side, open, onPasar }: { side: Rail; open: boolean; onPasar: boolean }) {
+  return (
+    <RailButton
+      side={side}
+      pressed={open}
+      label={open ? t("Tutup terminal (Ctrl+`)") : t("Buka terminal AI (Ctrl+`)")}
+      title={t("Terminal AI")}
+      detail={open ? t("Tutup (Ctrl+`)") : t("Claude, Codex, Gemini, atau Qwen di layar Pasar (Ctrl+`)")}
+      onClick={() => (onPasar ? dispatchEvent(new CustomEvent("zuv:term-toggle")) : openTerminalOnMarket())}
+    >
+      <Icon name="terminal" />
+    </RailButton>
+  );
+}
+
+/** The buttons of the panels whose place is at this end of this rail. */
+function PanelButtons({ side, end, onPasar }: { side: Rail; end: "top" | "bottom"; onPasar: boolean }) {
+  const toolbox = toolboxBoxStore.use();
+  const terminal = terminalBoxStore.use();
+  const [terminalOpen, setTerminalOpen] = useState(false);
+  useEffect(() => {
+    const follow = (event: Event) => setTerminalOpen((event as CustomEvent).detail === true);
+    addEventListener("zuv:term-state", follow);
+    return () => removeEventListener("zuv:term-state", follow);
+  }, []);
+  const here = ({ pos }: typeof toolbox) => railOf(pos) === side && railEndOf(pos) === end;
+  if (!hasScreen("pasar") || !(here(toolbox) || here(terminal))) return null;
+  return (
+    <div className="rail-group">
+      {here(toolbox) && <ToolboxRailButton side={side} onPasar={onPasar} />}
+      {here(terminal) && <TerminalButton side={side} open={terminalOpen && onPasar} onPasar={onPasar} />}
+    </div>
+  );
+}
+
+function ThemeToggle() {
+  const dark = useDarkScheme();
+  return (
+    <RailButton
+      side="left"
+      label={dark ? t("Ganti ke tema terang") : t("Ganti ke tema gelap")}
+      title={dark ? t("Tema terang") : t("Tema gelap")}
+      onClick={() => void windowApi.saveSettings({ theme: dark ? "light" : "dark" })}
+    >
+      <Icon name={dark ? "sun" : "moon"} />
+    </RailButton>
+  );
+}
+
+function EaStatus() {
+  const { status, accounts } = useApp();
+  const { text, state, lines } = eaChip(status);
+  const detail: ReactNode[] = lines.flatMap((line, i) => (i === 0 ? [line] : [<br key={line} />, line]));
+  return (
+    <RailTip side="left" title={text} detail={detail.length > 0 && detail}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: its tooltip tells more, also to the keyboard */}
+      <div className="rail-item rail-ea" role="status" aria-label={text} tabIndex={0} data-state={state}>
+        <Icon name="plug" size={18} />
+        <span>{accounts.length > 1 && accounts.filter((account) => account.online).length}</span>
+      </div>
+    </RailTip>
+  );
+}
+
+/** What a screen has to say before it is opened. */
+function useBadges(route: ScreenRoute): Partial<Record<ScreenRoute, string>> {
+  const update = useUpdateState();
+  const unseen = useUnseenAlerts();
+  const calendar = useNewsCalendar("XAUUSD");
+  const fired = unseen?.length ?? 0;
+
+  useEffect(() => {
+    if (route === "alert" && fired > 0) void windowApi.alertsSeen();
+  }, [route, fired]);
+
+  const soon = highImpactSoon(calendar.data?.events).length;
+  const text = unseen?.at(-1)?.text ?? "";
+  return {
+    ...(fired > 0 && {
+      alert:
+        fired === 1 ? t("Terpicu: {text}", { text }) : t("{n} alert terpicu, terakhir: {text}", { n: fired, text }),
+    }),
+    ...(soon > 0 && { kalender: t("{n} berita berdampak besar dalam 3 jam", { n: soon }) }),
+    ...(update?.state === "available" && { pengaturan: t("Versi {v} tersedia", { v: update.latest ?? "" }) }),
+  };
+}
+
+/** The menu, and what concerns the whole program. */
+export function MainRail({ route }: { route: ScreenRoute }) {
+  const { status } = useApp();
+  const badges = useBadges(route);
+  const version = status?.app.version ?? "";
+  const onPasar = route === "pasar";
+  const link = (to: ScreenRoute, label: string) => (
+    <MenuLink key={to} side="left" route={to} label={label} current={route === to} badge={badges[to]} />
+  );
+  return (
+    <nav className="rail" aria-label={t("Menu utama")}>
+      <RailTip side="left" title="Zuvara" detail={version && `Build v${version}`}>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: its tooltip tells the version, also to the keyboard */}
+        <div className="rail-brand" role="img" aria-label={`Zuvara, Build v${version}`} tabIndex={0}>
+          <BrandMark size={26} />
+        </div>
+      </RailTip>
+      <div className="rail-menu">
+        {leftRailGroups().map((group) => (
+          <ul key={group[0].route} className="rail-group">
+            {group.map((entry) => (
+              <li key={entry.route}>{link(entry.route, tText(entry.label))}</li>
+            ))}
+          </ul>
+        ))}
+        <PanelButtons side="left" end="top" onPasar={onPasar} />
+      </div>
+      <div className="rail-foot">
+        <PanelButtons side="left" end="bottom" onPasar={onPasar} />
+        <ThemeToggle />
+        {hasScreen("bantuan") && link("bantuan", t("Bantuan"))}
+        {hasScreen("pengaturan") && link("pengaturan", t("Pengaturan"))}
+        <EaStatus />
+      </div>
+    </nav>
+  );
+}
+
+/** The ways to the automations and the AI team. The market screen has them in a rail of its own. */
+export function RightRailNav({ route }: { route?: ScreenRoute }) {
+  const team = useTeamCasesText();
+  const links = RIGHT_RAIL_LINKS.filter((entry) => hasScreen(entry.route));
+  if (links.length === 0) return null;
+  return (
+    <nav className="mk-rrail-nav rail-group" aria-label={t("Otomasi dan tim AI")}>
+      {links.map((entry) => (
+        <MenuLink
+          key={entry.route}
+          side="right"
+          route={entry.route}
+          label={tText(entry.label)}
+          current={entry.route === route}
+          badge={entry.route === "tim" ? team : undefined}
+        />
+      ))}
+    </nav>
+  );
+}
+
+/** The right rail of every screen but the market. Before there is anything to lead to, there is no rail. */
+export function RightRail({ route }: { route: ScreenRoute }) {
+  return (
+    <div className="rail-right">
+      <RightRailNav route={route} />
+      <PanelButtons side="right" end="top" onPasar={false} />
+      <div className="rail-foot">
+        <PanelButtons side="right" end="bottom" onPasar={false} />
+      </div>
+    </div>
+  );
+}
