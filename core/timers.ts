@@ -23,21 +23,10 @@ const REPEATED: readonly Repeated[] = [
   },
 ];
 
-/** Starts every timer; answers what stops them. A round that takes long leaves out those that fall into it. */
+/** Starts every timer; answers what stops them. A round comes whether or not the last one has ended. */
 export function startTimers(rt: Runtime): () => void {
   const timers = REPEATED.map(({ name, everyMs, run }) => {
-    let running = false;
-    const round = async () => {
-      if (running) return;
-      running = true;
-      try {
-        await run(rt);
-      } catch (error) {
-        rt.log(`${name}: ${errorText(error)}`);
-      } finally {
-        running = false;
-      }
-    };
+    const round = () => run(rt).catch((error) => rt.log(`${name}: ${errorText(error)}`));
     return setInterval(round, everyMs(rt)).unref();
   });
   return () => {

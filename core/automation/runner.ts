@@ -1,4 +1,4 @@
-import { withAuditSource } from "../accounts/context.ts";
+import { type RoutedAccount, withAuditSource } from "../accounts/context.ts";
 import { errorText } from "../risk/checks.ts";
 import type { ConfirmResult } from "../risk/guard.ts";
 import type { Runtime } from "../runtime.ts";
@@ -6,29 +6,41 @@ import { eaCondSilent, syncEaConds } from "./ea-conditions.ts";
 import { type ConditionalRow, noteFailed, noteSent, senderOf } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
 
-/** One look at everything that is set to happen by itself. A slow terminal holds up no other account's orders. */
+/** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
+const looking = new WeakSet<RoutedAccount>();
+
+/** One look at everything that is set to happen by itself; it ends when the orders that it sends are through. */
 export async function runAutomations(rt: Runtime, now: number): Promise<void> {
   removeHighlights(rt, now);
   const pending = rt.automations.list("conditional", { status: "pending" });
-  const online = new Set(rt.online().map(({ key }) => key));
-  for (const row of pending) if (!row.account || !online.has(row.account)) waitForAccount(rt, row, now);
+  const online = rt.online();
+  for (const row of pending) if (!online.some(({ key }) => key === row.account)) waitForAccount(rt, row, now);
   await Promise.all(
-    [...online].map(async (account) => {
-      const rows = pending.filter((row) => row.account === account);
-      try {
-        await rt.withAccount(account, () => followExpert(rt, account, rows, now));
-      } catch (error) {
-        rt.log(`conditional orders in the EA (${account}): ${errorText(error)}`);
-      }
-      for (const row of rows) {
-        try {
-          if (!row.data.runner) await rt.withAccount(account, () => watch(rt, row, now));
-        } catch (error) {
-          rt.log(`conditional ${row.id}: ${errorText(error)}`);
-        }
-      }
-    }),
+    online
+      .filter((account) => !looking.has(account))
+      .map((account) => {
+        const rows = pending.filter((row) => row.account === account.key);
+        return rt.withAccount(account.key, () => lookAt(rt, account, rows, now));
+      }),
   );
+}
+
+async function lookAt(rt: Runtime, account: RoutedAccount, rows: ConditionalRow[], now: number): Promise<void> {
+  const failed = (row: ConditionalRow) => (error: unknown) => rt.log(`conditional ${row.id}: ${errorText(error)}`);
+  const sends: Promise<void>[] = [];
+  looking.add(account);
+  try {
+    await followExpert(rt, account.key, rows, now);
+  } catch (error) {
+    rt.log(`conditional orders in the EA (${account.key}): ${errorText(error)}`);
+  }
+  for (const row of rows.filter(({ data }) => !data.runner)) {
+    const price = await claimMet(rt, row, now).catch(failed(row));
+    // Not waited for here: behind a grid an order may wait for minutes, and prices go on meanwhile.
+    if (price !== undefined) sends.push(carryOut(rt, row, price).catch(failed(row)));
+  }
+  looking.delete(account);
+  await Promise.all(sends);
 }
 
 function removeHighlights(rt: Runtime, now: number): void {
@@ -62,16 +74,20 @@ async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[]
   }
 }
 
-/** Sends the order when its condition is met. Whoever moves the row from pending first has it: a cancel, or this. */
-async function watch(rt: Runtime, row: ConditionalRow, now: number): Promise<void> {
+/**
+ * Answers the price that meets the condition, once: whoever moves the row from pending first has it, a cancel or this.
+ */
+async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<number | undefined> {
   if (Date.parse(row.due_at) <= now) {
     rt.automations.claim(row.id, "pending", "expired");
-    return;
+    return undefined;
   }
   const price = await pricePast(rt, row.data);
-  if (price === undefined || !rt.automations.claim(row.id, "pending", "triggered")) return;
+  return price !== undefined && rt.automations.claim(row.id, "pending", "triggered") ? price : undefined;
+}
 
-  const data = { ...row.data, triggered_at: new Date(now).toISOString() };
+async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promise<void> {
+  const data = { ...row.data, triggered_at: new Date().toISOString() };
   let sent: ConfirmResult;
   try {
     sent = await send(rt, row);
