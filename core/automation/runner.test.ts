@@ -1,0 +1,214 @@
+import { afterEach, describe, expect, test } from "vitest";
+import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/terminal.ts";
+import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
+import type { AppRequest } from "../runtime.ts";
+import { eaCondsDirty, eaParams } from "./ea-conditions.ts";
+import type { ConditionalOrder } from "./records.ts";
+import { runAutomations } from "./runner.ts";
+
+const ACCOUNT = "Zuvara-Demo:50012345";
+const DAY_MS = 86_400_000;
+
+let core: Awaited<ReturnType<typeof startCore>>;
+let terminal: SimulatedTerminal;
+let notes: AppRequest[];
+afterEach(() => core.stop());
+
+async function start(ea: string, options: CoreOptions & { terminal?: Partial<TerminalOptions> } = {}) {
+  notes = [];
+  const app = async (request: AppRequest) => void notes.push(request);
+  core = await startCore({ ...options, hooks: { app, ...options.hooks } });
+  // The market stands still between the tests' own steps.
+  const now = Date.now();
+  terminal = await core.terminal({ ea, clock: () => now, quoteEvery: 0, ...options.terminal });
+  terminal.setPrice("XAUUSD", 2000);
+}
+
+const pass = (now = Date.now()) => runAutomations(core.rt, now);
+const row = (id: number) => {
+  const found = core.rt.automations.get(id);
+  return found?.kind === "conditional" ? found : undefined;
+};
+
+function add(
+  condition: ConditionalOrder["condition"],
+  more: Partial<ConditionalOrder> = {},
+  by = "user",
+  due = DAY_MS,
+) {
+  const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, comment: "zuv-cond" } as const;
+  const data = { symbol: "XAUUSD", condition, order, after_bar: 0, ...more };
+  return core.rt.automations.add("conditional", ACCOUNT, data, by, Date.now() + due).id;
+}
+
+/** Leaves the order to the expert, as its caller does. */
+async function arm(level: number): Promise<number> {
+  const id = add({ type: "price_above", level }, { runner: "ea" });
+  const { data, due_at, created_by } = row(id)!;
+  await core.rt.withAccount(ACCOUNT, async () => {
+    const ea_params = eaParams(id, data, due_at, created_by, core.rt.guard.condRequest(data.order));
+    await core.rt.broker.condAdd(ea_params);
+    core.rt.automations.patch(id, { data: { ...data, ea_params } });
+  });
+  eaCondsDirty(ACCOUNT);
+  return id;
+}
+
+describe("orders that this program watches", () => {
+  test("go out once when their condition is met, through the guard", async () => {
+    await start("1.23");
+    const above = add({ type: "price_above", level: 2000 });
+    const below = add({ type: "price_below", level: 1999 });
+    await Promise.all([pass(), pass()]);
+    await pass();
+    expect(terminal.sent).toBe(1);
+    expect(row(above)).toMatchObject({ status: "sent", data: { result: { order: expect.any(Number) } } });
+    expect(row(below)?.status).toBe("pending");
+    expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", source: "mcp", account: ACCOUNT }]);
+    const body = "BUY 0.01 XAUUSD: price_above 2000 (2000). Terkirim.";
+    expect(notes).toEqual([{ op: "notify", title: `Order bersyarat #${above}`, body, by: "app", quiet: true }]);
+  });
+
+  test("wait for a candle that closes beyond the level after they were set", async () => {
+    await start("1.23");
+    const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.broker.getCandles("XAUUSD", "H1", 2));
+    const close = (level: number, after_bar: number) =>
+      add({ type: "close_above", level, timeframe: "H1" }, { after_bar });
+    const ids = [
+      close(closed.close - 1, closed.time),
+      close(closed.close, 0),
+      close(closed.close - 1, closed.time - 3600),
+    ];
+    await pass();
+    expect(ids.map((id) => row(id)?.status)).toEqual(["pending", "pending", "sent"]);
+  });
+
+  test.each([
+    ["the pause, also for the user's own", "user", {}, /trading by AI is paused/],
+    [
+      "slip mode, for the terminal's AI",
+      "terminal",
+      { terminalSends: () => false },
+      /prepare orders only \(slip mode\)/,
+    ],
+  ])("are refused by %s", async (_, by, hooks, reason) => {
+    await start("1.23", { hooks });
+    if (by === "user") core.rt.setAiPause(true, "user");
+    const id = add({ type: "price_above", level: 1 }, {}, by);
+    await pass();
+    await pass();
+    expect(row(id)).toMatchObject({ status: "failed", data: { error: expect.stringMatching(reason) } });
+    expect([terminal.sent, notes.map(({ title }) => title)]).toEqual([0, [`Order bersyarat #${id} gagal`]]);
+  });
+
+  test("are not sent when cancelled while the price is read, or after their time", async () => {
+    await start("1.23");
+    const late = add({ type: "price_above", level: 1 }, {}, "user", -1);
+    const cancelled = add({ type: "price_above", level: 1 });
+    const asked = terminal.next("symbol_info");
+    terminal.fault("symbol_info", { delay: 20 });
+    const running = pass();
+    await asked;
+    expect(core.rt.automations.claim(cancelled, "pending", "cancelled")).toBe(true);
+    await running;
+    expect([row(late)?.status, row(cancelled)?.status, terminal.sent]).toEqual(["expired", "cancelled", 0]);
+  });
+});
+
+describe("orders that the expert keeps", () => {
+  test("are sent by it within the limits of now, and settled here", async () => {
+    await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    expect(row(id)?.status).toBe("pending");
+    core.rt.setAiPause(true, "user");
+    await pass();
+    expect(terminal.commands("cond_guard").map(({ params }) => params.paused)).toEqual(["0", "1"]);
+    core.rt.setAiPause(false, "user");
+    await pass();
+
+    terminal.setPrice("XAUUSD", 2010);
+    await core.call("list_auto_stops");
+    await pass();
+    expect(row(id)).toMatchObject({ status: "sent", data: { result: { order: expect.any(Number) } } });
+    expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", token: `cond-${id}`, source: "mcp" }]);
+    expect(notes.map(({ body }) => body)).toEqual(["BUY 0.01 XAUUSD: price_above 2010. Terkirim."]);
+    expect(terminal.expert.conditions.size).toBe(0);
+    expect((await core.call("get_risk_budget")).orders_per_hour.sent_last_hour).toBe(1);
+    expect(core.rt.events.recent({ kind: "cond" })).toEqual([]);
+  });
+
+  test("that it lost are armed again, a cancelled one never", async () => {
+    await start("1.27");
+    const ids = [await arm(2010), await arm(2020)];
+    terminal.expert.conditions.clear();
+    await pass();
+    expect(terminal.expert.conditions.size).toBe(0);
+
+    eaCondsDirty(ACCOUNT);
+    const listed = terminal.next("cond_list");
+    terminal.fault("cond_list", { delay: 20 });
+    const running = pass(Date.now() + 10_001);
+    await listed;
+    core.rt.automations.claim(ids[1], "pending", "cancelled");
+    await running;
+    expect([...terminal.expert.conditions.keys()]).toEqual([ids[0]]);
+  });
+
+  test("are taken from it when unknown, cancelled or against the limits", async () => {
+    await start("1.27");
+    const [forbidden, cancelled, tampered] = [await arm(2010), await arm(2020), await arm(2030)];
+    core.rt.automations.claim(cancelled, "pending", "cancelled");
+    terminal.expert.conditions.get(tampered)!.level = 1;
+    core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, allowed_symbols: ["EURUSD"] });
+    await pass();
+    expect(terminal.expert.conditions.size).toBe(0);
+    const error = "XAUUSD is not in the allowed symbols (EURUSD)";
+    expect(row(forbidden)).toMatchObject({ status: "failed", data: { error } });
+    expect(row(cancelled)?.status).toBe("cancelled");
+    expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "rejected", detail: { error, by: "app" } }]);
+  });
+
+  test("that came true before their cancelling reached it say so", async () => {
+    await start("1.27");
+    const id = await arm(2010);
+    core.rt.automations.claim(id, "pending", "cancelled");
+    const listed = terminal.next("cond_list");
+    terminal.fault("cond_list", { delay: 20 });
+    const running = pass();
+    await listed;
+    terminal.setPrice("XAUUSD", 2010);
+    await running;
+    expect([row(id)?.status, terminal.account.positions.size]).toEqual(["sent", 1]);
+  });
+
+  test("are watched here once an older expert is back, and given up after seven silent days", async () => {
+    await start("1.27");
+    const [met, silent] = [await arm(2000.5), await arm(2020)];
+    await terminal.stop();
+    await expect.poll(() => core.rt.bridge.isConnected(ACCOUNT)).toBe(false);
+    await pass(Date.now() + 8 * DAY_MS - 1000);
+    expect(row(silent)?.status).toBe("pending");
+    core.rt.automations.patch(silent, { due: Date.now() - 7 * DAY_MS - 1 });
+    await pass();
+    expect(row(silent)).toMatchObject({ status: "expired", data: { error: /not known/ } });
+
+    terminal = await core.terminal({ ea: "1.23" });
+    terminal.setPrice("XAUUSD", 2001);
+    await pass();
+    expect([row(met)?.status, terminal.sent]).toEqual(["sent", 1]);
+  });
+});
+
+test("a highlight leaves the chart when its time is up", async () => {
+  await start("1.27");
+  const points = [{ t: 1, p: 2000 }];
+  const drawing = core.rt.drawings.add({ symbol: "XAUUSD", kind: "hline", points }, ACCOUNT).id;
+  const due = Date.now() + 1000;
+  core.rt.automations.add("highlight", ACCOUNT, { drawing }, "chat", due);
+  await pass(due - 1);
+  expect(core.rt.drawings.list("XAUUSD", ACCOUNT)).toHaveLength(1);
+  await pass(due);
+  expect(core.rt.drawings.list("XAUUSD", ACCOUNT)).toEqual([]);
+  expect(core.rt.automations.list("highlight")).toEqual([]);
+});

@@ -1,0 +1,101 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import { type CoreOptions, startCore } from "../test/core-runtime.ts";
+import { recordEquity } from "./accounts/recording.ts";
+import { createRuntime } from "./runtime.ts";
+
+const DEMO = "Zuvara-Demo:50012345";
+
+let core: Awaited<ReturnType<typeof startCore>>;
+let lines: string[];
+async function start(options: CoreOptions = {}) {
+  lines = [];
+  const log = (...words: string[]) => void lines.push(words.join(" "));
+  core = await startCore({ ...options, hooks: { log, ...options.hooks } });
+}
+afterEach(() => core.stop());
+
+test("before any account is known, tools say what is missing; the first one gets what was written until then", async () => {
+  await start();
+  await expect(core.call("get_positions")).rejects.toThrow(/^MT5 bridge is not connected\. Make sure/);
+  await expect(core.call("get_positions", { account: "all" })).rejects.toThrow(/^MT5 bridge is not connected\. /);
+  expect(await core.call("bridge_status")).toMatchObject({ ready: false, active_account: null, accounts: [] });
+  await core.call("add_journal_note", { note: "before the first account" });
+
+  await core.terminal({ historyDays: 3 });
+  expect(core.rt.active).toBe(DEMO);
+  expect(await core.call("get_journal")).toMatchObject([{ account: DEMO }]);
+  expect(lines).toContain(`1 journal row(s) from before multi-account now belong to ${DEMO}`);
+  await expect.poll(() => lines.some((line) => /^recovered \d+ deal\(s\) from history/.test(line))).toBe(true);
+  expect(core.rt.events.recent({ account: DEMO })[0]).toMatchObject({ kind: "deal", source: "history" });
+});
+
+test("an account's last figures stand in while its terminal is away, until it is forgotten", async () => {
+  await start();
+  const terminal = await core.terminal();
+  await recordEquity(core.rt, DEMO);
+  expect(core.rt.equityLog.list(0, DEMO)).toMatchObject([{ balance: 10_000, positions: 0, margin_level: null }]);
+  expect(() => core.rt.forget(DEMO)).toThrow(`account ${DEMO} is connected; detach its EA first`);
+
+  terminal.offline();
+  await expect.poll(() => core.rt.bridge.isConnected(DEMO)).toBe(false);
+  const { accounts } = await core.call("list_accounts");
+  expect(accounts).toMatchObject([{ online: false, balance: 10_000, as_of: expect.any(String) }]);
+  await expect(core.call("get_positions")).rejects.toThrow(`MT5 bridge is not connected for account ${DEMO}.`);
+  expect([core.rt.forget(DEMO), core.rt.forget(DEMO), core.rt.active]).toEqual([true, false, undefined]);
+  expect((await core.call("list_accounts")).accounts).toEqual([]);
+});
+
+test("known accounts and the active one are there at the next start, before any terminal", async () => {
+  await start();
+  await core.terminal();
+  await core.terminal({ login: 2 });
+  const { folder } = core;
+  await core.stop();
+  await start({ folder, hooks: { activeAccount: "Zuvara-Demo:2" } });
+  expect([...core.rt.accounts.keys()]).toEqual([DEMO, "Zuvara-Demo:2"]);
+  expect(core.rt.resolve().key).toBe("Zuvara-Demo:2");
+  expect(() => core.rt.setActive("Nowhere:1")).toThrow("unknown account Nowhere:1");
+});
+
+test("a taken port fails the start, which may be tried again", async () => {
+  await start();
+  const port = Number(core.rt.bridge.address.split(":")[1]);
+  const second = createRuntime({ ...core.rt.cfg, bridge: { ...core.rt.cfg.bridge, port } });
+  await expect(second.start()).rejects.toThrow("EADDRINUSE");
+  await core.rt.stop();
+  await second.start();
+  await second.stop();
+});
+
+test("the AI pause is one line in a file of its own; one that can't be read is told", async () => {
+  await start();
+  const file = join(core.folder, "ai-pause.json");
+  const pause = core.rt.setAiPause(true, "ai", ` ${"x".repeat(300)}`);
+  expect(pause).toMatchObject({ paused: true, by: "ai", reason: "x".repeat(200) });
+  expect(readFileSync(file, "utf8")).toBe(`${JSON.stringify(pause)}\n`);
+  core.rt.setAiPause(false, "user");
+  expect(readFileSync(file, "utf8")).toBe('{"paused":false}\n');
+
+  writeFileSync(file, '{"paused":tr');
+  const { folder } = core;
+  await core.stop();
+  await start({ folder });
+  expect(core.rt.aiPause()).toBeUndefined();
+  expect(lines[0]).toMatch(/^could not read the AI pause: /);
+});
+
+test("looks at one account never overlap, the next comes after a failure, and others don't wait", async () => {
+  await start({ hooks: { automationMs: 1 } });
+  const slow = await core.terminal();
+  slow.fault("cond_guard", { refuse: "busy", delay: 100 });
+  const other = await core.terminal({ login: 2 });
+  other.fault("cond_guard", { refuse: "no" });
+  const looks = () => slow.commands("cond_guard");
+  await expect.poll(() => looks().length).toBeGreaterThan(2);
+  const [, first, second] = looks();
+  expect(second.at - first.at).toBeGreaterThanOrEqual(99);
+  expect(other.commands("cond_guard").length).toBeGreaterThan(looks().length);
+  expect(lines).toContain(`conditional orders in the EA (${DEMO}): busy`);
+});
