@@ -102,30 +102,23 @@ export function trueRange(bars: Bars): Series {
   return out;
 }
 
-const LARGE = 4096;
-const POOL_MAX = 32;
-let pool: Series[] = [];
-let lent = 0;
+/** Where series lie while a study computes: the memory of fresh ones costs more than the arithmetic on them. */
+let ground = new ArrayBuffer(2 ** 20);
+let used = 0;
 let lending = false;
 
-/**
- * A series that its writer fills from end to end; until then it holds anything.
- *
- * Long ones are lent from a pool while a study computes (`withScratch`): the memory of fresh ones costs more than the
- * arithmetic on them.
- */
+/** A series that its writer fills from end to end; until then it holds anything. */
 export function scratch(length: number): Series {
-  if (!lending || length < LARGE) return new Float64Array(length);
-  if (pool.length > 0 && pool[0].length !== length) {
-    // Series of another length than the study's candles are rare; they are not worth a pool of their own.
-    if (lent > 0) return new Float64Array(length);
-    pool = [];
+  if (!lending) return new Float64Array(length);
+  const size = length * Float64Array.BYTES_PER_ELEMENT;
+  if (used + size > ground.byteLength) {
+    // Series already lent keep the old ground alive as long as they need it.
+    ground = new ArrayBuffer(2 * (ground.byteLength + size));
+    used = 0;
   }
-  if (lent === pool.length) {
-    if (lent === POOL_MAX) return new Float64Array(length);
-    pool.push(new Float64Array(length));
-  }
-  return pool[lent++];
+  const series = new Float64Array(ground, used, length);
+  used += size;
+  return series;
 }
 
 /** A series without any value yet. */
@@ -135,12 +128,12 @@ export function nul(length: number): Series {
 
 /** Series made during `work` must not outlive it: the next study writes over them. */
 export function withScratch<T>(work: () => T): T {
-  const outer = { lending, lent };
+  const outer = { lending, used };
   lending = true;
   try {
     return work();
   } finally {
     lending = outer.lending;
-    lent = outer.lent;
+    used = outer.used;
   }
 }

@@ -75,7 +75,9 @@ export function risingTone(values: Series): Int8Array {
 
 /** `tone` at every bar with a value. */
 export function tones(values: Series, tone: StudyTone): (StudyTone | null)[] {
-  return Array.from(values, (value) => (Number.isNaN(value) ? null : tone));
+  const list = new Array<StudyTone | null>(values.length);
+  for (let i = 0; i < list.length; i++) list[i] = Number.isNaN(values[i]) ? null : tone;
+  return list;
 }
 
 /**
@@ -84,23 +86,32 @@ export function tones(values: Series, tone: StudyTone): (StudyTone | null)[] {
  */
 export function crossings(a: Series, b: Series | number, up: string | null, down: string | null): StudyEvent[] {
   const events: StudyEvent[] = [];
-  const fixed = typeof b === "number";
-  for (let i = 1; i < a.length; i++) {
-    const before = fixed ? b : b[i - 1];
-    const now = fixed ? b : b[i];
-    // A missing value makes every comparison false.
-    if (a[i] > now) {
-      if (up !== null && a[i - 1] <= before) events.push({ i, key: up });
-    } else if (a[i] < now) {
-      if (down !== null && a[i - 1] >= before) events.push({ i, key: down });
+  let before = Number.NaN;
+  for (let i = 0; i < a.length; i++) {
+    const now = a[i] - (typeof b === "number" ? b : b[i]);
+    // One test for the many bars on which nothing happens. A missing value makes every comparison false.
+    if (!(before * now > 0)) {
+      if (now > 0 && before <= 0) {
+        if (up !== null) events.push({ i, key: up });
+      } else if (now < 0 && before >= 0) {
+        if (down !== null) events.push({ i, key: down });
+      }
     }
+    before = now;
   }
   return events;
 }
 
-export const byI = (a: { i: number }, b: { i: number }): number => a.i - b.i;
-
-/** Lists of events or marks as one, in bar order; on one bar the order of the lists holds. */
+/** Lists of events or marks, each in bar order, as one; on one bar the order of the lists holds. */
 export function merged<T extends { i: number }>(...lists: T[][]): T[] {
-  return lists.flat().sort(byI);
+  return lists.reduce((first, second) => {
+    const both: T[] = [];
+    let next = 0;
+    for (const item of first) {
+      while (next < second.length && second[next].i < item.i) both.push(second[next++]);
+      both.push(item);
+    }
+    while (next < second.length) both.push(second[next++]);
+    return both;
+  });
 }

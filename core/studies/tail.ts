@@ -44,44 +44,35 @@ export function tailable(study: Study): Calc {
 
     const name = `${study.id} ${JSON.stringify(inputs)} `;
     const key = name + stamp(candles, n);
-    const entry = kept.get(key);
-    if (entry === null) return full(candles, inputs, env);
+    const known = kept.get(key);
+    if (known === null) return full(candles, inputs, env);
 
-    const context = { k: 0, keep: len - 1, back, bad: false };
-    if (entry) {
-      const replay: ReplayContext = { ...context, tick: true, slots: entry.slots, len };
+    const context: ReplayContext = { tick: true, slots: [], k: 0, len, keep: len - 1, back, bad: false };
+    if (known) {
+      const replay = { ...context, slots: known.slots };
       const renewed = withScratch(() => {
         try {
           const part = withReplay(replay, () => study.compute(new Bars(candles.slice(n - len)), inputs, env));
-          return replay.k === entry.slots.length && renew(entry, part, n, len);
+          return replay.k === known.slots.length && renew(known, part, n, len);
         } catch {
-          // Whatever went wrong, the full pass below either does better or tells it.
+          // Whatever went wrong, the full pass below does better or tells it.
           return false;
         }
       });
-      if (renewed) return { ...entry.full };
+      if (renewed) return { ...known.full };
     }
 
-    let value: KeptResult | null = null;
-    let result: StudyResult;
-    if (entry) {
-      result = full(candles, inputs, env);
-    } else {
-      const record: ReplayContext = { ...context, tick: false, slots: [], len: n };
-      result = withReplay(record, () => full(candles, inputs, env));
-      const complete = Object.values(result.plots).every((plot) => plot.length === n);
-      if (!record.bad && complete) {
-        value = {
-          full: result,
-          slots: record.slots,
-          events: before(n - 1, result.events),
-          marks: before(n - 1, result.draw?.marks),
-        };
-      }
-    }
+    const record = { ...context, tick: false, len: n };
+    const result = known ? full(candles, inputs, env) : withReplay(record, () => full(candles, inputs, env));
+    const complete = Object.values(result.plots).every((plot) => plot.length === n);
+    const value = known || record.bad || !complete ? null : keptOf(result, n, record.slots);
     kept.set(key, value, name + barName(candles[n - 1]), name + barName(candles[n - 2]));
     return result;
   };
+}
+
+function keptOf(full: StudyResult, n: number, slots: ReplaySlot[]): KeptResult {
+  return { full, slots, events: before(n - 1, full.events), marks: before(n - 1, full.draw?.marks) };
 }
 
 /** Computes a study over the closed bars, once a bar; the forming bar repeats the values of the one before it. */
@@ -114,16 +105,33 @@ export function tailLength(study: Study, inputs: StudyInputs): { len: number; ba
 
 const barName = (candle: Candle): string => `${candle.time} ${candle.open}`;
 
-/** Tells one set of closed bars from another without reading all of them. */
+/** Tells one set of closed bars from another by the newest 48 and by every 16th before them. */
 export function stamp(candles: readonly Candle[], n: number): string {
   const forming = n - 1;
   const recent = Math.max(0, forming - 48);
-  let sum = 0;
-  for (let i = 0; i < forming; i += i < recent ? Math.min(16, recent - i) : 1) {
-    const { open, high, low, close, tick_volume } = candles[i];
-    sum += close * ((i % 8) + 1) + high * 3 + low * 7 + open * 11 + tick_volume;
-  }
+  let sum = sumOfOld(candles, recent);
+  for (let i = recent; i < forming; i++) sum += weighed(candles[i], i);
   return `${n} ${candles[0].time} ${candles[forming - 1].time} ${barName(candles[forming])} ${sum}`;
+}
+
+const weighed = ({ open, high, low, close, tick_volume }: Candle, i: number): number =>
+  close * ((i % 8) + 1) + high * 3 + low * 7 + open * 11 + tick_volume;
+
+/** The old candles last looked at: all studies of a chart ask for the same ones, tick after tick. */
+let old: { candles: Candle[]; sum: number } = { candles: [], sum: 0 };
+
+function sumOfOld(candles: readonly Candle[], end: number): number {
+  const count = Math.ceil(end / 16);
+  let same = old.candles.length === count;
+  for (let k = 0; same && k < count; k++) same = old.candles[k] === candles[k * 16];
+  if (!same) {
+    old = { candles: [], sum: 0 };
+    for (let i = 0; i < end; i += 16) {
+      old.candles.push(candles[i]);
+      old.sum += weighed(candles[i], i);
+    }
+  }
+  return old.sum;
 }
 
 /** Writes the last bar of a replay into the kept lists; refuses, and changes nothing, when the two do not fit. */
@@ -160,6 +168,7 @@ function renewLast<T extends { i: number }>(
   for (const item of part ?? []) if (item.i === len - 1) list.push({ ...item, i: n - 1 });
 }
 
+/** How many items of a list in bar order stand before a bar. */
 function before(bar: number, list: { i: number }[] = []): number {
   let count = list.length;
   while (count > 0 && list[count - 1].i >= bar) count--;
@@ -169,12 +178,15 @@ function before(bar: number, list: { i: number }[] = []): number {
 function resultOf(figures: Figures, n: number, ending?: "repeat"): StudyResult {
   const plots: StudyResult["plots"] = {};
   for (const [key, values] of Object.entries(figures.plots)) plots[key] = listOf(values, ending ? n : values.length);
-  const { tone, events, draw } = figures;
-  return { plots, ...(tone && { tone: Array.from(tone) }), ...(events && { events }), ...(draw && { draw }) };
+  const { events, draw } = figures;
+  const tone = figures.tone && listOf(figures.tone, figures.tone.length);
+  return { plots, ...(tone && { tone }), ...(events && { events }), ...(draw && { draw }) };
 }
 
 /** The values as a list of `length`, the last one repeated where they are fewer. */
-function listOf(values: Series, length: number): (number | null)[] {
+function listOf(values: Int8Array, length: number): number[];
+function listOf(values: Series, length: number): (number | null)[];
+function listOf(values: Series | Int8Array, length: number): (number | null)[] {
   const list = new Array<number | null>(length);
   let last: number | null = null;
   for (let i = 0; i < length; i++) {
