@@ -10,6 +10,8 @@ import {
   type OrderDraft,
 } from "./app-context.ts";
 import { ErrorBoundary } from "./error-boundary.tsx";
+import { AccountSlotBanner, UpdateBanner } from "./frame/banners.tsx";
+import { FirstRunDialog } from "./frame/first-run.tsx";
 import { MainRail, RightRail } from "./frame/rails.tsx";
 import { keepSame } from "./keep-same.ts";
 import { belongsToAccount, routeFromHash } from "./routes.ts";
@@ -84,10 +86,23 @@ function useChatOpen(): [boolean, () => void] {
   return [open, useCallback(() => setOpen((before) => !before), [])];
 }
 
+/** At the first start, and whenever a part of the window asks for it. */
+function useFirstRun(): [boolean, () => void] {
+  const [shown, setShown] = useState(false);
+  useEffect(() => {
+    const show = () => setShown(true);
+    void windowApi.getSettings().then((settings) => !settings.onboardingDone && show());
+    addEventListener("zuv:onboarding", show);
+    return () => removeEventListener("zuv:onboarding", show);
+  }, []);
+  return [shown, useCallback(() => setShown(false), [])];
+}
+
 export function AppRoot() {
   const status = useStatus();
   const route = useRoute();
   const [chatOpen, toggleChat] = useChatOpen();
+  const [firstRun, endFirstRun] = useFirstRun();
   const [orderDraft, setOrderDraft] = useState<OrderDraft>();
 
   const connected = status?.bridge.connected ?? false;
@@ -136,6 +151,8 @@ export function AppRoot() {
                 tabIndex={-1}
                 className={route === "pasar" || route === "tim" ? "screen screen-fill" : "screen"}
               >
+                <AccountSlotBanner />
+                <UpdateBanner />
                 <ErrorBoundary key={route} scope="screen">
                   <Screen key={belongsToAccount(route) ? (active?.key ?? "-") : route} route={route} />
                 </ErrorBoundary>
@@ -144,6 +161,7 @@ export function AppRoot() {
             </div>
           </div>
         </div>
+        {firstRun && <FirstRunDialog onClose={endFirstRun} />}
       </AccountSummaryContext>
     </AppContext>
   );

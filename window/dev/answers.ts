@@ -4,7 +4,8 @@ import { type Answers, installApi, scene } from "./fake-api.ts";
 installApi(Object.values(import.meta.glob<Answers>("./answers/*.ts", { eager: true })));
 
 const widgets = async () => (await import("./widgets.tsx")).WidgetsScreen;
-Object.assign(SCREENS, { widgets });
+const frame = async () => (await import("./frame.tsx")).FrameScreen;
+Object.assign(SCREENS, { widgets, frame });
 
 // "menu": every entry, also of screens that aren't written yet.
 if (scene("menu")) {

@@ -6,6 +6,8 @@ interface DialogProps {
   title: ReactNode;
   /** Escape calls it; without it the dialog has to be answered. */
   onClose?: () => void;
+  /** Only to be looked at: a press beside it closes it too. */
+  light?: boolean;
   /** Makes it a form: the submit button and the Enter key call it. */
   onSubmit?: () => void;
   /** The row of buttons at its foot. */
@@ -18,7 +20,7 @@ interface DialogProps {
  * A question over the window. The keyboard stays in it, and goes back to where it was at the end. A control with
  * `data-autofocus` gets the focus first.
  */
-export function Dialog({ title, onClose, onSubmit, actions, className = "", children }: DialogProps) {
+export function Dialog({ title, onClose, light, onSubmit, actions, className = "", children }: DialogProps) {
   const id = useId();
   const layer = useRef<HTMLDivElement>(null);
   useFocusTrap(layer, onClose);
@@ -34,7 +36,10 @@ export function Dialog({ title, onClose, onSubmit, actions, className = "", chil
     onSubmit?.();
   };
   return (
-    <div className="dialog-back">
+    <div
+      className="dialog-back"
+      onPointerDown={(event) => light && event.target === event.currentTarget && onClose?.()}
+    >
       <div
         ref={layer}
         className={`dialog ${className}`.trim()}

@@ -166,6 +166,9 @@ export const api = {
   aiActivity: async () => ({ ok: true, data: [] }),
   teamBoard: async () => ({ ok: true, data: { account: status.activeAccount, cases: [] } }),
   mt5Restart: async () => ({ ok: true, data: { closed: 1, started: 1 } }),
+  keyStatus: async () => ({ present: !scene("first") }),
+  openEaFolder: async () => ({ ok: false, error: "Folder EA tidak ditemukan." }),
+  updateOpen: async () => ({ ok: false, error: "Lokasi installer tidak ada." }),
   copyText: async () => {},
 };
 

@@ -1,0 +1,94 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { windowApi } from "../api.ts";
+import { useApp } from "../app-context.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { useUpdateState } from "./use-main-data.ts";
+import "./banners.css";
+
+const PUT_OFF_KEY = "zuv.update.dismissed";
+
+function readPutOff(): string | null {
+  try {
+    return localStorage.getItem(PUT_OFF_KEY);
+  } catch {
+    return null;
+  }
+}
+
+/** A newer release, until it is installed or put off; the one after it shows again. */
+export function UpdateBanner() {
+  const update = useUpdateState();
+  const [putOff, setPutOff] = useState(readPutOff);
+  const [error, setError] = useState<string>();
+  if (update?.state !== "available") return null;
+  const { latest = "", current, date, notes, minEa } = update;
+  if (latest === putOff) return null;
+
+  const open = async () => {
+    const answer = await windowApi.updateOpen();
+    setError(answer.ok ? undefined : answer.error);
+  };
+  const later = () => {
+    setPutOff(latest);
+    try {
+      localStorage.setItem(PUT_OFF_KEY, latest);
+    } catch {
+      // It shows again at the next start.
+    }
+  };
+  return (
+    <section className="banner" role="status">
+      <div className="banner-text">
+        <p>
+          <b>{t("Versi {v} tersedia", { v: latest })}</b>{" "}
+          <span className="muted">
+            ({t("Anda memakai {v}", { v: current })}
+            {date && t(", rilis {date}", { date })})
+          </span>
+        </p>
+        {notes && <p className="banner-notes">{notes}</p>}
+        {minEa && <p>{t("Butuh EA ZUV {v} atau lebih baru.", { v: minEa })}</p>}
+        {error && <ErrorText>{error}</ErrorText>}
+      </div>
+      <Button kind="quiet" onClick={later}>
+        {t("Nanti")}
+      </Button>
+      <Button kind="main" onClick={() => void open()}>
+        {t("Buka lokasi installer")}
+      </Button>
+    </section>
+  );
+}
+
+/** The program's own limit; below it the user can raise theirs. */
+const MOST_ACCOUNTS = 10;
+
+/** A terminal was turned away because every account slot is taken. */
+export function AccountSlotBanner() {
+  const { status } = useApp();
+  const conflict = status?.bridge.conflict;
+  if (!conflict) return null;
+  const max = status?.maxAccounts ?? MOST_ACCOUNTS;
+  const { login, server } = conflict;
+  return (
+    <section className="banner banner-warn" role="alert">
+      <p className="banner-text">
+        <b>{t("Terminal MT5 ditolak: slot akun penuh.")}</b>{" "}
+        {t("Akun {login} ({server}) mencoba terhubung, tapi sudah ada {max} akun yang terhubung dan batasnya {max}.", {
+          login,
+          server,
+          max,
+        })}{" "}
+        {t("Lepas EA ZUV dari salah satu akun lain")}
+        {max < MOST_ACCOUNTS && (
+          <>
+            {t(", atau naikkan batas akun di")} <a href="#/pengaturan/akun">{t("Pengaturan")}</a>
+          </>
+        )}
+        {t(". Order ke akun yang sudah terhubung tidak terpengaruh.")}
+      </p>
+    </section>
+  );
+}
