@@ -1,0 +1,76 @@
+import { SENDING_TOOLS } from "../../core/tools/trade.ts";
+import type { AiRunStep } from "../../shared/ai-activity.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { oneLine, textOf } from "./activity-text.ts";
+
+type Outcome = Pick<AiRunStep, "ok" | "more" | "sent">;
+type Answer = Record<string, unknown>;
+
+const QUIET: Outcome = { ok: true, more: "" };
+
+function read(text: string): Answer {
+  try {
+    const value: unknown = JSON.parse(text);
+    return typeof value === "object" && value !== null && !Array.isArray(value) ? (value as Answer) : {};
+  } catch {
+    return {};
+  }
+}
+
+/** Whether an order reached the broker, by a sending tool's answer; in doubt it did. */
+export function wasSent(text: string): boolean {
+  const { executed, dry_run, status } = read(text);
+  return executed !== false && dry_run !== true && status !== "pending";
+}
+
+function sendingOutcome(answer: Answer): Outcome {
+  const { legs, total_volume, warning, mode, executed } = answer;
+  const result = (answer.result ?? {}) as Answer;
+  const ticket = textOf(result.ticket) || textOf(result.order);
+  const price = textOf(result.price);
+  const trial = executed !== true && mode !== "LIVE";
+  const parts = [
+    Array.isArray(legs) && t("{n} order, total {volume} lot", { n: legs.length, volume: textOf(total_volume) }),
+    ticket && t("tiket {ticket}", { ticket }),
+    price && t("harga {price}", { price }),
+    trial && t("mode uji coba: lolos pemeriksaan, tidak dikirim"),
+    oneLine(textOf(warning) || textOf(result.warning), 120),
+  ];
+  const more = parts.filter(Boolean).join(", ");
+  if (trial || executed === true) return { ok: true, more, sent: trial ? "dry" : "live" };
+  // Every order was turned down, or there was nothing to do.
+  const refused = textOf(warning) || textOf(result.warning);
+  return refused ? { ok: false, more: oneLine(refused, 180) } : { ok: true, more };
+}
+
+/** How a step ended, in the words that its user reads. Most answers are only the AI's to read, and stay unread here. */
+export function outcomeOf(tool: string, ok: boolean, text: string): Outcome {
+  if (!ok) {
+    const { error, message } = read(text);
+    return { ok, more: oneLine(textOf(error) || textOf(message) || text, 180) };
+  }
+  if (tool === "set_conditional_order") {
+    const { id } = read(text);
+    return { ok, more: textOf(id) && t("menunggu syarat, #{id}", { id: textOf(id) }) };
+  }
+  if (SENDING_TOOLS.includes(tool)) {
+    const answer = read(text);
+    return Object.keys(answer).length > 0 ? sendingOutcome(answer) : QUIET;
+  }
+  if (tool.startsWith("ui_") || tool === "highlight_ui") {
+    const target = textOf(read(text).target)
+      .replace(/\s*\([^()]*\)\s*$/, "")
+      .trim();
+    return { ok, more: target && target !== "(unnamed)" ? `“${oneLine(target, 60)}”` : "" };
+  }
+  if (tool === "calc_lot_size") {
+    const { lot, volume, lots } = read(text);
+    const size = textOf(lot) || textOf(volume) || textOf(lots);
+    return { ok, more: size && t("{lot} lot", { lot: size }) };
+  }
+  if (tool === "save_trade_plan") {
+    const { id } = read(text);
+    return { ok, more: textOf(id) && t("rencana #{id}", { id: textOf(id) }) };
+  }
+  return QUIET;
+}

@@ -1,0 +1,176 @@
+import { beforeEach, describe, expect, test } from "vitest";
+import { setLang } from "../../shared/i18n/t.ts";
+import { AiActivity, type AiCallRecord } from "./activity.ts";
+import { outcomeOf } from "./activity-outcome.ts";
+import { phaseOf } from "./activity-phase.ts";
+import { LABELS, labelOf } from "./labels.ts";
+
+const MINUTE = 60_000;
+const START = 1_000_000;
+
+let log: AiActivity;
+beforeEach(() => {
+  setLang("id");
+  log = new AiActivity();
+});
+
+function call(tool: string, at = START, more: Partial<AiCallRecord> = {}): void {
+  log.record({ source: "terminal", tool, args: {}, ok: true, text: "", at, ...more });
+}
+const sent = (answer: object) => ({ text: JSON.stringify(answer) });
+
+test("a job follows its calls from phase to phase, and keeps the newest 80", () => {
+  for (const [i, tool] of ["get_candles", "get_market_regime", "get_settings", "calc_lot_size"].entries()) {
+    call(tool, START + i);
+  }
+  const [run] = log.list();
+  expect(run).toMatchObject({ id: 1, title: "", phase: 3, seen: [true, true, true, false, false], state: "running" });
+  expect(run.steps.map(({ phase }) => phase)).toEqual([1, 2, 2, 3]);
+  for (let i = 0; i < 100; i += 1) call("get_quotes", START + 10 + i);
+  expect(log.list()[0].steps.map(({ at }) => at)).toEqual(Array.from({ length: 80 }, (_, i) => START + 30 + i));
+});
+
+test("after a minute without a step a job is over, by the clock or by the next call", () => {
+  call("get_candles");
+  expect(log.tick(START + MINUTE)).toBe(false);
+  call("get_quotes", START + MINUTE + 1);
+  expect(log.list()).toMatchObject([
+    { id: 2, state: "running" },
+    { id: 1, state: "done", ended: START, result: "Selesai tanpa order" },
+  ]);
+  expect(log.tick(START + 2 * MINUTE + 2)).toBe(true);
+  expect(log.list()[0]).toMatchObject({ state: "done", ended: START + 2 * MINUTE + 2 });
+});
+
+test("an AI that asked its user may wait half an hour", () => {
+  expect(log.note("terminal", "resume", START)).toBe(false);
+  expect(log.note("terminal", "stop", START)).toBe(false);
+  expect(log.note("terminal", "ask", START)).toBe(true);
+  expect(log.note("terminal", "resume", START + 1)).toBe(true);
+  expect(log.note("terminal", "resume", START + 1)).toBe(false);
+  log.note("terminal", "ask", START + 2);
+  call("get_quotes", START + 20 * MINUTE);
+  expect(log.list()).toHaveLength(1);
+  log.note("terminal", "ask", START + 20 * MINUTE);
+  expect(log.tick(START + 50 * MINUTE)).toBe(false);
+  expect(log.tick(START + 50 * MINUTE + 1)).toBe(true);
+  expect(log.list()[0]).toMatchObject({
+    state: "done",
+    result: "Berhenti: pertanyaan AI di Terminal tidak dijawab",
+  });
+  expect(log.list()[0].waiting).toBeUndefined();
+});
+
+test("a scheduled prompt ends the job before it and names the next one, if that comes soon", () => {
+  call("get_quotes");
+  log.hint("terminal", `Briefing  ${"x".repeat(100)}`, START + 1);
+  expect(log.list()[0].ended).toBe(START + 1);
+  call("get_quotes", START + 2 * MINUTE);
+  expect(log.list()[0].title).toBe(`Briefing ${"x".repeat(80)}…`);
+  log.hint("terminal", "Late", START + 3 * MINUTE);
+  call("get_quotes", START + 6 * MINUTE);
+  expect(log.list()[0].title).toBe("");
+});
+
+test("twelve jobs are kept, and nobody changes them from outside", () => {
+  for (let i = 0; i < 13; i += 1) call("get_quotes", START + i, { source: `watch:${i}` });
+  expect(log.list().map(({ id }) => id)).toEqual([13, 12, 11, 10, 9, 8, 7, 6, 5, 4, 3, 2]);
+  log.list()[0].steps.length = 0;
+  expect(log.list()[0].steps).toHaveLength(1);
+});
+
+describe("how a job ends", () => {
+  const confirmed = { mode: "LIVE", executed: true, result: { order: 7, price: 1.1 } };
+  test.each<[string, [string, Partial<AiCallRecord>][], object]>([
+    [
+      "with a real order, whatever failed beside it",
+      [
+        ["confirm_trade", sent(confirmed)],
+        ["preview_order", { ok: false, text: "no" }],
+      ],
+      { state: "ok", result: "Order terkirim: order yang disiapkan" },
+    ],
+    [
+      "with a trial",
+      [["confirm_trade", sent({ mode: "DRY_RUN", executed: false, result: {} })]],
+      { state: "ok", result: "Mode uji coba: order lolos pemeriksaan, tidak dikirim" },
+    ],
+    [
+      "with a refusal",
+      [["preview_order", { ok: false, text: "Not allowed: too much" }]],
+      { state: "failed", result: "Tidak ada order yang terkirim", reason: "Not allowed: too much" },
+    ],
+    [
+      "with orders that the broker turned down one and all",
+      [["place_bracket_order", sent({ mode: "LIVE", executed: false, legs: [{}], warning: "not every leg was sent" })]],
+      { state: "failed", reason: "not every leg was sent" },
+    ],
+    [
+      "with nothing to close",
+      [["close_all_now", sent({ mode: "LIVE", executed: false, positions: 0 })]],
+      { state: "done", result: "Selesai tanpa order" },
+    ],
+  ])("%s", (_, calls, ending) => {
+    for (const [tool, more] of calls) call(tool, START, more);
+    log.end("terminal", START + 1);
+    expect(log.list()[0]).toMatchObject({ ...ending, ended: START + 1 });
+  });
+
+  test("a role of the AI team ends with its turn", () => {
+    call("get_team_case", START, { source: "team:analyst:4" });
+    expect(log.end("team:analyst:4", START)).toBe(true);
+    expect(log.end("team:analyst:4", START)).toBe(false);
+    expect(log.list()[0].result).toBe("Peran ini selesai.");
+  });
+});
+
+test.each([
+  ["preview_auto_stop", 5],
+  ["preview_close_position", 4],
+  ["guard_close_position", 5],
+  ["confirm_trade", 4],
+  ["get_risk_budget", 3],
+  ["get_market_regime", 2],
+  ["list_chart_indicators", 2],
+  ["submit_challenge", 2],
+  ["bridge_status", 1],
+  ["list_automations", undefined],
+  ["get_ui_tree", undefined],
+  ["save_watchlist", undefined],
+])("%s belongs to phase %s", (tool, phase) => {
+  expect(phaseOf(tool)).toBe(phase);
+});
+
+test.each<[string, boolean, unknown, string]>([
+  ["get_quotes", false, { error: "no\n tick" }, "no tick"],
+  ["get_quotes", true, { error: "no" }, ""],
+  ["confirm_trade", true, { executed: true, result: { order: 7, price: 1.1 } }, "tiket 7, harga 1.1"],
+  [
+    "place_bracket_order",
+    true,
+    { mode: "DRY_RUN", executed: false, legs: [1, 2], total_volume: 0.2 },
+    "2 order, total 0.2 lot, mode uji coba: lolos pemeriksaan, tidak dikirim",
+  ],
+  ["set_conditional_order", true, { id: 4 }, "menunggu syarat, #4"],
+  ["calc_lot_size", true, { lots: 0.1 }, "0.1 lot"],
+  ["save_trade_plan", true, { id: 9 }, "rencana #9"],
+  ["ui_click", true, { target: "Simpan (button)" }, "“Simpan”"],
+  ["ui_click", true, { target: "(unnamed) (button)" }, ""],
+])("%s (%s) tells of %j: %s", (tool, ok, answer, more) => {
+  expect(outcomeOf(tool, ok, JSON.stringify(answer)).more).toBe(more);
+});
+
+test("each step is told in the user's language, with what it is about", () => {
+  const order = { symbol: "EURUSD", side: "buy", volume: 0.1 };
+  expect(labelOf("preview_order", order)).toBe("Menyiapkan BUY 0.1 EURUSD");
+  expect(labelOf("get_candles", { symbol: "EURUSD", timeframe: "H1" })).toBe("Membaca candle EURUSD H1");
+  expect(labelOf("preview_bulk_action", { action: "clear_sl" })).toBe("Menyiapkan penghapusan SL");
+  expect(labelOf("set_chart_view", {})).toBe("Membuka chart");
+  expect(labelOf("brew_tea", {})).toBe("Menjalankan alat “brew tea”");
+  const labels = () => Object.keys(LABELS).map((tool) => labelOf(tool, order));
+  const indonesian = labels();
+  setLang("en");
+  expect(labelOf("preview_order", order)).toBe("Preparing BUY 0.1 EURUSD");
+  expect(labels().filter((label, i) => label === indonesian[i])).toEqual([]);
+  expect(indonesian).toHaveLength(165);
+});

@@ -1,0 +1,141 @@
+import type { AiPhase, AiRun } from "../../shared/ai-activity.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { Note } from "../../shim/endpoint.ts";
+import { outcomeOf } from "./activity-outcome.ts";
+import { phaseOf } from "./activity-phase.ts";
+import { oneLine } from "./activity-text.ts";
+import { labelOf } from "./labels.ts";
+
+const IDLE_MS = 60_000;
+/** How long an AI may wait for the user's answer. */
+const WAIT_MS = 1_800_000;
+const HINT_MS = 180_000;
+const KEEP_RUNS = 12;
+const KEEP_STEPS = 80;
+
+/** A tool call of an AI that has ended. */
+export interface AiCallRecord {
+  source: string;
+  tool: string;
+  args: Record<string, unknown>;
+  ok: boolean;
+  /** The answer's JSON, or the error. */
+  text: string;
+  at: number;
+}
+
+/** What the AIs do, told to the user as jobs with plain steps. It lives as long as the process. */
+export class AiActivity {
+  /** Newest first. */
+  readonly #runs: AiRun[] = [];
+  readonly #hints = new Map<string, { title: string; at: number }>();
+  #last = 0;
+
+  /** Copies: nobody changes the log from outside. */
+  list(): AiRun[] {
+    return structuredClone(this.#runs);
+  }
+
+  /** Names the next job of this source, which begins now. */
+  hint(source: string, title: string, at: number): void {
+    this.#hints.set(source, { title: oneLine(title, 90), at });
+    this.end(source, at);
+  }
+
+  /** What an AI program tells of its own turn. Answers whether the log changed, as the next two do. */
+  note(source: string, word: Note, at: number): boolean {
+    if (word === "ask") {
+      const run = this.#running(source) ?? this.#open(source, at);
+      run.waiting = true;
+      run.updated = at;
+      return true;
+    }
+    if (word !== "resume") return this.end(source, at);
+    const run = this.#running(source);
+    if (!run?.waiting) return false;
+    delete run.waiting;
+    run.updated = at;
+    return true;
+  }
+
+  /** The work of this source is over. */
+  end(source: string, at: number): boolean {
+    const run = this.#running(source);
+    if (run) finish(run, at);
+    return run !== undefined;
+  }
+
+  /** Ends the jobs that went quiet. */
+  tick(now: number): boolean {
+    const quiet = this.#runs.filter(
+      (run) => run.state === "running" && now - run.updated > (run.waiting ? WAIT_MS : IDLE_MS),
+    );
+    for (const run of quiet) finish(run, now);
+    return quiet.length > 0;
+  }
+
+  record({ source, tool, args, ok, text, at }: AiCallRecord): void {
+    let run = this.#running(source);
+    if (run && !run.waiting && at - run.updated > IDLE_MS) {
+      finish(run, run.updated);
+      run = undefined;
+    }
+    run ??= this.#open(source, at);
+    delete run.waiting;
+    const phase = phaseOf(tool) ?? run.phase;
+    run.steps.push({ at, tool, phase, what: labelOf(tool, args), ...outcomeOf(tool, ok, text) });
+    run.steps.splice(0, run.steps.length - KEEP_STEPS);
+    run.phase = phase;
+    run.seen[phase - 1] = true;
+    run.updated = at;
+  }
+
+  #running(source: string): AiRun | undefined {
+    return this.#runs.find((run) => run.source === source && run.state === "running");
+  }
+
+  #open(source: string, at: number): AiRun {
+    const hint = this.#hints.get(source);
+    this.#hints.delete(source);
+    this.#last += 1;
+    const run: AiRun = {
+      id: this.#last,
+      source,
+      title: hint && at - hint.at < HINT_MS ? hint.title : "",
+      started: at,
+      updated: at,
+      phase: 1,
+      seen: [false, false, false, false, false],
+      state: "running",
+      result: "",
+      steps: [],
+    };
+    this.#runs.unshift(run);
+    this.#runs.splice(KEEP_RUNS);
+    return run;
+  }
+}
+
+const ORDERING: AiPhase = 4;
+
+function finish(run: AiRun, at: number): void {
+  Object.assign(run, ending(run));
+  delete run.waiting;
+  run.ended = at;
+}
+
+function ending({ source, steps, waiting }: AiRun): Pick<AiRun, "state" | "result" | "reason"> {
+  const orders = steps.filter((step) => step.phase === ORDERING);
+  const sent = orders.findLast((step) => step.sent === "live");
+  if (sent) {
+    const [, ...what] = sent.what.split(" ");
+    return { state: "ok", result: t("Order terkirim: {what}", { what: what.join(" ") }) };
+  }
+  if (orders.some((step) => step.sent)) {
+    return { state: "ok", result: t("Mode uji coba: order lolos pemeriksaan, tidak dikirim") };
+  }
+  const refused = orders.findLast((step) => !step.ok);
+  if (refused) return { state: "failed", result: t("Tidak ada order yang terkirim"), reason: refused.more };
+  if (waiting) return { state: "done", result: t("Berhenti: pertanyaan AI di Terminal tidak dijawab") };
+  return { state: "done", result: t(source.startsWith("team:") ? "Peran ini selesai." : "Selesai tanpa order") };
+}
