@@ -100,28 +100,26 @@ export async function syncEaConds(rt: Runtime, account: string, waiting: Conditi
 async function followEntry(rt: Runtime, account: string, entry: EaCondEntry): Promise<void> {
   const { id, status } = entry;
   const row = ownRow(rt, account, entry);
-  if (!row) {
-    rt.log(`conditional ${id}: the EA holds one this app does not know (${status}); removed from the EA`);
-  } else if (status === "pending") {
+  if (row && status === "pending") {
     await checkWaiting(rt, row, entry);
     return;
-  } else if (row.status === "pending" || row.status === "cancelled") {
-    // Also one that was cancelled too late: its order exists, and the row must say so.
-    settle(rt, row, entry);
   }
+  if (row) settle(rt, row, entry);
+  else rt.log(`conditional ${id}: the EA holds one this app does not know (${status}); removed from the EA`);
   await rt.broker.condDel(id);
 }
 
-/** Takes an order out of the expert that was cancelled here, or that the limits would always refuse. */
+/** Takes an order out of the expert that has ended here, or that the limits would always refuse. */
 async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry): Promise<void> {
-  const isPending = row.status === "pending";
-  const problems = isPending ? await rt.guard.condProblems(row.data.symbol, row.data.order.volume) : [];
-  if (isPending && problems.length === 0) return;
+  if (row.status === "pending") {
+    const problems = await rt.guard.condProblems(row.data.symbol, row.data.order.volume);
+    if (problems.length === 0) return;
+    // Ended here first: a pending row that the expert no longer holds would be armed again.
+    refuse(rt, row, problems.join("; "));
+  }
   const removed = (await rt.broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
-  const status = removed?.status ?? "pending";
   // It may have come true since the list was read.
-  if (status !== "pending") settle(rt, row, { ...entry, status });
-  else if (isPending) refuse(rt, row, problems.join("; "));
+  if (removed?.status && removed.status !== "pending") settle(rt, row, { ...entry, status: removed.status });
 }
 
 /** The row that the expert's entry stands for; nothing when the entry comes from elsewhere, such as an older install. */
@@ -140,9 +138,14 @@ function refuse(rt: Runtime, row: ConditionalRow, error: string): void {
   record(rt, row, "rejected", { error, by: "app" });
 }
 
+/**
+ * Writes down what the expert did, once. That also counts for an order that was cancelled, refused or given up here too
+ * late: it exists, and the row must say so.
+ */
 function settle(rt: Runtime, row: ConditionalRow, { status, result }: EaCondEntry): void {
+  if (row.data.triggered_at) return;
   if (status === "expired") {
-    rt.automations.patch(row.id, { status });
+    rt.automations.claim(row.id, "pending", status);
     return;
   }
   const { error: _, ...data } = { ...row.data, triggered_at: new Date().toISOString() };

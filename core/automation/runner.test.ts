@@ -169,17 +169,27 @@ describe("orders that the expert keeps", () => {
     expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "rejected", detail: { error, by: "app" } }]);
   });
 
-  test("that came true before their cancelling reached it say so", async () => {
+  test.each([
+    ["cancelled", "while the expert's list is read", true],
+    ["cancelled", "before it", false],
+    ["expired", "before it", false],
+  ])("that are %s too late say that they were sent (%s)", async (status, _, during) => {
     await start("1.27");
     const id = await arm(2010);
-    core.rt.automations.claim(id, "pending", "cancelled");
+    await pass();
+    core.rt.automations.claim(id, "pending", status);
+    eaCondsDirty(ACCOUNT);
+    if (!during) terminal.setPrice("XAUUSD", 2010);
     const listed = terminal.next("cond_list");
     terminal.fault("cond_list", { delay: 20 });
     const running = pass();
     await listed;
-    terminal.setPrice("XAUUSD", 2010);
+    if (during) terminal.setPrice("XAUUSD", 2010);
     await running;
-    expect([row(id)?.status, terminal.account.positions.size]).toEqual(["sent", 1]);
+    expect([row(id)?.status, terminal.account.positions.size, terminal.expert.conditions.size]).toEqual(["sent", 1, 0]);
+    eaCondsDirty(ACCOUNT);
+    await pass();
+    expect(core.rt.audit.recent().map(({ outcome }) => outcome)).toEqual(["executed"]);
   });
 
   test("are watched here once an older expert is back, and given up after seven silent days", async () => {
