@@ -1,0 +1,232 @@
+import { createServer, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import Anthropic from "@anthropic-ai/sdk";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { type OpenAiStep, SimulatedOpenAi } from "../../sim/providers/openai.ts";
+import { checkOpenAi, OpenAiBridge } from "./openai-bridge.ts";
+import { ExtraContent } from "./openai-bridge-json.ts";
+import { toOpenAi } from "./openai-bridge-request.ts";
+
+const KEY = "sk-real-key";
+const service = new SimulatedOpenAi();
+const logged: unknown[] = [];
+let upstream: { baseURL: string; key: string } | undefined;
+const bridge = new OpenAiBridge(
+  () => upstream,
+  (...parts) => logged.push(parts),
+);
+let client: Anthropic;
+beforeAll(async () => {
+  service.key = KEY;
+  await service.listen();
+  await bridge.start();
+  client = new Anthropic({ apiKey: bridge.secret, baseURL: bridge.url, maxRetries: 0 });
+});
+afterAll(async () => {
+  await bridge.stop();
+  await service.close();
+  expect(JSON.stringify(logged)).not.toContain(KEY);
+});
+
+let plain: Server | undefined;
+afterEach(() => {
+  plain?.closeAllConnections();
+  plain?.close();
+  plain = undefined;
+});
+
+const question = { model: "m", max_tokens: 50, messages: [{ role: "user" as const, content: "Hi" }] };
+const stream = (step: OpenAiStep) => {
+  upstream = { baseURL: `${service.url}/v1/`, key: KEY };
+  service.script.push(step);
+  return client.messages.stream(question).finalMessage();
+};
+const line = (chunk: unknown) => `data: ${JSON.stringify(chunk)}\n\n`;
+const delta = (delta: unknown, finish_reason: string | null = null) => line({ choices: [{ delta, finish_reason }] });
+
+test("a request goes out as chat completions want it", () => {
+  const extras = new ExtraContent();
+  extras.keep("c1", { signature: "s" });
+  const image = { type: "image", source: { type: "base64", media_type: "image/png", data: "AA==" } };
+  const request = {
+    model: "m",
+    system: [
+      { type: "text", text: "One" },
+      { type: "text", text: "Two" },
+    ],
+    stop_sequences: ["a", "b", "c", "d", "e"],
+    tools: [{ name: "look", input_schema: { type: "object" } }, { type: "web_search" }],
+    tool_choice: { type: "any" },
+    messages: [
+      { role: "assistant", content: [{ type: "thinking", thinking: "hm" }] },
+      { role: "assistant", content: [{ type: "tool_use", id: "c1", name: "look", input: { at: 1 } }] },
+      {
+        role: "user",
+        content: [
+          { type: "tool_result", tool_use_id: "c1", content: "seen" },
+          { type: "tool_result", tool_use_id: "c2", content: [{ type: "text", text: "no" }], is_error: true },
+          { type: "text", text: "And this?" },
+          image,
+        ],
+      },
+    ],
+  };
+  const call = { id: "c1", type: "function", function: { name: "look", arguments: '{"at":1}' } };
+  const sent = toOpenAi(request, "https://api.openai.com/v1", extras);
+  expect(sent).toEqual({
+    model: "m",
+    max_completion_tokens: 4096,
+    stop: ["a", "b", "c", "d"],
+    tool_choice: "required",
+    tools: [{ type: "function", function: { name: "look", description: "", parameters: { type: "object" } } }],
+    messages: [
+      { role: "system", content: "One\nTwo" },
+      { role: "assistant", content: null, tool_calls: [{ ...call, extra_content: { signature: "s" } }] },
+      { role: "tool", tool_call_id: "c1", content: "seen" },
+      { role: "tool", tool_call_id: "c2", content: "ERROR: no" },
+      {
+        role: "user",
+        content: [
+          { type: "text", text: "And this?" },
+          { type: "image_url", image_url: { url: "data:image/png;base64,AA==" } },
+        ],
+      },
+    ],
+  });
+  expect(toOpenAi({ max_tokens: 9 }, "https://api.openai.com.example/v1", extras)).toMatchObject({ max_tokens: 9 });
+});
+
+test.each([false, true])(
+  "text, tool calls and usage come back as a message; calls without a position: %s",
+  async (withoutIndex) => {
+    const message = await stream({
+      text: "Let me look. 📈",
+      tools: [
+        { name: "get_positions", arguments: { account: "all" } },
+        { name: "get_quotes", arguments: { symbols: ["XAUUSD"] } },
+      ],
+      usage: { input: 100, output: 20, cached: 60 },
+      withoutIndex,
+    });
+    expect(message).toMatchObject({
+      content: [
+        { type: "text", text: "Let me look. 📈" },
+        { type: "tool_use", name: "get_positions", input: { account: "all" } },
+        { type: "tool_use", name: "get_quotes", input: { symbols: ["XAUUSD"] } },
+      ],
+      stop_reason: "tool_use",
+      usage: { input_tokens: 40, output_tokens: 20, cache_read_input_tokens: 60, cache_creation_input_tokens: 0 },
+    });
+  },
+);
+
+test("what a service attaches to a call goes back with it", async () => {
+  const extra_content = { google: { thought_signature: "abc" } };
+  const { content } = await stream({ tools: [{ name: "look", arguments: {}, extra_content }] });
+  service.script.push({ text: "Done" });
+  await client.messages.create({ ...question, messages: [{ role: "assistant", content }] });
+  expect(service.asked.at(-1)?.body.messages[0].tool_calls[0].extra_content).toEqual(extra_content);
+});
+
+test.each([
+  ["cut short", { text: "Hi", finish: "length" }, "max_tokens"],
+  // its arguments may be cut as well
+  ["cut in a call", { tools: [{ name: "look", arguments: { volume: 0.15 } }], finish: "length" }, "max_tokens"],
+  ["a finish reason only", { text: "Hi", withoutDone: true }, "end_turn"],
+  ["[DONE] only", { raw: [delta({ content: "Hi" }), "data: [DONE]"] }, "end_turn"],
+] as const)("an answer ends for its reason: %s", async (_, step, reason) => {
+  expect((await stream(step as OpenAiStep)).stop_reason).toBe(reason);
+});
+
+test.each([
+  ["ends without a word", { raw: [delta({ content: "Hi" })] }, "broke off"],
+  ["is cut", { text: "one two three four", breakAfter: 3 }, "terminated"],
+  ["tells an error", { text: "Hi", errorChunk: { message: "Overheated" } }, "Overheated"],
+  [
+    "tells an error beside its text",
+    { raw: [line({ error: { message: `Bad key ${KEY}` }, choices: [{ delta: {}, finish_reason: "error" }] })] },
+    "Bad key …",
+  ],
+  [
+    "mixes up two calls",
+    {
+      raw: [0, 1, 0].map((index) =>
+        delta({ tool_calls: [{ index, id: `c${index}`, function: { name: "look", arguments: '{"volume":0.1' } }] }),
+      ),
+    },
+    "mixed up",
+  ],
+] as [string, OpenAiStep, string][])("an answer that %s is an error", async (_, step, message) => {
+  await expect(stream(step)).rejects.toMatchObject({ type: "api_error", message: expect.stringContaining(message) });
+});
+
+test("the service's errors keep their status, and never the key", async () => {
+  await expect(stream({ status: 429, error: `Slow down, ${KEY}` })).rejects.toMatchObject({
+    status: 429,
+    type: "rate_limit_error",
+    apiMessage: "Slow down, …",
+  });
+  upstream = undefined;
+  await expect(client.messages.create(question)).rejects.toMatchObject({ status: 503 });
+  upstream = { baseURL: "http://127.0.0.1:1", key: KEY };
+  await expect(client.messages.create(question)).rejects.toMatchObject({ status: 502 });
+});
+
+async function serve(respond: (response: ServerResponse) => void): Promise<void> {
+  const server = createServer((request, response) => {
+    request.resume();
+    response.writeHead(200, { "content-type": "text/event-stream" });
+    respond(response);
+  });
+  plain = server;
+  await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));
+  upstream = { baseURL: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, key: "" };
+}
+
+test("a character that is split over two packets arrives whole", async () => {
+  const bytes = Buffer.from(delta({ content: "é📈" }, "stop"));
+  const cut = bytes.indexOf(Buffer.from("📈")) + 2;
+  let rest = () => {};
+  await serve((response) => {
+    response.write(bytes.subarray(0, cut));
+    rest = () => response.end(bytes.subarray(cut));
+  });
+  const answer = client.messages.stream(question);
+  // The bridge has begun to answer, so the first packet has left.
+  await answer.emitted("streamEvent");
+  rest();
+  expect(await answer.finalText()).toBe("é📈");
+});
+
+test("a client that goes away ends the request to the service", async () => {
+  let gone: Promise<unknown> = Promise.resolve();
+  await serve((response) => {
+    gone = new Promise((closed) => response.on("close", closed));
+    response.write(delta({ content: "Hi" }));
+  });
+  const answer = client.messages.stream(question);
+  answer.on("text", () => answer.abort());
+  await expect(answer.finalMessage()).rejects.toThrow("aborted");
+  await gone;
+});
+
+test("only those who know the secret are served", async () => {
+  const send = (path: string, secret: string, method = "POST", body = "0123456789") =>
+    fetch(bridge.url + path, { method, headers: { "x-api-key": secret }, body: method === "GET" ? undefined : body });
+  const status = async (...asked: Parameters<typeof send>) => (await send(...asked)).status;
+  expect(await status("/v1/messages", `${bridge.secret}0`)).toBe(401);
+  expect(await status("/v1/messages", "é".repeat(24))).toBe(401);
+  expect(await status("/v1/messages", bridge.secret, "GET")).toBe(404);
+  expect(await status("/v1/messages?beta=true", bridge.secret, "POST", "[]")).toBe(400);
+  expect(await status("/v1/messages", bridge.secret, "POST", "x".repeat(30_000_001))).toBe(413);
+  const counted = await send("/v1/messages/count_tokens", bridge.secret, "POST", '{"a": "b"}');
+  expect(await counted.json()).toEqual({ input_tokens: 3 });
+});
+
+test("a service is tried with one question", async () => {
+  service.script.push({ text: "pong" });
+  expect(await checkOpenAi({ baseURL: service.url, key: KEY }, "m")).toBeUndefined();
+  expect(service.asked.at(-1)?.body).toMatchObject({ model: "m", max_tokens: 16 });
+  expect(await checkOpenAi({ baseURL: service.url, key: "wrong" }, "m")).toMatchObject({ status: 401 });
+  expect(await checkOpenAi({ baseURL: "http://127.0.0.1:1", key: KEY }, "m")).toMatchObject({ status: 0 });
+});
