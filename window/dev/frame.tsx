@@ -1,3 +1,4 @@
+import { AiActivityPill } from "../frame/ai-pill.tsx";
 import { EaMissingState } from "../frame/connection-wait.tsx";
 import { type CalendarEvent, highImpactSoon } from "../frame/news.ts";
 import { NewsBanner } from "../frame/news-banner.tsx";
@@ -24,12 +25,15 @@ const EVENTS = [
   release(400, "low", "API Weekly Crude Oil Stock"),
 ];
 
-/** What the frame lends to the screens: picture.mjs frame [--scenario wait,float]. */
+/** What the frame lends to the screens: picture.mjs frame [--scenario wait,ai,aiwaits,aifailed]. */
 export function FrameScreen() {
   const { shown } = toolboxBoxStore.use();
   if (scene("wait")) return <EaMissingState what="Data pasar" />;
   return (
     <div style={{ position: "relative", display: "flex", flexDirection: "column", height: "100%", gap: 16 }}>
+      <div style={{ display: "flex", justifyContent: "flex-end" }}>
+        <AiActivityPill />
+      </div>
       <NewsBanner events={highImpactSoon(EVENTS)} />
       <div style={{ flex: 1 }}>
         <NewsTable data={{ currencies: ["USD"], events: EVENTS }} error={undefined} />

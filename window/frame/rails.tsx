@@ -8,22 +8,12 @@ import { eaChip } from "./ea-chip.ts";
 import { Icon } from "./icons.tsx";
 import { leftRailGroups, RIGHT_RAIL_LINKS } from "./menu.ts";
 import { highImpactSoon, useNewsCalendar } from "./news.ts";
+import { openTerminalOnMarket } from "./open-terminal.ts";
 import { railEndOf, railOf, terminalBoxStore, toolboxBoxStore } from "./panel-box.ts";
 import { RailButton, RailLink, RailTip } from "./rail-button.tsx";
 import { ToolboxRailButton } from "./toolbox.tsx";
 import { useDarkScheme, useTeamCasesText, useUnseenAlerts, useUpdateState } from "./use-main-data.ts";
 import "./rails.css";
-
-/** Shows the market screen with its AI terminal open. */
-export function openTerminalOnMarket(): void {
-  try {
-    localStorage.setItem("zuv.term.open", "1");
-  } catch {
-    // The market screen then opens without it.
-  }
-  toolboxBoxStore.set({ shown: false });
-  location.hash = "/pasar";
-}
 
 type Rail = "left" | "right";
 

@@ -1,10 +1,11 @@
+import type { AiPhase, AiRun } from "../../../shared/ai-activity.ts";
 import type { AccountView, AppStatus } from "../../../shared/status.ts";
 import { push, scene } from "../fake-api.ts";
 
 /*
  * Scenes: "menu" every entry of the menu · "ten" accounts · "none" no account yet · "offline" the active account's terminal is away · "silent" it doesn't
  * answer · "nobroker" it lost its broker · "stopped" the bridge itself · "dry" only checks orders · "full" every account
- * slot is taken · "first" first start · "locked" · "pin" a PIN is set · "usc" an account in cents · "update" · "alerts"
+ * slot is taken · "first" first start · "locked" · "pin" a PIN is set · "usc" an account in cents · "update" · "alerts" · "ai" one works, "aiwaits", "aifailed"
  */
 const NAMES = ["Utama", "Swing emas", null, "Prop 50k", null, "Demo uji", "Indeks", null, "Skalping", "Kontes"];
 const at = "2024-06-03T03:45:00.000Z";
@@ -46,6 +47,49 @@ function account(i: number): AccountView {
     },
     lastSeen: at,
   };
+}
+
+function aiRuns(): AiRun[] {
+  const started = Date.now() - 240_000;
+  const step = (minute: number, phase: AiPhase, what: string, more = "", ok = true) => ({
+    at: started + minute * 60_000,
+    tool: "get_candles",
+    phase,
+    ok,
+    what,
+    more,
+  });
+  const job: AiRun = {
+    id: 2,
+    source: "terminal",
+    title: "Analisa XAUUSD hari ini dan cari zona buy yang masuk akal",
+    started,
+    updated: Date.now(),
+    phase: 4,
+    seen: [true, true, true, true, false],
+    state: scene("aifailed") ? "failed" : "running",
+    result: scene("aifailed") ? "Order ditolak batas risiko" : "",
+    steps: [
+      step(0, 1, "Membaca harga XAUUSD"),
+      step(1, 1, "Membaca candle H1", "200 candle"),
+      step(2, 2, "Menganalisa struktur", "Tren naik, 2 zona demand"),
+      step(3, 4, "Menyiapkan order", "BUY 0,10 XAUUSD", !scene("aifailed")),
+    ],
+  };
+  if (scene("aiwaits")) job.waiting = true;
+  if (scene("aifailed")) {
+    job.reason = "Lot 5,00 melebihi batas 1,00 per order.";
+    job.ended = Date.now();
+  }
+  const earlier: AiRun = {
+    ...job,
+    id: 1,
+    source: "team:challenger:12",
+    state: "ok",
+    result: "Selesai",
+    ended: started,
+  };
+  return scene("ai") || scene("aiwaits") || scene("aifailed") ? [job, earlier] : [];
 }
 
 const accounts = scene("none") ? [] : Array.from({ length: scene("ten") ? 10 : 1 }, (_, i) => account(i));
@@ -163,7 +207,7 @@ export const api = {
     scene("update")
       ? { state: "available", current: "0.1.0", latest: "0.2.0", date: "2024-06-01", checkedAt: at, notes: "" }
       : { state: "none", current: "0.1.0", checkedAt: at },
-  aiActivity: async () => ({ ok: true, data: [] }),
+  aiActivity: async () => ({ ok: true, data: aiRuns() }),
   teamBoard: async () => ({ ok: true, data: { account: status.activeAccount, cases: [] } }),
   mt5Restart: async () => ({ ok: true, data: { closed: 1, started: 1 } }),
   keyStatus: async () => ({ present: !scene("first") }),

@@ -1,0 +1,79 @@
+import type { AiPhase, AiRun } from "../../shared/ai-activity.ts";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+
+export const PHASES: readonly AiPhase[] = [1, 2, 3, 4, 5];
+
+const SHORT = {
+  1: "Baca",
+  2: "Analisa",
+  3: "Rencana",
+  4: "Order",
+  5: "Jaga",
+} as const satisfies Record<AiPhase, Phrase | "Order">;
+const LONG = { ...SHORT, 1: "Baca pasar", 5: "Jaga posisi" } as const satisfies Record<AiPhase, Phrase | "Order">;
+
+const phrase = (text: Phrase | "Order") => (text === "Order" ? text : t(text));
+export const shortPhase = (phase: AiPhase): string => phrase(SHORT[phase]);
+export const longPhase = (phase: AiPhase): string => phrase(LONG[phase]);
+
+/** How long a finished job stays on the pill. */
+const KEEP_MS = { ok: 60_000, done: 20_000 };
+
+/** The job that the pill tells of: one that runs, else the last one while it is news. A failure is, until it was seen. */
+export function runToShow(runs: readonly AiRun[], now: number, seenFailure: number): AiRun | undefined {
+  const running = runs.find((run) => run.state === "running");
+  if (running) return running;
+  const [newest] = runs;
+  if (!newest?.ended || newest.state === "running") return undefined;
+  const shown = newest.state === "failed" ? newest.id > seenFailure : now - newest.ended < KEEP_MS[newest.state];
+  return shown ? newest : undefined;
+}
+
+export const newestFailure = (runs: readonly AiRun[]): number => runs.find((run) => run.state === "failed")?.id ?? 0;
+
+/** The pill's text, and a shorter one for a narrow bar. */
+export function pillText(run: AiRun | undefined): [text: string, short: string] {
+  if (!run) return [t("AI siap"), t("AI siap")];
+  if (run.waiting) return [t("AI menunggu jawaban Anda"), t("AI bertanya")];
+  if (run.state === "running") return [run.steps.at(-1)?.what ?? t("AI bekerja"), `AI: ${shortPhase(run.phase)}`];
+  return [run.result, run.state === "failed" ? t("AI: ditolak") : t("AI: selesai")];
+}
+
+export type PhaseMark = "failed" | "now" | "seen" | undefined;
+
+export function phaseMark(run: AiRun, phase: AiPhase): PhaseMark {
+  if (phase === run.phase && run.state === "failed") return "failed";
+  if (phase === run.phase && run.state === "running") return "now";
+  return run.seen[phase - 1] ? "seen" : undefined;
+}
+
+/** Hours and minutes of this computer's clock: "09.05". */
+export function clockOf(at: number): string {
+  const date = new Date(at);
+  return [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, "0")).join(".");
+}
+
+const ROLES = {
+  analyst: "Analis",
+  challenger: "Penentang",
+  risk: "Manajer risiko",
+  guard: "Penjaga posisi",
+  reviewer: "Reviewer",
+} as const satisfies Record<string, Phrase | "Reviewer">;
+
+function roleName(role: string): string {
+  const name = Object.hasOwn(ROLES, role) ? ROLES[role as keyof typeof ROLES] : undefined;
+  return name === undefined || name === "Reviewer" ? (name ?? role) : t(name);
+}
+
+export function runTitle(run: AiRun): string {
+  const team = /^team:([a-z]+):(\d+)$/.exec(run.source);
+  if (team) return t("{role}, peluang #{id}", { role: roleName(team[1]), id: team[2] });
+  return run.title || t("Pekerjaan AI pukul {time}", { time: clockOf(run.started) });
+}
+
+export function sourceName(source: string): string {
+  if (source.startsWith("team:")) return t("Tim Trading AI");
+  if (source === "terminal") return t("AI di Terminal");
+  return source === "chat" ? "AI Chat" : t("AI dari aplikasi lain");
+}
