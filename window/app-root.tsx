@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
 import type { AppStatus } from "../shared/status.ts";
-import { setCurrentAccountKey } from "./account-key.ts";
 import { useTool, windowApi } from "./api.ts";
 import {
   type AccountFigures,
@@ -13,9 +12,9 @@ import { ErrorBoundary } from "./error-boundary.tsx";
 import { AccountSlotBanner, UpdateBanner } from "./frame/banners.tsx";
 import { FirstRunDialog } from "./frame/first-run.tsx";
 import { MainRail, RightRail } from "./frame/rails.tsx";
-import { keepSame } from "./keep-same.ts";
 import { belongsToAccount, routeFromHash } from "./routes.ts";
 import { Screen } from "./screen.tsx";
+import { useStatus } from "./use-status.ts";
 import "./app-root.css";
 
 const CHAT_KEY = "zuv.chat";
@@ -26,21 +25,6 @@ const go = (route: string) => {
   location.hash = `/${route}`;
 };
 const setActive = (key: string) => void windowApi.accountSetActive(key);
-
-function useStatus(): AppStatus | undefined {
-  const [status, setStatus] = useState<AppStatus>();
-  useEffect(() => {
-    const take = (next: AppStatus) => {
-      // First of all, so that an answer for the account before is dropped from this moment on.
-      setCurrentAccountKey(next.activeAccount ?? undefined);
-      setStatus((before) => keepSame(before, next));
-    };
-    const stop = windowApi.onStatus(take);
-    void windowApi.getStatus().then(take);
-    return stop;
-  }, []);
-  return status;
-}
 
 function useRoute() {
   const [route, setRoute] = useState(routeFromHash);

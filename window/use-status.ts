@@ -1,0 +1,28 @@
+import { useEffect, useState } from "react";
+import type { AppStatus } from "../shared/status.ts";
+import { setCurrentAccountKey } from "./account-key.ts";
+import { windowApi } from "./api.ts";
+import { keepSame } from "./keep-same.ts";
+
+/** Ages differ in every push, and nothing shows them: without them a push that tells nothing new redraws nothing. */
+const withoutAges = (status: AppStatus): AppStatus => ({
+  ...status,
+  bridge: { ...status.bridge, heartbeatAgeSec: null },
+  accounts: status.accounts.map((account) => ({ ...account, heartbeatAgeSec: null })),
+});
+
+/** The main process's status: read once, then as it is pushed. */
+export function useStatus(): AppStatus | undefined {
+  const [status, setStatus] = useState<AppStatus>();
+  useEffect(() => {
+    const take = (next: AppStatus) => {
+      // First of all, so that an answer for the account before is dropped from this moment on.
+      setCurrentAccountKey(next.activeAccount ?? undefined);
+      setStatus((before) => keepSame(before, withoutAges(next)));
+    };
+    const stop = windowApi.onStatus(take);
+    void windowApi.getStatus().then(take);
+    return stop;
+  }, []);
+  return status;
+}
