@@ -246,6 +246,15 @@ export const marketTrading = {
   "Validasi order": "Validate order",
   "Terkirim ke broker": "Sent to the broker",
   "Divalidasi broker, tidak dikirim": "Validated by the broker, not sent",
+  "Mode berganti sejak preview dibuat. Tidak ada order yang dikirim; buat preview baru.":
+    "The mode changed since the preview was made. No order was sent; make a new preview.",
+  "MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.":
+    "No answer from MT5. The order MAY have been sent: check the positions and pending orders in Overview before trying again.",
+  "{n} belum pasti": "{n} not certain",
+  "Menekan tombol di bawah mengirim order ke broker. Ini akun demo: bukan uang asli.":
+    "Pressing the button below sends the order to the broker. This is a demo account: no real money.",
+  "SL ke {to} saat harga {at}": "SL to {to} once the price is {at}",
+  "Jarak {distance}, mulai harga {at}": "{distance} behind the price, from {at}",
   "Tutup {part} dari {side} {lot} lot {symbol}": "Close {part} of {side} {lot} lot {symbol}",
   "Tutup {side} {lot} lot {symbol}": "Close {side} {lot} lot {symbol}",
 
