@@ -1,0 +1,132 @@
+import { expect, test } from "vitest";
+import type { AccountView } from "../../shared/status.ts";
+import {
+  accountColourClass,
+  accountInitials,
+  accountName,
+  type HistoryDeal,
+  marginState,
+  nextClockOffset,
+  realizedProfit,
+  stripSymbolSuffix,
+  sumUsdEquity,
+  toUsdAmount,
+  wibBounds,
+} from "./account.ts";
+
+const HOUR = 3_600_000;
+
+test("an account's name, letters and colour", () => {
+  const unnamed = { alias: null, login: "12345678" };
+  expect([accountName(unnamed, false), accountName(unnamed, true)]).toEqual(["12345678", "•••678"]);
+  expect(accountName({ ...unnamed, alias: "Utama" }, true)).toBe("Utama");
+  const initials = (alias: string | null) => accountInitials({ alias, login: "12345678" });
+  expect([initials("akun  utama lama"), initials("budi"), initials("😀 x"), initials("  "), initials(null)]).toEqual([
+    "AU",
+    "B",
+    "😀X",
+    "78",
+    "78",
+  ]);
+  expect([accountColourClass({ color: 13 }), accountColourClass({ color: -1 })]).toEqual(["acct-c3", "acct-c9"]);
+});
+
+test("amounts in dollars, and none without a rate", () => {
+  expect(toUsdAmount(500, "usc", null)).toBe(5);
+  expect(toUsdAmount(100, "EUR", 1.1)).toBeCloseTo(110);
+  expect([toUsdAmount(100, "EUR", null), toUsdAmount(100, "EUR", 0)]).toEqual([undefined, undefined]);
+  const account = (equity: number, currency: string, more: Partial<AccountView> = {}) =>
+    ({
+      online: true,
+      demo: false,
+      kind: "real",
+      last: { equity, currency, usd_per_unit: null },
+      ...more,
+    }) as AccountView;
+  const accounts = [
+    account(1000, "USD"),
+    account(50_000, "USC"),
+    account(700, "EUR"),
+    account(9000, "USD", { demo: true, kind: "demo" }),
+    account(9000, "USD", { online: false }),
+    account(9000, "USD", { last: null }),
+  ];
+  expect(sumUsdEquity(accounts)).toEqual({ total: 1500, count: 2 });
+});
+
+test.each([
+  [150, 100, "percent", "caution"],
+  [100, 100, undefined, "danger"],
+  [201, 100, "percent", "ok"],
+  [50, 100, "money", "ok"],
+  [50, null, "percent", "ok"],
+  [null, 100, "percent", "ok"],
+] as const)(
+  "margin level %s%% with a margin call at %s (%s): %s",
+  (margin_level_pct, margin_call_level, mode, state) => {
+    expect(marginState({ margin_level_pct, margin_call_level, stop_out_mode: mode })).toBe(state);
+  },
+);
+
+test("a symbol without its broker's suffix", () => {
+  expect(["XAUUSDm", "EURUSD.pro", "US30", "gold"].map(stripSymbolSuffix)).toEqual([
+    "XAUUSD",
+    "EURUSD",
+    "US30",
+    "gold",
+  ]);
+});
+
+test("the WIB week begins on Monday", () => {
+  const starts = (at: string) => Object.values(wibBounds(Date.parse(at))).map((start) => new Date(start).toISOString());
+  expect(starts("2024-06-09T23:30:00+07:00")).toEqual(["2024-06-08T17:00:00.000Z", "2024-06-02T17:00:00.000Z"]);
+  expect(starts("2024-06-10T00:10:00+07:00")).toEqual(["2024-06-09T17:00:00.000Z", "2024-06-09T17:00:00.000Z"]);
+});
+
+test("the broker's clock: the largest reading, until it was put back", () => {
+  const readings = [3 * HOUR - 900, 3 * HOUR - 100, 3 * HOUR - 4000, 2 * HOUR - 700, 2 * HOUR - 50];
+  let held: number | undefined;
+  const seen = readings.map((read) => {
+    held = nextClockOffset(held, read);
+    return held;
+  });
+  expect(seen).toEqual([3 * HOUR - 900, 3 * HOUR - 100, 3 * HOUR - 100, 2 * HOUR - 700, 2 * HOUR - 50]);
+});
+
+test("closed profit of the WIB day and week, on a broker's clock three hours ahead", () => {
+  const now = Date.parse("2024-06-10T10:00:00+07:00");
+  const deal = (wib: string, profit: number, more: Partial<HistoryDeal> = {}): HistoryDeal => ({
+    ticket: 1,
+    position_id: 1,
+    symbol: "XAUUSD",
+    type: "SELL",
+    entry: "OUT",
+    volume: 0.1,
+    price: 2340,
+    profit,
+    swap: -0.1,
+    commission: -0.2,
+    magic: 0,
+    comment: "",
+    time: new Date(Date.parse(`2024-06-${wib}+07:00`) + 3 * HOUR).toISOString(),
+    ...more,
+  });
+  const deals = [
+    deal("09T23:59:30", 1000),
+    deal("10T00:00:10", 10, { entry: "INOUT" }),
+    deal("10T10:00:30", 5, { fee: -0.4 }),
+    deal("10T10:02:00", 1000),
+    deal("10T09:00:00", 1000, { entry: "IN" }),
+    deal("10T09:00:00", 1000, { type: "BALANCE" }),
+    deal("10T09:00:00", 1000, { time: "" }),
+  ];
+  expect(realizedProfit(deals, now, 3 * HOUR)).toEqual({
+    today: { net: 14, trades: 2 },
+    week: { net: 14, trades: 2 },
+  });
+  const wednesday = now + 48 * HOUR;
+  expect(realizedProfit(deals.slice(0, 3), wednesday, 3 * HOUR)).toEqual({
+    today: { net: 0, trades: 0 },
+    week: { net: 14, trades: 2 },
+  });
+});

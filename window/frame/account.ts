@@ -1,0 +1,131 @@
+import type { Deal } from "../../core/bridge/records.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { AccountKind, AccountView } from "../../shared/status.ts";
+import type { AccountFigures } from "../app-context.ts";
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+export const maskLogin = (login: string): string => `•••${login.slice(-3)}`;
+
+/** What the person calls the account; its number is masked while numbers are hidden. */
+export const accountName = ({ alias, login }: Pick<AccountView, "alias" | "login">, hidden: boolean): string =>
+  alias || (hidden ? maskLogin(login) : login);
+
+export const accountKind = ({ kind, demo }: Pick<AccountView, "kind" | "demo">): AccountKind | undefined =>
+  kind ?? (demo ? "demo" : undefined);
+
+/** Two letters of its name, or the end of its number. */
+export function accountInitials({ alias, login }: Pick<AccountView, "alias" | "login">): string {
+  const words = (alias ?? "").split(/\s+/).filter(Boolean);
+  if (words.length === 0) return login.slice(-2);
+  return words
+    .slice(0, 2)
+    .map((word) => [...word][0])
+    .join("")
+    .toUpperCase();
+}
+
+/** The class that sets `--account`, the colour by which the account is known everywhere. */
+export const accountColourClass = (account: Pick<AccountView, "color"> | undefined): string =>
+  account ? `acct-c${((account.color % 10) + 10) % 10}` : "";
+
+export function accountOnlineState({ online, healthy }: Pick<AccountView, "online" | "healthy">) {
+  if (!online) return { text: "Offline", tone: "off" } as const;
+  return healthy ? ({ text: "Online", tone: "on" } as const) : ({ text: t("Tidak merespons"), tone: "warn" } as const);
+}
+
+/** None without a rate: a figure in another currency is never passed off as dollars. */
+export function toUsdAmount(
+  amount: number,
+  currency: string,
+  usdPerUnit: number | null | undefined,
+): number | undefined {
+  const unit = currency.toUpperCase();
+  if (unit === "USD") return amount;
+  if (unit === "USC") return amount / 100;
+  return usdPerUnit && usdPerUnit > 0 ? amount * usdPerUnit : undefined;
+}
+
+/** The equity of the connected real accounts together; `count` says how many had a rate. */
+export function sumUsdEquity(accounts: readonly AccountView[]): { total: number; count: number } {
+  const amounts = accounts
+    .filter((account) => account.online && accountKind(account) !== "demo")
+    .map(({ last }) => last && toUsdAmount(last.equity, last.currency, last.usd_per_unit))
+    .filter((amount) => typeof amount === "number");
+  return { total: amounts.reduce((sum, amount) => sum + amount, 0), count: amounts.length };
+}
+
+export type MarginState = "ok" | "caution" | "danger";
+
+type MarginFigures = Pick<AccountFigures, "margin_level_pct" | "margin_call_level" | "stop_out_mode">;
+
+/** How near the broker's margin call is. A limit given in money can't be compared with a level in percent. */
+export function marginState({ margin_level_pct, margin_call_level, stop_out_mode }: MarginFigures): MarginState {
+  const limit = margin_call_level ?? 0;
+  if (!margin_level_pct || limit <= 0 || (stop_out_mode ?? "percent") !== "percent") return "ok";
+  if (margin_level_pct <= limit) return "danger";
+  return margin_level_pct <= 2 * limit ? "caution" : "ok";
+}
+
+export const freeMarginState = ({
+  margin,
+  free_margin,
+}: Pick<AccountFigures, "margin" | "free_margin">): MarginState => (margin > 0 && free_margin <= 0 ? "danger" : "ok");
+
+/** XAUUSDm and EURUSD.pro are XAUUSD and EURUSD to a reader. */
+export const stripSymbolSuffix = (symbol: string): string => symbol.replace(/[a-z.]+$/, "") || symbol;
+
+const WIB = 7 * HOUR;
+
+/** When the day and the week (from Monday) that hold this moment began in WIB. */
+export function wibBounds(at: number): { dayStart: number; weekStart: number } {
+  const day = Math.floor((at + WIB) / DAY) * DAY;
+  const sinceMonday = (new Date(day).getUTCDay() + 6) % 7;
+  return { dayStart: day - WIB, weekStart: day - sinceMonday * DAY - WIB };
+}
+
+const CLOCK_CHANGE = 10 * MINUTE;
+
+/**
+ * The broker's clock minus ours. An answer that took its time reads low, so the largest reading counts, until the
+ * broker has put its clock back.
+ */
+export function nextClockOffset(held: number | undefined, read: number): number {
+  return held === undefined || read > held || held - read >= CLOCK_CHANGE ? read : held;
+}
+
+/** A deal as the trade history tells it: its time is the broker's clock, written as if it were UTC. */
+export type HistoryDeal = Omit<Deal, "time"> & { time: string };
+
+export const isClosing = ({ entry }: Pick<HistoryDeal, "entry">): boolean => entry !== "IN";
+
+export const netOf = ({ profit, swap, commission, fee = 0 }: HistoryDeal): number => profit + swap + commission + fee;
+
+export const toCents = (amount: number): number => Math.round(amount * 100) / 100;
+
+interface ClosedSum {
+  net: number;
+  trades: number;
+}
+
+export interface ClosedProfit {
+  today: ClosedSum;
+  week: ClosedSum;
+}
+
+/** What the trades closed in this WIB day and week brought, with swap and costs. `offset`: the broker's clock minus UTC. */
+export function realizedProfit(deals: readonly HistoryDeal[], now: number, offset: number): ClosedProfit {
+  const { dayStart, weekStart } = wibBounds(now);
+  const closed = deals
+    .filter((deal) => isClosing(deal) && (deal.type === "BUY" || deal.type === "SELL"))
+    .map((deal) => ({ at: Date.parse(deal.time) - offset, net: netOf(deal) }))
+    // The clocks may differ by some seconds.
+    .filter(({ at }) => at >= weekStart && at <= now + MINUTE);
+  const sum = (since: number): ClosedSum => {
+    const counted = closed.filter(({ at }) => at >= since);
+    return { net: toCents(counted.reduce((total, { net }) => total + net, 0)), trades: counted.length };
+  };
+  return { today: sum(dayStart), week: sum(weekStart) };
+}
