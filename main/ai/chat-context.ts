@@ -1,0 +1,67 @@
+import type { KnownAccount } from "../../core/accounts/book.ts";
+import type { Runtime } from "../../core/runtime.ts";
+
+/** The state of the program when the user asks. */
+export interface ChatContext {
+  now: Date;
+  mode: "DRY_RUN" | "LIVE";
+  accounts: readonly (Pick<KnownAccount, "key" | "login" | "server" | "alias" | "demo"> & {
+    /** Its expert is connected. */
+    online: boolean;
+    active: boolean;
+  })[];
+  /** Of the active account, while it can be read. */
+  currency?: string;
+}
+
+type Core = Pick<Runtime, "active" | "accounts" | "book" | "bridge" | "guard">;
+
+export async function chatContext(rt: Core): Promise<ChatContext> {
+  const { active, bridge, book, guard } = rt;
+  const accounts = book
+    .list()
+    .map((account) => ({ ...account, online: bridge.isConnected(account.key), active: account.key === active }));
+  const current = accounts.find((account) => account.active);
+  const info = current?.online
+    ? await rt.accounts
+        .get(current.key)
+        ?.broker.getAccount()
+        .catch(() => undefined)
+    : undefined;
+  return { now: new Date(), mode: guard.mode, accounts, currency: info?.currency };
+}
+
+type Account = ChatContext["accounts"][number];
+
+const place = ({ login, server, alias }: Account): string => {
+  const address = `${login || "?"} di ${server || "?"}`;
+  return alias ? `"${alias}" (${address})` : address;
+};
+
+function expert({ accounts, currency }: ChatContext): string {
+  const active = accounts.find((account) => account.active);
+  if (!active) return "EA belum terhubung: tool yang membaca MT5 akan gagal, jurnal tetap bisa dipakai";
+  if (!active.online) {
+    return `EA akun aktif ${place(active)} belum terhubung: tool yang membaca MT5 di akun itu akan gagal, jurnal tetap bisa dipakai`;
+  }
+  return `EA terhubung, akun aktif ${place(active)}${currency ? `, mata uang ${currency}` : ""}`;
+}
+
+function known(accounts: readonly Account[]): string {
+  if (accounts.length < 2) return "";
+  const list = accounts.map(({ key, alias, online, demo, active }) => {
+    const state = [online ? "terhubung" : "offline", ...(demo ? ["demo"] : []), ...(active ? ["aktif"] : [])];
+    return `${alias ? `"${alias}" = ` : ""}${key} (${state.join(", ")})`;
+  });
+  return ` Akun yang dikenal: ${list.join("; ")}.`;
+}
+
+/** Goes in front of each question. Always Indonesian, as the instructions are. */
+export function contextNote(context: ChatContext): string {
+  const time = context.now.toLocaleString("id-ID", { dateStyle: "full", timeStyle: "short" });
+  const mode =
+    context.mode === "LIVE"
+      ? "LIVE (slip mengirim order sungguhan)"
+      : "Simulasi (slip hanya memvalidasi, tidak mengirim order)";
+  return `[Konteks dari aplikasi, bukan tulisan pengguna] Waktu laptop: ${time}. ${expert(context)}.${known(context.accounts)} Mode eksekusi: ${mode}.`;
+}
