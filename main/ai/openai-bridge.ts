@@ -6,6 +6,7 @@ import { errorBody, errorOf, fromOpenAi } from "./openai-bridge-answer.ts";
 import { ExtraContent, type Json, parsed } from "./openai-bridge-json.ts";
 import { toOpenAi } from "./openai-bridge-request.ts";
 import { event, StreamTranslator } from "./openai-bridge-stream.ts";
+import { withoutKey } from "./provider-errors.ts";
 
 const MAX_BODY_CHARS = 30_000_000;
 const CHECK_LIMIT_MS = 60_000;
@@ -23,9 +24,6 @@ const ask = ({ baseURL, key }: Upstream, request: Json, signal: AbortSignal): Pr
     body: JSON.stringify(request),
     signal,
   });
-
-/** Some services repeat the key that they refuse. */
-export const withoutKey = (text: string, key: string): string => (key ? text.replaceAll(key, "…") : text);
 
 /**
  * Lets clients of the Messages protocol use a service that speaks chat completions. They reach it on this computer with

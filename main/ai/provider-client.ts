@@ -10,4 +10,9 @@ export const anthropicClient = (apiKey: string, baseURL = ANTHROPIC_API, patienc
 
 /** For other services that speak the Messages protocol: some look for the key in one header, some in the other. */
 export const providerClient = (baseURL: string, key: string, patience: Patience = {}): Anthropic =>
-  new Anthropic({ ...patience, apiKey: key, baseURL, defaultHeaders: { authorization: `Bearer ${key}` } });
+  new Anthropic({
+    ...patience,
+    apiKey: key,
+    baseURL,
+    defaultHeaders: { authorization: `Bearer ${key}`, "x-api-key": key },
+  });

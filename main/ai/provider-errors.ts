@@ -2,6 +2,9 @@ import { APIConnectionError, APIError } from "@anthropic-ai/sdk";
 import { ANTHROPIC_KEY_REFUSED, ANTHROPIC_NO_CREDIT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 
+/** Some services repeat the key that they refuse. Those that take none get a short word in its place. */
+export const withoutKey = (text: string, key: string): string => (key.length < 8 ? text : text.replaceAll(key, "…"));
+
 /** What the service itself says, without the client's additions. */
 const said = (error: unknown): string => {
   if (error instanceof APIError && error.apiMessage) return error.apiMessage;
