@@ -47,7 +47,7 @@ test("amounts in dollars, and none without a rate", () => {
     account(1000, "USD"),
     account(50_000, "USC"),
     account(700, "EUR"),
-    account(9000, "USD", { demo: true, kind: "demo" }),
+    account(9000, "USD", { demo: true, kind: "contest" }),
     account(9000, "USD", { online: false }),
     account(9000, "USD", { last: null }),
   ];
