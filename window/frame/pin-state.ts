@@ -1,0 +1,121 @@
+import { useEffect, useState, useSyncExternalStore } from "react";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import type { PinResult, PinView } from "../../shared/pin.ts";
+import { windowApi } from "../api.ts";
+import { keepSame } from "../keep-same.ts";
+
+/** Asks the person for the PIN, telling why; answers whether a good one was given. */
+export type PinAsker = (reason: string) => Promise<boolean>;
+
+let current: PinView | undefined;
+let started = false;
+let pushes = 0;
+let asker: PinAsker | undefined;
+const listeners = new Set<() => void>();
+
+function take(next: PinView): void {
+  const kept = keepSame(current, next);
+  if (kept === current) return;
+  current = kept;
+  for (const listener of [...listeners]) listener();
+}
+
+async function read(): Promise<void> {
+  const before = pushes;
+  const next = await windowApi.pinState().catch(() => undefined);
+  // A push that came meanwhile is newer.
+  if (next && pushes === before) take(next);
+}
+
+/** Follows the main process's lock for as long as the window lives. */
+export function startPinState(): void {
+  if (started) return;
+  started = true;
+  windowApi.onPin((next) => {
+    pushes += 1;
+    take(next);
+  });
+  // Time alone changes it too: a hold ends, an earlier PIN no longer counts.
+  windowApi.onStatus(() => void read());
+  void read();
+}
+
+function subscribe(listener: () => void): () => void {
+  startPinState();
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+export const currentPinState = (): PinView | undefined => current;
+
+/** None until the main process has told for the first time. */
+export const usePinState = (): PinView | undefined => useSyncExternalStore(subscribe, currentPinState, currentPinState);
+
+function knownPinState(): Promise<PinView> {
+  return new Promise((resolve) => {
+    const stop = subscribe(look);
+    function look(): void {
+      if (!current) return;
+      stop?.();
+      resolve(current);
+    }
+    look();
+  });
+}
+
+export function setPinAsker(next: PinAsker | undefined): void {
+  asker = next;
+}
+
+/**
+ * Whether a guarded place may be opened; asks for the PIN where it has to. Nothing is open before it is known whether a
+ * PIN is set. `force` asks even when one was given a moment ago.
+ */
+export async function requirePin(reason: string, force = false): Promise<boolean> {
+  const { set, granted } = current ?? (await knownPinState());
+  if (!set || (granted && !force)) return true;
+  return asker ? asker(reason) : false;
+}
+
+export function holdDurationText(ms: number): string {
+  const seconds = Math.max(1, Math.ceil(ms / 1000));
+  return seconds < 60 ? t("{n} detik", { n: seconds }) : t("{n} menit", { n: Math.ceil(seconds / 60) });
+}
+
+const PROBLEMS = {
+  length: "PIN harus 6 angka.",
+  same: "PIN tidak boleh angka yang sama semua.",
+  sequence: "PIN tidak boleh angka berurutan seperti 123456.",
+  wrong: "PIN salah.",
+  grant: "Masukkan PIN dulu untuk mengubah pengaturan keamanan.",
+  mismatch: "Kedua PIN tidak sama.",
+} as const satisfies Record<string, Phrase>;
+
+/** Why a PIN operation was refused; "mismatch" is the window's own: two new PINs that differ. */
+export function pinProblemText(code: PinResult["error"] | "mismatch", heldMs = 0): string {
+  if (code === "held") return t("Terlalu banyak salah. Coba lagi dalam {time}.", { time: holdDurationText(heldMs) });
+  return code && Object.hasOwn(PROBLEMS, code)
+    ? t(PROBLEMS[code as keyof typeof PROBLEMS])
+    : t("Tidak bisa diproses. Coba lagi.");
+}
+
+const TRIES = 5;
+
+export const wrongPinText = (triesLeft = TRIES): string =>
+  triesLeft < TRIES ? t("PIN salah. Sisa {n} kali sebelum ditahan.", { n: triesLeft }) : t("PIN salah.");
+
+/** Milliseconds left until then. */
+export function useCountdown(until: number): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const tick = () => {
+      const time = Date.now();
+      setNow(time);
+      if (time >= until) clearInterval(timer);
+    };
+    const timer = setInterval(tick, 500);
+    tick();
+    return () => clearInterval(timer);
+  }, [until]);
+  return Math.max(0, until - now);
+}
