@@ -144,7 +144,7 @@ export class UiPolicy {
   }
 
   /** Asked before an operation of the window. A step counts from here on, whatever becomes of it. */
-  check(op: string, caller: string | undefined, request: { patch?: unknown } = {}): Verdict {
+  check(op: string, caller: string | undefined, request: Record<string, unknown> = {}): Verdict {
     const source = this.sourceOf(caller);
     const need = NEEDS.get(op);
     if (!source || !need) return {};

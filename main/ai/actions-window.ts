@@ -1,0 +1,193 @@
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { callSource } from "../../core/accounts/context.ts";
+import type { AppRequest, Runtime } from "../../core/runtime.ts";
+import type { Window } from "../../desktop/window.ts";
+import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
+import type { UiPermissions, UiSource } from "../../shared/settings.ts";
+import type { AskWindow } from "../ask-window.ts";
+import { uiLabel } from "../gate.ts";
+import type { DesktopNote } from "../notifier.ts";
+import { type ScreenshotRequest, screenshot } from "../screenshots.ts";
+import type { AppSettings, SettingsPatch } from "../settings.ts";
+import type { TelegramStore } from "../telegram.ts";
+import type { Hands } from "./actions-hands.ts";
+import { type NoticeRequest, Notices } from "./actions-notices.ts";
+import { settingsRecord, toolPatch } from "./actions-settings.ts";
+
+/** Operations on the window's controls. Each may wait for the user, who can be asked about it in the window. */
+export const ACTING: ReadonlySet<string> = new Set(["ui_click", "ui_set", "ui_select", "ui_key"]);
+
+const CHART_CHANGES = [
+  "indicator_add",
+  "indicator_update",
+  "indicator_remove",
+  "layout_set",
+  "style_set",
+  "workspace_open",
+];
+export const CHART_OPS: ReadonlySet<string> = new Set(CHART_CHANGES);
+const WINDOW_OPS: ReadonlySet<string> = new Set([
+  ...CHART_CHANGES,
+  "indicators",
+  "layout_get",
+  "style_get",
+  "open_screen",
+  "workspaces",
+  "workspace_save",
+]);
+
+const SCREEN_MS = 8000;
+const WINDOW_MS = 12_000;
+const ACTING_MS = 75_000;
+const PROGRESS_MS = 2000;
+const SCREEN_OPENS_MS = 1500;
+
+export interface WindowHooks {
+  version: string;
+  userData: string;
+  /** The open window with its page loaded. */
+  window: () => Window | undefined;
+  /** The window's page on paper, in light colours. */
+  printPage: () => Promise<Uint8Array>;
+  asking: Pick<AskWindow, "ask" | "chartView">;
+  /** The page works at full speed for a while, also behind other windows. */
+  keepAwake: () => unknown;
+  runtime: () => Runtime | undefined;
+  /** None until they have been read. */
+  settings: () => AppSettings | undefined;
+  applySettings: (patch: SettingsPatch) => unknown;
+  telegram: () => Pick<TelegramStore, "status" | "send"> | undefined;
+  showNote: (note: DesktopNote) => void;
+  log: (...words: unknown[]) => void;
+  now: () => number;
+}
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** Carries out what tools ask of the window and the desktop. Whether they may was decided before. */
+export class WindowOperations {
+  readonly #hooks: WindowHooks;
+  readonly #hands: Hands;
+  readonly #notices: Notices;
+  readonly #own: Record<string, (request: AppRequest) => unknown> = {
+    ui_state: () => this.#state(),
+    screenshot: (request) => screenshot(this.#hooks.window(), this.#hooks.asking, request as ScreenshotRequest),
+    notify: (request) => this.#notices.send(request as unknown as NoticeRequest),
+    export_pdf: ({ label }) => this.#exportPdf(String(label ?? "")),
+    settings_get: () => this.settingsForTools(),
+    settings_set: ({ patch }) => this.#changeSettings((patch ?? {}) as Record<string, unknown>),
+    routine_progress: (request) => this.askScreen(request, PROGRESS_MS),
+  };
+
+  constructor(hooks: WindowHooks, hands: Hands) {
+    this.#hooks = hooks;
+    this.#hands = hands;
+    const { showNote: show, telegram, now } = hooks;
+    this.#notices = new Notices({ wanted: () => hooks.settings()?.notifications ?? true, show, telegram, now });
+  }
+
+  async run(request: AppRequest, source: UiSource | undefined): Promise<unknown> {
+    const { op } = request;
+    if (Object.hasOwn(this.#own, op)) return this.#own[op](request);
+    if (op.startsWith("ui_")) return this.#screen(request, source);
+    if (WINDOW_OPS.has(op)) return this.askScreen(request, WINDOW_MS);
+    throw new Error(`unknown app request: ${op}`);
+  }
+
+  /** A routine that the user plays may move the chart, whatever an AI may do. */
+  askScreen(request: AppRequest, limitMs: number): Promise<unknown> {
+    const by_user = request.routine === true && callSource() === undefined;
+    return this.#hooks.asking.ask("chart", "screen", { ...request, by_user }, limitMs);
+  }
+
+  /** Tells the user in the window's AI bar. Nobody waits for it. */
+  tell(source: UiSource, note: { line?: string; undo?: boolean; hold?: string }): void {
+    this.askScreen({ op: "ui_note", ...this.#bar(source), ...note }, 3000).catch(() => {});
+  }
+
+  settingsForTools() {
+    return settingsRecord(this.#hooks.settings(), this.#hooks.runtime());
+  }
+
+  /** How the AI bar shows whose work it is. */
+  #bar(source: UiSource | undefined) {
+    return {
+      by: source ?? "app",
+      label: source ? uiLabel(source, this.#hooks.userData) : "ZUV",
+      cursor: this.#hooks.settings()?.aiCursor ?? "full",
+    };
+  }
+
+  /** The window itself holds back the clicks that this AI may not make. */
+  #perms(source: UiSource): UiPermissions {
+    const settings = this.#hooks.settings();
+    const perms = { ...PERMS_DEFAULT, ...settings?.aiUiPermissions };
+    const reviewed = source === "terminal" && settings?.terminalOrders !== "auto";
+    return reviewed ? { ...perms, order: "never", position: "never" } : perms;
+  }
+
+  async #screen(request: AppRequest, source: UiSource | undefined): Promise<unknown> {
+    const { op, timeout_s } = request;
+    const asked = { ...request, ...this.#bar(source), ...(source && { perms: this.#perms(source) }) };
+    if (op === "ui_wait") {
+      const seconds = Math.min(30, Math.max(0.2, Number(timeout_s) || 10));
+      return this.askScreen(asked, seconds * 1000 + 4000);
+    }
+    if (!ACTING.has(op)) return this.askScreen(asked, SCREEN_MS);
+    this.#hooks.keepAwake();
+    if (!source) return this.askScreen(asked, ACTING_MS);
+
+    const { log } = this.#hooks;
+    try {
+      const answer = await this.#hands.operate(source, () => this.askScreen(asked, ACTING_MS));
+      log("ui:", source, op, JSON.stringify(answer)?.slice(0, 200));
+      return answer;
+    } catch (error) {
+      log("ui:", source, op, "refused:", (error as Error).message.slice(0, 160));
+      throw error;
+    }
+  }
+
+  async #state() {
+    const { window, runtime, settings, version } = this.#hooks;
+    const screen = (await this.askScreen({ op: "ui" }, SCREEN_MS)) as Record<string, unknown>;
+    const now = settings();
+    return {
+      ...screen,
+      theme: now?.theme ?? "light",
+      language: now?.language ?? "id",
+      mode: now?.dryRun === false ? "LIVE" : "DRY_RUN",
+      terminal_orders: now?.terminalOrders ?? "auto",
+      ai_trading_paused: runtime()?.aiPause() ?? false,
+      accounts_connected: runtime()?.bridge.accounts.length ?? 0,
+      window_focused: (await window()?.run("document.hasFocus()")) === true,
+      app_version: version,
+    };
+  }
+
+  #changeSettings(patch: Record<string, unknown>) {
+    const changes = toolPatch(patch);
+    if (!this.#hooks.settings()) throw new Error("the app is not ready yet");
+    this.#hooks.applySettings(changes);
+    const changed = Object.keys(patch).filter((key) => patch[key] !== undefined && patch[key] !== null);
+    return { changed, ...this.settingsForTools() };
+  }
+
+  async #exportPdf(label: string) {
+    const { window, runtime, printPage, log, now } = this.#hooks;
+    if (!window()) throw new Error("the app window is closed; open ZUV and try again");
+    const folder = runtime()?.cfg.reportsDir;
+    if (!folder) throw new Error("the reports folder is not set");
+    await this.askScreen({ op: "open_screen", screen: "analytic" }, WINDOW_MS);
+    await wait(SCREEN_OPENS_MS);
+    const pdf = await printPage();
+    await mkdir(folder, { recursive: true });
+    const name = label.replace(/[^\w-]+/g, "-").slice(0, 40) || "ZUV";
+    const time = new Date(now()).toISOString().slice(0, 19).replace(/[T:]/g, "-");
+    const file = join(folder, `Analytic-${name}-${time}.pdf`);
+    await writeFile(file, pdf);
+    log(`export_report: ${file} (${pdf.length} bytes)`);
+    return { file, bytes: pdf.length, open_with: `open "${file}"` };
+  }
+}

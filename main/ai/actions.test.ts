@@ -1,0 +1,340 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
+import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { z } from "zod";
+import { withAuditSource } from "../../core/accounts/context.ts";
+import { accountAware } from "../../core/tools/frame.ts";
+import { jsonResult } from "../../core/tools/result.ts";
+import { toolServerOf } from "../../core/tools/server.ts";
+import type { Window } from "../../desktop/window.ts";
+import { setLang } from "../../shared/i18n/t.ts";
+import { startCore } from "../../test/core-runtime.ts";
+import { callTool, connected } from "../../test/mcp-client.ts";
+import { makeToolGate } from "../gate.ts";
+import { type AppSettings, saveSettings } from "../settings.ts";
+import { schema } from "../settings-schema.ts";
+import { type AiActions, createAiActions } from "./actions.ts";
+import { AiActivity } from "./activity.ts";
+import { UiPolicy } from "./ui-policy.ts";
+
+type Request = { op: string; [field: string]: unknown };
+const ACCOUNT = "Zuvara-Demo:50012345";
+
+let now: number;
+let settings: AppSettings;
+let userData: string;
+let screen: { minimized: boolean };
+/** What the window was asked, and how it answers. */
+let asked: Request[];
+let answers: Record<string, (request: Request) => unknown>;
+let questions: string[];
+let notes: string[];
+let policy: UiPolicy;
+let actions: AiActions;
+let core: Awaited<ReturnType<typeof startCore>>;
+
+async function ask(request: Request): Promise<unknown> {
+  asked.push(request);
+  return answers[request.op]?.(request) ?? {};
+}
+
+beforeEach(async () => {
+  setLang("id");
+  now = Date.parse("2026-03-02T09:30:00Z");
+  settings = schema.parse({ dryRun: false });
+  userData = mkdtempSync(join(tmpdir(), "zuv-actions-"));
+  screen = { minimized: false };
+  asked = [];
+  answers = {};
+  questions = [];
+  notes = [];
+  policy = new UiPolicy({
+    locked: () => false,
+    mode: (source) => settings.aiUiControl[source],
+    paused: () => false,
+    perms: () => settings.aiUiPermissions,
+    scheduledAt: () => 0,
+    now: () => now,
+  });
+  core = await startCore({
+    hooks: {
+      toolGate: makeToolGate({
+        policy,
+        pin: { holdsAiOrders: false },
+        askUser: async () => {},
+        noteDataWrite: (source, tool, account) => actions.noteDataWrite(source, tool, account),
+      }),
+    },
+  });
+  actions = createAiActions({
+    version: "1.0",
+    userData,
+    window: () => ({ ...screen, run: async () => true }) as unknown as Window,
+    printPage: async () => Buffer.from("%PDF"),
+    asking: { ask: (_, __, request) => ask(request), chartView: ask, appAlerts: ask },
+    keepAwake: () => {},
+    runtime: () => core.rt,
+    settings: () => settings,
+    applySettings: (patch) => {
+      ({ settings } = saveSettings(join(userData, "settings.json"), settings, patch));
+    },
+    telegram: () => undefined,
+    showNote: ({ title }) => void notes.push(title),
+    policy,
+    activity: new AiActivity(),
+    askUser: async (_, kind) => void questions.push(kind),
+    log: () => {},
+    now: () => now,
+  });
+});
+afterEach(() => core.stop());
+
+const asAi = <T>(work: () => T, source = "terminal"): T => withAuditSource(source, work);
+const port = (op: string, fields: object = {}, source = "terminal") =>
+  asAi(() => actions.appPort({ op, ...fields }), source);
+const logged = () => actions.appPort({ op: "ui_actions", until: now + 1 }) as Promise<object[]>;
+const barNotes = () => asked.filter(({ op }) => op === "ui_note");
+
+describe("what an AI changes can be put back, and only that", () => {
+  /** The tools as every caller has them, with some that write data beside the core's. */
+  async function tools() {
+    const server = new McpServer({ name: "test", version: "1" });
+    const followed = actions.followTools(server);
+    core.rt.registerTools(followed);
+    const own = accountAware(toolServerOf(followed), core.rt);
+    const { watchlists, broker } = core.rt;
+    const spec = { title: "", description: "" };
+    const list = { name: z.string(), symbols: z.array(z.string()) };
+    own.registerTool("save_watchlist", { ...spec, inputSchema: list }, ({ name, symbols }) =>
+      jsonResult(watchlists.save(name, symbols)),
+    );
+    own.registerTool("delete_alert", { ...spec, inputSchema: { id: z.number() } }, async ({ id }) =>
+      jsonResult(await broker.deleteAlerts(id)),
+    );
+    own.registerTool("set_alert", { ...spec, inputSchema: { value: z.number() } }, async ({ value }) =>
+      jsonResult(await broker.setAlert("price_above", value, "EURUSD")),
+    );
+    const [near, far] = InMemoryTransport.createLinkedPair();
+    await server.connect(far);
+    const client = await connected(near);
+    return async (name: string, args: Record<string, unknown>) => {
+      const { text, failed } = await callTool(client, name, args);
+      if (failed) throw new Error(text);
+      return JSON.parse(text);
+    };
+  }
+  const journal = () => core.rt.journal.list({ account: ACCOUNT }).map(({ note }) => note);
+
+  test("after a mixed afternoon the AI's notes, lists and alerts go, the user's stay", async () => {
+    const terminal = await core.terminal();
+    terminal.setPrice("EURUSD", 1.1);
+    const call = await tools();
+    const waiting = terminal.expert.addAlert("price_above", "EURUSD", 1.3);
+    const fires = terminal.expert.addAlert("price_above", "EURUSD", 1.2);
+
+    await call("add_journal_note", { note: "mine, morning" });
+    await call("save_watchlist", { name: "Majors", symbols: ["EURUSD"] });
+    await asAi(() => call("add_journal_note", { note: "AI 1" }));
+    await asAi(() => call("save_watchlist", { name: "majors", symbols: ["XAUUSD"] }));
+    await asAi(() => call("save_watchlist", { name: "AI list", symbols: ["XAUUSD"] }));
+    await asAi(() => call("delete_alert", { id: waiting.id }));
+    const { id: set } = await asAi(() => call("set_alert", { value: 1.5 }));
+    await call("add_journal_note", { note: "mine, noon" });
+    await call("save_watchlist", { name: "AI list", symbols: ["XAUUSD", "EURUSD"] });
+    await asAi(() => call("add_journal_note", { note: "AI 2" }));
+    terminal.setPrice("EURUSD", 1.25);
+    terminal.expert.alerts.delete(fires.id);
+    expect(barNotes().at(-1)).toMatchObject({ undo: true, line: "Mengubah data", by: "terminal" });
+
+    expect(await actions.undoAi()).toEqual({ settings: [], chart: false, data: 5, trades: 0 });
+    expect(journal()).toEqual(["mine, noon", "mine, morning"]);
+    const lists = core.rt.withAccount(ACCOUNT, () => core.rt.watchlists.list());
+    expect(lists.map(({ name, symbols }) => [name, symbols])).toEqual([
+      ["AI list", ["XAUUSD", "EURUSD"]],
+      ["Majors", ["EURUSD"]],
+    ]);
+    const alerts = [...terminal.expert.alerts.values()];
+    expect(alerts.map(({ threshold }) => threshold)).toEqual([1.3]);
+    expect(alerts[0].id).not.toBe(set);
+    await expect(actions.undoAi()).rejects.toThrow("Tidak ada yang bisa dikembalikan.");
+  });
+
+  test("what the window writes while an AI clicks in it is the AI's; another AI's work begins a new undo", async () => {
+    await core.terminal();
+    const call = await tools();
+    answers.ui_click = async () => {
+      await call("add_journal_note", { note: "by click" });
+      return { action: "clicked", target: "Simpan (button)", kind: "journal" };
+    };
+    await port("ui_click", { ref: "e4" });
+    await call("add_journal_note", { note: "mine" });
+    expect((await actions.undoAi()).data).toBe(1);
+    expect(journal()).toEqual(["mine"]);
+
+    await asAi(() => call("add_journal_note", { note: "terminal" }));
+    await asAi(() => call("add_journal_note", { note: "chat" }), "chat");
+    await actions.undoAi();
+    expect(journal()).toEqual(["terminal", "mine"]);
+  });
+
+  test("chart and settings go back, but not what the user set since; orders are counted", async () => {
+    answers.chart_snapshot = () => ({ snap: "as it was" });
+    await port("layout_set", { charts: 2 });
+    await port("settings_set", { patch: { theme: "dark", close_sound: false } });
+    settings = { ...settings, closeSound: true, priceRefreshMs: 250 };
+    const sent = { source: "terminal", tool: "confirm_trade", args: {}, ok: true, at: now };
+    actions.aiCalled({ ...sent, text: '{"mode":"LIVE","executed":true}' });
+    actions.aiCalled({ ...sent, text: '{"mode":"DRY_RUN","executed":false}' });
+
+    expect(await actions.undoAi()).toEqual({ settings: ["theme"], chart: true, data: 0, trades: 1 });
+    expect(settings).toMatchObject({ theme: "light", closeSound: true, priceRefreshMs: 250 });
+    expect(asked.at(-1)).toMatchObject({ op: "chart_restore", snap: "as it was" });
+    expect(await logged()).toMatchObject([
+      { source: "terminal", op: "layout_set", what: "layout_set", ok: true, detail: "chart" },
+      { source: "terminal", op: "settings_set", what: "theme, close_sound", ok: true, detail: "look" },
+      { source: "user", op: "undo", what: "Kembalikan", detail: "theme, chart, orders left 1" },
+    ]);
+  });
+
+  test("the window's price alerts: firing is no reason to keep one, and none is armed again", async () => {
+    const alert = { symbol: "EURUSD", price: 1.1, state: "active", count: 0 };
+    let alerts: object[] = [{ ...alert, id: "user", created: 1 }];
+    answers.snapshot = () => alerts;
+    answers.restore = ({ list }) => {
+      alerts = list as object[];
+      return { changed: 1 };
+    };
+    answers.ui_click = () => {
+      alerts = [
+        { ...alert, id: "ai", created: 2 },
+        { ...alert, id: "user", created: 1, price: 1.2 },
+      ];
+      return { kind: "alert" };
+    };
+    await port("ui_click", { ref: "e1" });
+    alerts = [
+      { ...alert, id: "mine", created: 3 },
+      { ...alert, id: "ai", created: 2, state: "fired", count: 1 },
+      { ...alert, id: "user", created: 1, price: 1.2, state: "fired", count: 1 },
+    ];
+    expect((await actions.undoAi()).data).toBe(1);
+    expect(alerts).toEqual([
+      { ...alert, id: "mine", created: 3 },
+      { ...alert, id: "user", created: 1, state: "fired", count: 1 },
+    ]);
+  });
+});
+
+test("operations carry who works and what it may; the user's own pass freely and leave no trace", async () => {
+  settings = { ...settings, terminalOrders: "slip" };
+  await port("ui_click", { ref: "e1" });
+  expect(asked.find(({ op }) => op === "ui_click")).toMatchObject({
+    by: "terminal",
+    label: "AI di Terminal",
+    cursor: "full",
+    perms: { order: "never", position: "never", chart: "auto" },
+  });
+  asked = [];
+  await actions.appPort({ op: "ui_click", ref: "e1" });
+  await actions.appPort({ op: "layout_set", routine: true });
+  expect(asked).toMatchObject([
+    { op: "ui_click", by: "app", label: "ZUV" },
+    { op: "layout_set", by_user: true },
+  ]);
+  expect(asked[0].perms).toBeUndefined();
+  expect(await logged()).toHaveLength(1);
+});
+
+test("an AI's hands are on the window until 3 s after its last operation, however long one takes", async () => {
+  let finish = () => {};
+  answers.ui_key = () => new Promise<object>((resolve) => (finish = () => resolve({})));
+  const long = port("ui_key", { key: "Enter" });
+  await expect.poll(() => actions.actingSource()).toBe("terminal");
+  await port("ui_click");
+  now += 60_000;
+  expect(actions.actingSource()).toBe("terminal");
+  finish();
+  await long;
+  now += 2999;
+  expect(actions.actingSource()).toBe("terminal");
+  now += 1;
+  expect(actions.actingSource()).toBeUndefined();
+});
+
+test("refusals are noted; at a limit of steps the window offers to go on", async () => {
+  settings.aiUiPermissions = { ...settings.aiUiPermissions, stepsPerMinute: 1, chart: "ask" };
+  await port("style_set", { kind: "bars" });
+  expect(questions).toEqual(["chart"]);
+  await expect(port("ui_click", { ref: "e9" })).rejects.toThrow("control stopped");
+  expect(barNotes().at(-1)).toMatchObject({ hold: "Batas langkah yang Anda atur tercapai." });
+  expect((await logged()).at(-1)).toMatchObject({ what: "e9", ok: false });
+
+  settings.aiUiPermissions = schema.parse({}).aiUiPermissions;
+  screen.minimized = true;
+  await expect(port("ui_click")).rejects.toThrow("the app window is minimised");
+  await port("ui_tree");
+  expect(asked.at(-1)?.op).toBe("ui_tree");
+});
+
+test("settings: tools change the five that are theirs, all or none", async () => {
+  await expect(port("settings_set", { patch: { theme: "dark", mode: "LIVE" } })).rejects.toThrow(
+    '"mode" cannot be changed by a tool',
+  );
+  await expect(port("settings_set", { patch: {} })).rejects.toThrow("nothing to change: give theme");
+  expect(settings.theme).toBe("light");
+  expect(await port("settings_set", { patch: { theme: "dark" } })).toMatchObject({
+    changed: ["theme"],
+    theme: "dark",
+    mode: "LIVE",
+    quick_order_mode: "beast",
+    risk_limits: { max_lot_per_order: 1 },
+  });
+});
+
+test("twenty notices an hour reach the user, the program's own beside them", async () => {
+  const notice = { title: "T".repeat(90), body: "b", telegram: true };
+  expect(await port("notify", notice)).toEqual({
+    desktop: "shown",
+    telegram: "not connected: the user has not set up a Telegram bot in Settings",
+  });
+  for (let i = 1; i < 20; i += 1) await port("notify", notice);
+  await expect(port("notify", notice)).rejects.toThrow("20 notifications were already sent");
+  await port("notify", { ...notice, quiet: true });
+  now += 3_600_000;
+  await port("notify", notice);
+  expect(notes).toHaveLength(22);
+  expect(notes[0]).toHaveLength(80);
+});
+
+test("the analytic screen on paper gets a plain file name", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const exported = port("export_pdf", { label: "../Week 12/2026" });
+  await vi.advanceTimersByTimeAsync(1500);
+  vi.useRealTimers();
+  const { file } = (await exported) as { file: string };
+  expect(file).toBe(join(core.rt.cfg.reportsDir, "Analytic--Week-12-2026-2026-03-02-09-30-00.pdf"));
+  expect(existsSync(file)).toBe(true);
+});
+
+test("the action log is cut to its newest lines, and forgives broken ones", async () => {
+  const file = join(userData, "ui-actions.jsonl");
+  const line = (i: number) =>
+    JSON.stringify({
+      at: new Date(i).toISOString(),
+      source: "mcp",
+      op: "x",
+      what: "",
+      ok: true,
+      detail: "",
+      scheduled: false,
+    });
+  writeFileSync(file, `${Array.from({ length: 12_000 }, (_, i) => line(i)).join("\n")}\n{"half`);
+  const between = (since: number, until: number) => actions.appPort({ op: "ui_actions", since, until });
+  expect(await between(11_990, 11_995)).toHaveLength(5);
+  expect(readFileSync(file, "utf8").split("\n")).toHaveLength(5001);
+  expect(await between(0, 12_000)).toHaveLength(4999);
+  expect(readdirSync(userData)).toEqual(["ui-actions.jsonl"]);
+});

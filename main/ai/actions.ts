@@ -1,0 +1,150 @@
+import { z } from "zod";
+import { callSource } from "../../core/accounts/context.ts";
+import type { AppRequest } from "../../core/runtime.ts";
+import { SENDING_TOOLS } from "../../core/tools/trade.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { UiSource } from "../../shared/settings.ts";
+import type { AskWindow } from "../ask-window.ts";
+import type { AskUser } from "../gate.ts";
+import type { ToolRegistry } from "../mcp/wrap-tools.ts";
+import { Hands } from "./actions-hands.ts";
+import { ActionLog } from "./actions-log.ts";
+import { ACTING, CHART_OPS, type WindowHooks, WindowOperations } from "./actions-window.ts";
+import type { AiActivity, AiCallRecord } from "./activity.ts";
+import { wasSent } from "./activity-outcome.ts";
+import { CONTROL_STOPPED, type UiPolicy } from "./ui-policy.ts";
+import { AiUndo, type UndoReport } from "./undo.ts";
+
+export interface AiActionsHooks extends WindowHooks {
+  policy: UiPolicy;
+  activity: Pick<AiActivity, "record">;
+  asking: Pick<AskWindow, "ask" | "chartView" | "appAlerts">;
+  askUser: AskUser;
+}
+
+export interface AiActions {
+  /** Through which tools reach the window and the desktop. */
+  appPort: (request: AppRequest) => Promise<unknown>;
+  settingsForTools: () => ReturnType<WindowOperations["settingsForTools"]>;
+  undoAi: () => Promise<UndoReport>;
+  /** Told of every finished tool call of any AI. */
+  aiCalled: (call: AiCallRecord) => void;
+  /** The AI whose click the window is answering. */
+  actingSource: () => UiSource | undefined;
+  /** Told by the tool gate right before an AI's tool runs. */
+  noteDataWrite: (source: UiSource, tool: string, account: string) => Promise<void>;
+  /** Every server gets its tools through this view, so that it is known when an AI's write has ended. */
+  followTools: (server: ToolRegistry) => ToolRegistry;
+}
+
+const changesApp = (op: string): boolean => ACTING.has(op) || CHART_OPS.has(op) || op === "settings_set";
+
+/** What an operation on a control answers, as far as it is read here. */
+const actedSchema = z.object({ action: z.string(), target: z.string(), kind: z.string() }).partial().catch({});
+
+/** The work of AIs in the window: governed, noted, and kept so that it can be put back. */
+export function createAiActions(hooks: AiActionsHooks): AiActions {
+  const { policy, activity, asking, askUser, userData, log, now } = hooks;
+  const hands = new Hands(now);
+  const operations = new WindowOperations(hooks, hands);
+  const actionLog = new ActionLog(userData, log);
+  const undo = new AiUndo({
+    runtime: hooks.runtime,
+    settings: hooks.settings,
+    applySettings: hooks.applySettings,
+    askScreen: (request, limitMs) => operations.askScreen(request, limitMs),
+    askAppAlerts: asking.appAlerts,
+    operating: () => hands.operating,
+    dataChanged: (source) => operations.tell(source, { undo: true, line: t("Mengubah data") }),
+    log,
+    now,
+  });
+
+  function note(source: UiSource, { op, what, ok, detail }: { op: string; what: string; ok: boolean; detail: string }) {
+    actionLog.add({ source, op, what, ok, detail, scheduled: policy.scheduledNow(source, now()) }, now());
+  }
+
+  async function change(request: AppRequest, source: UiSource): Promise<unknown> {
+    const { op } = request;
+    try {
+      const answer = await govern(request, source);
+      const kind = kindOf(op, answer);
+      note(source, { op, what: doneWhat(request, answer), ok: true, detail: kind ?? "" });
+      if (kind && undo.holds(source)) {
+        const line = kind === "chart" ? t("Mengubah chart") : t("Mengubah tampilan");
+        operations.tell(source, { undo: true, ...(!ACTING.has(op) && { line }) });
+      }
+      return answer;
+    } catch (error) {
+      const { message } = error as Error;
+      const what = ACTING.has(op) ? String(request.ref ?? request.key ?? "") : op;
+      note(source, { op, what, ok: false, detail: message.slice(0, 240) });
+      if (message.includes(CONTROL_STOPPED)) {
+        const hold = t("Batas langkah yang Anda atur tercapai.");
+        operations.tell(source, { hold, ...(undo.holds(source) && { undo: true }) });
+      }
+      throw error;
+    }
+  }
+
+  async function govern(request: AppRequest, source: UiSource | undefined): Promise<unknown> {
+    const { op, patch } = request;
+    const verdict = policy.check(op, callSource(), request);
+    if (source && (ACTING.has(op) || op === "ui_highlight") && hooks.window()?.minimized) {
+      policy.end();
+      throw new Error(
+        "the app window is minimised, so nothing in it can be pointed at or operated. Use the tools made for the job (they work without the window), or ask the user to open ZUV.",
+      );
+    }
+    const work = source && changesApp(op) ? undo.begin(source, verdict.fresh === true) : undefined;
+    if (source && verdict.ask) await askUser(source, verdict.ask, op, (patch ?? request) as Record<string, unknown>);
+    const operate = () => operations.run(request, source);
+    const chart = op === "settings_set" ? undefined : (answer: unknown) => kindOf(op, answer) === "chart";
+    try {
+      return await (work ? undo.follow(work, { operate, chart, alerts: ACTING.has(op) }) : operate());
+    } catch (error) {
+      if ((error as Error).message.includes("user stopped")) policy.end();
+      throw error;
+    }
+  }
+
+  return {
+    async appPort(request) {
+      if (request.op === "ui_actions") {
+        return actionLog.between(Number(request.since ?? 0), Number(request.until ?? now()));
+      }
+      const source = policy.sourceOf(callSource());
+      return source && changesApp(request.op) ? change(request, source) : govern(request, source);
+    },
+    settingsForTools: () => operations.settingsForTools(),
+    async undoAi() {
+      const report = await undo.undo();
+      const { settings, chart, data, trades } = report;
+      const parts = [...settings, chart && "chart", data > 0 && `data ${data}`, trades > 0 && `orders left ${trades}`];
+      const detail = parts.filter(Boolean).join(", ");
+      const done = { source: "user", op: "undo", what: t("Kembalikan"), ok: true, detail, scheduled: false };
+      actionLog.add(done, now());
+      return report;
+    },
+    aiCalled(call) {
+      activity.record(call);
+      const source = policy.sourceOf(call.source);
+      if (source && call.ok && SENDING_TOOLS.includes(call.tool) && wasSent(call.text)) undo.sent(source, call.at);
+    },
+    actingSource: () => hands.acting,
+    noteDataWrite: (source, tool, account) => undo.noteDataWrite(source, tool, account),
+    followTools: (server) => undo.followTools(server),
+  };
+}
+
+function kindOf(op: string, answer: unknown): string | undefined {
+  if (op === "settings_set") return "look";
+  return CHART_OPS.has(op) ? "chart" : actedSchema.parse(answer).kind;
+}
+
+function doneWhat({ op, patch }: AppRequest, answer: unknown): string {
+  if (op === "settings_set") return Object.keys(patch as object).join(", ");
+  if (!ACTING.has(op)) return op;
+  const { action = op, target = "" } = actedSchema.parse(answer);
+  return `${action}: ${target}`.slice(0, 160);
+}

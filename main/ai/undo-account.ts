@@ -1,0 +1,95 @@
+import type { EaAlert } from "../../core/bridge/records.ts";
+import type { Runtime } from "../../core/runtime.ts";
+import type { StoredRow } from "../../core/store/snapshot.ts";
+import { Changes } from "./undo-changes.ts";
+
+const STORES = ["drawings", "journal", "watchlists"] as const;
+export type DataStore = (typeof STORES)[number];
+type Core = Pick<Runtime, DataStore | "accounts" | "bridge">;
+
+const rowId = ({ id }: StoredRow) => String(id);
+
+/** What one AI changed in the data of one account. */
+export class AccountChanges {
+  readonly #core: Core;
+  readonly #account: string;
+  readonly #rows: Record<DataStore, Changes<StoredRow>> = {
+    drawings: new Changes(rowId),
+    journal: new Changes(rowId),
+    // Their names are unique in whatever letter case.
+    watchlists: new Changes(({ name }) => String(name).toLowerCase()),
+  };
+  /** The terminal's alerts that the AI set, and those that it deleted while they were waiting. */
+  readonly #setAlerts = new Set<number>();
+  readonly #deletedAlerts = new Map<number, EaAlert>();
+
+  constructor(core: Core, account: string) {
+    this.#core = core;
+    this.#account = account;
+  }
+
+  get size(): number {
+    const rows = STORES.reduce((sum, store) => sum + this.#rows[store].size, 0);
+    return rows + this.#setAlerts.size + this.#deletedAlerts.size;
+  }
+
+  /** The answered function is called when the AI's work on this store is done. */
+  watchStore(store: DataStore): () => void {
+    const before = this.#core[store].snapshot(this.#account);
+    return () => this.#rows[store].note(before, this.#core[store].snapshot(this.#account));
+  }
+
+  async watchAlerts(): Promise<() => Promise<void>> {
+    const before = await this.#alerts();
+    return async () => {
+      const after = before && (await this.#alerts());
+      if (after) this.#noteAlerts(before, after);
+    };
+  }
+
+  /** Answers how much was put back. What anybody changed after the AI stays as it is. */
+  async putBack(): Promise<number> {
+    let done = 0;
+    for (const store of STORES) {
+      const changes = this.#rows[store];
+      if (changes.size === 0) continue;
+      done += this.#core[store].restore(changes.before, this.#account, changes.after);
+      changes.clear();
+    }
+    return done + (await this.#putBackAlerts());
+  }
+
+  #noteAlerts(before: readonly EaAlert[], after: readonly EaAlert[]): void {
+    const [had, has] = [before, after].map((alerts) => new Set(alerts.map(({ id }) => id)));
+    for (const { id } of after) if (!had.has(id)) this.#setAlerts.add(id);
+    for (const alert of before) {
+      if (has.has(alert.id) || this.#setAlerts.delete(alert.id)) continue;
+      if (alert.state === "active") this.#deletedAlerts.set(alert.id, alert);
+    }
+  }
+
+  /** An alert that has fired is neither deleted nor armed again. Without its terminal this waits for the next undo. */
+  async #putBackAlerts(): Promise<number> {
+    const broker = this.#core.accounts.get(this.#account)?.broker;
+    const alerts = this.#setAlerts.size + this.#deletedAlerts.size > 0 ? await this.#alerts() : undefined;
+    if (!broker || !alerts) return 0;
+    const waiting = alerts.filter(({ id, state }) => state === "active" && this.#setAlerts.has(id));
+    const work = [
+      ...waiting.map(({ id }) => broker.deleteAlerts(id)),
+      ...[...this.#deletedAlerts.values()].map(({ kind, threshold, symbol }) =>
+        broker.setAlert(kind, threshold, symbol || undefined),
+      ),
+    ];
+    this.#setAlerts.clear();
+    this.#deletedAlerts.clear();
+    const ended = await Promise.allSettled(work);
+    return ended.filter(({ status }) => status === "fulfilled").length;
+  }
+
+  /** None while the terminal can't tell. */
+  async #alerts(): Promise<EaAlert[] | undefined> {
+    const broker = this.#core.accounts.get(this.#account)?.broker;
+    if (!broker || !this.#core.bridge.isConnected(this.#account)) return undefined;
+    return broker.listAlerts().catch(() => undefined);
+  }
+}

@@ -1,0 +1,75 @@
+import { z } from "zod";
+import { Changes } from "./undo-changes.ts";
+
+/** The window's own price alerts, as far as they matter here; the rest of each goes along unread. */
+const alertsSchema = z.array(z.looseObject({ id: z.string(), state: z.string(), created: z.number() }));
+type AppAlert = z.infer<typeof alertsSchema>[number];
+
+/** Asks the window for its price alerts, or to store others in their place. */
+export type AskAppAlerts = (request: { op: "snapshot" } | { op: "restore"; list: unknown[] }) => Promise<unknown>;
+
+/** The fields by which an alert remembers its firings. */
+const FIRINGS = ["state", "count", "lastFired", "lastStamp"];
+
+const idOf = ({ id }: AppAlert) => id;
+const same = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b);
+
+/** What one AI changed among the window's price alerts. */
+export class AppAlertChanges {
+  readonly #ask: AskAppAlerts;
+  readonly #changes = new Changes<AppAlert>(idOf);
+
+  constructor(ask: AskAppAlerts) {
+    this.#ask = ask;
+  }
+
+  get size(): number {
+    return this.#changes.size;
+  }
+
+  /** The answered function is called when the AI's work is done. */
+  async watch(): Promise<() => Promise<void>> {
+    const before = await this.#read().catch(() => undefined);
+    return async () => {
+      const after = before && (await this.#read().catch(() => undefined));
+      if (after) this.#changes.note(before, after);
+    };
+  }
+
+  /** Answers whether anything was put back. */
+  async putBack(): Promise<boolean> {
+    if (this.#changes.size === 0) return false;
+    const list = putBack(await this.#read(), this.#changes.before, this.#changes.after);
+    const { changed } = (await this.#ask({ op: "restore", list })) as { changed: number };
+    this.#changes.clear();
+    return changed > 0;
+  }
+
+  async #read(): Promise<AppAlert[]> {
+    return alertsSchema.parse(await this.#ask({ op: "snapshot" }));
+  }
+}
+
+/** The present alerts without what the AI did to them; what has changed since, by the user or by firing, stays. */
+export function putBack(now: AppAlert[], before: AppAlert[], after: AppAlert[]): AppAlert[] {
+  const find = (alerts: AppAlert[], id: string) => alerts.find((alert) => alert.id === id);
+  const kept = now.flatMap((alert) => {
+    const left = find(after, alert.id);
+    if (!left) return alert;
+    const old = find(before, alert.id);
+    if (!old) return touched(alert, left) ? alert : [];
+    const fields = new Set([...Object.keys(old), ...Object.keys(alert)]);
+    const merged = [...fields].map((field) => [field, same(alert[field], left[field]) ? old[field] : alert[field]]);
+    return Object.fromEntries(merged.filter(([, value]) => value !== undefined)) as AppAlert;
+  });
+  const deleted = before.filter(({ id }) => !find(after, id) && !find(now, id));
+  // The window keeps the newest first.
+  return deleted.length > 0 ? [...kept, ...deleted].sort((a, b) => b.created - a.created) : kept;
+}
+
+/** Whether a person changed the alert; that it fired doesn't count. */
+function touched(alert: AppAlert, left: AppAlert): boolean {
+  return Object.keys({ ...left, ...alert }).some(
+    (field) => !FIRINGS.includes(field) && !same(alert[field], left[field]),
+  );
+}

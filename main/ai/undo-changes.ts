@@ -1,0 +1,49 @@
+const same = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);
+
+/**
+ * What one AI changed among some records: each as it was before the AI's first change and as its last one left it. Where
+ * somebody else changed a record in between, that change is where the AI began.
+ */
+export class Changes<Item> {
+  readonly #keyOf: (item: Item) => string;
+  readonly #changed = new Map<string, { before?: Item; after?: Item }>();
+
+  constructor(keyOf: (item: Item) => string) {
+    this.#keyOf = keyOf;
+  }
+
+  get size(): number {
+    return this.#changed.size;
+  }
+
+  get before(): Item[] {
+    return [...this.#changed.values()].map(({ before }) => before).filter((item) => item !== undefined);
+  }
+
+  get after(): Item[] {
+    return [...this.#changed.values()].map(({ after }) => after).filter((item) => item !== undefined);
+  }
+
+  /** Takes the records as they were right before and right after one piece of the AI's work. */
+  note(before: readonly Item[], after: readonly Item[]): void {
+    const old = this.#byKey(before);
+    const now = this.#byKey(after);
+    for (const key of new Set([...old.keys(), ...now.keys()])) {
+      const left = now.get(key);
+      const found = old.get(key);
+      if (same(found, left)) continue;
+      const known = this.#changed.get(key);
+      const begin = known && same(known.after, found) ? known.before : found;
+      if (same(begin, left)) this.#changed.delete(key);
+      else this.#changed.set(key, { before: begin, after: left });
+    }
+  }
+
+  clear(): void {
+    this.#changed.clear();
+  }
+
+  #byKey(items: readonly Item[]): Map<string, Item> {
+    return new Map(items.map((item) => [this.#keyOf(item), item]));
+  }
+}

@@ -1,0 +1,258 @@
+import { AsyncLocalStorage } from "node:async_hooks";
+import { callSource } from "../../core/accounts/context.ts";
+import type { Runtime } from "../../core/runtime.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { UiSource } from "../../shared/settings.ts";
+import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
+import type { AppSettings, SettingsPatch } from "../settings.ts";
+import { AccountChanges, type DataStore } from "./undo-account.ts";
+import { AppAlertChanges, type AskAppAlerts } from "./undo-app-alerts.ts";
+import { Changes } from "./undo-changes.ts";
+
+/** Changes further apart belong to different works. */
+const IDLE_MS = 300_000;
+const SNAPSHOT_MS = 1500;
+const RESTORE_MS = 12_000;
+const KEEP_SENDS = 500;
+
+/** The settings that an AI may change. */
+export const TOOL_SETTINGS = ["theme", "language", "priceRefreshMs", "closeSound", "notifications"] as const;
+type ToolSetting = (typeof TOOL_SETTINGS)[number];
+
+/** The tools that write the user's data, and what each writes. */
+const DATA_TOOLS: ReadonlyMap<string, DataStore | "alerts"> = new Map([
+  ["save_chart_drawing", "drawings"],
+  ["delete_chart_drawing", "drawings"],
+  ["delete_chart_drawings", "drawings"],
+  ["draw_chart_analysis", "drawings"],
+  ["update_chart_analysis", "drawings"],
+  ["save_watchlist", "watchlists"],
+  ["rename_watchlist", "watchlists"],
+  ["delete_watchlist", "watchlists"],
+  ["set_alert", "alerts"],
+  ["update_alert", "alerts"],
+  ["pause_alert", "alerts"],
+  ["delete_alert", "alerts"],
+  ["add_journal_note", "journal"],
+  ["delete_journal_note", "journal"],
+]);
+
+/** What the undo put back. */
+export interface UndoReport {
+  settings: string[];
+  chart: boolean;
+  data: number;
+  /** Orders that the AI sent meanwhile: these stay. */
+  trades: number;
+}
+
+export interface UndoHooks {
+  runtime: () => Runtime | undefined;
+  settings: () => AppSettings | undefined;
+  applySettings: (patch: SettingsPatch) => unknown;
+  askScreen: (request: { op: string; snap?: unknown }, limitMs: number) => Promise<unknown>;
+  askAppAlerts: AskAppAlerts;
+  /** The AI whose operation of the window runs now. */
+  operating: () => UiSource | undefined;
+  /** The AI's data write has ended and left something that can be put back. */
+  dataChanged: (source: UiSource) => void;
+  log: (...words: unknown[]) => void;
+  now: () => number;
+}
+
+type Ended = () => unknown;
+
+/** All that one AI changed in one go. */
+export interface Work {
+  source: UiSource;
+  since: number;
+  last: number;
+  settings: Changes<[ToolSetting, unknown]>;
+  appAlerts: AppAlertChanges;
+  accounts: Map<string, AccountChanges>;
+  /** The chart as it was before the AI's first change; the window alone can read it. */
+  chart?: { snap: unknown; changed: boolean };
+}
+
+interface Followed<T> {
+  operate: () => Promise<T>;
+  /** For what may change the chart: whether it did, by the answer. */
+  chart?: (answer: T) => boolean;
+  /** May change the window's price alerts. */
+  alerts: boolean;
+}
+
+const changed = ({ settings, appAlerts, accounts, chart }: Work): boolean =>
+  settings.size > 0 || appAlerts.size > 0 || chart?.changed === true || [...accounts.values()].some(({ size }) => size);
+
+/**
+ * Keeps what the latest AI changed in the window and in the user's data, so that the user can put it back at one press.
+ * Only that: what the user or anyone else made or changed stays, whenever it was.
+ */
+export class AiUndo {
+  readonly #hooks: UndoHooks;
+  /** The writes of the running tool call; each is told when the call has ended. */
+  readonly #call = new AsyncLocalStorage<Ended[]>();
+  #work: Work | undefined;
+  #sends: { source: string; at: number }[] = [];
+
+  constructor(hooks: UndoHooks) {
+    this.#hooks = hooks;
+  }
+
+  /** Whether this AI's latest work can be put back. */
+  holds(source: UiSource): boolean {
+    return this.#work?.source === source && changed(this.#work);
+  }
+
+  /** An AI begins a change: in its present work, or in a new one when this is a fresh start. */
+  begin(source: UiSource, fresh: boolean): Work {
+    if (!fresh && this.#work?.source === source) return this.#work;
+    this.#work = this.#newWork(source);
+    return this.#work;
+  }
+
+  /** Follows an operation of the window, which may change settings, price alerts or the chart. */
+  async follow<T>(work: Work, { chart, alerts, operate }: Followed<T>): Promise<T> {
+    if (chart && !work.chart) {
+      const answer = (await this.#hooks.askScreen({ op: "chart_snapshot" }, SNAPSHOT_MS).catch(() => undefined)) as
+        | { snap?: unknown }
+        | undefined;
+      if (answer?.snap) work.chart = { snap: answer.snap, changed: false };
+    }
+    const alertsEnded = alerts ? await work.appAlerts.watch() : undefined;
+    const before = this.#toolSettings();
+    try {
+      const answer = await operate();
+      if (work.chart && chart?.(answer)) work.chart.changed = true;
+      return answer;
+    } finally {
+      work.settings.note(before, this.#toolSettings());
+      await alertsEnded?.();
+      work.last = this.#hooks.now();
+    }
+  }
+
+  /** Told by the gate right before an AI's tool runs. Never fails: the tool's work doesn't hang on its undo. */
+  async noteDataWrite(source: UiSource, tool: string, account: string): Promise<void> {
+    const part = DATA_TOOLS.get(tool);
+    const call = this.#call.getStore();
+    if (part && account && call) await this.#quietly(() => this.#watchWrite(source, part, account, call));
+  }
+
+  /**
+   * A view of the server through which the end of each data write is known. What the window writes while an AI operates
+   * it is the AI's work too.
+   */
+  followTools(server: ToolRegistry): ToolRegistry {
+    return wrapTools(server, (tool, handler) => {
+      if (!DATA_TOOLS.has(tool)) return handler;
+      return (input, extra) => {
+        const writes: Ended[] = [];
+        return this.#call.run(writes, async () => {
+          const operating = callSource() === undefined ? this.#hooks.operating() : undefined;
+          if (operating) await this.noteDataWrite(operating, tool, this.#accountOf(input.account));
+          try {
+            return await handler(input, extra);
+          } finally {
+            for (const ended of writes) await this.#quietly(ended);
+          }
+        });
+      };
+    });
+  }
+
+  /** An AI sent an order for real. */
+  sent(source: UiSource, at: number): void {
+    this.#sends = [...this.#sends, { source, at }].slice(-KEEP_SENDS);
+  }
+
+  async undo(): Promise<UndoReport> {
+    const work = this.#work;
+    if (!work || !changed(work)) throw new Error(t("Tidak ada yang bisa dikembalikan."));
+    const { source, since, chart, accounts, appAlerts } = work;
+    const { log, askScreen } = this.#hooks;
+    if (chart?.changed) await askScreen({ op: "chart_restore", snap: chart.snap }, RESTORE_MS);
+    // The AI's next change begins at the chart as the user has it by then.
+    work.chart = undefined;
+
+    let data = 0;
+    for (const [account, changes] of accounts) {
+      try {
+        data += await changes.putBack();
+      } catch (error) {
+        log(`ui: undo of data failed (${account}): ${(error as Error).message}`);
+      }
+    }
+    try {
+      data += Number(await appAlerts.putBack());
+    } catch (error) {
+      log(`ui: undo of price alerts failed: ${(error as Error).message}`);
+    }
+    // Last, for another language loads the window's page anew.
+    const settings = this.#putBackSettings(work);
+    const trades = this.#sends.filter((send) => send.source === source && send.at >= since).length;
+    const report = { settings, chart: chart?.changed === true, data, trades };
+    log(`ui: undo by the user (${source}): ${settings} chart=${report.chart} data=${data} trades-left=${trades}`);
+    return report;
+  }
+
+  async #watchWrite(source: UiSource, part: DataStore | "alerts", account: string, call: Ended[]): Promise<void> {
+    const runtime = this.#hooks.runtime();
+    if (!runtime) return;
+    const now = this.#hooks.now();
+    const idle = !this.#hooks.operating() && now - (this.#work?.last ?? 0) > IDLE_MS;
+    const work = this.begin(source, idle);
+    work.last = now;
+    const data = work.accounts.get(account) ?? new AccountChanges(runtime, account);
+    work.accounts.set(account, data);
+    const told = () => changed(work) && this.#hooks.dataChanged(source);
+    if (part !== "alerts") call.push(data.watchStore(part), told);
+    else call.push(...(await Promise.all([data.watchAlerts(), work.appAlerts.watch()])), told);
+  }
+
+  async #quietly(work: () => unknown): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      this.#hooks.log("ui: undo data not kept:", error);
+    }
+  }
+
+  #newWork(source: UiSource): Work {
+    const now = this.#hooks.now();
+    return {
+      source,
+      since: now,
+      last: now,
+      settings: new Changes(([key]) => key),
+      appAlerts: new AppAlertChanges(this.#hooks.askAppAlerts),
+      accounts: new Map(),
+    };
+  }
+
+  #toolSettings(): [ToolSetting, unknown][] {
+    const settings = this.#hooks.settings();
+    return settings ? TOOL_SETTINGS.map((key) => [key, settings[key]]) : [];
+  }
+
+  /** Answers the keys that went back: those which still are as the AI left them. */
+  #putBackSettings({ settings }: Work): ToolSetting[] {
+    const left = new Map(settings.after);
+    const now = new Map(this.#toolSettings());
+    const old = settings.before.filter(([key]) => now.get(key) === left.get(key));
+    if (old.length > 0) this.#hooks.applySettings(Object.fromEntries(old));
+    settings.clear();
+    return old.map(([key]) => key);
+  }
+
+  #accountOf(reference: unknown): string {
+    const runtime = this.#hooks.runtime();
+    try {
+      return runtime?.resolve(typeof reference === "string" ? reference.trim() || undefined : undefined).key ?? "";
+    } catch {
+      // The tool itself will say so.
+      return "";
+    }
+  }
+}
