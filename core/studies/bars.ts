@@ -3,14 +3,17 @@ import type { Candle } from "./records.ts";
 /** One number per bar; NaN means "no value", so that arithmetic carries it on by itself. */
 export type Series = Float64Array;
 
+/** What every candle record holds, whatever its clock. */
+export type Prices = Omit<Candle, "time">;
+
 export const SOURCE_KEYS = ["close", "open", "high", "low", "hl2", "hlc3"] as const;
 
 /**
  * Candles as columns, read from the records only when a study asks for them. Take the columns out before a loop:
  * `const { high, low } = bars`.
  */
-export class Bars {
-  readonly candles: readonly Candle[];
+export class Bars<C extends Prices = Candle> {
+  readonly candles: readonly C[];
   readonly length: number;
   #open?: Series;
   #high?: Series;
@@ -18,7 +21,7 @@ export class Bars {
   #close?: Series;
   #volume?: Series;
 
-  constructor(candles: readonly Candle[]) {
+  constructor(candles: readonly C[]) {
     this.candles = candles;
     this.length = candles.length;
   }
@@ -92,7 +95,7 @@ export function typical(bars: Bars): Series {
 }
 
 /** Bar 0, which has no close before it, counts its own range. */
-export function trueRange(bars: Bars): Series {
+export function trueRange(bars: Bars<Prices>): Series {
   const { high, low, close } = bars;
   const out = scratch(bars.length);
   for (let i = 0; i < out.length; i++) {

@@ -1,5 +1,5 @@
 import { wilder } from "../averages.ts";
-import { scratch, trueRange } from "../bars.ts";
+import { type Bars, type Prices, type Series, scratch, trueRange } from "../bars.ts";
 import { F, float, N, period } from "../inputs.ts";
 import { crossings, merged } from "../series.ts";
 import type { Study } from "../study.ts";
@@ -25,20 +25,8 @@ export const adx: Study = {
   events: ["di_cross_up", "di_cross_down", "strong_trend"],
   updates: "tail",
   compute(bars, inputs) {
-    const { high, low } = bars;
     const n = N(inputs, "n");
-    const rise = scratch(bars.length);
-    const fall = scratch(bars.length);
-    const range = trueRange(bars);
-    // Nothing has moved on the first bar; its range would count without a movement.
-    rise[0] = fall[0] = range[0] = Number.NaN;
-    for (let i = 1; i < bars.length; i++) {
-      const up = high[i] - high[i - 1];
-      const down = low[i - 1] - low[i];
-      rise[i] = up > down && up > 0 ? up : 0;
-      fall[i] = down > up && down > 0 ? down : 0;
-    }
-
+    const { range, rise, fall } = movements(bars);
     const atr = wilder(range, n);
     const pdi = wilder(rise, n);
     const mdi = wilder(fall, n);
@@ -58,3 +46,20 @@ export const adx: Study = {
     return { plots: { adx: line, pdi, mdi }, events };
   },
 };
+
+/** How far each bar reached beyond the one before it, on the side on which it reached further, and its true range. */
+export function movements(bars: Bars<Prices>): { range: Series; rise: Series; fall: Series } {
+  const { high, low } = bars;
+  const range = trueRange(bars);
+  const rise = scratch(bars.length);
+  const fall = scratch(bars.length);
+  // Nothing has moved on the first bar; its range would count without a movement.
+  rise[0] = fall[0] = range[0] = Number.NaN;
+  for (let i = 1; i < bars.length; i++) {
+    const up = high[i] - high[i - 1];
+    const down = low[i - 1] - low[i];
+    rise[i] = up > down && up > 0 ? up : 0;
+    fall[i] = down > up && down > 0 ? down : 0;
+  }
+  return { range, rise, fall };
+}
