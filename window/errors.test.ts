@@ -1,0 +1,111 @@
+import { beforeEach, expect, test } from "vitest";
+import type { KnownAccount } from "../core/accounts/book.ts";
+import { resolveAccount } from "../core/accounts/resolve.ts";
+import { BridgeNotConnectedError } from "../core/bridge/server.ts";
+import type { GridRequest } from "../core/risk/grid-legs.ts";
+import type { TradeGuard } from "../core/risk/guard.ts";
+import type { RiskLimits } from "../core/risk/limits.ts";
+import type { NewOrder } from "../core/risk/order-previews.ts";
+import { type PaperAccount, paperGuard } from "../core/risk/paper-account.ts";
+import { setLang } from "../shared/i18n/t.ts";
+import { humaniseError, humaniseErrorLine } from "./errors.ts";
+
+beforeEach(() => setLang("id"));
+
+test.each([
+  ["volume 0.5 is above the limit of 0.2 lot per order", "Lot 0,5 melebihi batas 0,2 lot per order."],
+  [
+    "Not allowed:\n- spread is 45 points; the limit is 30\n- no stop loss: the loss on this position is not limited",
+    "Tidak bisa diproses:\n• Spread sedang 45 point; batasnya 30 point. Tunggu spread mengecil.\n• Tanpa stop loss: rugi posisi ini tidak terbatas.",
+  ],
+  [
+    "order 3 of the grid: spread is 45 points; the limit is 30; the lot must be above 0",
+    "Order ke-3 grid: Spread sedang 45 point; batasnya 30 point. Tunggu spread mengecil.; Lot harus di atas 0.",
+  ],
+  [
+    "position 123, 456: something new; position 123 not found",
+    "Posisi #123, #456: something new; Posisi #123 tidak ditemukan (mungkin sudah tertutup).",
+  ],
+  ["order rejected by the broker: retcode 10019 No money", "Order ditolak broker (kode 10019): margin tidak cukup"],
+  ["order rejected by the broker: retcode 10006 Nobody knows", "Order ditolak broker (kode 10006): Nobody knows"],
+  [
+    "the EA of account none is not connected; reconnect it and run the preview again",
+    "EA akun tidak ada tidak terhubung. Tidak ada order yang dikirim; sambungkan lagi EA akun itu, lalu buat preview baru.",
+  ],
+  [
+    "the MT5 account changed since the preview (Broker-Demo:5501234 -> Live:7); run the preview again",
+    "Akun MT5 berganti sejak preview dibuat (5501234 @ Broker-Demo menjadi 7 @ Live). Tidak ada order yang dikirim; buat preview baru.",
+  ],
+  [
+    "the grid's first SELL STOP at 1.25 must be below the bid 1.2",
+    "Sell stop pertama grid (1,25) harus di bawah harga bid sekarang (1,2).",
+  ],
+  ["  MT5 bridge disconnected\n", "Koneksi ke EA terputus."],
+  ["XAUUSD is not in the allowed symbols any more (EURUSD)", "XAUUSD is not in the allowed symbols any more (EURUSD)"],
+  [undefined, ""],
+])("%j is told as %j", (text, told) => expect(humaniseError(text)).toBe(told));
+
+test("in English every text stays as it came", () => {
+  setLang("en");
+  expect(humaniseError(" volume 0.5 is above the limit of 0.2 lot per order")).toBe(
+    " volume 0.5 is above the limit of 0.2 lot per order",
+  );
+});
+
+// What the core really says: a message that changes there falls through its rule here, and the person reads English.
+const buy: NewOrder = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 };
+const grid: GridRequest = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 1, volume: 0.1 };
+type Attempt = (guard: TradeGuard, paper: PaperAccount) => Promise<unknown>;
+
+const attempts: [Partial<RiskLimits>, Attempt][] = [
+  [{ allowed_symbols: ["EURUSD"], max_lot_per_order: 0.01 }, (guard) => guard.previewOpen(buy)],
+  [{ max_assistant_entries: 1 }, (guard, paper) => guard.previewOpen({ ...buy, sl: paper.hold({}).sl })],
+  [{}, (guard) => guard.previewOpen({ ...buy, volume: 0.005, expires_in_minutes: 5 })],
+  [{}, (guard) => guard.previewOpen({ ...buy, type: "stop_limit" })],
+  [{}, (guard) => guard.previewOpen({ ...buy, type: "limit", price: 2100 })],
+  [{}, (guard) => guard.previewOpen({ ...buy, side: "SELL", type: "limit", price: 1900 })],
+  [{}, (guard) => guard.previewOpen({ ...buy, type: "stop", price: 1900 })],
+  [{}, (guard) => guard.previewOpen({ ...buy, side: "SELL", type: "stop", price: 2100 })],
+  [{}, (guard) => guard.previewOpen({ ...buy, type: "stop_limit", price: 2010, limit_price: 2011 })],
+  [{}, (guard) => guard.previewOpen({ ...buy, sl: 2000.6, tp: 2000.4 })],
+  [{}, (guard) => guard.previewOpen({ ...buy, side: "SELL", sl: 1999.95, tp: 2000.05 })],
+  [{ max_spread_points: 10, max_risk_per_trade_usd: 5 }, (guard) => guard.previewOpen(buy)],
+  [{ max_risk_per_trade_usd: 5 }, (guard) => guard.previewOpen({ ...buy, sl: 1900 })],
+  [{ max_daily_loss_usd: 5 }, (guard, paper) => guard.previewOpen({ ...buy, sl: paper.hold({ profit: -9.5 }).sl })],
+  [{}, (guard) => guard.previewClose(7)],
+  [{}, (guard) => guard.previewCancel(7)],
+  [{}, (guard, paper) => guard.previewClose(paper.hold({}).ticket, 3)],
+  [{}, (guard, paper) => guard.previewModify(paper.hold({}).ticket)],
+  [{}, (guard, paper) => guard.previewModify(paper.hold({}).ticket, 2001, 1999)],
+  [{ manage_foreign_positions: false }, (guard, paper) => guard.previewClose(paper.hold({ own: false }).ticket)],
+  [{ manage_foreign_positions: false }, (guard, paper) => guard.previewCancel(paper.wait({ own: false }).ticket)],
+  [{}, (guard, paper) => guard.previewAuto(paper.hold({}).ticket, { be_offset: 1, trail: 0.01 })],
+  [{}, (guard, paper) => guard.previewAuto(paper.hold({}).ticket, { be_trigger: 1, be_offset: 2 })],
+  [{}, (guard) => guard.confirm("0123")],
+  [{}, (guard) => guard.previewGrid({ ...grid, orders: 1, step: 0, volume: 0, sl_mode: "price", tp_mode: "basket" })],
+  [{}, (guard) => guard.previewGrid({ ...grid, lot_mode: "add", sl_mode: "distance", tp_mode: "distance" })],
+  [{}, (guard) => guard.previewGrid({ ...grid, lot_mode: "multiply", tp_mode: "price", first_price: -1 })],
+  [
+    {},
+    (guard) => guard.previewGrid({ ...grid, first_price: 3000, sl_mode: "price", sl: 3001, tp_mode: "price", tp: 9 }),
+  ],
+  [{}, (guard) => guard.previewGrid({ ...grid, step: 1500 })],
+  [{ max_assistant_entries: 2, max_orders_per_hour: 2, max_risk_per_trade_usd: 5 }, (guard) => guard.previewGrid(grid)],
+  [{ max_risk_per_trade_usd: 5 }, (guard) => guard.previewGrid({ ...grid, sl_mode: "price", sl: 1900 })],
+  [{ max_lot_per_order: 0.05 }, (guard) => guard.previewGrid(grid)],
+  [{}, (guard) => guard.previewGridAction(7, "close")],
+  [{}, async () => Promise.reject(new BridgeNotConnectedError())],
+  [{}, async () => Promise.reject(new BridgeNotConnectedError("Live:7"))],
+  [{}, async () => resolveAccount("8", [], () => false)],
+  [{}, async () => resolveAccount("8", [{ key: "Live:7", login: "7" } as KnownAccount], () => false)],
+];
+
+test.each(attempts)("limits %o, attempt %#: no reason stays in English", async (limits, attempt) => {
+  const { guard, paper } = paperGuard(limits);
+  const error: Error = await attempt(guard, paper).then(
+    () => expect.unreachable("nothing was refused"),
+    (refusal) => refusal,
+  );
+  const reasons = error.message.replace(/^Not allowed:\n- /, "").split("\n- ");
+  for (const reason of reasons) expect(humaniseErrorLine(reason), reason).not.toBe(reason);
+});
