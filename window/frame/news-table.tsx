@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolQuery } from "../api.ts";
+import { humaniseError } from "../errors.ts";
 import { formatNumber, formatTime } from "../format.ts";
 import { type CalendarEvent, type NewsCalendar, relativeMinutesText } from "./news.ts";
 import "./news-table.css";
@@ -14,7 +15,7 @@ const figure = (value: number | null | undefined) => formatNumber(value, Number.
 
 /** The releases of the next day for one symbol, oldest first. */
 export function NewsTable({ data, error }: Pick<ToolQuery<NewsCalendar>, "data" | "error">) {
-  if (error) return <p className="muted">{error}</p>;
+  if (error) return <p className="muted">{humaniseError(error)}</p>;
   if (!data) return <p className="muted">{t("Membaca kalender…")}</p>;
   if (data.events.length === 0) {
     const what = Array.isArray(data.currencies) ? data.currencies.join(", ") : t("simbol ini");
