@@ -1,6 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { dirname } from "node:path";
-import type { ContentBlockParam, MessageParam } from "@anthropic-ai/sdk/resources/messages";
+import type { ContentBlockParam } from "@anthropic-ai/sdk/resources/messages";
 import Database from "better-sqlite3";
 import { type Db, sql, tx } from "../../core/store/db.ts";
 import type { ConversationSummary } from "../../shared/chat.ts";
@@ -41,6 +41,12 @@ const SCHEMA = `
     SELECT coalesce(max(id), 0) FROM (SELECT id FROM conversations UNION SELECT conv_id FROM usage)
     WHERE NOT EXISTS (SELECT 1 FROM last_conversation);
 `;
+
+/** One message in the form in which it goes to the model. */
+export interface ChatMessage {
+  role: "user" | "assistant";
+  content: string | ContentBlockParam[];
+}
 
 export interface Conversation extends ConversationSummary {
   created_at: string;
@@ -107,11 +113,11 @@ export class ChatStore {
     });
   }
 
-  messages(conv: number): MessageParam[] {
+  messages(conv: number): ChatMessage[] {
     return this.#rows(conv).map(({ role, content }) => ({ role, content: JSON.parse(content) }));
   }
 
-  append(conv: number, { role, content }: MessageParam): void {
+  append(conv: number, { role, content }: ChatMessage): void {
     const at = this.#at();
     tx(this.#db, () => {
       sql(this.#db, "INSERT INTO messages (conv_id, role, content, created_at) VALUES (?, ?, ?, ?)").run(
@@ -173,7 +179,7 @@ export class ChatStore {
   }
 
   #rows(conv: number) {
-    type Row = { id: number; role: "user" | "assistant"; content: string };
+    type Row = { id: number; role: ChatMessage["role"]; content: string };
     return sql<Row>(this.#db, "SELECT id, role, content FROM messages WHERE conv_id = ? ORDER BY id").all(conv);
   }
 
