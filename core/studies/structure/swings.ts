@@ -1,4 +1,4 @@
-import type { Bars } from "../bars.ts";
+import type { Bars, Prices } from "../bars.ts";
 import { rolling } from "../series.ts";
 
 export interface Swing {
@@ -12,7 +12,7 @@ export interface Swing {
  * The bars that stand out from `wing` bars on either side, in bar order; of equal ones in a row the first. Nobody knows
  * of a swing before bar i + wing has closed.
  */
-export function swingsOf({ high, low, length }: Bars, wing: number): Swing[] {
+export function swingsOf({ high, low, length }: Bars<Prices>, wing: number): Swing[] {
   const highest = rolling(high, wing, true);
   const lowest = rolling(low, wing, false);
   const swings: Swing[] = [];
