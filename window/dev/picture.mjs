@@ -31,7 +31,8 @@ try {
   page.on("console", (message) => message.type() === "error" && console.error(message.text(), message.location().url));
   page.on("pageerror", (error) => console.error(error.stack));
   await page.goto(`${server.url}?scenario=${scenario}&lang=${lang}#/${route}`);
-  await page.waitForSelector("#content > *");
+  // An application that failed is worth a picture too.
+  await page.waitForSelector("#content > *, [data-error-boundary]", { timeout: 15_000 });
   await page.waitForLoadState("networkidle");
   const named = (name) =>
     page
