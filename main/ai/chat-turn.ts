@@ -1,5 +1,5 @@
 import type Anthropic from "@anthropic-ai/sdk";
-import { APIConnectionError, APIError, APIUserAbortError } from "@anthropic-ai/sdk";
+import { AnthropicError, APIConnectionError, APIError, APIUserAbortError } from "@anthropic-ai/sdk";
 import type { MessageStream } from "@anthropic-ai/sdk/lib/MessageStream";
 import type { Message, ToolResultBlockParam, ToolUseBlock, Usage } from "@anthropic-ai/sdk/resources/messages";
 import { withAuditSource } from "../../core/accounts/context.ts";
@@ -11,7 +11,7 @@ import { overLimit } from "./chat-limits.ts";
 import { CORE_TOOLS, systemPrompt } from "./chat-prompt.ts";
 import type { ChatMessage, ChatStore } from "./chat-store.ts";
 import { offerOf, recordOf } from "./chat-transcript.ts";
-import { usageRow } from "./prices.ts";
+import { type ModelPrice, usageRow } from "./prices.ts";
 import type { ProviderInUse } from "./provider.ts";
 import { anthropicClient, providerClient } from "./provider-client.ts";
 import { explain, explainOther, withoutKey } from "./provider-errors.ts";
@@ -168,15 +168,12 @@ export class ChatTurn {
     const unpaid = this.#unpaid;
     if (!unpaid) return;
     this.#unpaid = undefined;
-    const { priceIn: input, priceOut: output } = this.#provider ?? {};
-    const price =
-      input === undefined || output === undefined ? undefined : { input, cacheWrite: input, cacheRead: input, output };
-    this.#hooks.store.addUsage(this.#conv, usageRow(unpaid.model, unpaid.usage, price));
+    this.#hooks.store.addUsage(this.#conv, usageRow(unpaid.model, unpaid.usage, priceOf(this.#provider)));
   }
 
   /** The reply had begun, and its line or its service failed: another try may go well. */
   #brokeOff(error: unknown): boolean {
-    if (!(error instanceof APIError)) return true;
+    if (!(error instanceof APIError)) return error instanceof AnthropicError;
     if (error instanceof APIUserAbortError || !this.#stream?.response) return false;
     return error instanceof APIConnectionError || error.type === "api_error";
   }
@@ -215,6 +212,15 @@ export class ChatTurn {
     this.#hooks.emit({ conv: this.#conv, ...event });
   }
 }
+
+/** Other services have one price for whatever they read. */
+const priceOf = (provider: ProviderInUse | undefined): ModelPrice | undefined =>
+  provider && {
+    input: provider.priceIn,
+    cacheWrite: provider.priceIn,
+    cacheRead: provider.priceIn,
+    output: provider.priceOut,
+  };
 
 type WithoutConv<Event> = Event extends unknown ? Omit<Event, "conv"> : never;
 

@@ -1,5 +1,5 @@
 import { AI_PRESETS, isLocalUrl } from "../../shared/ai-presets.ts";
-import type { AiProvider, AiProviderView, ModelList } from "../../shared/chat.ts";
+import type { AiProvider, AiProviderView, KeyStatus, ModelList } from "../../shared/chat.ts";
 import { PROVIDER_ADDRESS_FORMAT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
@@ -145,7 +145,7 @@ export class AiProviders {
 
   aiProviderView(): AiProviderView {
     const { chatUse, ...record } = this.#hooks.record();
-    const { present, last4, encryption } = this.#hooks.keys.status();
+    const { present, last4, encryption } = this.providerKeyStatus();
     const shown = present && this.#hooks.keys.get() !== LOCAL_KEY;
     return {
       ...record,
@@ -153,6 +153,10 @@ export class AiProviders {
       key: { present: shown, last4: shown ? last4 : null },
       encryption,
     };
+  }
+
+  providerKeyStatus(): KeyStatus {
+    return this.#hooks.keys.status();
   }
 
   /** Nothing is stored before the service has answered for each model. */

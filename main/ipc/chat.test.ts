@@ -1,0 +1,119 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { Secrets } from "../../desktop/secrets.ts";
+import { CH, type Channel } from "../../shared/channels.ts";
+import type { AiProvider, ChatSettingsView, ChatStreamEvent } from "../../shared/chat.ts";
+import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
+import { ChatEngine } from "../ai/chat-engine.ts";
+import { ChatStore } from "../ai/chat-store.ts";
+import { KeyStore } from "../ai/keys.ts";
+import { ModelCatalog } from "../ai/models.ts";
+import { AiProviders } from "../ai/provider.ts";
+import { AI_PROVIDER_DEFAULT } from "../settings.ts";
+import { type ChatServices, registerChatIpc } from "./chat.ts";
+
+const KEY = `sk-ant-${"k".repeat(30)}`;
+let folder: string;
+let model: SimulatedAnthropic;
+let chat: ChatServices;
+let record: AiProvider;
+let heard: (event: ChatStreamEvent) => void;
+let ask: (channel: Channel, ...args: unknown[]) => Promise<unknown>;
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), "chat-ipc-"));
+  model = await new SimulatedAnthropic().listen();
+  record = AI_PROVIDER_DEFAULT;
+  const secrets = new Secrets(Buffer.alloc(32));
+  const keys = new KeyStore({ file: join(folder, "anthropic-key.bin"), secrets, baseURL: model.url });
+  const store = new ChatStore(join(folder, "chat.sqlite"));
+  const providers = new AiProviders({
+    record: () => record,
+    save(next) {
+      record = next;
+    },
+    keys: new KeyStore({ file: join(folder, "provider-key.bin"), secrets }),
+    bridge: () => undefined,
+    changed: () => {},
+    log: () => {},
+  });
+  const settings: ChatSettingsView = {
+    model: "claude-sonnet-5-5",
+    effort: "medium",
+    dailyLimitUsd: 0,
+    monthlyLimitUsd: 0,
+    historyTurns: 0,
+  };
+  const engine = new ChatEngine({
+    tools: { chatTools: [], call: async () => ({ ok: true }) },
+    store,
+    baseURL: model.url,
+    apiKey: () => keys.get(),
+    provider: () => providers.customProvider(),
+    settings: () => settings,
+    context: async () => ({ now: new Date(), mode: "DRY_RUN", accounts: [] }),
+    emit: (event) => heard(event),
+  });
+  chat = { engine, store, keys, models: new ModelCatalog(model.url), providers };
+  heard = () => {};
+  ask = open(async () => chat);
+});
+afterEach(async () => {
+  await model.close();
+  rmSync(folder, { recursive: true });
+});
+
+function open(services: () => Promise<ChatServices>): typeof ask {
+  const handlers = new Map<string, (...args: unknown[]) => unknown>();
+  const settings = (own?: { chatModel: string }) => ({ model: own?.chatModel }) as ChatSettingsView;
+  const frame = { handle: handlers.set.bind(handlers), on: () => {} };
+  registerChatIpc(frame, { services, settings, saveSettings: () => {} });
+  return async (channel, ...args) => handlers.get(channel)!(...args);
+}
+
+test("a conversation from its beginning to its end; its costs stay", async () => {
+  const { id } = (await ask(CH.chatCreate)) as { id: number };
+  expect(await ask(CH.chatSend, id, "Hi")).toMatchObject({ ok: false, error: expect.stringContaining("API key") });
+  expect(await ask(CH.keySave, KEY)).toMatchObject({ ok: true, data: { present: true, last4: "kkkk" } });
+  model.script.push({ text: "one two three four", pace: 5, usage: { input: 500_000 } });
+  const begun = new Promise<void>((resolve) => {
+    heard = ({ type }) => type === "text" && resolve();
+  });
+  expect(await ask(CH.chatSend, id, "Count")).toEqual({ ok: true, data: true });
+  await begun;
+  expect(await ask(CH.chatLoad, id)).toMatchObject({ busy: true, items: [{ kind: "user", text: "Count" }] });
+  await ask(CH.chatDeleteAll);
+  expect(await ask(CH.chatList)).toEqual([]);
+  const next = (await ask(CH.chatCreate)) as { id: number };
+  expect(await ask(CH.chatLoad, next.id)).toMatchObject({
+    busy: false,
+    costConv: 0,
+    costToday: expect.closeTo(1, 3),
+  });
+});
+
+test("what the window may not ask", async () => {
+  chat.store.create();
+  for (const id of [0, -1, 1.5, "1", undefined]) {
+    await expect(ask(CH.chatDelete, id)).rejects.toThrow("bad conversation id");
+  }
+  expect(chat.store.list()).toHaveLength(1);
+  const starting = open(() => Promise.reject(new Error("Aplikasi belum siap.")));
+  expect(await starting(CH.chatSend, 0, "x".repeat(20_001))).toEqual({ ok: false, error: "Pesan terlalu panjang." });
+  await expect(starting(CH.chatRename, 0, " ")).rejects.toThrow("empty title");
+  await expect(starting(CH.chatSend, 0, "x".repeat(20_000))).rejects.toThrow("Aplikasi belum siap.");
+  expect(await starting(CH.keySave, "x".repeat(401))).toMatchObject({ ok: false });
+});
+
+test("a service of the user's own changes the key, the models and the choice of model", async () => {
+  model.script.push({ text: "pong" });
+  const form = { preset: "other", baseURL: model.url, model: "big", key: "another-service-key" };
+  expect(await ask(CH.providerSave, form)).toMatchObject({ ok: true });
+  expect(await ask(CH.keyStatus)).toMatchObject({ present: true, last4: "-key" });
+  expect(await ask(CH.chatModels)).toMatchObject({ models: [{ id: "big" }] });
+  expect(await ask(CH.chatSettings)).toEqual({ model: "big" });
+  expect(await ask(CH.providerOff, true)).toMatchObject({ kind: "anthropic", key: { present: false } });
+  expect(await ask(CH.keyStatus)).toMatchObject({ present: false });
+});
