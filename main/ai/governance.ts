@@ -1,0 +1,104 @@
+import type { ToolGate } from "../../core/tools/frame.ts";
+import type { AiRun } from "../../shared/ai-activity.ts";
+import type { Note } from "../../shim/endpoint.ts";
+import { makeAskUser, makeToolGate } from "../gate.ts";
+import { paced } from "../paced.ts";
+import { printPage } from "../page-print.ts";
+import { applySettings, settingsOf } from "../settings-apply.ts";
+import type { Shell } from "../shell.ts";
+import { type AiActions, createAiActions } from "./actions.ts";
+import { AiActivity, type AiCallRecord } from "./activity.ts";
+import { UiPolicy } from "./ui-policy.ts";
+
+const QUIET_JOBS_MS = 2000;
+const PUSH_MS = 120;
+
+export interface AiGovernance extends Pick<AiActions, "appPort" | "actingSource" | "followTools"> {
+  /** What every tool call passes before it runs. */
+  toolGate: ToolGate;
+  /** The jobs of all AIs, newest first. */
+  activity: () => AiRun[];
+  /** Told of every finished tool call of any AI. */
+  called: (call: Omit<AiCallRecord, "at">) => void;
+  /** An AI program in the terminal tells how its turn goes. */
+  noted: (source: string, note: Note) => void;
+  /** The work of a desk's session is over. */
+  ended: (source: string) => void;
+  /** A scheduled task gives the terminal's AI this prompt. */
+  scheduled: (prompt: string) => void;
+  /** The user lets an AI go on after a limit of steps. */
+  resume: () => void;
+  undo: AiActions["undoAi"];
+}
+
+/** Joins to the program all that governs, notes and puts back the work of AIs. */
+export function governAi(shell: Shell): AiGovernance {
+  const { app, window, pin, asking, push, showNote, log, version, switches } = shell;
+  const { userData } = app;
+  const runtime = () => shell.services.runtime;
+  const settings = () => settingsOf(shell);
+  const now = Date.now;
+
+  const activity = new AiActivity();
+  const show = paced(PUSH_MS, () => push("onAiActivity", activity.list()));
+  const showIf = (changed: boolean) => {
+    if (changed) show();
+  };
+  setInterval(() => showIf(activity.tick(now())), Number(switches.taskMs) || QUIET_JOBS_MS).unref();
+
+  let scheduledAt = 0;
+  const policy = new UiPolicy({
+    locked: () => pin.isLocked,
+    mode: (source) => settings().aiUiControl[source],
+    paused: () => runtime()?.aiPause() !== undefined,
+    perms: () => settings().aiUiPermissions,
+    scheduledAt: () => scheduledAt,
+    now,
+  });
+  const askUser = makeAskUser({
+    asking,
+    userData,
+    cursor: () => settings().aiCursor,
+    scheduledAllowed: () => policy.scheduledAllowed(),
+  });
+  const actions = createAiActions({
+    version,
+    userData,
+    window: () => window.ready,
+    printPage: () => printPage(shell),
+    asking,
+    keepAwake: () => window.keepAwake().catch((error) => log("window:", error)),
+    runtime,
+    settings: () => shell.settings,
+    applySettings: (patch) => applySettings(shell, patch),
+    telegram: () => shell.services.telegram,
+    showNote,
+    policy,
+    activity,
+    askUser,
+    log,
+    now,
+  });
+  const { appPort, actingSource, followTools, noteDataWrite, undoAi } = actions;
+
+  return {
+    appPort,
+    actingSource,
+    followTools,
+    toolGate: makeToolGate({ policy, pin, askUser, noteDataWrite }),
+    activity: () => activity.list(),
+    called(call) {
+      actions.aiCalled({ ...call, at: now() });
+      show();
+    },
+    noted: (source, note) => showIf(activity.note(source, note, now())),
+    ended: (source) => showIf(activity.end(source, now())),
+    scheduled(prompt) {
+      scheduledAt = now();
+      activity.hint("terminal", prompt, scheduledAt);
+      show();
+    },
+    resume: () => policy.resume(),
+    undo: undoAi,
+  };
+}
