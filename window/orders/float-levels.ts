@@ -1,0 +1,26 @@
+import type { Phrase } from "../../shared/i18n/t.ts";
+import type { EditableSettings } from "../../shared/settings.ts";
+import { useFollowedSetting } from "./followed-setting.ts";
+
+type FloatLevels = EditableSettings["floatLevels"];
+
+const CHANGED = "zuv:float-levels";
+
+/** Percent of the balance. */
+export const FLOAT_LEVELS_DEFAULT: FloatLevels = [0.1, 0.3, 0.6];
+/** Of the levels 1 to 4. */
+export const FLOAT_LEVEL_NAMES = ["kecil", "sedang", "tinggi", "sangat tinggi"] as const satisfies Phrase[];
+
+/** How large a floating result is against the balance: 0 for none, else 1 to 4. */
+export function floatLevelOf(profit: number, balance: number, levels: FloatLevels): number {
+  if (!(balance > 0) || profit === 0) return 0;
+  const percent = (Math.abs(profit) / balance) * 100;
+  return 1 + levels.filter((level) => percent >= level).length;
+}
+
+export const useFloatLevels = (): FloatLevels => useFollowedSetting("floatLevels", FLOAT_LEVELS_DEFAULT, CHANGED);
+
+/** Tells every open view of levels that were saved. */
+export function announceFloatLevels(levels: FloatLevels): void {
+  dispatchEvent(new CustomEvent(CHANGED, { detail: levels }));
+}

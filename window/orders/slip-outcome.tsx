@@ -1,0 +1,60 @@
+import { t } from "../../shared/i18n/t.ts";
+import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
+import { formatAmount } from "../format.ts";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { SlipSteps } from "./slip-steps.tsx";
+
+/** The reply to one order, to a bundle of them (`steps`), or to closes that went out together (`sent`, `skipped`). */
+interface Reply {
+  comment?: string;
+  order?: number;
+  deal?: number;
+  steps?: BundleStep[];
+  done?: number;
+  basket?: { set: boolean; target: number; error?: string; note?: string };
+  warning?: string;
+  sent?: { ticket: number }[];
+  skipped?: { ticket: number }[];
+}
+
+/** How many requests went through, of how many; nothing for a single order. */
+function countOf({ steps, done = 0, sent, skipped = [] }: Reply): { done: number; total: number } | undefined {
+  if (steps) return { done, total: steps.length };
+  return sent && { done: sent.length, total: sent.length + skipped.length };
+}
+
+export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>): string {
+  const count = countOf(result);
+  // What the broker refused was not validated either.
+  const isPart = count !== undefined && (mode === "LIVE" || count.done < count.total);
+  if (isPart) return t("{done} dari {total} berhasil", count);
+  return executed ? t("Terkirim ke broker") : t("Divalidasi broker, tidak dikirim");
+}
+
+export function replyText({ comment, order, deal }: Reply): string {
+  const numbers = [order && `Order #${order}.`, deal && `Deal #${deal}.`];
+  return [comment, ...numbers].filter(Boolean).join(" ");
+}
+
+/** What the broker made of it. */
+export function SlipOutcome({ answer }: { answer: ConfirmResult }) {
+  const told = answer as ConfirmResult<Reply>;
+  const { steps, basket, warning, skipped = [] } = told.result;
+  const reply = steps ? "" : replyText(told.result);
+  return (
+    <div className="slip-outcome">
+      <p className="slip-outcome-title" role="status">
+        {outcomeTitle(told)}
+      </p>
+      {steps && <SlipSteps steps={steps} />}
+      {reply && <p className="muted copyable">{reply}</p>}
+      {skipped.map(({ ticket }) => (
+        <p key={ticket}>{t("Posisi #{ticket} tidak ditutup.", { ticket })}</p>
+      ))}
+      {basket?.set && <p className="muted">{t("Target total {n} dipantau EA.", { n: formatAmount(basket.target) })}</p>}
+      {basket && !basket.set && <ErrorText>{basket.error ?? basket.note}</ErrorText>}
+      {warning && <ErrorText>{warning}</ErrorText>}
+      {told.audit_error && <ErrorText>{told.audit_error}</ErrorText>}
+    </div>
+  );
+}
