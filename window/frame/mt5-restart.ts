@@ -1,0 +1,50 @@
+import { useEffect, useState } from "react";
+import { windowApi } from "../api.ts";
+
+/** How long the experts may take to come back. */
+const RESTART_WAIT_MS = 120_000;
+/** A terminal that answers so soon after being closed is an old status. */
+const EARLIEST_MS = 20_000;
+
+export type Mt5RestartStep =
+  | { at: "idle" | "ask" | "closing" | "done" | "late" }
+  | { at: "waiting"; since: number; sawDown: boolean }
+  | { at: "failed"; error: string };
+
+export interface ExpertState {
+  connected: boolean;
+  healthy: boolean;
+}
+
+/** Where a restart stands, seen from the active account's expert. */
+export function followRestart(step: Mt5RestartStep, expert: ExpertState, now: number): Mt5RestartStep {
+  if (step.at !== "waiting") return step;
+  const passed = now - step.since;
+  if (expert.connected && expert.healthy && (step.sawDown || passed > EARLIEST_MS)) return { at: "done" };
+  if (passed >= RESTART_WAIT_MS) return { at: "late" };
+  return expert.connected || step.sawDown ? step : { ...step, sawDown: true };
+}
+
+/** Closes every MetaTrader 5 of this computer, opens them again and waits for the active account's expert. */
+export function useMt5Restart({ connected, healthy }: ExpertState) {
+  const [step, setStep] = useState<Mt5RestartStep>({ at: "idle" });
+
+  useEffect(() => {
+    if (step.at !== "waiting") return;
+    const follow = () => setStep((held) => followRestart(held, { connected, healthy }, Date.now()));
+    follow();
+    const timer = setTimeout(follow, Math.max(0, step.since + RESTART_WAIT_MS - Date.now()));
+    return () => clearTimeout(timer);
+  }, [step, connected, healthy]);
+
+  const restart = async () => {
+    setStep({ at: "closing" });
+    const answer = await windowApi.mt5Restart().catch((error: unknown) => ({
+      ok: false as const,
+      error: error instanceof Error ? error.message : String(error),
+    }));
+    setStep(answer.ok ? { at: "waiting", since: Date.now(), sawDown: false } : { at: "failed", error: answer.error });
+  };
+  const busy = step.at === "closing" || step.at === "waiting";
+  return { step, busy, restart, ask: () => setStep({ at: "ask" }), forget: () => setStep({ at: "idle" }) };
+}
