@@ -45,6 +45,10 @@ export class ChatEngine {
     this.#done(conv, t("Dihentikan."));
   }
 
+  stopAll(): void {
+    for (const conv of [...this.#turns.keys()]) this.stop(conv);
+  }
+
   busy(conv: number): boolean {
     return this.#turns.has(conv);
   }

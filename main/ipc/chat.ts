@@ -57,7 +57,7 @@ export function registerChatIpc(frame: IpcFrame, context: ChatIpcContext): void 
   });
   frame.handle(CH.chatDeleteAll, async () => {
     const { engine, store } = await services();
-    for (const { id } of store.list()) engine.stop(id);
+    engine.stopAll();
     store.removeAll();
   });
   frame.handle(CH.chatLoad, async (id) => {
