@@ -5,7 +5,8 @@ installApi(Object.values(import.meta.glob<Answers>("./answers/*.ts", { eager: tr
 
 const widgets = async () => (await import("./widgets.tsx")).WidgetsScreen;
 const frame = async () => (await import("./frame.tsx")).FrameScreen;
-Object.assign(SCREENS, { widgets, frame });
+const symbols = async () => (await import("./symbols-screen.tsx")).SymbolsScreen;
+Object.assign(SCREENS, { widgets, frame, symbols });
 
 // "menu": every entry, also of screens that aren't written yet.
 if (scene("menu")) {

@@ -338,6 +338,8 @@ export const marketTrading = {
   "di batas risiko, jadi order akan ditolak.": "in the risk limits, so the order will be refused.",
   "Menyimpan…": "Saving…",
   "Izinkan simbol ini": "Allow this symbol",
+  "Batas bawaan sudah mengizinkannya, tetapi akun ini punya daftar simbol sendiri.":
+    "The default limits now allow it, but this account has a symbol list of its own.",
 
   // The technical rating panel
   "Jual kuat": "Strong sell",

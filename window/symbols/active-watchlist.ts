@@ -1,0 +1,33 @@
+import { t } from "../../shared/i18n/t.ts";
+import { currentAccountKey } from "../account-key.ts";
+import { callTool } from "../api.ts";
+import { readStoredJson } from "../widgets/stored-json.ts";
+
+interface Watchlist {
+  name: string;
+  symbols: string[];
+}
+
+/** The list that the watchlist panel shows for this account, else the first one. */
+export function activeWatchlist(lists: readonly Watchlist[], shown: string | undefined): Watchlist {
+  return lists.find(({ name }) => name === shown) ?? lists[0] ?? { name: t("Watchlist saya"), symbols: [] };
+}
+
+export interface WatchlistNote {
+  text: string;
+  failed: boolean;
+}
+
+export async function addToActiveWatchlist(symbol: string, suffix: string): Promise<WatchlistNote> {
+  const account = currentAccountKey();
+  const answer = await callTool<{ watchlists: Watchlist[] }>("list_watchlists", { account });
+  if (!answer.ok) return { text: answer.error, failed: true };
+  const shown = readStoredJson<string | undefined>(`zuv.wl.active:${account ?? ""}`, undefined);
+  const { name, symbols } = activeWatchlist(answer.data?.watchlists ?? [], shown);
+  if (symbols.includes(symbol) || symbols.includes(symbol + suffix)) {
+    return { text: t("{symbol} sudah ada di {name}.", { symbol, name }), failed: false };
+  }
+  const saved = await callTool("save_watchlist", { account, name, symbols: [...symbols, symbol] });
+  if (!saved.ok) return { text: saved.error, failed: true };
+  return { text: t("{symbol} ditambahkan ke {name}.", { symbol, name }), failed: false };
+}

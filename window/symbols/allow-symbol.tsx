@@ -1,0 +1,54 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { callTool, windowApi } from "../api.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { type LimitsAnswer, useAllowedSymbols } from "./use-symbols.ts";
+import "./allow-symbol.css";
+
+/** Adds the symbol to the default limits; answers why it couldn't. */
+export async function allowSymbol(symbol: string): Promise<string | undefined> {
+  const limits = await windowApi.riskGet();
+  if (!limits.ok) return limits.error;
+  const { allowed_symbols } = limits.data!;
+  if (allowed_symbols.includes(symbol)) return undefined;
+  const saved = await windowApi.riskSave({ ...limits.data!, allowed_symbols: [...allowed_symbols, symbol] });
+  return saved.ok ? undefined : saved.error;
+}
+
+/** An account with a list of its own goes on refusing what the default limits allow. */
+async function isRefused(symbol: string): Promise<boolean> {
+  const limits = await callTool<LimitsAnswer>("get_trade_limits");
+  return limits.ok && !limits.data?.server_limits.allowed_symbols.includes(symbol);
+}
+
+/** Says that orders on this symbol will be refused, for as long as they are, and offers to allow it. */
+export function SymbolNotAllowedNote({ symbol, onAllowed }: { symbol: string; onAllowed?: () => void }) {
+  const { allowed, refreshLimits } = useAllowedSymbols();
+  const [saving, setSaving] = useState(false);
+  const [problem, setProblem] = useState<{ symbol: string; text: string }>();
+  if (allowed.length === 0 || allowed.includes(symbol)) return null;
+
+  const allow = async () => {
+    setSaving(true);
+    let text = await allowSymbol(symbol);
+    if (text === undefined && (await isRefused(symbol))) {
+      text = t("Batas bawaan sudah mengizinkannya, tetapi akun ini punya daftar simbol sendiri.");
+    }
+    setSaving(false);
+    setProblem(text === undefined ? undefined : { symbol, text });
+    refreshLimits();
+    if (text === undefined) onAllowed?.();
+  };
+  return (
+    <div className="allow-symbol" role="status">
+      <p>
+        <b>{t("{symbol} belum diizinkan", { symbol })}</b> {t("di batas risiko, jadi order akan ditolak.")}
+      </p>
+      <Button small disabled={saving} onClick={() => void allow()}>
+        {saving ? t("Menyimpan…") : t("Izinkan simbol ini")}
+      </Button>
+      {problem?.symbol === symbol && <ErrorText>{problem.text}</ErrorText>}
+    </div>
+  );
+}

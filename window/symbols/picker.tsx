@@ -1,0 +1,262 @@
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { Button } from "../widgets/button.tsx";
+import { Popover } from "../widgets/popover.tsx";
+import { readStoredJson, writeStoredJson } from "../widgets/stored-json.ts";
+import { addToActiveWatchlist, type WatchlistNote } from "./active-watchlist.ts";
+import { grouped, matching, otherSymbols, queryOf, quickRows, type SymbolRow, toggled, withRecent } from "./rows.ts";
+import { FAR_SEARCH_MIN, type SymbolList, useBrokerSearch, useSymbolList } from "./use-symbols.ts";
+import "./picker.css";
+
+const RECENT_KEY = "zuv.sym.recent";
+const STARS_KEY = "zuv.sym.stars";
+const FIRST_STARS = ["XAUUSD", "BTCUSD"];
+/** A symbol that was just chosen from the broker's list appears in Market Watch within moments. */
+const REREAD_MS = [1500, 5000];
+
+function useStored(key: string, first: string[]): [string[], (next: string[]) => void] {
+  const [symbols, setSymbols] = useState(() => readStoredJson(key, first));
+  const store = (next: string[]) => {
+    setSymbols(next);
+    writeStoredJson(key, next);
+  };
+  return [symbols, store];
+}
+
+interface SymbolPickerProps {
+  /** The chosen symbol's base name. */
+  value: string;
+  onChange(symbol: string): void;
+  label?: string;
+  /** Shows starred and recent symbols as chips beside the button. */
+  quickButtons?: boolean;
+  /** Offers to add each symbol to the watchlist. */
+  watchlist?: boolean;
+}
+
+export function SymbolPicker(props: SymbolPickerProps) {
+  const { value, onChange, label = t("Simbol"), quickButtons = true, watchlist = false } = props;
+  const list = useSymbolList();
+  const [open, setOpen] = useState(false);
+  const [stars, setStars] = useStored(STARS_KEY, FIRST_STARS);
+  const [recent, setRecent] = useStored(RECENT_KEY, []);
+  const search = useRef<HTMLInputElement>(null);
+  // Runs after the panel around the field has taken the focus.
+  useEffect(() => {
+    if (open) search.current?.focus();
+  }, [open]);
+  const rereads = useRef<ReturnType<typeof setTimeout>[]>([]);
+  useEffect(() => () => rereads.current.forEach(clearTimeout), []);
+
+  const quick = quickRows(list.rows, stars, recent);
+  const refused = list.allowed.length > 0 && !list.allowed.includes(value);
+  const choose = (symbol: string, isNew = false) => {
+    onChange(symbol);
+    setRecent(withRecent(recent, symbol));
+    setOpen(false);
+    if (isNew) rereads.current = REREAD_MS.map((ms) => setTimeout(list.refreshList, ms));
+  };
+  return (
+    <div className="symbol-picker">
+      <div className="symbol-picker-place">
+        <Button
+          aria-label={`${label}: ${value}`}
+          aria-haspopup="dialog"
+          aria-expanded={open}
+          onClick={() => setOpen(!open)}
+        >
+          <b>{value}</b>
+          <span className="symbol-picker-about">{list.rows.find(({ base }) => base === value)?.description}</span>
+          {refused && <Tag>{t("belum diizinkan")}</Tag>}
+          <span aria-hidden="true">▾</span>
+        </Button>
+        {open && (
+          <Popover label={t("Pilih simbol")} className="sympick-pop" onClose={() => setOpen(false)}>
+            <Panel
+              search={search}
+              list={list}
+              quick={quickButtons ? [] : quick}
+              stars={stars}
+              onStar={(symbol) => setStars(toggled(stars, symbol))}
+              watchlist={watchlist}
+              onChoose={choose}
+              onClose={() => setOpen(false)}
+            />
+          </Popover>
+        )}
+      </div>
+      {quickButtons && quick.length > 0 && (
+        // biome-ignore lint/a11y/useSemanticElements: a fieldset is for a form's fields
+        <div role="group" aria-label={t("Simbol cepat")} className="symbol-picker-quick">
+          {quick.map(({ base }) => (
+            <Button key={base} kind="quiet" small aria-pressed={base === value} onClick={() => choose(base)}>
+              {base}
+            </Button>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}
+
+interface PanelProps {
+  search: RefObject<HTMLInputElement | null>;
+  list: SymbolList;
+  /** Shown first while nothing is searched. */
+  quick: SymbolRow[];
+  stars: string[];
+  onStar(symbol: string): void;
+  watchlist: boolean;
+  onChoose(symbol: string, isNew?: boolean): void;
+  onClose(): void;
+}
+
+function Panel({ search, list, quick, stars, onStar, watchlist, onChoose, onClose }: PanelProps) {
+  const [text, setText] = useState("");
+  const [note, setNote] = useState<WatchlistNote>();
+
+  const query = queryOf(text);
+  const found = useBrokerSearch(text, list.suffix);
+  const searching = query.length >= FAR_SEARCH_MIN && !found;
+  const watched = matching(list.rows, query);
+  const others = otherSymbols(found ?? [], list.rows);
+
+  const row = ({ base, description }: SymbolRow) => (
+    <li key={base}>
+      <button
+        type="button"
+        className="symbol-picker-star"
+        aria-label={t("Bintangi {symbol}", { symbol: base })}
+        aria-pressed={stars.includes(base)}
+        onClick={() => onStar(base)}
+      >
+        {stars.includes(base) ? "★" : "☆"}
+      </button>
+      <Option base={base} description={description} onChoose={() => onChoose(base)}>
+        {!list.allowed.includes(base) && <Tag>{t("belum diizinkan")}</Tag>}
+      </Option>
+      {watchlist && (
+        <Button
+          kind="quiet"
+          small
+          title={t("Tambah ke watchlist")}
+          aria-label={t("Tambah {symbol} ke watchlist", { symbol: base })}
+          onClick={async () => setNote(await addToActiveWatchlist(base, list.suffix))}
+        >
+          + WL
+        </Button>
+      )}
+    </li>
+  );
+
+  return (
+    <>
+      {note && (
+        <p role="status" className={note.failed ? "loss" : "muted"}>
+          {note.text}
+        </p>
+      )}
+      <input
+        ref={search}
+        type="search"
+        placeholder={t("Cari simbol, mis. EUR, gold, BTC")}
+        aria-label={t("Cari simbol")}
+        autoComplete="off"
+        spellCheck={false}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key === "Escape") {
+            // A search field would only empty itself.
+            event.preventDefault();
+            onClose();
+          }
+          if (event.key !== "Enter") return;
+          event.preventDefault();
+          if (watched.length > 0) onChoose(watched[0].base);
+          else if (others.rows.length > 0) onChoose(others.rows[0].base, true);
+        }}
+      />
+      <div className="symbol-picker-list">
+        {!query && quick.length > 0 && <Section title={t("Berbintang dan terakhir")}>{quick.map(row)}</Section>}
+        {grouped(watched).map(([group, rows]) => (
+          <Section key={group} title={group}>
+            {rows.map(row)}
+          </Section>
+        ))}
+        {others.rows.length > 0 && (
+          <Section title={t("Simbol lain di broker")} hint={t("Dipilih = ditambahkan ke Market Watch MT5")}>
+            {others.rows.map(({ base, description, tradable }) => (
+              <li key={base}>
+                <span className="symbol-picker-star" aria-hidden="true">
+                  +
+                </span>
+                <Option base={base} description={description} onChoose={() => onChoose(base, true)}>
+                  {!tradable && <Tag>{t("tidak bisa ditradingkan")}</Tag>}
+                  {tradable && list.allowed.length > 0 && !list.allowed.includes(base) && (
+                    <Tag>{t("belum diizinkan")}</Tag>
+                  )}
+                </Option>
+              </li>
+            ))}
+          </Section>
+        )}
+        <Ending query={query} searching={searching} watched={watched.length} others={others} />
+      </div>
+    </>
+  );
+}
+
+interface EndingProps {
+  query: string;
+  searching: boolean;
+  watched: number;
+  others: ReturnType<typeof otherSymbols>;
+}
+
+/** What the list can't show, and what would help. */
+function Ending({ query, searching, watched, others }: EndingProps) {
+  const text = () => {
+    if (others.more) return t("Masih ada lagi. Ketik lebih spesifik untuk menyaring.");
+    if (others.rows.length > 0) return undefined;
+    if (searching) return t("Mencari di semua simbol broker…");
+    if (watched > 0) return undefined;
+    return query.length < FAR_SEARCH_MIN
+      ? t("Tidak ada di Market Watch. Ketik minimal 2 huruf untuk mencari di semua simbol broker.")
+      : t("Tidak ada simbol yang cocok di broker ini.");
+  };
+  return (
+    <p role="status" className="symbol-picker-ending">
+      {text()}
+    </p>
+  );
+}
+
+function Section({ title, hint, children }: { title: string; hint?: string; children: ReactNode }) {
+  return (
+    <section>
+      <h4>{title}</h4>
+      {hint && <p className="symbol-picker-hint">{hint}</p>}
+      <ul>{children}</ul>
+    </section>
+  );
+}
+
+interface OptionProps {
+  base: string;
+  description: string;
+  onChoose(): void;
+  children: ReactNode;
+}
+
+function Option({ base, description, onChoose, children }: OptionProps) {
+  return (
+    <button type="button" className="symbol-picker-option" onClick={onChoose}>
+      <b>{base}</b>
+      <span className="symbol-picker-about">{description}</span>
+      {children}
+    </button>
+  );
+}
+
+const Tag = ({ children }: { children: ReactNode }) => <span className="symbol-picker-tag">{children}</span>;

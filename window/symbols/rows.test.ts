@@ -1,0 +1,57 @@
+import { expect, test } from "vitest";
+import type { SymbolListItem } from "../../core/bridge/records.ts";
+import { brokerRows, marketRows, matching, otherSymbols, quickRows, suggestions, withRecent } from "./rows.ts";
+
+const item = (symbol: string, more: Partial<SymbolListItem> = {}): SymbolListItem => ({
+  symbol,
+  description: `About ${symbol}`,
+  path: "Forex\\Majors",
+  in_market_watch: true,
+  trade_allowed: true,
+  ...more,
+});
+const bases = (rows: readonly { base: string }[]) => rows.map(({ base }) => base).join(" ");
+
+test("Market Watch shows each symbol once, without the account's suffix and under its market", () => {
+  const rows = marketRows(
+    [item("XAUUSDc", { path: "CFD\\Gold" }), item("EURUSDc"), item("XAUUSD"), item("US500")],
+    "c",
+  );
+  expect(rows.map(({ base, group }) => `${base} ${group}`)).toEqual(["EURUSD Forex", "US500 Forex", "XAUUSD Logam"]);
+  expect(bases(marketRows([item("EURUSD")], ""))).toBe("EURUSD");
+});
+
+test("of the broker's other symbols the account's own kind counts, those that can be traded first", () => {
+  const away = (symbol: string, trade_allowed = true) => item(symbol, { in_market_watch: false, trade_allowed });
+  const found = brokerRows([away("EURSEK", false), away("EURSEKc"), away("EURHUF", false), item("EURUSDc")], "c");
+  expect(found).toMatchObject([
+    { base: "EURSEK", tradable: true },
+    { base: "EURHUF", tradable: false },
+  ]);
+  const many = brokerRows(
+    Array.from({ length: 41 }, (_, i) => away(`S${100 + i}`, i > 0)),
+    "",
+  );
+  const { rows, more } = otherSymbols(many, marketRows([item("S140")], ""));
+  expect([rows.length, more, rows[0].base, rows.at(-1)?.base]).toEqual([40, false, "S101", "S100"]);
+  expect(otherSymbols(many, []).more).toBe(true);
+});
+
+test("a typed name suggests the symbol itself, then its beginnings, Market Watch before the broker", () => {
+  const watched = marketRows(
+    ["AUDUSD", "USD", "USDJPY"].map((symbol) => item(symbol)),
+    "",
+  );
+  const found = brokerRows(
+    ["XUSDX", "USDZAR"].map((symbol) => item(symbol, { in_market_watch: false })),
+    "",
+  );
+  expect(bases(suggestions(watched, found, "usd"))).toBe("USD USDJPY AUDUSD USDZAR XUSDX");
+  expect(bases(matching(watched, "about usdj"))).toBe("USDJPY");
+});
+
+test("the five last symbols are kept, and those that left Market Watch aren't offered", () => {
+  const recent = ["A", "B", "C", "A", "D", "E", "F"].reduce<string[]>(withRecent, []);
+  expect(recent.join("")).toBe("FEDAC");
+  expect(bases(quickRows(marketRows([item("A"), item("E"), item("Z")], ""), ["Z", "A"], recent))).toBe("Z A E");
+});

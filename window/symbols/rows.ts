@@ -1,0 +1,119 @@
+import type { SymbolListItem } from "../../core/bridge/records.ts";
+import { t } from "../../shared/i18n/t.ts";
+
+/** The answer of "list_symbols". */
+export interface SymbolsAnswer {
+  suffix_guess: string | null;
+  symbols: SymbolListItem[];
+}
+
+/** A symbol as people read it: without the suffix that the account's broker adds. */
+export interface SymbolRow {
+  base: string;
+  description: string;
+  group: string;
+}
+
+export interface BrokerRow extends SymbolRow {
+  tradable: boolean;
+}
+
+/** By the broker's folder; the first that is found in it counts. */
+const SYMBOL_GROUPS = [
+  [/metal|gold|silver/i, "Logam"],
+  [/crypto/i, "Kripto"],
+  [/forex|fx|major|minor|exotic/i, "Forex"],
+  [/indic|index|cfd/i, "Indeks"],
+  [/energ|oil/i, "Energi"],
+  [/stock|share/i, "Saham"],
+] as const;
+
+export function symbolGroupOf(path: string): string {
+  const group = SYMBOL_GROUPS.find(([folder]) => folder.test(path))?.[1] ?? "Lainnya";
+  return group === "Forex" ? group : t(group);
+}
+
+const baseName = (symbol: string, suffix: string): string =>
+  suffix && symbol.endsWith(suffix) ? symbol.slice(0, -suffix.length) : symbol;
+
+const rowOf = ({ symbol, description, path }: SymbolListItem, suffix: string): SymbolRow => ({
+  base: baseName(symbol, suffix),
+  description,
+  group: symbolGroupOf(path),
+});
+
+const byBase = (a: SymbolRow, b: SymbolRow) => a.base.localeCompare(b.base);
+
+/** What stands in Market Watch; of two symbols with one base the first counts. */
+export function marketRows(symbols: readonly SymbolListItem[], suffix: string): SymbolRow[] {
+  const rows = new Map<string, SymbolRow>();
+  for (const symbol of symbols) {
+    const row = rowOf(symbol, suffix);
+    if (!rows.has(row.base)) rows.set(row.base, row);
+  }
+  return [...rows.values()].sort(byBase);
+}
+
+/** What the broker offers beside Market Watch, in its order; the symbol that carries the account's suffix counts. */
+export function brokerRows(symbols: readonly SymbolListItem[], suffix: string): BrokerRow[] {
+  const rows = new Map<string, BrokerRow>();
+  for (const symbol of symbols) {
+    if (symbol.in_market_watch) continue;
+    const row = { ...rowOf(symbol, suffix), tradable: symbol.trade_allowed };
+    if (!rows.has(row.base) || row.base !== symbol.symbol) rows.set(row.base, row);
+  }
+  return [...rows.values()];
+}
+
+export const queryOf = (text: string): string => text.trim().toLowerCase();
+
+export const matching = (rows: readonly SymbolRow[], query: string): SymbolRow[] =>
+  rows.filter(({ base, description }) => `${base}\n${description}`.toLowerCase().includes(query));
+
+const without = <Row extends SymbolRow>(rows: readonly Row[], known: readonly SymbolRow[]): Row[] => {
+  const bases = new Set(known.map(({ base }) => base));
+  return rows.filter(({ base }) => !bases.has(base));
+};
+
+const FAR_SEARCH_ROWS = 40;
+
+/** The broker's other symbols for the picker: first those that can be traded. */
+export function otherSymbols(found: readonly BrokerRow[], watched: readonly SymbolRow[]) {
+  const rows = without(found, watched).sort((a, b) => Number(b.tradable) - Number(a.tradable) || byBase(a, b));
+  return { rows: rows.slice(0, FAR_SEARCH_ROWS), more: rows.length > FAR_SEARCH_ROWS };
+}
+
+/** Rows under their market's heading, in the order in which the markets first occur. */
+export function grouped(rows: readonly SymbolRow[]): [group: string, rows: SymbolRow[]][] {
+  const groups = new Map<string, SymbolRow[]>();
+  for (const row of rows) groups.set(row.group, [...(groups.get(row.group) ?? []), row]);
+  return [...groups];
+}
+
+const MAX_SUGGESTIONS = 8;
+
+/** For a typed name: the symbol itself, then what begins with the text, then the rest; Market Watch before the broker. */
+export function suggestions(watched: readonly SymbolRow[], found: readonly SymbolRow[], query: string): SymbolRow[] {
+  const rank = ({ base }: SymbolRow) => {
+    const name = base.toLowerCase();
+    return name === query ? 0 : name.startsWith(query) ? 1 : 2;
+  };
+  const ranked = (rows: readonly SymbolRow[]) => rows.toSorted((a, b) => rank(a) - rank(b));
+  return [...ranked(matching(watched, query)), ...ranked(without(found, watched))].slice(0, MAX_SUGGESTIONS);
+}
+
+const MAX_RECENT = 5;
+
+export const withRecent = (recent: readonly string[], symbol: string): string[] =>
+  [symbol, ...recent.filter((one) => one !== symbol)].slice(0, MAX_RECENT);
+
+export const toggled = (symbols: readonly string[], symbol: string): string[] =>
+  symbols.includes(symbol) ? symbols.filter((one) => one !== symbol) : [...symbols, symbol];
+
+/** Starred, then recent ones, as long as they are in Market Watch. */
+export const quickRows = (
+  rows: readonly SymbolRow[],
+  stars: readonly string[],
+  recent: readonly string[],
+): SymbolRow[] =>
+  [...new Set([...stars, ...recent])].flatMap((symbol) => rows.find(({ base }) => base === symbol) ?? []);
