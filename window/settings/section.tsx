@@ -1,0 +1,80 @@
+import type { ReactNode } from "react";
+import "../widgets/toggle.css";
+import "./section.css";
+
+interface SettingsSectionProps {
+  title?: ReactNode;
+  /** The state that the heading tells. */
+  tag?: ReactNode;
+  tone?: "on" | "warn";
+  id?: string;
+  children: ReactNode;
+}
+
+/** One block of a settings category. The search shows or hides it as a whole. */
+export function SettingsSection({ title, tag, tone, id, children }: SettingsSectionProps) {
+  return (
+    <section id={id} className="settings-section">
+      {title && (
+        <h3>
+          {title}
+          {tag && (
+            <span className="settings-tag" data-tone={tone}>
+              {tag}
+            </span>
+          )}
+        </h3>
+      )}
+      {children}
+    </section>
+  );
+}
+
+interface SettingRowProps {
+  name: ReactNode;
+  help?: ReactNode;
+  /** Greyed: it has no effect now. */
+  dim?: boolean;
+  /** The control. */
+  children: ReactNode;
+}
+
+export function SettingRow({ name, help, dim, children }: SettingRowProps) {
+  return (
+    <div className="setting-row" data-dim={dim || undefined}>
+      <div>
+        <b>{name}</b>
+        {help && <p className="settings-hint">{help}</p>}
+      </div>
+      <div className="setting-row-control">{children}</div>
+    </div>
+  );
+}
+
+interface SettingSwitchProps {
+  on: boolean;
+  /** Read out as its name. */
+  label: string;
+  onChange(on: boolean): void;
+  disabled?: boolean;
+  /** The field of the lock's configuration that it sets. */
+  data?: string;
+}
+
+/** A switch whose name stands elsewhere in its row. */
+export function SettingSwitch({ on, label, onChange, disabled, data }: SettingSwitchProps) {
+  return (
+    <span className="toggle">
+      <input
+        type="checkbox"
+        role="switch"
+        checked={on}
+        aria-checked={on}
+        aria-label={label}
+        disabled={disabled}
+        data-pin-cfg={data}
+        onChange={(event) => onChange(event.target.checked)}
+      />
+    </span>
+  );
+}
