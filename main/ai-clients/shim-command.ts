@@ -1,0 +1,15 @@
+import { join } from "node:path";
+
+/** How an AI client starts the small program that joins it to this one. */
+export interface ShimCommand {
+  command: string;
+  args: string[];
+  env: Record<string, string>;
+}
+
+/** AI clients pass on little of their own environment, so the data folder is named. */
+export const shimCommand = (program: string, userData: string): ShimCommand => ({
+  command: process.execPath,
+  args: [join(program, "shim.js")],
+  env: { ZUV_USER_DATA_DIR: userData },
+});
