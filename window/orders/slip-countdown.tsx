@@ -12,7 +12,7 @@ export function spokenSeconds(left: number): number {
 export function SlipCountdown({ left, total, expired }: { left: number; total: number; expired: boolean }) {
   const text = (n: number) => (expired ? t("Preview kedaluwarsa, buat ulang") : t("Berlaku {n} detik lagi", { n }));
   return (
-    <div className={expired ? "slip-countdown warn" : "slip-countdown"}>
+    <div className={expired ? "slip-countdown slip-countdown-expired" : "slip-countdown"}>
       <span className="slip-countdown-bar" aria-hidden="true">
         <span style={{ width: `${(left / total) * 100}%` }} />
       </span>

@@ -25,16 +25,10 @@ export function SlipFrame({ title, mode, phase, onClose, foot, children }: SlipF
   }, [phase]);
 
   const live = mode === "LIVE";
+  const look = live ? "slip slip-live" : mode ? "slip slip-dry" : "slip";
   return (
     <div className="slip-back" onPointerDown={(event) => event.target === event.currentTarget && onClose()}>
-      <div
-        ref={paper}
-        className={live ? "slip slip-live" : "slip"}
-        role="dialog"
-        aria-modal="true"
-        aria-labelledby="slip-title"
-        tabIndex={-1}
-      >
+      <div ref={paper} className={look} role="dialog" aria-modal="true" aria-labelledby="slip-title" tabIndex={-1}>
         <header className="slip-head">
           <h2 id="slip-title">{title}</h2>
           {mode && (

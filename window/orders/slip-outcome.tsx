@@ -1,8 +1,9 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
+import { humaniseError } from "../errors.ts";
 import { formatAmount } from "../format.ts";
 import { ErrorText } from "../widgets/error-text.tsx";
-import { SlipSteps } from "./slip-steps.tsx";
+import { failureText, SlipSteps } from "./slip-steps.tsx";
 
 /** The reply to one order, to a bundle of them (`steps`), or to closes that went out together (`sent`, `skipped`). */
 interface Reply {
@@ -26,8 +27,7 @@ function countOf({ steps, done = 0, sent, skipped = [] }: Reply): { done: number
 export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>): string {
   const count = countOf(result);
   // What the broker refused was not validated either.
-  const isPart = count !== undefined && (mode === "LIVE" || count.done < count.total);
-  if (isPart) return t("{done} dari {total} berhasil", count);
+  if (count && (mode === "LIVE" || count.done < count.total)) return t("{done} dari {total} berhasil", count);
   return executed ? t("Terkirim ke broker") : t("Divalidasi broker, tidak dikirim");
 }
 
@@ -46,6 +46,9 @@ export function SlipOutcome({ answer }: { answer: ConfirmResult }) {
       <p className="slip-outcome-title" role="status">
         {outcomeTitle(told)}
       </p>
+      {told.mode !== "LIVE" && warning && (
+        <p className="muted">{t("Mode simulasi: broker hanya memvalidasi, tidak ada order yang dikirim.")}</p>
+      )}
       {steps && <SlipSteps steps={steps} />}
       {reply && <p className="muted copyable">{reply}</p>}
       {skipped.map(({ ticket }) => (
@@ -56,5 +59,20 @@ export function SlipOutcome({ answer }: { answer: ConfirmResult }) {
       {warning && <ErrorText>{warning}</ErrorText>}
       {told.audit_error && <ErrorText>{told.audit_error}</ErrorText>}
     </div>
+  );
+}
+
+/** Why there is nothing to confirm. A list of reasons has the slip's own heading for its first line. */
+export const refusalText = (error: string): string =>
+  humaniseError(error).replace(/^(Not allowed|Tidak bisa diproses):\n/, "");
+
+/** Why the order did not go through. That nobody knows whether it did is no error, and must not be read as one. */
+export function SlipFailure({ error, unsure }: { error: string; unsure: boolean }) {
+  const text = failureText(error, unsure);
+  if (!unsure) return <ErrorText>{text}</ErrorText>;
+  return (
+    <p className="slip-caution copyable" role="alert">
+      {text}
+    </p>
   );
 }

@@ -14,10 +14,9 @@ import { SlipDetails } from "./slip-details.tsx";
 import { isUnlimitedLeverage, type SlipUnits } from "./slip-figures.ts";
 import { SlipFrame } from "./slip-frame.tsx";
 import { orderLine } from "./slip-order-line.ts";
-import { SlipOutcome } from "./slip-outcome.tsx";
+import { refusalText, SlipFailure, SlipOutcome } from "./slip-outcome.tsx";
 import { SlipProgress } from "./slip-progress.tsx";
 import { previewOf, type SlipSession } from "./slip-session.ts";
-import { failureText } from "./slip-steps.tsx";
 import { bundleStepCount, SlipContext, slipDigits } from "./slip-support.ts";
 import "./slip.css";
 
@@ -69,7 +68,7 @@ function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
   } else {
     foot = (
       <>
-        {phase.at === "failed" && <ErrorText>{failureText(phase.error, phase.unsure)}</ErrorText>}
+        {phase.at === "failed" && <SlipFailure error={phase.error} unsure={phase.unsure} />}
         <div className="slip-answers">
           <Button onClick={close}>{phase.at === "done" ? t("Selesai") : t("Tutup")}</Button>
         </div>
@@ -90,7 +89,7 @@ function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
       {phase.at === "rejected" && (
         <>
           <p className="slip-order">{t("Tidak bisa diproses")}</p>
-          <ErrorText>{phase.error}</ErrorText>
+          <ErrorText>{refusalText(phase.error)}</ErrorText>
         </>
       )}
       {preview && <p className="slip-order copyable">{orderLine(preview)}</p>}
