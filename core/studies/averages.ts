@@ -1,5 +1,5 @@
-import { type Series, scratch } from "./bars.ts";
-import { carried, REPLAY_MISS, type SeriesKernel } from "./replay.ts";
+import { type Bars, nul, type Series, scratch, trueRange } from "./bars.ts";
+import { carried, REPLAY_MISS, type SeriesKernel, scan } from "./replay.ts";
 
 /*
  * Running averages: one pass, whatever the period, and safe in a replay. A value appears once `n` values are there.
@@ -38,6 +38,9 @@ export function linreg(values: Series, n: number): Series {
   return out;
 }
 
+/** Wilder's average true range; the `atr` study shows another one. */
+export const atrOf = (bars: Bars, n = 14): Series => wilder(trueRange(bars), n);
+
 /** Wilder's relative strength index; `flat` is its value while nothing has moved at all. */
 export function rsiOf(values: Series, n: number, flat = 50): Series {
   const up = scratch(values.length);
@@ -50,11 +53,16 @@ export function rsiOf(values: Series, n: number, flat = 50): Series {
   }
   const gain = wilder(up, n);
   const loss = wilder(down, n);
-  const out = scratch(values.length);
-  for (let i = 0; i < out.length; i++) {
-    if (loss[i] === 0) out[i] = gain[i] === 0 ? flat : 100;
-    else out[i] = 100 - 100 / (1 + gain[i] / loss[i]);
-  }
+  const out = nul(values.length);
+  scan(1, out.length, { value: Number.NaN }, (i, state) => {
+    // An unchanged price leaves the index as it is. Rounding does not: its last digits would make lines cross in a
+    // market that stands still. Over one bar, an unchanged price is a value of its own.
+    if (n === 1 || values[i] !== values[i - 1] || Number.isNaN(state.value)) {
+      if (loss[i] === 0) state.value = gain[i] === 0 ? flat : 100;
+      else state.value = 100 - 100 / (1 + gain[i] / loss[i]);
+    }
+    out[i] = state.value;
+  });
   return out;
 }
 

@@ -1,16 +1,17 @@
 /** Days, weeks and months of the broker's calendar, read from a candle's time text. */
 
-export type Period = "day" | "week" | "month";
-
 const code = (time: string, at: number): number => time.charCodeAt(at) - 48;
 
-/** A number that is the same for all bars of one period and for no others. Weeks begin on Monday. */
-export function periodOf(time: string, period: Period): number {
+/**
+ * A number that is the same for all bars of one period and for no others: "week" (from Monday on), "month", and a day
+ * for any other text.
+ */
+export function periodOf(time: string, period: unknown): number {
   const year = code(time, 0) * 1000 + code(time, 1) * 100 + code(time, 2) * 10 + code(time, 3);
   const month = code(time, 5) * 10 + code(time, 6);
   if (period === "month") return year * 12 + month;
   const day = code(time, 8) * 10 + code(time, 9);
-  if (period === "day") return (year * 12 + month) * 31 + day;
   // 1 January 1970 was a Thursday.
-  return Math.floor((Date.UTC(year, month - 1, day) / 86_400_000 + 3) / 7);
+  if (period === "week") return Math.floor((Date.UTC(year, month - 1, day) / 86_400_000 + 3) / 7);
+  return (year * 12 + month) * 31 + day;
 }

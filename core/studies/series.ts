@@ -1,4 +1,4 @@
-import { type Series, scratch } from "./bars.ts";
+import { type Bars, type Series, scratch } from "./bars.ts";
 import type { StudyEvent, StudyTone } from "./records.ts";
 
 /*
@@ -57,6 +57,17 @@ export function sub(a: Series, b: Series): Series {
   return out;
 }
 
+/** The edges of a band that reaches so many times its width to either side of its middle. */
+export function band(middle: Series, width: Series, times: number): { upper: Series; lower: Series } {
+  const upper = scratch(middle.length);
+  const lower = scratch(middle.length);
+  for (let i = 0; i < upper.length; i++) {
+    upper[i] = middle[i] + times * width[i];
+    lower[i] = middle[i] - times * width[i];
+  }
+  return { upper, lower };
+}
+
 /** Values moved `bars` later, with none before them; used where a study reads a line as it is drawn. */
 export function later(values: Series, bars: number): Series {
   const out = scratch(values.length);
@@ -100,6 +111,11 @@ export function crossings(a: Series, b: Series | number, up: string | null, down
     before = now;
   }
   return events;
+}
+
+/** Closes that leave a channel. */
+export function breakouts({ close }: Bars, upper: Series, lower: Series): StudyEvent[] {
+  return merged(crossings(close, upper, "break_up", null), crossings(close, lower, null, "break_down"));
 }
 
 /** Lists of events or marks, each in bar order, as one; on one bar the order of the lists holds. */

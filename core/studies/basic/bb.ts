@@ -1,7 +1,7 @@
 import { sma2, stdev } from "../averages.ts";
-import { nul, source } from "../bars.ts";
+import { source } from "../bars.ts";
 import { F, float, N, period, src } from "../inputs.ts";
-import { crossings, merged } from "../series.ts";
+import { band, breakouts } from "../series.ts";
 import type { Study } from "../study.ts";
 
 export const bb: Study = {
@@ -26,19 +26,8 @@ export const bb: Study = {
   compute(bars, inputs) {
     const values = source(bars, inputs.src);
     const n = N(inputs, "n");
-    const times = F(inputs, "dev");
     const basis = sma2(values, n);
-    const deviation = stdev(values, n);
-    const upper = nul(bars.length);
-    const lower = nul(bars.length);
-    for (let i = n - 1; i < bars.length; i++) {
-      upper[i] = basis[i] + deviation[i] * times;
-      lower[i] = basis[i] - deviation[i] * times;
-    }
-    const events = merged(
-      crossings(bars.close, upper, "break_up", null),
-      crossings(bars.close, lower, null, "break_down"),
-    );
-    return { plots: { upper, basis, lower }, events };
+    const { upper, lower } = band(basis, stdev(values, n), F(inputs, "dev"));
+    return { plots: { upper, basis, lower }, events: breakouts(bars, upper, lower) };
   },
 };

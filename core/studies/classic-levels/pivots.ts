@@ -35,7 +35,6 @@ export const pivots: Study = {
   compute(bars, inputs) {
     const { candles, open, high, low, close } = bars;
     const kind = inputs.kind as PivotKind;
-    const period = inputs.per === "week" || inputs.per === "month" ? inputs.per : "day";
     const none = Number.NaN;
     const plots = Object.fromEntries(PIVOT_KEYS.map((key) => [key, nul(bars.length)]));
     const state = {
@@ -43,7 +42,7 @@ export const pivots: Study = {
       ...{ p: none, r1: none, s1: none, r2: none, s2: none, r3: none, s3: none },
     };
     scan(0, bars.length, state, (i, now) => {
-      const running = periodOf(candles[i].time, period);
+      const running = periodOf(candles[i].time, inputs.per);
       if (running !== now.period) {
         // Nothing is known before the first period, so it gets no levels. The gap at a period's first bar keeps its
         // lines apart from those of the period before.

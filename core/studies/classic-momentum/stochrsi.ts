@@ -22,12 +22,9 @@ export const stochrsi: Study = {
   events: ["bull_cross", "bear_cross", "overbought", "oversold"],
   updates: "tail",
   compute(bars, inputs) {
-    const values = source(bars, inputs.src);
     const window = N(inputs, "n");
     const first = N(inputs, "rsi");
-    const rsi = rsiOf(values, first, 100);
-    // An unchanged price leaves the RSI as it is. Rounding does not, and a flat window would show it full size.
-    if (first > 1) for (let i = first + 1; i < rsi.length; i++) if (values[i] === values[i - 1]) rsi[i] = rsi[i - 1];
+    const rsi = rsiOf(source(bars, inputs.src), first, 100);
     const highest = rolling(rsi, window, true);
     const lowest = rolling(rsi, window, false);
     const stoch = nul(bars.length);

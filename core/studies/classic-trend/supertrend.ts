@@ -1,7 +1,7 @@
-import { wilder } from "../averages.ts";
-import { nul, trueRange } from "../bars.ts";
+import { atrOf } from "../averages.ts";
+import { median, nul } from "../bars.ts";
+import { flipMarks } from "../flip-marks.ts";
 import { F, float, N, period } from "../inputs.ts";
-import type { StudyEvent, StudyMark } from "../records.ts";
 import { scan } from "../replay.ts";
 import { tones } from "../series.ts";
 import type { Study } from "../study.ts";
@@ -26,40 +26,29 @@ export const supertrend: Study = {
   events: ["flip_up", "flip_down"],
   updates: "tail",
   compute(bars, inputs) {
-    const { high, low, close } = bars;
+    const { close } = bars;
+    const middle = median(bars);
     const times = F(inputs, "mult");
     const first = N(inputs, "n") - 1;
-    const atr = wilder(trueRange(bars), first + 1);
+    const atr = atrOf(bars, first + 1);
     const st = nul(bars.length);
     const up = nul(bars.length);
     const down = nul(bars.length);
-    const events: StudyEvent[] = [];
-    const marks: StudyMark[] = [];
+    const direction = new Int8Array(bars.length);
     scan(first, bars.length, { below: Number.NaN, above: Number.NaN, rising: true }, (i, state) => {
-      const middle = (high[i] + low[i]) / 2;
-      const below = middle - times * atr[i];
-      const above = middle + times * atr[i];
+      const below = middle[i] - times * atr[i];
+      const above = middle[i] + times * atr[i];
       // On the first bar there are no bands yet, and both comparisons are false.
       state.below = close[i - 1] > state.below ? Math.max(below, state.below) : below;
       state.above = close[i - 1] < state.above ? Math.min(above, state.above) : above;
-      if (i > first) {
-        if (!state.rising && close[i] > state.above) {
-          state.rising = true;
-          events.push({ i, key: "flip_up" });
-          marks.push({ i, v: low[i], dir: 1, tone: "up" });
-        } else if (state.rising && close[i] < state.below) {
-          state.rising = false;
-          events.push({ i, key: "flip_down" });
-          marks.push({ i, v: high[i], dir: -1, tone: "down" });
-        }
-      }
+      const passed = state.rising ? close[i] < state.below : close[i] > state.above;
+      if (passed && i > first) state.rising = !state.rising;
+      direction[i] = state.rising ? 1 : -1;
       if (state.rising) st[i] = up[i] = state.below;
       else st[i] = down[i] = state.above;
     });
-    return {
-      plots: { st, up, down },
-      events,
-      draw: { lineTones: { up: tones(up, "up"), down: tones(down, "down") }, marks },
-    };
+    const { events, marks } = flipMarks(direction, bars, "flip_up", "flip_down");
+    const lineTones = { up: tones(up, "up"), down: tones(down, "down") };
+    return { plots: { st, up, down }, events, draw: { lineTones, marks } };
   },
 };

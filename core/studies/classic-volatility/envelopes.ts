@@ -1,7 +1,7 @@
 import { sma2 } from "../averages.ts";
-import { scratch, source } from "../bars.ts";
+import { source } from "../bars.ts";
 import { F, float, N, period, src } from "../inputs.ts";
-import { crossings, merged } from "../series.ts";
+import { band, breakouts } from "../series.ts";
 import type { Study } from "../study.ts";
 
 /** Bands a fixed percentage above and below the average. */
@@ -23,17 +23,7 @@ export const envelopes: Study = {
   updates: "tail",
   compute(bars, inputs) {
     const average = sma2(source(bars, inputs.src), N(inputs, "n"));
-    const part = F(inputs, "dev") / 100;
-    const upper = scratch(bars.length);
-    const lower = scratch(bars.length);
-    for (let i = 0; i < bars.length; i++) {
-      upper[i] = average[i] * (1 + part);
-      lower[i] = average[i] * (1 - part);
-    }
-    const events = merged(
-      crossings(bars.close, upper, "break_up", null),
-      crossings(bars.close, lower, null, "break_down"),
-    );
-    return { plots: { upper, lower }, events };
+    const { upper, lower } = band(average, average, F(inputs, "dev") / 100);
+    return { plots: { upper, lower }, events: breakouts(bars, upper, lower) };
   },
 };

@@ -1,7 +1,6 @@
-import { ema2, wilder } from "../averages.ts";
-import { scratch, trueRange } from "../bars.ts";
+import { atrOf, ema2 } from "../averages.ts";
 import { F, float, N, period } from "../inputs.ts";
-import { crossings, merged } from "../series.ts";
+import { band, breakouts } from "../series.ts";
 import type { Study } from "../study.ts";
 
 export const keltner: Study = {
@@ -22,19 +21,8 @@ export const keltner: Study = {
   events: ["break_up", "break_down"],
   updates: "tail",
   compute(bars, inputs) {
-    const times = F(inputs, "mult");
     const basis = ema2(bars.close, N(inputs, "n"));
-    const atr = wilder(trueRange(bars), N(inputs, "atr"));
-    const upper = scratch(bars.length);
-    const lower = scratch(bars.length);
-    for (let i = 0; i < bars.length; i++) {
-      upper[i] = basis[i] + times * atr[i];
-      lower[i] = basis[i] - times * atr[i];
-    }
-    const events = merged(
-      crossings(bars.close, upper, "break_up", null),
-      crossings(bars.close, lower, null, "break_down"),
-    );
-    return { plots: { upper, basis, lower }, events };
+    const { upper, lower } = band(basis, atrOf(bars, N(inputs, "atr")), F(inputs, "mult"));
+    return { plots: { upper, basis, lower }, events: breakouts(bars, upper, lower) };
   },
 };

@@ -1,10 +1,9 @@
-import { ema2 } from "../averages.ts";
+import { ema2, rsiOf } from "../averages.ts";
 import { nul, scratch } from "../bars.ts";
 import { F, float, N, period } from "../inputs.ts";
 import { scan } from "../replay.ts";
 import { crossings, merged } from "../series.ts";
 import type { Study } from "../study.ts";
-import { steadyRsi } from "./steady-rsi.ts";
 
 /** A smoothed RSI and a trailing stop of its own. */
 export const qqe: Study = {
@@ -27,7 +26,7 @@ export const qqe: Study = {
   compute(bars, inputs) {
     const n = N(inputs, "n");
     const factor = F(inputs, "factor");
-    const rsi = ema2(steadyRsi(bars.close, n), N(inputs, "smooth"));
+    const rsi = ema2(rsiOf(bars.close, n), N(inputs, "smooth"));
     const change = scratch(bars.length);
     change[0] = Number.NaN;
     for (let i = 1; i < change.length; i++) change[i] = Math.abs(rsi[i] - rsi[i - 1]);

@@ -1,9 +1,7 @@
-import { sma2, stdev } from "../averages.ts";
-import { scratch } from "../bars.ts";
+import { rsiOf, sma2, stdev } from "../averages.ts";
 import { N, period } from "../inputs.ts";
-import { crossings, merged } from "../series.ts";
+import { band, crossings, merged } from "../series.ts";
 import type { Study } from "../study.ts";
-import { steadyRsi } from "./steady-rsi.ts";
 
 /** The RSI as a market of its own: its price, a signal line, and bands around its mean. */
 export const tdi: Study = {
@@ -28,18 +26,12 @@ export const tdi: Study = {
   events: ["bull_cross", "bear_cross", "above_base", "below_base"],
   updates: "tail",
   compute(bars, inputs) {
-    const rsi = steadyRsi(bars.close, N(inputs, "rsi"));
-    const band = N(inputs, "band");
-    const base = sma2(rsi, band);
-    const deviation = stdev(rsi, band);
+    const rsi = rsiOf(bars.close, N(inputs, "rsi"));
+    const n = N(inputs, "band");
+    const base = sma2(rsi, n);
+    const { upper, lower } = band(base, stdev(rsi, n), 1.6185);
     const price = sma2(rsi, N(inputs, "fast"));
     const signal = sma2(rsi, N(inputs, "slow"));
-    const upper = scratch(bars.length);
-    const lower = scratch(bars.length);
-    for (let i = 0; i < bars.length; i++) {
-      upper[i] = base[i] + 1.6185 * deviation[i];
-      lower[i] = base[i] - 1.6185 * deviation[i];
-    }
     const events = merged(
       crossings(price, signal, "bull_cross", "bear_cross"),
       crossings(price, base, "above_base", "below_base"),

@@ -1,10 +1,9 @@
-import { wilder } from "../averages.ts";
-import { nul, trueRange } from "../bars.ts";
+import { atrOf } from "../averages.ts";
+import { nul } from "../bars.ts";
+import { directionTones, flipMarks } from "../flip-marks.ts";
 import { F, float, N, period } from "../inputs.ts";
-import type { StudyTone } from "../records.ts";
 import { scan } from "../replay.ts";
 import type { Study } from "../study.ts";
-import { flipMarks } from "./flip-marks.ts";
 
 /** A stop that follows the close at a distance and changes sides with it. */
 export const atrts: Study = {
@@ -23,10 +22,9 @@ export const atrts: Study = {
   compute(bars, inputs) {
     const { close } = bars;
     const times = F(inputs, "key");
-    const atr = wilder(trueRange(bars), N(inputs, "n"));
+    const atr = atrOf(bars, N(inputs, "n"));
     const stop = nul(bars.length);
     const direction = new Int8Array(bars.length);
-    const tones = new Array<StudyTone | null>(bars.length).fill(null);
     scan(0, bars.length, { stop: Number.NaN }, (i, state) => {
       if (Number.isNaN(atr[i])) return;
       const loss = times * atr[i];
@@ -38,9 +36,8 @@ export const atrts: Study = {
       else state.stop = close[i] < old && close[i - 1] < old ? Math.min(old, above) : above;
       stop[i] = state.stop;
       direction[i] = close[i] > state.stop ? 1 : -1;
-      tones[i] = direction[i] > 0 ? "up" : "down";
     });
     const { events, marks } = flipMarks(direction, bars, "buy", "sell", "Buy", "Sell");
-    return { plots: { stop }, events, draw: { lineTones: { stop: tones }, marks } };
+    return { plots: { stop }, events, draw: { lineTones: { stop: directionTones(direction) }, marks } };
   },
 };

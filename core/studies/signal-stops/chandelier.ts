@@ -1,10 +1,10 @@
-import { wilder } from "../averages.ts";
-import { nul, trueRange } from "../bars.ts";
+import { atrOf } from "../averages.ts";
+import { nul } from "../bars.ts";
+import { flipMarks } from "../flip-marks.ts";
 import { F, float, N, period, select } from "../inputs.ts";
 import { scan } from "../replay.ts";
 import { rolling, tones } from "../series.ts";
 import type { Study } from "../study.ts";
-import { flipMarks } from "./flip-marks.ts";
 
 /** A stop that hangs from the highest price, and one that stands on the lowest. */
 export const chandelier: Study = {
@@ -27,7 +27,7 @@ export const chandelier: Study = {
     const n = N(inputs, "n");
     const times = F(inputs, "mult");
     const byClose = inputs.ext === "close";
-    const atr = wilder(trueRange(bars), n);
+    const atr = atrOf(bars, n);
     const highest = rolling(byClose ? close : bars.high, n, true);
     const lowest = rolling(byClose ? close : bars.low, n, false);
     const long = nul(bars.length);

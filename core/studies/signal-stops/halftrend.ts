@@ -1,11 +1,10 @@
 import { sma2 } from "../averages.ts";
 import { nul } from "../bars.ts";
+import { directionTones, flipMarks } from "../flip-marks.ts";
 import { int, N } from "../inputs.ts";
-import type { StudyTone } from "../records.ts";
 import { scan } from "../replay.ts";
 import { rolling } from "../series.ts";
 import type { Study } from "../study.ts";
-import { flipMarks } from "./flip-marks.ts";
 
 /** A line that stands still until the bars' averages have left it behind. */
 export const halftrend: Study = {
@@ -29,7 +28,6 @@ export const halftrend: Study = {
     const lows = sma2(low, n);
     const ht = nul(bars.length);
     const direction = new Int8Array(bars.length);
-    const tones = new Array<StudyTone | null>(bars.length).fill(null);
     // It begins as a rising one that still waits for its first turn upward.
     const start = { rising: true, awaitsFall: false, floor: low[0], ceiling: high[0], line: Number.NEGATIVE_INFINITY };
     scan(1, bars.length, start, (i, state) => {
@@ -49,9 +47,8 @@ export const halftrend: Study = {
         state.line = state.rising ? Math.max(state.line, state.floor) : Math.min(state.line, state.ceiling);
       ht[i] = state.line;
       direction[i] = state.rising ? 1 : -1;
-      tones[i] = state.rising ? "up" : "down";
     });
     const { events, marks } = flipMarks(direction, bars, "flip_up", "flip_down");
-    return { plots: { ht }, events, draw: { lineTones: { ht: tones }, marks } };
+    return { plots: { ht }, events, draw: { lineTones: { ht: directionTones(direction) }, marks } };
   },
 };

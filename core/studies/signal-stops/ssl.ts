@@ -1,9 +1,9 @@
 import { sma2 } from "../averages.ts";
 import { nul } from "../bars.ts";
+import { flipMarks } from "../flip-marks.ts";
 import { N, period } from "../inputs.ts";
 import { scan } from "../replay.ts";
 import type { Study } from "../study.ts";
-import { flipMarks } from "./flip-marks.ts";
 
 /** The averages of the highs and of the lows; they change places when a close leaves them on the other side. */
 export const ssl: Study = {

@@ -1,8 +1,8 @@
+import { atrOf } from "../averages.ts";
 import { type Bars, nul } from "../bars.ts";
 import { F, float, int, N } from "../inputs.ts";
 import type { StudyEvent, StudyHLine } from "../records.ts";
 import type { Study } from "../study.ts";
-import { atrOf } from "./atr-of.ts";
 import { type Swing, swingsOf } from "./swings.ts";
 import { Watch, type Watched } from "./watch.ts";
 

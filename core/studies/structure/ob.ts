@@ -4,7 +4,7 @@ import type { StudyBox } from "../records.ts";
 import type { Study } from "../study.ts";
 import { type Break, breaksOf } from "./breaks.ts";
 import { swingsOf } from "./swings.ts";
-import { followZones, type Zone, zone } from "./zones.ts";
+import { followZones, newestZones, type Zone, zone } from "./zones.ts";
 
 const EVENTS = ["retest_bull", "retest_bear", "broken_bull", "broken_bear"] as const;
 
@@ -31,15 +31,11 @@ export const ob: Study = {
     const blocks = breaks.map((one) => blockOf(bars, one)).filter((block) => block !== null);
     const { events, over, under, live, broken } = followZones(bars, blocks, EVENTS);
 
-    const newest = (zones: Zone[]) => [
-      ...zones.filter((block) => !block.over).slice(-max),
-      ...zones.filter((block) => block.over).slice(-max),
-    ];
     const box = ({ i, end, top, bottom, over: bear }: Zone): StudyBox => {
       const place = { i1: i, i2: end, top, bottom, tone: bear ? "down" : "up" } as const;
       return end === null ? { ...place, text: bear ? "Bear OB" : "Bull OB" } : { ...place, text: "OB", faded: true };
     };
-    const boxes = [...(inputs.broken === "yes" ? newest(broken) : []), ...newest(live)].map(box);
+    const boxes = [...(inputs.broken === "yes" ? newestZones(broken, max) : []), ...newestZones(live, max)].map(box);
     return { plots: { bull: under, bear: over }, events, draw: { boxes } };
   },
 };

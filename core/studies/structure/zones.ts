@@ -19,6 +19,11 @@ export function zone(i: number, made: number, top: number, bottom: number, over:
   return { i, made, top, bottom, over, at: over ? bottom : top, touched: false, end: null };
 }
 
+/** The newest under the market, then those over it. */
+export function newestZones(zones: readonly Zone[], max: number): Zone[] {
+  return [false, true].flatMap((over) => zones.filter((one) => one.over === over).slice(-max));
+}
+
 /**
  * Follows zones, given in the order in which they were made, through the bars after them: the first return to each is
  * told, and the close through it, which ends it. `over` and `under` are the near edges of the newest ones alive.

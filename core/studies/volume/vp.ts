@@ -1,6 +1,6 @@
 import { type Bars, nul } from "../bars.ts";
 import { F, float, int, N, select } from "../inputs.ts";
-import { type Period, periodOf } from "../periods.ts";
+import { periodOf } from "../periods.ts";
 import type { ProfileRow, StudyDraw } from "../records.ts";
 import { crossings, merged } from "../series.ts";
 import type { Study } from "../study.ts";
@@ -83,7 +83,7 @@ export const vp: Study = {
 };
 
 /** The first and the last bar of every day or week. */
-function spansOf({ candles }: Bars, period: Period): [number, number][] {
+function spansOf({ candles }: Bars, period: unknown): [number, number][] {
   const spans: [number, number][] = [];
   let running = Number.NaN;
   candles.forEach(({ time }, i) => {

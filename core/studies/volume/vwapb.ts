@@ -29,7 +29,6 @@ export const vwapb: Study = {
   updates: "tail",
   compute(bars, inputs) {
     const { candles, close, volume } = bars;
-    const anchor = inputs.anchor === "week" || inputs.anchor === "month" ? inputs.anchor : "day";
     const bands = Math.min(3, Math.round(F(inputs, "bands")));
     const times = F(inputs, "mult");
     const price = typical(bars);
@@ -41,7 +40,7 @@ export const vwapb: Study = {
     // `spread` sums the squared distances from the average as it moves: the difference of two large sums of squares
     // would leave only noise of a narrow day in a high price.
     scan(0, bars.length, { period: 0, weight: 0, average: 0, spread: 0 }, (i, state) => {
-      const period = periodOf(candles[i].time, anchor);
+      const period = periodOf(candles[i].time, inputs.anchor);
       const first = period !== state.period;
       if (first) Object.assign(state, { period, weight: 0, average: 0, spread: 0 });
       // A bar without ticks still has a price.

@@ -1,7 +1,7 @@
+import { atrOf } from "../averages.ts";
 import { nul } from "../bars.ts";
 import { F, float, int, N, yesNo } from "../inputs.ts";
 import type { StudyBox, StudyEvent } from "../records.ts";
-import { atrOf } from "../structure/atr-of.ts";
 import { Watch, type Watched } from "../structure/watch.ts";
 import type { Study } from "../study.ts";
 

@@ -1,8 +1,8 @@
+import { atrOf } from "../averages.ts";
 import type { Bars } from "../bars.ts";
 import { F, float, int, N } from "../inputs.ts";
 import type { StudyBox } from "../records.ts";
-import { atrOf } from "../structure/atr-of.ts";
-import { followZones, type Zone, zone } from "../structure/zones.ts";
+import { followZones, newestZones, type Zone, zone } from "../structure/zones.ts";
 import type { Study } from "../study.ts";
 
 const EVENTS = ["touch_demand", "touch_supply", "broken_demand", "broken_supply"] as const;
@@ -24,11 +24,8 @@ export const sd: Study = {
   events: EVENTS,
   updates: "closed",
   compute(bars, inputs) {
-    const max = N(inputs, "max");
     const { events, under, over, live } = followZones(bars, basesOf(bars, F(inputs, "mult")), EVENTS);
-    const demand = live.filter((base) => !base.over).slice(-max);
-    const supply = live.filter((base) => base.over).slice(-max);
-    const boxes = [...demand, ...supply].map(
+    const boxes = newestZones(live, N(inputs, "max")).map(
       ({ i, top, bottom, over: above, touched }): StudyBox => ({
         ...{ i1: i, i2: null, top, bottom, faded: touched },
         ...(above ? { tone: "down", text: "Supply" } : { tone: "up", text: "Demand" }),

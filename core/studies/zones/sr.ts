@@ -1,7 +1,7 @@
+import { atrOf } from "../averages.ts";
 import { Bars, nul } from "../bars.ts";
 import { F, float, int, N } from "../inputs.ts";
 import type { StudyBox } from "../records.ts";
-import { atrOf } from "../structure/atr-of.ts";
 import { type Swing, swingsOf } from "../structure/swings.ts";
 import type { Study } from "../study.ts";
 

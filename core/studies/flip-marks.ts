@@ -1,7 +1,12 @@
-import type { Bars } from "../bars.ts";
-import type { StudyEvent, StudyMark } from "../records.ts";
+import type { Bars } from "./bars.ts";
+import type { StudyEvent, StudyMark, StudyTone } from "./records.ts";
 
-/** Where a direction (1 up, -1 down, 0 not known yet) turns; its beginning is no turn. */
+/** The tones of a direction: 1 up, -1 down, 0 not known yet. */
+export function directionTones(direction: Int8Array): (StudyTone | null)[] {
+  return Array.from(direction, (way) => (way === 0 ? null : way > 0 ? "up" : "down"));
+}
+
+/** Where a direction turns; its beginning is no turn. */
 export function flipMarks(
   direction: Int8Array,
   { high, low }: Bars,
