@@ -1,11 +1,9 @@
 import type { ContentBlockParam, ToolResultBlockParam } from "@anthropic-ai/sdk/resources/messages";
 import { t } from "../../shared/i18n/t.ts";
-import type { ChatMessage } from "./chat-store.ts";
+import { type ChatMessage, isThinking } from "./chat-store.ts";
 
 export const blocksOf = (content: ChatMessage["content"]): ContentBlockParam[] =>
   typeof content === "string" ? [{ type: "text", text: content }] : content;
-
-const isThinking = ({ type }: ContentBlockParam): boolean => type === "thinking" || type === "redacted_thinking";
 
 /** A message of tool results alone is no question. */
 const isQuestion = ({ role, content }: ChatMessage): boolean =>

@@ -56,7 +56,7 @@ export interface Conversation extends ConversationSummary {
 export const localDay = (time: Date): string =>
   [time.getFullYear(), time.getMonth() + 1, time.getDate()].map((part) => String(part).padStart(2, "0")).join("-");
 
-const isThinking = ({ type }: ContentBlockParam): boolean => type === "thinking" || type === "redacted_thinking";
+export const isThinking = ({ type }: ContentBlockParam): boolean => type === "thinking" || type === "redacted_thinking";
 
 /** The chat's conversations as they go to the model, and what each of its replies cost. */
 export class ChatStore {
