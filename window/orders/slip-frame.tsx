@@ -29,16 +29,16 @@ export function SlipFrame({ title, mode, phase, onClose, foot, children }: SlipF
   return (
     <div className="slip-back" onPointerDown={(event) => event.target === event.currentTarget && onClose()}>
       <div ref={paper} className={look} role="dialog" aria-modal="true" aria-labelledby="slip-title" tabIndex={-1}>
-        <header className="slip-head">
+        <div className="slip-head">
           <h2 id="slip-title">{title}</h2>
           {mode && (
             <span className="slip-stamp" role="img" aria-label={live ? t("Mode LIVE") : t("Mode simulasi")}>
               {live ? "LIVE" : t("Simulasi")}
             </span>
           )}
-        </header>
+        </div>
         <div className="slip-body">{children}</div>
-        <footer className="slip-foot">{foot}</footer>
+        <div className="slip-foot">{foot}</div>
       </div>
     </div>
   );
