@@ -81,10 +81,7 @@ export const loadToolboxSort = (): ToolboxSort | undefined =>
   toolboxSort.safeParse(readStoredJson<unknown>("zuv.toolbox.sort", undefined)).data;
 
 /** After a click on a column's heading: ascending, descending, not sorted. */
-export function nextToolboxSort(
-  now: ToolboxSort | undefined,
-  col: ToolboxSort["col"],
-): ToolboxSort | undefined {
+export function nextToolboxSort(now: ToolboxSort | undefined, col: ToolboxSort["col"]): ToolboxSort | undefined {
   if (now?.col !== col) return { col, dir: 1 };
   return now.dir === 1 ? { col, dir: -1 } : undefined;
 }

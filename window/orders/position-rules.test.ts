@@ -61,8 +61,15 @@ test("a stop limit order is no limit order", () => {
 });
 
 test("a symbol keeps the most decimals that its prices have shown", () => {
-  const first = priceDigits(new Map(), [position({}), position({ sl: 2340.55 }), position({ symbol: "EURUSD", price_open: 1.08512 })]);
-  expect([...first]).toEqual([["XAUUSD", 2], ["EURUSD", 5]]);
+  const first = priceDigits(new Map(), [
+    position({}),
+    position({ sl: 2340.55 }),
+    position({ symbol: "EURUSD", price_open: 1.08512 }),
+  ]);
+  expect([...first]).toEqual([
+    ["XAUUSD", 2],
+    ["EURUSD", 5],
+  ]);
   expect(priceDigits(first, [position({ price_open: 2350, price_current: 2351 })])).toBe(first);
 });
 
@@ -74,7 +81,11 @@ test("the receipt tells the price of the close, or the last one", () => {
 });
 
 test("positions of several symbols have no common name", () => {
-  const name = (...symbols: string[]) => commonSymbolName(symbols.map((symbol) => ({ symbol })), (s) => s.toLowerCase());
+  const name = (...symbols: string[]) =>
+    commonSymbolName(
+      symbols.map((symbol) => ({ symbol })),
+      (s) => s.toLowerCase(),
+    );
   expect([name("A", "A"), name("A", "B"), name()]).toEqual(["a", "Semua simbol", "Semua simbol"]);
 });
 
@@ -111,7 +122,10 @@ test.each<[string, object]>([
 });
 
 test("a column sort is taken whole or not at all, and a heading steps through it", () => {
-  const read = (text: string) => (stored(text), loadToolboxSort());
+  const read = (text: string) => {
+    stored(text);
+    return loadToolboxSort();
+  };
   expect(read('{"col":"pl","dir":-1}')).toEqual({ col: "pl", dir: -1 });
   expect(['{"col":"pl","dir":2}', '{"col":"profit","dir":1}', "null", "{"].map(read)).toEqual(Array(4).fill(undefined));
   const up = nextToolboxSort({ col: "sym", dir: -1 }, "pl");
