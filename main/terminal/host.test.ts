@@ -1,0 +1,220 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { AiCli } from "../../shared/ai-clients.ts";
+import { installCli } from "../../sim/cli/install.ts";
+import { TerminalHost, type TerminalHostOptions } from "./host.ts";
+import { installedOf } from "./installed.ts";
+import type { Pty } from "./session.ts";
+
+let folder: string;
+let host: TerminalHost;
+let shown: string;
+let happened: unknown[];
+let last: AiCli | undefined;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "zuv-terminal-"));
+  [shown, happened, last] = ["", [], undefined];
+});
+afterEach(() => {
+  host.closeAll();
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+function makeHost(options: Partial<TerminalHostOptions> = {}): TerminalHost {
+  host = new TerminalHost({
+    workspace: join(folder, "workspace"),
+    shim: { command: "/opt/node", args: ["/opt/shim.js"], env: {} },
+    autoOrders: () => true,
+    provider: () => undefined,
+    remember: {
+      get: () => last,
+      set: (agent) => {
+        last = agent;
+      },
+    },
+    onData: (_, text) => {
+      shown += text;
+    },
+    onExit: (id, code) => happened.push(["exit", id, code]),
+    onIdle: (id) => happened.push(["idle", id]),
+    onLaunch: (id, agent) => happened.push(["launch", id, agent]),
+    log: () => {},
+    shell: { program: "/bin/bash", args: ["--norc", "--noprofile"] },
+    ...options,
+  });
+  return host;
+}
+
+describe("a real shell", () => {
+  const sees = (text: string | RegExp) =>
+    vi.waitFor(() => expect(shown).toMatch(text), { timeout: 15_000, interval: 20 });
+
+  test("is resized, outlives its page with all that it printed, and ends with its code", async () => {
+    vi.stubEnv("ZUV_MCP_TOKEN", "secret-token");
+    const provider = { ANTHROPIC_BASE_URL: "https://ai.example", ANTHROPIC_AUTH_TOKEN: "secret-key" };
+    const id = makeHost({ provider: () => provider }).open(0, Number.NaN);
+    host.write(id, "stty size; env; echo end-of-$((1 + 1))\r");
+    await sees("end-of-2");
+    expect(shown).toContain("24 80\r\n");
+    expect(shown).toContain(`ZUV_WORKSPACE=${host.workspace}`);
+    expect(shown).not.toContain("secret");
+
+    host.resize(id, 10, 1000);
+    host.write(id, "stty size; printf '\\033[c'; echo before-$((1 + 1))\r");
+    await sees("before-2");
+    expect(shown).toContain("300 20\r\n");
+    host.release();
+    host.write(id, "echo away-$((1 + 1))\r");
+    expect(host.waiting()).toEqual([{ id, agent: null }]);
+    shown = host.adopt(id)!;
+    await sees("away-2");
+    expect(shown).toMatch(/end-of-2.*before-2.*away-2/s);
+    expect(shown).not.toContain("\x1b[c");
+    expect(host.adopt(id)).toBeUndefined();
+
+    host.write(id, "exit 3\r");
+    await vi.waitFor(() => expect(happened).toEqual([["exit", id, 3]]), { timeout: 5000 });
+    expect(host.start(id, "claude")).toBe(false);
+  });
+
+  test("an AI program that is started in it works with the program's tools", async () => {
+    const { resolve } = createRequire(import.meta.url);
+    const sdk = (name: string) => JSON.stringify(resolve(`@modelcontextprotocol/sdk/server/${name}.js`));
+    const server = join(folder, "server.mjs");
+    writeFileSync(
+      server,
+      `import { McpServer } from ${sdk("mcp")};
+       import { StdioServerTransport } from ${sdk("stdio")};
+       const server = new McpServer({ name: "tools", version: "1" });
+       const text = "served to the " + process.env.ZUV_MCP_SOURCE;
+       server.registerTool("who", {}, () => ({ content: [{ type: "text", text }] }));
+       await server.connect(new StdioServerTransport());`,
+    );
+    installCli(join(folder, "bin"), "claude", { steps: [{ call: "who" }, { call: "confirm_trade" }] });
+    const shim = { command: process.execPath, args: [server], env: {} };
+    const id = makeHost({ shim, autoOrders: () => false }).open(200, 40);
+    host.write(id, `PATH='${join(folder, "bin")}':$PATH\r`);
+    expect(host.start(id, "claude", 'it\'s\ta "test"\n; exit')).toBe(true);
+    await sees("ready");
+    expect(shown).toContain(`asked: it's a "test" ; exit`);
+    expect(shown).toContain("who: served to the terminal");
+    expect(shown).toContain("confirm_trade is denied by the settings");
+  });
+});
+
+describe("prompts", () => {
+  interface FakePty extends Pty {
+    typed: string[];
+    process: string;
+    print: (text: string) => void;
+  }
+  let ptys: FakePty[];
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    ptys = [];
+  });
+  const fakes = (options: Partial<TerminalHostOptions> = {}) =>
+    makeHost({
+      installed: installedOf(["claude", "gemini"]),
+      spawn: () => {
+        const typed: string[] = [];
+        const made = { typed, process: "/bin/bash", write: (text: string) => typed.push(text) } as unknown as FakePty;
+        Object.assign(made, {
+          resize: () => {},
+          kill: () => {},
+          onExit: () => {},
+          onData: (print: FakePty["print"]) => Object.assign(made, { print }),
+        });
+        ptys.push(made);
+        return made;
+      },
+      ...options,
+    });
+
+  test("go to the AI that was started last, as one line", () => {
+    const [first, second] = [fakes().open(80, 24), host.open(80, 24)];
+    host.start(second, "gemini");
+    vi.advanceTimersByTime(10);
+    host.start(first, "claude");
+    for (const pty of ptys) pty.process = "node";
+    expect(host.sendToAgent("too early")).toBe("wait");
+    vi.advanceTimersByTime(2500);
+    expect(host.sendToAgent(`two\r\nlines ${"x".repeat(1000)}`)).toBe(first);
+    vi.advanceTimersByTime(250);
+    expect(ptys[0].typed.slice(1)).toEqual([`two lines ${"x".repeat(790)}`, "\r"]);
+  });
+
+  test("never reach a bare shell", () => {
+    const id = fakes().open(80, 24);
+    expect(host.sendToAgent("rm -r x")).toBeUndefined();
+    host.start(id, "claude");
+    const { typed } = ptys[0];
+    ptys[0].process = "claude";
+    vi.advanceTimersByTime(5000);
+    expect(happened).toEqual([]);
+    // Ends between two looks.
+    ptys[0].process = "-bash";
+    expect(host.sendToAgent("rm -r x")).toBeUndefined();
+    expect(happened).toEqual([["idle", id]]);
+    expect(typed).toHaveLength(1);
+
+    // Ends between the prompt and Enter.
+    host.start(id, "claude");
+    ptys[0].process = "claude";
+    vi.advanceTimersByTime(5000);
+    expect(host.sendToAgent("rm -r x")).toBe(id);
+    ptys[0].process = "/bin/bash";
+    vi.advanceTimersByTime(5000);
+    expect(typed.slice(2)).toEqual(["rm -r x", "\x03"]);
+    expect(happened).toHaveLength(2);
+  });
+
+  test("start an AI where none runs, and wait while it starts", () => {
+    last = "gemini";
+    expect(fakes().launch("check")).toEqual({ id: 1, agent: "gemini" });
+    expect(host.sendToAgent("next")).toBe("wait");
+    vi.advanceTimersByTime(400);
+    expect(ptys[0].typed).toEqual(["gemini -i 'check'\r"]);
+    ptys[0].print("a".repeat(399_999));
+    ptys[0].print("bcd");
+    expect(host.waiting()).toEqual([{ id: 1, agent: "gemini" }]);
+    expect(host.adopt(1)).toBe(`${"a".repeat(399_997)}bcd`);
+    ptys[0].process = "node";
+    vi.advanceTimersByTime(20_000);
+    expect(host.sendToAgent("next")).toBe(1);
+  });
+
+  test("a launch that failed is forgotten; the next one starts anew", () => {
+    let broken = false;
+    const provider = () => {
+      if (broken) throw new Error("disk full");
+      return undefined;
+    };
+    fakes({ provider }).launch("check");
+    broken = true;
+    vi.advanceTimersByTime(400);
+    broken = false;
+    expect(ptys[0].typed).toEqual([]);
+    expect(host.sendToAgent("check")).toBeUndefined();
+    expect(host.launch("check")).toMatchObject({ id: 2, agent: "claude" });
+    expect(makeHost({ installed: installedOf([]) }).launch("check")).toBe("none");
+  });
+});
+
+test("which programs there are is read from the user's own shell", async () => {
+  installCli(join(folder, "bin"), "codex", {});
+  writeFileSync(join(folder, ".bashrc"), `PATH='${join(folder, "bin")}'; echo welcome`);
+  writeFileSync(join(folder, ".bash_profile"), ". ~/.bashrc");
+  vi.stubEnv("HOME", folder);
+  vi.stubEnv("SHELL", "/bin/bash");
+  expect(makeHost().launch("check")).toBe("wait");
+  expect(await host.agents()).toEqual({ claude: false, codex: true, gemini: false, qwen: false });
+  expect(host.launch("check")).toMatchObject({ agent: "codex" });
+});

@@ -1,0 +1,279 @@
+import { createRequire } from "node:module";
+import type { IPtyForkOptions } from "@lydell/node-pty";
+import { AI_CLIS, type AiCli } from "../../shared/ai-clients.ts";
+import { loginShell } from "../ai-clients/login-shell.ts";
+import type { ShimCommand } from "../ai-clients/shim-command.ts";
+import { shellEnvironment } from "./environment.ts";
+import { findInstalled, type Installed } from "./installed.ts";
+import { type Pty, TerminalSession } from "./session.ts";
+import { cleanPrompt, startCommand } from "./start-command.ts";
+import { prepareWorkspace } from "./workspace.ts";
+
+const WATCH_MS = 1000;
+/** How long a program may take to appear in front of the shell that starts it. */
+const START_MS = 2000;
+/** A new session's shell has its start files to read first. */
+const LAUNCH_MS = 15_000;
+const SHELL_READY_MS = 400;
+/** An AI program takes a prompt and Enter in one piece for pasted text, and doesn't answer it. */
+const ENTER_MS = 250;
+const LAUNCHED_SIZE = { cols: 120, rows: 32 };
+
+type SpawnPty = (program: string, args: string[], options: IPtyForkOptions) => Pty;
+
+export interface TerminalHostOptions {
+  /** The folder that every session starts in. */
+  workspace: string;
+  shim: ShimCommand;
+  /** Whether the terminal's AIs send orders themselves. */
+  autoOrders: () => boolean;
+  /** Points Claude Code at a service of the user's own. */
+  provider: () => Record<string, string> | undefined;
+  /** The AI program that was started last. */
+  remember: { get: () => AiCli | undefined; set: (agent: AiCli) => void };
+  onData: (id: number, text: string) => void;
+  onExit: (id: number, code: number) => void;
+  /** The AI program of a session has ended. */
+  onIdle: (id: number) => void;
+  /** A session was opened for a scheduled task, and waits for a tab. */
+  onLaunch: (id: number, agent: AiCli) => void;
+  log: (...parts: unknown[]) => void;
+  /** In place of the user's own shell, and of a search in it. */
+  shell?: { program: string; args: string[] };
+  installed?: Installed;
+  /** In place of real pseudo-terminals. */
+  spawn?: SpawnPty;
+}
+
+const clamp = (value: number, usual: number, least: number, most: number) =>
+  Math.min(most, Math.max(least, Math.round(value) || usual));
+const clampCols = (cols: number) => clamp(cols, 80, 20, 500);
+const clampRows = (rows: number) => clamp(rows, 24, 4, 300);
+
+/** Loaded with the first session, so that the program also starts where the library doesn't. */
+const spawnPty: SpawnPty = (program, args, options) =>
+  (createRequire(import.meta.url)("@lydell/node-pty") as typeof import("@lydell/node-pty")).spawn(
+    program,
+    args,
+    options,
+  );
+
+function usualShell(): { program: string; args: string[] } {
+  return process.platform === "win32"
+    ? { program: "powershell.exe", args: ["-NoLogo", "-ExecutionPolicy", "RemoteSigned"] }
+    : { program: loginShell(), args: ["-l"] };
+}
+
+/**
+ * The shells of the terminal panel, and the AI programs that are started in them. A prompt is typed only where an AI
+ * program is in front: a shell would run it as a command.
+ */
+export class TerminalHost {
+  readonly #options: TerminalHostOptions;
+  readonly #shim: ShimCommand;
+  readonly #sessions = new Map<number, TerminalSession>();
+  #lastId = 0;
+  #installed: Installed | undefined;
+  #search: Promise<Installed> | undefined;
+  #watch: NodeJS.Timeout | undefined;
+
+  constructor(options: TerminalHostOptions) {
+    this.#options = options;
+    this.#shim = { ...options.shim, env: { ...options.shim.env, ZUV_MCP_SOURCE: "terminal" } };
+    this.#installed = options.installed;
+  }
+
+  get workspace(): string {
+    return this.#options.workspace;
+  }
+
+  get count(): number {
+    return this.#sessions.size;
+  }
+
+  /** Writes the workspace's files as the settings want them now. */
+  prepare(): void {
+    const { workspace, autoOrders, provider, log } = this.#options;
+    prepareWorkspace({
+      folder: workspace,
+      shim: this.#shim,
+      auto: autoOrders(),
+      provider: provider(),
+      platform: process.platform,
+      log,
+    });
+  }
+
+  open(cols: number, rows: number): number {
+    return this.#open(cols, rows, true).id;
+  }
+
+  write(id: number, text: string): void {
+    this.#sessions.get(id)?.pty.write(text);
+  }
+
+  resize(id: number, cols: number, rows: number): void {
+    try {
+      this.#sessions.get(id)?.pty.resize(clampCols(cols), clampRows(rows));
+    } catch {
+      // Its shell ends at this moment.
+    }
+  }
+
+  close(id: number): void {
+    const session = this.#sessions.get(id);
+    if (!session) return;
+    this.#sessions.delete(id);
+    try {
+      session.pty.kill();
+    } catch {
+      // It has ended by itself.
+    }
+  }
+
+  closeAll(): void {
+    for (const id of [...this.#sessions.keys()]) this.close(id);
+  }
+
+  /** Types the start of an AI program into a session; false when the session is gone. */
+  start(id: number, agent: AiCli, prompt?: string): boolean {
+    const session = this.#sessions.get(id);
+    if (!session) return false;
+    this.prepare();
+    const { workspace, remember } = this.#options;
+    session.pty.write(`${startCommand(agent, workspace, this.#shim, process.platform, prompt)}\r`);
+    const at = Date.now();
+    const startsUntil = Math.max(at + START_MS, session.ai?.startsUntil ?? 0);
+    session.ai = { agent, at, startsUntil };
+    this.#watch ??= setInterval(() => this.#look(), WATCH_MS).unref();
+    remember.set(agent);
+    return true;
+  }
+
+  /** Opens a session and starts an AI program with a prompt. "wait": ask again in a moment. "none": there is no such program. */
+  launch(prompt: string): { id: number; agent: AiCli } | "wait" | "none" {
+    const { remember, onLaunch, log } = this.#options;
+    const installed = this.#installed;
+    if (!installed) {
+      void this.agents();
+      return "wait";
+    }
+    const agent = [remember.get(), ...AI_CLIS].find((name) => name && installed[name]);
+    if (!agent) {
+      void this.agents(true);
+      return "none";
+    }
+    const session = this.#open(LAUNCHED_SIZE.cols, LAUNCHED_SIZE.rows, false);
+    const { id } = session;
+    const at = Date.now();
+    session.ai = { agent, at, startsUntil: at + LAUNCH_MS };
+    setTimeout(() => {
+      try {
+        this.start(id, agent, prompt);
+      } catch (error) {
+        session.ai = undefined;
+        log(`terminal ${id}: could not start ${agent}:`, (error as Error).message);
+      }
+    }, SHELL_READY_MS);
+    log(`terminal ${id}: opened for a scheduled task (${agent})`);
+    onLaunch(id, agent);
+    return { id, agent };
+  }
+
+  /** The sessions that no tab shows. */
+  waiting(): { id: number; agent: AiCli | null }[] {
+    return [...this.#sessions.values()]
+      .filter(({ shown }) => !shown)
+      .map(({ id, ai }) => ({ id, agent: ai?.agent ?? null }));
+  }
+
+  /** A tab takes over a waiting session: answers its output so far, what comes next goes to the window. */
+  adopt(id: number): string | undefined {
+    const session = this.#sessions.get(id);
+    if (!session || session.shown) return undefined;
+    session.shown = true;
+    return session.output;
+  }
+
+  /** The window's page is gone, and its tabs with it: their sessions wait for the next page. */
+  release(): void {
+    for (const session of this.#sessions.values()) session.leave();
+  }
+
+  /**
+   * Types a prompt for the AI program that was started last, and answers its session. "wait": one is still starting.
+   * Nothing when none runs.
+   */
+  sendToAgent(prompt: string): number | "wait" | undefined {
+    this.#look();
+    const started = [...this.#sessions.values()].filter(({ ai }) => ai).sort((a, b) => b.ai!.at - a.ai!.at);
+    for (const session of started) {
+      if (Date.now() < session.ai!.startsUntil) return "wait";
+      if (session.front !== "program") continue;
+      session.pty.write(cleanPrompt(prompt));
+      setTimeout(() => this.#enter(session), ENTER_MS);
+      return session.id;
+    }
+    return undefined;
+  }
+
+  /** Which AI programs the user's shell finds. */
+  async agents(fresh = false): Promise<Installed> {
+    const { installed, workspace } = this.#options;
+    if (installed) return installed;
+    if (this.#installed && !fresh) return this.#installed;
+    this.#search ??= findInstalled(shellEnvironment(workspace)).finally(() => {
+      this.#search = undefined;
+    });
+    this.#installed = await this.#search;
+    return this.#installed;
+  }
+
+  #open(cols: number, rows: number, shown: boolean): TerminalSession {
+    this.prepare();
+    const { workspace, shell = usualShell(), spawn = spawnPty, onData, onExit, log } = this.#options;
+    const pty = spawn(shell.program, shell.args, {
+      name: "xterm-256color",
+      cols: clampCols(cols),
+      rows: clampRows(rows),
+      cwd: workspace,
+      env: shellEnvironment(workspace),
+    });
+    const id = ++this.#lastId;
+    const session = new TerminalSession(id, pty, shell.program, shown);
+    this.#sessions.set(id, session);
+    pty.onData((text) => {
+      session.keep(text);
+      if (session.shown && this.#sessions.has(id)) onData(id, text);
+    });
+    pty.onExit(({ exitCode }) => {
+      if (this.#sessions.delete(id)) onExit(id, exitCode);
+    });
+    log(`terminal ${id}: opened (${shell.program})`);
+    return session;
+  }
+
+  /** Forgets the AI programs that have given the shell back. */
+  #look(): void {
+    const started = [...this.#sessions.values()].filter(({ ai }) => ai);
+    for (const session of started) {
+      if (Date.now() < session.ai!.startsUntil || session.front !== "shell") continue;
+      session.ai = undefined;
+      this.#options.onIdle(session.id);
+    }
+    if (started.length > 0) return;
+    clearInterval(this.#watch);
+    this.#watch = undefined;
+  }
+
+  #enter(session: TerminalSession): void {
+    if (!this.#sessions.has(session.id)) return;
+    if (session.front === "program") {
+      session.pty.write("\r");
+      return;
+    }
+    // The AI program ended under the prompt; Ctrl+C empties the shell's line.
+    session.pty.write("\x03");
+    this.#options.log(`terminal ${session.id}: the AI ended before it took the prompt`);
+  }
+}

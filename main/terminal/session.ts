@@ -1,0 +1,66 @@
+import { basename } from "node:path";
+import type { IPty } from "@lydell/node-pty";
+import type { AiCli } from "../../shared/ai-clients.ts";
+
+export type Pty = Pick<IPty, "process" | "write" | "resize" | "kill" | "onData" | "onExit">;
+
+const MAX_KEPT = 400_000;
+const SHELL = /^-?((a|ba|c|da|fi|k|tc|z)?sh|elvish|nu|pwsh|xonsh)$/;
+
+/**
+ * What programs ask of a terminal. It was answered when it was printed; answered again, the answers would be typed into
+ * whatever runs now.
+ */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: a terminal's own language
+const QUERIES = /\x1b(\[[>=?]?[\d;]*(c|n|\$p)|\[>\d*q|\[\?u|\][\d;]*\?(\x07|\x1b\\)|P[+$]q[^\x1b]*\x1b\\)/g;
+
+/** An AI program that was started in a session. */
+interface StartedAi {
+  agent: AiCli;
+  at: number;
+  /** Until then it may still be on its way, and the shell in front means nothing. */
+  startsUntil: number;
+}
+
+/** One shell, and what is known of the AI program in it. */
+export class TerminalSession {
+  readonly id: number;
+  readonly pty: Pty;
+  /** Whether a tab of the window has it; otherwise its output waits here. */
+  shown: boolean;
+  ai: StartedAi | undefined;
+  readonly #shell: string;
+  #output = "";
+
+  constructor(id: number, pty: Pty, shell: string, shown: boolean) {
+    this.id = id;
+    this.pty = pty;
+    this.#shell = basename(shell);
+    this.shown = shown;
+  }
+
+  /** What a tab that takes the session over shows first. */
+  get output(): string {
+    return this.#output.slice(-MAX_KEPT);
+  }
+
+  keep(text: string): void {
+    this.#output += text;
+    if (this.#output.length > 2 * MAX_KEPT) this.#output = this.output;
+  }
+
+  /** The tab is gone, and the session waits for another. */
+  leave(): void {
+    if (!this.shown) return;
+    this.shown = false;
+    this.#output = this.output.replace(QUERIES, "");
+  }
+
+  /** Who gets what is typed; unknown on Windows, which doesn't tell. */
+  get front(): "shell" | "program" | undefined {
+    if (process.platform === "win32") return undefined;
+    const name = basename(this.pty.process);
+    if (!name) return undefined;
+    return SHELL.test(name) || name === this.#shell ? "shell" : "program";
+  }
+}
