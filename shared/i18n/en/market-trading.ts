@@ -168,6 +168,7 @@ export const marketTrading = {
     'One-click is on. The Sell and Buy buttons on the Market screen are marked "1 click".',
   "Posisi #{ticket} tidak ditutup.": "Position #{ticket} was not closed.",
   "Posisi #{ticket} gagal ditutup.": "Position #{ticket} failed to close.",
+  "Posisi #{ticket} belum pasti ditutup.": "It is not certain that position #{ticket} was closed.",
   "Posisi #{ticket} ditutup.": "Position #{ticket} closed.",
   "Mode simulasi: penutupan posisi #{ticket} divalidasi broker, tidak dikirim.":
     "Simulation mode: closing position #{ticket} was validated by the broker, not sent.",
