@@ -1,0 +1,85 @@
+import type { Runtime } from "../../core/runtime.ts";
+import { CH } from "../../shared/channels.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { AccountRisk } from "../../shared/risk.ts";
+import type { Shell } from "../shell.ts";
+import { attempt, type IpcFrame } from "./frame.ts";
+
+/** The account book's refusals of a name, in the user's words. */
+export function aliasError(message: string): string {
+  if (message.includes("already names account")) {
+    return t("Nama itu sudah dipakai akun lain (atau sama dengan login akun lain).");
+  }
+  if (message.includes("is reserved")) return t('Nama "all" dan "semua" tidak bisa dipakai.');
+  if (message.startsWith("alias:")) {
+    return t("Nama akun: 1 sampai 24 karakter (huruf, angka, spasi, titik, strip), diawali huruf atau angka.");
+  }
+  return message;
+}
+
+export function registerAccountsIpc(frame: IpcFrame, shell: Shell): void {
+  const { status, log } = shell;
+
+  /** Runs the work on a known account's key. */
+  const onAccount = <T>(key: unknown, work: (rt: Runtime, account: string) => T) =>
+    attempt(async () => {
+      const rt = await shell.service("runtime");
+      if (typeof key !== "string" || !rt.accounts.has(key)) throw new Error(t("Akun tidak dikenal."));
+      return work(rt, key);
+    });
+
+  const riskOf = (rt: Runtime, account: string): AccountRisk => ({
+    override: rt.riskFile().accounts[account] ?? {},
+    effective: { ...rt.accounts.get(account)!.limits },
+  });
+
+  frame.handle(CH.riskGet, () => attempt(async () => (await shell.service("runtime")).riskFile().default));
+  frame.handle(CH.riskSave, (limits) =>
+    attempt(async () => {
+      const saved = (await shell.service("runtime")).saveDefaultLimits(limits);
+      log("risk limits saved and applied", JSON.stringify(saved));
+      return saved;
+    }),
+  );
+  frame.handle(CH.riskAccountGet, (key) => onAccount(key, riskOf));
+  frame.handle(CH.riskAccountSave, (key, own) =>
+    onAccount(key, (rt, account) => {
+      rt.saveAccountLimits(account, own);
+      const stored = rt.riskFile().accounts[account] ?? null;
+      log("account risk limits saved and applied", JSON.stringify({ account, own: stored }));
+      return riskOf(rt, account);
+    }),
+  );
+
+  frame.handle(CH.accountActive, (key) =>
+    onAccount(key, (rt, account) => {
+      rt.setActive(account);
+      status.push();
+      return true as const;
+    }),
+  );
+  frame.handle(CH.accountUpdate, async (key, patch) => {
+    const answer = await onAccount(key, ({ book }, account) => {
+      const { alias, color } = (patch ?? {}) as { alias?: unknown; color?: unknown };
+      if (alias !== undefined) {
+        if (alias !== null && typeof alias !== "string") throw new Error(t("Nama akun harus berupa teks."));
+        book.setAlias(account, alias);
+      }
+      if (color !== undefined && color !== null) book.setColor(account, color as number);
+      return true as const;
+    });
+    status.push();
+    return answer.ok ? answer : { ok: false, error: aliasError(answer.error) };
+  });
+  frame.handle(CH.accountForget, (key) =>
+    onAccount(key, (rt, account) => {
+      if (rt.bridge.isConnected(account)) {
+        throw new Error(t("Akun ini sedang terhubung. Lepas EA-nya dari chart di MT5 dulu, baru hapus dari daftar."));
+      }
+      rt.forget(account);
+      log(`account forgotten: ${account}`);
+      status.push();
+      return true as const;
+    }),
+  );
+}

@@ -1,0 +1,67 @@
+import { CH } from "../../shared/channels.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { TelegramStoreStatus } from "../../shared/telegram.ts";
+import { applySettings, settingsView } from "../settings-apply.ts";
+import type { Shell } from "../shell.ts";
+import { accountSummary } from "../status.ts";
+import { attempt, failed, type IpcFrame } from "./frame.ts";
+
+const SYMBOL = /^[A-Za-z0-9._#-]{1,32}$/;
+
+const NO_BOT: TelegramStoreStatus = { present: false, last4: null, chatId: null, encryption: false };
+
+const isText = (value: unknown, longest: number): value is string =>
+  typeof value === "string" && value.length <= longest;
+
+export function registerAppIpc(frame: IpcFrame, shell: Shell): void {
+  const { status, updates, unseen, quotes, asking, quit } = shell;
+  /** Not offered to users yet. */
+  const telegramSoon = !shell.switches.telegram;
+  const telegram = () => shell.service("telegram").catch(() => undefined);
+
+  let seen = false;
+  frame.handle(CH.statusGet, () => {
+    if (!seen) {
+      seen = true;
+      shell.log("renderer ready");
+      shell.emit("ready");
+    }
+    return status.status();
+  });
+  frame.handle(CH.accountSummary, () => attempt(async () => accountSummary(await shell.service("runtime"))));
+  frame.handle(CH.settingsGet, () => settingsView(shell));
+  frame.handle(CH.settingsSave, (patch) => attempt(() => applySettings(shell, patch)));
+  frame.handle(CH.appRelaunch, () => quit.relaunch());
+
+  frame.handle(CH.quoteWatch, (symbol) =>
+    quotes.watch(typeof symbol === "string" && SYMBOL.test(symbol) ? symbol : null),
+  );
+  frame.handle(CH.alertsUnseen, () => unseen.alerts);
+  frame.handle(CH.alertsSeen, () => unseen.clear());
+  frame.on(CH.alertsReply, (id, reply) => asking.reply(id, reply));
+
+  frame.handle(CH.telegramStatus, async () => ({
+    ...((await telegram())?.status() ?? NO_BOT),
+    soon: telegramSoon,
+  }));
+  frame.handle(CH.telegramSave, async (token, chatId) => {
+    if (telegramSoon) return failed(t("Telegram segera hadir; belum tersedia di versi ini."));
+    const store = await telegram();
+    if (!store || !isText(token, 200) || !isText(chatId, 64)) {
+      return failed(t("Token atau chat ID tidak dikenali."));
+    }
+    return store.save(token, chatId);
+  });
+  frame.handle(CH.telegramRemove, async () => (await telegram())?.remove() ?? NO_BOT);
+  frame.handle(CH.telegramSend, async (text) => {
+    if (telegramSoon) return { ok: true };
+    const store = await telegram();
+    if (!store || !isText(text, 4000) || text.trim() === "") {
+      return failed(t("Pesan Telegram tidak bisa dikirim."));
+    }
+    return store.send(text);
+  });
+
+  frame.handle(CH.updateGet, () => updates.state);
+  frame.handle(CH.updateCheck, () => updates.check());
+}

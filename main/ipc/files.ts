@@ -1,0 +1,233 @@
+import { existsSync, realpathSync, statSync } from "node:fs";
+import { mkdir, readdir, rm, stat, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { basename, dirname, isAbsolute, join, relative, resolve } from "node:path";
+import { z } from "zod";
+import { copyPicture, copyText } from "../../desktop/clipboard.ts";
+import { askWhereToSave } from "../../desktop/dialogs.ts";
+import { userFolder } from "../../desktop/folders.ts";
+import { openLink, openPath, showInFolder } from "../../desktop/opening.ts";
+import { CH } from "../../shared/channels.ts";
+import { getLang, t } from "../../shared/i18n/t.ts";
+import { areaInPage, pictureFile, pictureName } from "../page-picture.ts";
+import type { Shell } from "../shell.ts";
+import { attempt, type IpcFrame } from "./frame.ts";
+
+const REPAINT_MS = 300;
+const MAX_COPIED_TEXT = 20_000;
+const MAX_PICTURE = 12_000_000;
+const SHARED_KEPT_MS = 24 * 3_600_000;
+const PNG = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]);
+/** Opening one of these would start it. */
+const PROGRAM = /\.(app|exe|bat|cmd|command|lnk)$/i;
+
+const shareSchema = z.object({
+  images: z
+    .array(
+      z
+        .string()
+        .max(MAX_PICTURE * 1.4)
+        .transform((text) => Buffer.from(text, "base64")),
+    )
+    .min(1)
+    .max(10),
+});
+
+function picturesOf(request: unknown): Buffer[] {
+  const { success, data } = shareSchema.safeParse(request);
+  const isPicture = (file: Buffer) =>
+    file.length > PNG.length && file.length < MAX_PICTURE && file.subarray(0, PNG.length).equals(PNG);
+  if (!success || !data.images.every(isPicture)) throw new Error("bad images");
+  return data.images;
+}
+
+/** Whether a file lies in a folder, also when links are followed. */
+export function isInside(folder: string, file: string): boolean {
+  try {
+    const path = relative(realpathSync(resolve(folder)), realpathSync(resolve(file)));
+    return path !== "" && !path.startsWith("..") && !isAbsolute(path);
+  } catch {
+    return false;
+  }
+}
+
+/** Writes a file that nobody was asked about: one that is there already stays, and the new one takes a free name. */
+export async function writeNew(folder: string, stem: string, data: Uint8Array): Promise<string> {
+  for (let number = 1; ; number++) {
+    const file = join(folder, number === 1 ? `${stem}.png` : `${stem} (${number}).png`);
+    try {
+      await writeFile(file, data, { flag: "wx" });
+      return file;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    }
+  }
+}
+
+/** Saves pictures beside each other. The user agreed to replace the chosen file, and no other. */
+export async function savePictures(chosen: string, pictures: Buffer[]): Promise<string[]> {
+  if (pictures.length === 1) {
+    const file = /\.png$/i.test(chosen) ? chosen : `${chosen}.png`;
+    await writeFile(file, pictures[0]);
+    return [file];
+  }
+  const folder = dirname(chosen);
+  const stem = basename(chosen)
+    .replace(/\.png$/i, "")
+    .replace(/-1$/, "");
+  const files: string[] = [];
+  for (const [index, picture] of pictures.entries()) {
+    const name = `${stem}-${index + 1}`;
+    if (join(folder, `${name}.png`) === chosen) {
+      await writeFile(chosen, picture);
+      files.push(chosen);
+    } else files.push(await writeNew(folder, name, picture));
+  }
+  return files;
+}
+
+/** A folder of its own for pictures on their way to another program; those of past days go. */
+async function shareFolder(now = Date.now()): Promise<string> {
+  const all = join(tmpdir(), "zuv-share");
+  await mkdir(all, { recursive: true, mode: 0o700 });
+  for (const name of await readdir(all)) {
+    const entry = join(all, name);
+    const info = await stat(entry).catch(() => undefined);
+    if (info && now - info.mtimeMs > SHARED_KEPT_MS) await rm(entry, { recursive: true, force: true }).catch(() => {});
+  }
+  const folder = join(all, String(now));
+  await mkdir(folder, { mode: 0o700 });
+  return folder;
+}
+
+/** The system's opener answers what went wrong, or an empty text. */
+const opened = (work: Promise<string>) =>
+  attempt(async () => {
+    const problem = await work;
+    if (problem) throw new Error(problem);
+    return true as const;
+  });
+
+export function registerFilesIpc(frame: IpcFrame, shell: Shell): void {
+  const { switches, theme, log } = shell;
+
+  const openWindow = () => {
+    const window = shell.window.ready;
+    if (!window) throw new Error("forbidden");
+    return window;
+  };
+
+  frame.handle(CH.analyticPdf, (label) => {
+    const window = openWindow();
+    return attempt(async () => {
+      const colours = theme.colours;
+      theme.colours = "light";
+      let pdf: Buffer;
+      try {
+        await new Promise((resolve) => setTimeout(resolve, REPAINT_MS));
+        pdf = await window.pdf();
+      } finally {
+        theme.colours = colours;
+      }
+      const day = new Date().toISOString().slice(0, 10);
+      const name = `Analytic-${String(label ?? "").replace(/[^\w-]+/g, "-")}-${day}.pdf`;
+      const question = {
+        title: t("Simpan Analytic sebagai PDF"),
+        folder: userFolder("documents"),
+        name,
+        kind: { name: "PDF", extension: "pdf" },
+      };
+      const file = switches.scripted ? join(shell.app.userData, name) : await askWhereToSave(question);
+      if (!file) throw new Error(t("Dibatalkan."));
+      await writeFile(file, pdf);
+      log(`analytic pdf: ${file} (${pdf.length} bytes)`);
+      return file;
+    });
+  });
+
+  frame.handle(CH.chartSnap, (request) => {
+    const window = openWindow();
+    return attempt(async (): Promise<{ saved: boolean; file?: string }> => {
+      const { mode, rect, name } = (request ?? {}) as Record<string, unknown>;
+      if (mode !== "save" && mode !== "copy") throw new Error("bad mode");
+      const area = areaInPage(rect, await window.pageSize());
+      if (!area || area.width <= 0 || area.height <= 0) throw new Error("bad rect");
+      const { data } = await window.picture({ rect: area });
+      if (data.length === 0) throw new Error("empty image");
+      if (mode === "copy") {
+        await copyPicture(window, data);
+        return { saved: true };
+      }
+      const file = await pictureFile(pictureName(name, "chart"), switches.snapDir);
+      if (!file) return { saved: false };
+      await writeFile(file, data);
+      log(`chart snap: ${file} (${data.length} bytes)`);
+      return { saved: true, file };
+    });
+  });
+
+  frame.handle(CH.shareImages, (request) => {
+    const window = openWindow();
+    return attempt(async (): Promise<{ done: boolean; files?: string[] }> => {
+      const { mode, name } = (request ?? {}) as Record<string, unknown>;
+      if (mode !== "save" && mode !== "copy" && mode !== "share") throw new Error("bad mode");
+      const pictures = picturesOf(request);
+      const suggested = pictureName(name, "zuv");
+      const first = pictures.length === 1 ? suggested : suggested.replace(/\.png$/, "-1.png");
+      if (mode === "copy") {
+        await copyPicture(window, pictures[0]);
+        return { done: true };
+      }
+      if (mode === "share" && process.platform !== "darwin") {
+        throw new Error(t("Menu bagikan hanya ada di macOS. Pakai Salin gambar atau Simpan."));
+      }
+      const chosen = mode === "save" ? await pictureFile(first, switches.snapDir) : join(await shareFolder(), first);
+      if (!chosen) return { done: false };
+      const files = await savePictures(chosen, pictures);
+      if (mode === "save") {
+        log(`share images saved: ${files.join(", ")}`);
+        return { done: true, files };
+      }
+      if (switches.scripted || switches.snapDir) return { done: false, files };
+      // From the Finder the user shares them with any program.
+      const problem = await showInFolder(files[0]);
+      if (problem) throw new Error(problem);
+      return { done: true, files };
+    });
+  });
+
+  frame.handle(CH.textCopy, async (text) => {
+    if (typeof text === "string" && text.length < MAX_COPIED_TEXT) await copyText(openWindow(), text);
+  });
+
+  frame.handle(CH.eaOpenFolder, () => opened(openPath(shell.eaFolder)));
+
+  frame.handle(CH.guideOpen, () => {
+    const name = getLang() === "en" ? "ZUV-Setup-Guide" : "Panduan-Setup-ZUV";
+    const file = switches.packaged
+      ? join(shell.resources, "manual", `${name}.pdf`)
+      : join(shell.resources, "manual", "dist", `${name}-${shell.version}.pdf`);
+    if (!existsSync(file)) return { ok: false, error: t("Panduan setup PDF tidak ditemukan di instalasi ini.") };
+    return opened(openPath(file));
+  });
+
+  frame.handle(CH.reportOpen, (path) => {
+    const reports = shell.services.runtime?.cfg.reportsDir;
+    if (!reports || typeof path !== "string" || !isInside(reports, path)) {
+      return { ok: false, error: t("Hanya file di folder report yang bisa dibuka.") };
+    }
+    return opened(openPath(path));
+  });
+
+  frame.handle(CH.updateOpen, () => {
+    const { location } = shell.updates.state;
+    if (!location) return { ok: false, error: t("Belum ada lokasi rilis.") };
+    if (/^https:\/\//i.test(location)) return opened(openLink(location));
+    if (/^http:\/\//i.test(location)) {
+      return { ok: false, error: t("Buka alamat ini di browser: {url}", { url: location }) };
+    }
+    const folder = statSync(location, { throwIfNoEntry: false })?.isDirectory();
+    const harmless = folder && !PROGRAM.test(location.replace(/[\\/]+$/, ""));
+    return opened(harmless ? openPath(location) : showInFolder(location));
+  });
+}

@@ -1,0 +1,128 @@
+import type { Application, QuitQuestion } from "../desktop/application.ts";
+import type { MessageBox } from "../desktop/dialogs.ts";
+import { t } from "../shared/i18n/t.ts";
+
+export interface QuitHooks {
+  app: Pick<Application, "quit" | "relaunch">;
+  /** What would be cut off by a quit now, as a question to the user; none when nothing is. */
+  question: () => MessageBox | undefined;
+  ask: (box: MessageBox) => Promise<number>;
+  /** The user keeps the program open. */
+  stay: () => void;
+  log: (...parts: unknown[]) => void;
+}
+
+const STAY = 0;
+
+/** What the user is asked before a quit. `waiting` counts automations, `cases` the AI team's running ones. */
+export function quitQuestion(waiting: number, cases: number): MessageBox | undefined {
+  const box = { kind: "warning", buttons: [t("Tetap buka"), t("Keluar")], default: STAY, cancel: STAY } as const;
+  if (waiting > 0) {
+    const detail = t(
+      "Order bersyarat dan tugas terjadwal hanya berjalan selama ZUV terbuka. Jika keluar, semuanya berhenti sampai ZUV dibuka lagi. Untuk menyingkirkan jendela tanpa menghentikannya, tutup jendelanya saja.",
+    );
+    return { ...box, buttons: [...box.buttons], message: t("{n} otomasi masih menunggu", { n: waiting }), detail };
+  }
+  if (cases === 0) return undefined;
+  const detail = t(
+    "Peluang yang belum mengirim order akan dihentikan dan tidak dilanjutkan saat ZUV dibuka lagi. Order dan posisi yang sudah ada tetap di MT5 dengan SL dan TP-nya, tetapi tim baru menjaganya lagi setelah ZUV dibuka.",
+  );
+  const message = t("{n} peluang Tim Trading AI masih berjalan", { n: cases });
+  return { ...box, buttons: [...box.buttons], message, detail };
+}
+
+/** The way out: the user agrees, the services stop side by side, then the program ends. */
+export class Quit {
+  readonly #hooks: QuitHooks;
+  readonly #stops = new Map<string, () => unknown>();
+  #asking = false;
+  #confirmed = false;
+  #state: "running" | "stopping" | "stopped" = "running";
+  #relaunch = false;
+
+  constructor(hooks: QuitHooks) {
+    this.#hooks = hooks;
+  }
+
+  /** From here on no window opens any more. */
+  get begun(): boolean {
+    return this.#confirmed;
+  }
+
+  /** What a service must do before the process ends; waited for when it answers a promise. */
+  atEnd(name: string, stop: () => unknown): void {
+    this.#stops.set(name, stop);
+  }
+
+  /** Starts the program again after the quit, unless the user keeps it open. */
+  relaunch(): void {
+    this.#relaunch = true;
+    this.#hooks.app.quit();
+  }
+
+  /** Whether the window may close at once; otherwise the user is asked in it. */
+  mayClose(): boolean {
+    if (this.#confirmed || !this.#hooks.question()) return true;
+    this.#hooks.app.quit();
+    return false;
+  }
+
+  /** For the program's "before-quit", which comes again after the services have stopped. */
+  asked(question: QuitQuestion): void {
+    const { app, log } = this.#hooks;
+    if (!question.forced && !this.#confirmed) {
+      const box = this.#hooks.question();
+      if (box) {
+        question.hold();
+        if (!this.#asking) void this.#ask(box);
+        return;
+      }
+    }
+    this.#confirmed = true;
+    if (this.#state === "stopped") {
+      log("quit: second pass, quitting");
+      return;
+    }
+    question.hold();
+    if (this.#state === "stopping") return;
+    this.#state = "stopping";
+    void this.#stop().then(() => {
+      this.#state = "stopped";
+      if (this.#relaunch) app.relaunch();
+      else app.quit();
+    });
+  }
+
+  async #ask(box: MessageBox): Promise<void> {
+    const { app, ask, stay, log } = this.#hooks;
+    this.#asking = true;
+    const answer = await ask(box).catch((error) => {
+      log("quit: could not ask:", error);
+      return STAY;
+    });
+    this.#asking = false;
+    if (answer === STAY) {
+      this.#relaunch = false;
+      stay();
+    } else {
+      this.#confirmed = true;
+      app.quit();
+    }
+  }
+
+  async #stop(): Promise<void> {
+    const { log } = this.#hooks;
+    const started = performance.now();
+    const ms = () => Math.round(performance.now() - started);
+    log("quit: stopping", [...this.#stops.keys()].join(", "));
+    const stopping = [...this.#stops].map(async ([name, stop]) => {
+      try {
+        await stop();
+        log(`quit: ${name} stopped after ${ms()} ms`);
+      } catch (error) {
+        log(`quit: ${name} failed after ${ms()} ms: ${(error as Error).message}`);
+      }
+    });
+    await Promise.all(stopping);
+  }
+}

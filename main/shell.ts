@@ -1,0 +1,233 @@
+import { EventEmitter } from "node:events";
+import { dirname, join } from "node:path";
+import { callSource } from "../core/accounts/context.ts";
+import { setCoreLang } from "../core/text/ct.ts";
+import type { Application } from "../desktop/application.ts";
+import { type MessageBox, showMessage } from "../desktop/dialogs.ts";
+import { Messages } from "../desktop/messages.ts";
+import { Power } from "../desktop/power.ts";
+import { ColourTheme } from "../desktop/theme.ts";
+import { version } from "../package.json";
+import { API_TABLE } from "../shared/api.ts";
+import { CH } from "../shared/channels.ts";
+import { setLang, t } from "../shared/i18n/t.ts";
+import type { Language } from "../shared/settings.ts";
+import { AskWindow } from "./ask-window.ts";
+import { Awake, waitingAutomations } from "./awake.ts";
+import { Unseen } from "./bridge-events.ts";
+import type { Push } from "./ipc/frame.ts";
+import { log } from "./log.ts";
+import { MAKER } from "./maker.ts";
+import { makeShowNote } from "./notes.ts";
+import { PAGE_API } from "./page-api.ts";
+import { PinLock, pinView } from "./pin.ts";
+import { Quit, quitQuestion } from "./quit.ts";
+import { Quotes } from "./quotes.ts";
+import type { AppSettings } from "./settings.ts";
+import { settingsOf } from "./settings-apply.ts";
+import { StatusDesk } from "./status.ts";
+import { readSwitches } from "./switches.ts";
+import { UpdateWatch } from "./update-watch.ts";
+import { MainWindow } from "./window.ts";
+import type { Services } from "./wiring.ts";
+
+interface ShellEvents {
+  /** Settings were saved; both records are whole. */
+  settings: [now: AppSettings, before: AppSettings];
+  /** Experts can connect from now on. */
+  listening: [];
+  /** The page asked for the first time how things stand. */
+  ready: [];
+}
+
+/**
+ * What every part of the main process shares. This much is there whatever fails at the start, so that the user always
+ * gets a window that says what is wrong; the services come after it, one by one.
+ */
+export class Shell extends EventEmitter<ShellEvents> {
+  readonly app: Application;
+  readonly version = version;
+  readonly switches = readSwitches();
+  readonly log = log;
+  /** What lies beside the program for its user. */
+  readonly resources: string;
+
+  /** None until settings.json has been read, and when it can't be. */
+  settings: AppSettings | undefined;
+  settingsFile = "";
+  restartPending = false;
+
+  startupError: string | undefined;
+  /** Worded at each look, so that it follows the language. */
+  bridgeError: (() => string) | undefined;
+  listening = false;
+
+  /** The services that run; see `service` for those that must. */
+  readonly services: Partial<Services> = {};
+  readonly failures = new Map<keyof Services, string>();
+  /** Settled when every service has started or failed. */
+  started: Promise<void> = Promise.resolve();
+
+  readonly theme = new ColourTheme();
+  readonly power = new Power();
+  readonly messages: Messages;
+  readonly window: MainWindow;
+  readonly quit: Quit;
+  readonly awake: Awake;
+  readonly pin: PinLock;
+  readonly unseen: Unseen;
+  readonly quotes: Quotes;
+  readonly asking: AskWindow;
+  readonly status: StatusDesk;
+  readonly updates: UpdateWatch;
+  readonly showNote: ReturnType<typeof makeShowNote>;
+
+  /** `program` is the folder that the program runs from. */
+  constructor(app: Application, program: string) {
+    super();
+    this.app = app;
+    this.resources = this.switches.packaged ? program : dirname(program);
+    const { switches, theme, push } = this;
+    const { userData } = app;
+    const runtime = () => this.services.runtime;
+
+    this.messages = new Messages({
+      folder: join(program, "window"),
+      global: "zuv",
+      api: PAGE_API,
+      start: () => this.language,
+      log,
+    });
+    this.quit = new Quit({
+      app,
+      question: () => (switches.scripted ? undefined : quitQuestion(this.awake.waiting, 0)),
+      ask: (box) => this.ask(box),
+      stay: this.focus,
+      log,
+    });
+    this.awake = new Awake({
+      waiting: () => waitingAutomations(runtime()),
+      wanted: () => settingsOf(this).keepAwake,
+      log,
+    });
+    this.window = new MainWindow({
+      userData,
+      messages: this.messages,
+      theme,
+      switches,
+      opening: (window) => this.power.watchThrough(window),
+      mayClose: (window) => {
+        if (this.quit.begun || !this.staysInBackground) return this.quit.mayClose();
+        window.hide().catch((error) => log("window:", error));
+        return false;
+      },
+      quitting: () => this.quit.begun,
+      log,
+    });
+    this.pin = new PinLock(join(userData, "pin.json"), {
+      bio: () => ({ available: false, kind: process.platform === "win32" ? "windows" : "none" }),
+      promptBio: async () => false,
+      changed: () => {
+        push("onPin", this.pinView);
+        this.status.push();
+      },
+      log,
+      now: Date.now,
+    });
+    this.unseen = new Unseen(push);
+    this.quotes = new Quotes({ bridge: () => runtime()?.bridge, active: () => runtime()?.active });
+    this.asking = new AskWindow({
+      push,
+      open: () => this.window.ready !== undefined,
+      byUser: () => callSource() === undefined,
+    });
+    this.status = new StatusDesk({
+      runtime,
+      app: { version, packaged: switches.packaged },
+      dataDir: userData,
+      maxAccounts: () => this.settings?.maxAccounts,
+      conflict: () => this.unseen.conflict,
+      listening: () => this.listening,
+      error: () => this.startupError ?? this.bridgeError?.(),
+      push,
+    });
+    this.updates = new UpdateWatch({
+      version,
+      userData,
+      source: () => this.settings?.updateSource || this.updateDefault,
+      maker: MAKER.releases,
+      changed: (state) => push("onUpdate", state),
+      log,
+      now: Date.now,
+    });
+    this.showNote = makeShowNote({
+      window: this.window,
+      hidden: () => this.pin.hidesNotes,
+      unseen: switches.hidden,
+      push,
+      log,
+    });
+  }
+
+  readonly push: Push = (name, ...values) => this.messages.push(CH[API_TABLE[name][1]], ...values);
+
+  get language(): Language {
+    return this.switches.lang ?? this.settings?.language ?? "en";
+  }
+
+  /** On macOS a closed window doesn't end the program: the menu bar has it. */
+  get staysInBackground(): boolean {
+    return process.platform === "darwin" && !this.switches.smoke && this.switches.capture === undefined;
+  }
+
+  get pinView() {
+    return pinView(this.pin, this.pin.path);
+  }
+
+  /** The expert's files, for the user to install in MT5. */
+  get eaFolder(): string {
+    return join(this.resources, "ea");
+  }
+
+  get updateDefault(): string {
+    return this.switches.packaged ? (MAKER.releases ?? "") : "";
+  }
+
+  /** Both translators follow the language in force. */
+  speak(): void {
+    setLang(this.language);
+    setCoreLang(this.language);
+  }
+
+  /** A development run may force the colours. */
+  showColours(): void {
+    this.theme.colours = this.switches.theme ?? this.settings?.theme ?? "system";
+  }
+
+  /** Ends the start: whatever would have come next stays away, and the window says why. */
+  fatal(error: unknown): void {
+    this.startupError = error instanceof Error ? error.message : String(error);
+    log("startup error:", this.startupError);
+  }
+
+  /** A service that the work can't do without; waits while it may still come, and says what keeps it away. */
+  async service<Name extends keyof Services>(name: Name): Promise<Services[Name]> {
+    if (!this.services[name]) await this.started;
+    const service = this.services[name];
+    if (service) return service as Services[Name];
+    throw new Error(this.failures.get(name) ?? this.startupError ?? t("Aplikasi belum siap."));
+  }
+
+  /** Asks the user; answers the number of the pressed button. */
+  readonly ask = (box: MessageBox): Promise<number> => {
+    const place = { title: "Zuvara", profile: join(this.app.userData, "browser-question") };
+    return showMessage(this.window.ready, place, box);
+  };
+
+  readonly focus = (): Promise<void> => this.window.focus().catch((error) => log("window:", error));
+
+  /** For openers, which answer what went wrong: where nobody waits for the answer. */
+  readonly noted = (opened: Promise<string>): void => {
+    void opened.then((problem) => problem && log(problem));
+  };
+}

@@ -1,0 +1,131 @@
+import type { KnownAccount } from "../core/accounts/book.ts";
+import type { Runtime } from "../core/runtime.ts";
+import type { AccountConflict, AccountSummary, AccountView, AppStatus } from "../shared/status.ts";
+import type { Push } from "./ipc/frame.ts";
+import { paced } from "./paced.ts";
+
+const CONFLICT_SHOWN_MS = 90_000;
+const DEFAULT_MAX_ACCOUNTS = 10;
+/** Ten experts send a heartbeat a second each; all that the window shows of it is an age in seconds. */
+const HEARTBEATS_MS = 1000;
+const CHANGES_MS = 30;
+
+export interface StatusHooks {
+  runtime: () => Runtime | undefined;
+  app: AppStatus["app"];
+  dataDir: string;
+  maxAccounts: () => number | undefined;
+  conflict: () => AccountConflict | undefined;
+  listening: () => boolean;
+  /** What keeps the program or its bridge from working, in the language in force. */
+  error: () => string | undefined;
+  push: Push;
+}
+
+type Bridge = Runtime["bridge"];
+
+function accountView(known: KnownAccount, bridge: Bridge): AccountView {
+  const { key, login, server, alias, color, kind, demo, last, last_seen: lastSeen } = known;
+  const { build, ea } = bridge.infoOf(key);
+  return {
+    key,
+    login,
+    server,
+    alias,
+    label: alias || login,
+    color,
+    kind,
+    demo,
+    online: bridge.isConnected(key),
+    healthy: bridge.isHealthy(key),
+    heartbeatAgeSec: bridge.heartbeatAgeSec(key),
+    build: build || null,
+    ea: ea || null,
+    last,
+    lastSeen,
+  };
+}
+
+/** The one record by which the window knows how the program stands. */
+export class StatusDesk {
+  readonly #hooks: StatusHooks;
+  /** Read from the database at changes, not at heartbeats. */
+  #known: KnownAccount[] | undefined;
+
+  /** Call at every change that the status shows. */
+  readonly push: () => void;
+  readonly pushHeartbeat: () => void;
+
+  constructor(hooks: StatusHooks) {
+    this.#hooks = hooks;
+    const send = () => hooks.push("onStatus", this.status());
+    const changed = paced(CHANGES_MS, send);
+    this.push = () => {
+      this.#known = undefined;
+      changed();
+    };
+    this.pushHeartbeat = paced(HEARTBEATS_MS, send);
+  }
+
+  status(): AppStatus {
+    const { runtime, app, dataDir, maxAccounts } = this.#hooks;
+    const rt = runtime();
+    const pause = rt?.aiPause();
+    return {
+      app,
+      bridge: this.#bridge(rt),
+      mode: rt?.guard.mode ?? "DRY_RUN",
+      aiPause: pause ? { by: pause.by, reason: pause.reason, at: pause.at } : null,
+      accounts: rt ? this.accounts(rt) : [],
+      activeAccount: rt?.active ?? null,
+      maxAccounts: maxAccounts() ?? DEFAULT_MAX_ACCOUNTS,
+      dataDir,
+      reportsDir: rt?.cfg.reportsDir ?? "",
+    };
+  }
+
+  /** Connected ones first, each group in the order in which they became known. */
+  accounts(rt: Runtime): AccountView[] {
+    this.#known ??= rt.book.list();
+    const views = this.#known.map((known) => accountView(known, rt.bridge));
+    return [...views.filter(({ online }) => online), ...views.filter(({ online }) => !online)];
+  }
+
+  #bridge(rt: Runtime | undefined): AppStatus["bridge"] {
+    const { listening, error, conflict: lastConflict } = this.#hooks;
+    const conflict = lastConflict();
+    const shown = conflict && Date.now() - conflict.at < CONFLICT_SHOWN_MS ? conflict : null;
+    const state = { listening: listening(), error: error() ?? null, conflict: shown };
+    const active = rt?.active;
+    const away = {
+      connected: false,
+      healthy: false,
+      brokerUp: null,
+      heartbeatAgeSec: null,
+      login: null,
+      server: null,
+      build: null,
+    };
+    if (!rt) return { address: "", ...state, ...away, online: 0 };
+    const { bridge } = rt;
+    const common = { address: bridge.address, ...state, online: bridge.accounts.length };
+    if (active === undefined || !bridge.isConnected(active)) return { ...common, ...away };
+    const { login, server, build } = bridge.infoOf(active);
+    return {
+      ...common,
+      connected: true,
+      healthy: bridge.isHealthy(active),
+      brokerUp: bridge.brokerUp(active),
+      heartbeatAgeSec: bridge.heartbeatAgeSec(active),
+      login: login ?? null,
+      server: server ?? null,
+      build: build ?? null,
+    };
+  }
+}
+
+export async function accountSummary(rt: Runtime): Promise<AccountSummary> {
+  const info = await rt.broker.getAccount();
+  const { login, name, server, currency, balance, equity, margin_level, leverage } = info;
+  return { login, name, server, currency, balance, equity, margin_level, leverage };
+}

@@ -1,0 +1,89 @@
+import { createRuntime, type Runtime, type RuntimeHooks } from "../core/runtime.ts";
+import { userFolder } from "../desktop/folders.ts";
+import { openSecrets, Secrets } from "../desktop/secrets.ts";
+import { ToolHost } from "./ai/tool-host.ts";
+import { followBridge } from "./bridge-events.ts";
+import { aiOrdersHeld } from "./gate.ts";
+import { Notifier } from "./notifier.ts";
+import { saveActiveAccount, toAppConfig } from "./settings.ts";
+import { neededSettings, settingsOf } from "./settings-apply.ts";
+import type { Shell } from "./shell.ts";
+import { TELEGRAM_API, TelegramStore } from "./telegram.ts";
+
+/**
+ * The services of the main process. Each is a function of the shell that answers the running service; it finds those
+ * before it in `shell.services`, and says at `shell.quit.atEnd` what it must do before the process ends.
+ */
+
+/** Started one after the other before any expert can connect; the first failure ends the start. */
+export const CORE_SERVICES = {
+  runtime: startRuntime,
+  notifier: startNotifier,
+  tools: startTools,
+};
+
+/**
+ * Started after the experts' door is open, so that no order waits for them: the system's key store may ask its user
+ * first. Each may fail by itself, and then says so wherever it is needed.
+ */
+export const SERVICES = {
+  secrets: startSecrets,
+  telegram: startTelegram,
+};
+
+type Started<List> = { [Name in keyof List]: List[Name] extends (shell: Shell) => infer Made ? Awaited<Made> : never };
+export type Services = Started<typeof CORE_SERVICES> & Started<typeof SERVICES>;
+
+/** Hooks of the core whose services are still to come. A hook that is in no list doesn't compile. */
+type StillToCome = "app" | "toolGate" | "automationMs";
+
+function runtimeHooks(shell: Shell): Omit<Required<RuntimeHooks>, StillToCome> {
+  const { push, status } = shell;
+  const settings = () => settingsOf(shell);
+  return {
+    log: shell.log,
+    maxAccounts: () => settings().maxAccounts,
+    activeAccount: settings().activeAccount,
+    onActiveChange: (account) => {
+      shell.settings = saveActiveAccount(shell.settingsFile, settings(), account ?? null);
+      void shell.quotes.move();
+      status.push();
+    },
+    onAiPause: status.push,
+    aiOrdersHeld: () => aiOrdersHeld(shell.pin),
+    terminalSends: () => settings().terminalOrders === "auto",
+    onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
+    onDrawingsChanged: (change) => push("onDrawingsChanged", change),
+    onWatchlistsChanged: () => push("onWatchlistsChanged"),
+  };
+}
+
+function startRuntime(shell: Shell): Runtime {
+  const folders = { userData: shell.app.userData, documents: userFolder("documents") };
+  const rt = createRuntime(toAppConfig(neededSettings(shell), folders), runtimeHooks(shell));
+  shell.quit.atEnd("runtime", () => rt.stop());
+  return rt;
+}
+
+function startNotifier(shell: Shell): Notifier {
+  const notifier = new Notifier({ enabled: () => settingsOf(shell).notifications, show: shell.showNote });
+  const { unseen, quotes, push, status, log } = shell;
+  const { push: pushStatus, pushHeartbeat } = status;
+  followBridge(shell.services.runtime!, { notifier, unseen, quotes, push, pushStatus, pushHeartbeat, log });
+  return notifier;
+}
+
+async function startTools(shell: Shell): Promise<ToolHost> {
+  const host = new ToolHost(shell.services.runtime!);
+  await host.start();
+  return host;
+}
+
+function startSecrets({ switches, log }: Shell): Secrets | Promise<Secrets> {
+  return switches.fakeCrypt ? new Secrets(Buffer.alloc(32)) : openSecrets("Zuvara", log);
+}
+
+function startTelegram({ app, services, switches }: Shell): TelegramStore {
+  const api = switches.telegramApi ?? TELEGRAM_API;
+  return new TelegramStore({ userData: app.userData, secrets: services.secrets!, api, now: Date.now });
+}
