@@ -1,12 +1,11 @@
 import { expect, test } from "vitest";
-import { realistic } from "../studies/testing.ts";
+import { type Row, realistic } from "../studies/testing.ts";
 import { type ChartAnalysisOptions, chartAnalysis } from "./chart-analysis.ts";
 import { equalLevels, previousLevels } from "./liquidity-levels.ts";
 import { sessionBoxes } from "./session-boxes.ts";
 import { brokerCandles } from "./testing.ts";
 import { trendLines } from "./trend-lines.ts";
 
-type Row = number | number[];
 const HOUR = 3600;
 const START = Date.UTC(2024, 0, 1) / 1000;
 

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { rounded } from "../studies/testing.ts";
 import {
   adx,
   atr,
@@ -63,8 +64,6 @@ test.each<[string, Record<string, number[]> | number[], Record<string, number[]>
   ],
   ["adx of too few", adx(hill.slice(0, 4), 2), { adx: flat(4, _), plusDi: flat(4, _), minusDi: flat(4, _) }],
 ])("%s", (_name, actual, expected) => {
-  const rounded = (value: unknown) =>
-    JSON.parse(JSON.stringify(value, (_key, part) => (typeof part === "number" ? Number(part.toFixed(9)) : part)));
   expect(rounded(actual)).toEqual(rounded(expected));
 });
 

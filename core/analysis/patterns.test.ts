@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
+import type { Row } from "../studies/testing.ts";
 import { detectPatterns } from "./patterns.ts";
 import { brokerCandles } from "./testing.ts";
 
-type Row = number | number[];
 const told = (rows: Row[], lookback?: number) =>
   detectPatterns(brokerCandles([...rows, 1000]), lookback, 1).map(({ index, name, price, note = "" }) =>
     `${index} ${name} ${price} ${note}`.trim(),

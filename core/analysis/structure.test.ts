@@ -1,9 +1,8 @@
 import { expect, test } from "vitest";
+import type { Row } from "../studies/testing.ts";
 import { marketStructure } from "./structure.ts";
 import { swings2 } from "./swings.ts";
 import { brokerCandles } from "./testing.ts";
-
-type Row = number | number[];
 
 /** The structure once these candles have closed; the forming one is of no account. */
 const structureOf = (rows: Row[], wing = 1) => marketStructure(brokerCandles([...rows, 1000]), wing);

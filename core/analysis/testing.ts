@@ -1,7 +1,7 @@
 import type { BrokerCandle } from "../bridge/records.ts";
-import { candlesOf } from "../studies/testing.ts";
+import { candlesOf, type Row } from "../studies/testing.ts";
 
 /** The broker's candles for tests, from the same rows as those of the studies. */
-export function brokerCandles(rows: Parameters<typeof candlesOf>[0], minutes = 60): BrokerCandle[] {
+export function brokerCandles(rows: readonly Row[], minutes = 60): BrokerCandle[] {
   return candlesOf(rows, minutes).map((candle) => ({ ...candle, time: Date.parse(candle.time) / 1000, spread: 10 }));
 }

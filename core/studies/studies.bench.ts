@@ -3,9 +3,9 @@ import { runInNewContext } from "node:vm";
 import * as indicatorts from "indicatorts";
 import { STUDIES } from "./catalogue.ts";
 import { cleanInputs } from "./inputs.ts";
-import type { Candle, StudyInputs, StudySpec } from "./records.ts";
+import type { Candle, StudyInputs } from "./records.ts";
 import type { Study } from "./study.ts";
-import { inFull, onClosed, tailable } from "./tail.ts";
+import { inFull, tailable } from "./tail.ts";
 import { realistic } from "./testing.ts";
 
 const CANDLES = 50_000;
@@ -118,16 +118,14 @@ function periods(): { figure: string; ok: boolean } {
 function memory(): { figure: string; ok: boolean } {
   setFlagsFromString("--expose-gc");
   const collect: () => void = runInNewContext("gc");
-  const calcs: [StudySpec["calc"], StudyInputs][] = Array.from({ length: 30 }, (_, i) => {
-    const one = STUDIES[i % STUDIES.length];
-    return [{ tail: tailable, closed: onClosed, whole: inFull }[one.updates](one), cleanInputs(one)];
-  });
-  const charts = Array.from({ length: 16 }, (_, i) => realistic(1300, 1, i + 1));
+  const live = STUDIES.filter(({ updates }) => updates === "tail").slice(0, 30);
+  const calcs = live.map((one) => ({ calc: tailable(one), inputs: cleanInputs(one) }));
+  const charts = Array.from({ length: 16 }, (_, i) => realistic(1400, 1, i + 1));
   const held: number[] = [];
   for (let bar = 1; bar <= 1000; bar++) {
     for (const chart of charts) {
-      const candles = chart.slice(bar, 300 + bar);
-      for (const [calc, inputs] of calcs) calc(candles, inputs);
+      const candles = chart.slice(bar, 400 + bar);
+      for (const { calc, inputs } of calcs) calc(candles, inputs);
     }
     if (bar % 250 !== 0) continue;
     collect();

@@ -21,7 +21,8 @@ interface KeptResult {
   marks: number;
 }
 
-export const KEPT_MAX = 256;
+/** Room for sixteen charts with thirty studies each. Fewer would be none: every tick asks for them all in turn. */
+export const KEPT_MAX = 512;
 export const CACHE_MAX = 96;
 
 /** Null marks a pass that cannot be replayed. */

@@ -1,7 +1,10 @@
-import type { Candle } from "./records.ts";
+import type { Candle, StudyResult } from "./records.ts";
 
-/** Candles for tests: from closes alone, or from [open, high, low, close, tick volume]. One an hour from a Monday on. */
-export function candlesOf(rows: readonly (number | readonly number[])[], minutes = 60): Candle[] {
+/** A price at which nothing moves, or open, high, low, close and tick volume. */
+export type Row = number | readonly number[];
+
+/** Candles for tests, one an hour from Monday, 1 January 2024 on. */
+export function candlesOf(rows: readonly Row[], minutes = 60): Candle[] {
   return rows.map((row, i) => {
     const [open, high, low, close, tick_volume = 100] = typeof row === "number" ? [row, row, row, row] : row;
     const time = new Date(Date.UTC(2024, 0, 1) + i * minutes * 60_000).toISOString();
@@ -31,4 +34,21 @@ export function realistic(count: number, scale = 1, seed = 7): Candle[] {
     return [point(open) * scale, high * scale, low * scale, price * scale, volume];
   });
   return candlesOf(rows);
+}
+
+/** The same with every number to eight decimals, to be compared with values worked out by hand. */
+export function rounded<T>(value: T): T {
+  const eight = (_key: string, part: unknown) => (typeof part === "number" ? Number(part.toFixed(8)) : part);
+  return JSON.parse(JSON.stringify(value, eight));
+}
+
+/** A study's events as one text, such as "3 price_up 5 price_down". */
+export function told({ events = [] }: StudyResult): string {
+  return events.map(({ i, key }) => `${i} ${key}`).join(" ");
+}
+
+/** The bar at which each plot begins. */
+export function beginnings({ plots }: StudyResult): Record<string, number> {
+  const entries = Object.entries(plots);
+  return Object.fromEntries(entries.map(([key, values]) => [key, values.findIndex((value) => value !== null)]));
 }

@@ -1,8 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { calcBuiltin } from "../catalogue.ts";
-import { candlesOf, realistic } from "../testing.ts";
+import { candlesOf, type Row, realistic, rounded, told } from "../testing.ts";
 
-type Row = number | number[];
 const _ = null;
 /** Open, high, low and close: up to the right, then down. */
 const hill: Row[] = [
@@ -81,11 +80,8 @@ describe("known values", () => {
     ],
   ])("%s %j of %j", (id, inputs, rows, plots, events) => {
     const result = calcBuiltin(id, candlesOf(rows), inputs)!;
-    for (const [key, expected] of Object.entries(plots)) {
-      const rounded = (list: (number | null)[]) => list.map((value) => value && Number(value.toFixed(10)));
-      expect({ [key]: rounded(result.plots[key]) }).toEqual({ [key]: rounded(expected) });
-    }
-    expect((result.events ?? []).map(({ i, key }) => `${i} ${key}`).join(" ")).toBe(events);
+    expect(rounded(result.plots)).toMatchObject(rounded(plots));
+    expect(told(result)).toBe(events);
   });
 });
 

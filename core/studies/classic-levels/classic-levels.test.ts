@@ -1,10 +1,7 @@
 import { expect, test } from "vitest";
 import { calcBuiltin } from "../catalogue.ts";
-import type { StudyResult } from "../records.ts";
-import { candlesOf, realistic } from "../testing.ts";
+import { candlesOf, realistic, told } from "../testing.ts";
 import { pivotLevels } from "./pivot-levels.ts";
-
-const told = ({ events = [] }: StudyResult) => events.map(({ i, key }) => `${i} ${key}`).join(" ");
 
 /** Two days of four bars; the first one opens at 104, reaches 110 and 100, and closes at 108. */
 const days = candlesOf(

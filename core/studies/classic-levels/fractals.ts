@@ -26,6 +26,7 @@ export const fractals: Study = {
     const down = nul(bars.length);
     const events: StudyEvent[] = [];
     const marks: StudyMark[] = [];
+    // The swings of two bars on either side, written out: this runs over all bars on every tick.
     for (let i = 2; i < bars.length - 2; i++) {
       // Of equal neighbours the first one counts.
       const top = high[i];

@@ -1,8 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { calcBuiltin } from "../catalogue.ts";
-import { candlesOf, realistic } from "../testing.ts";
+import { beginnings, candlesOf, type Row, realistic, rounded, told } from "../testing.ts";
 
-type Row = number | number[];
 const _ = null;
 const none = (bars: number): null[] => new Array(bars).fill(null);
 const ramp = (bars: number): number[] => Array.from({ length: bars }, (_, i) => i + 1);
@@ -87,11 +86,8 @@ describe("known values", () => {
     ],
   ])("%s %j of %j", (id, inputs, rows, plots, events) => {
     const result = calcBuiltin(id, candlesOf(rows), inputs)!;
-    const rounded = (list: (number | null)[]) => list.map((value) => value && Number(value.toFixed(10)));
-    for (const [key, expected] of Object.entries(plots)) {
-      expect({ [key]: rounded(result.plots[key]) }).toEqual({ [key]: rounded(expected) });
-    }
-    expect(result.events!.map(({ i, key }) => `${i} ${key}`).join(" ")).toBe(events);
+    expect(rounded(result.plots)).toMatchObject(rounded(plots));
+    expect(told(result)).toBe(events);
   });
 });
 
@@ -109,10 +105,7 @@ test.each<[string, Record<string, number>]>([
   ["bulls", { bulls: 12 }],
   ["bears", { bears: 12 }],
 ])("%s begins at %j", (id, first) => {
-  const { plots } = calcBuiltin(id, realistic(60))!;
-  for (const [key, bar] of Object.entries(first)) {
-    expect([key, plots[key].findIndex((value) => value !== null)]).toEqual([key, bar]);
-  }
+  expect(beginnings(calcBuiltin(id, realistic(60))!)).toMatchObject(first);
 });
 
 test("ao and ac colour a bar down only where it is lower than the one before", () => {

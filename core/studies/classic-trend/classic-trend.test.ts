@@ -1,8 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { calcBuiltin } from "../catalogue.ts";
-import { candlesOf, realistic } from "../testing.ts";
+import { beginnings, candlesOf, type Row, realistic, rounded, told } from "../testing.ts";
 
-type Row = number | number[];
 const _ = null;
 
 describe("known values", () => {
@@ -88,11 +87,8 @@ describe("known values", () => {
     ["zigzag", { depth: 2 }, [1, 2, 3, 2], { zz: [_, _, _, _] }, ""],
   ])("%s %j of %j", (id, inputs, rows, plots, events) => {
     const result = calcBuiltin(id, candlesOf(rows), inputs)!;
-    const rounded = (list: (number | null)[]) => list.map((value) => value && Number(value.toFixed(10)));
-    for (const [key, expected] of Object.entries(plots)) {
-      expect({ [key]: rounded(result.plots[key]) }).toEqual({ [key]: rounded(expected) });
-    }
-    expect(result.events!.map(({ i, key }) => `${i} ${key}`).join(" ")).toBe(events);
+    expect(rounded(result.plots)).toMatchObject(rounded(plots));
+    expect(told(result)).toBe(events);
   });
 });
 
@@ -107,10 +103,7 @@ test.each<[string, Record<string, number>]>([
   ["alligator", { jaw: 12, teeth: 7, lips: 4 }],
   ["aroon", { up: 14, down: 14 }],
 ])("%s begins at %j", (id, first) => {
-  const { plots } = calcBuiltin(id, realistic(60))!;
-  for (const [key, bar] of Object.entries(first)) {
-    expect([key, plots[key].findIndex((value) => value !== null)]).toEqual([key, bar]);
-  }
+  expect(beginnings(calcBuiltin(id, realistic(60))!)).toMatchObject(first);
 });
 
 describe("drawing", () => {

@@ -1,8 +1,7 @@
 import { expect, test } from "vitest";
 import { calcBuiltin } from "../catalogue.ts";
-import { candlesOf } from "../testing.ts";
+import { candlesOf, type Row, rounded, told } from "../testing.ts";
 
-type Row = number | number[];
 const _ = null;
 /** Open, high, low, close and tick volume: up, sideways, then down and back. */
 const bars: Row[] = [
@@ -79,9 +78,6 @@ test.each<[string, Record<string, unknown>, Row[], Record<string, (number | null
   ["force", { n: 2 }, [5.1, 5.1, 5.1, 5.2], { force: [_, _, 0, 5] }, "3 zero_up"],
 ])("%s %j of %j", (id, inputs, rows, plots, events) => {
   const result = calcBuiltin(id, candlesOf(rows), inputs)!;
-  for (const [key, expected] of Object.entries(plots)) {
-    const rounded = (list: (number | null)[]) => list.map((value) => value && Number(value.toFixed(9)));
-    expect({ [key]: rounded(result.plots[key]) }).toEqual({ [key]: rounded(expected) });
-  }
-  expect((result.events ?? []).map(({ i, key }) => `${i} ${key}`).join(" ")).toBe(events);
+  expect(rounded(result.plots)).toMatchObject(rounded(plots));
+  expect(told(result)).toBe(events);
 });

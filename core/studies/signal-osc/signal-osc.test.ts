@@ -1,10 +1,8 @@
 import { expect, test } from "vitest";
 import { calcBuiltin } from "../catalogue.ts";
-import { candlesOf, realistic } from "../testing.ts";
+import { beginnings, candlesOf, type Row, realistic, rounded, told } from "../testing.ts";
 
-type Row = number | number[];
 const _ = null;
-const rounded = (list: (number | null)[]) => list.map((value) => value && Number(value.toFixed(8)));
 
 test.each<[string, Record<string, unknown>, Row[], Record<string, (number | null)[]>, string]>([
   [
@@ -65,8 +63,8 @@ test.each<[string, Record<string, unknown>, Row[], Record<string, (number | null
   ],
 ])("%s %j of %j", (id, inputs, rows, plots, events) => {
   const result = calcBuiltin(id, candlesOf(rows), inputs)!;
-  for (const [key, expected] of Object.entries(plots)) expect(rounded(result.plots[key])).toEqual(rounded(expected));
-  expect(result.events!.map(({ i, key }) => `${i} ${key}`).join(" ")).toBe(events);
+  expect(rounded(result.plots)).toMatchObject(rounded(plots));
+  expect(told(result)).toBe(events);
 });
 
 test.each<[string, Record<string, number>]>([
@@ -76,10 +74,7 @@ test.each<[string, Record<string, number>]>([
   ["vixfix", { wvf: 21, upper: 40 }],
   ["tdi", { price: 14, signal: 19, upper: 46, base: 46, lower: 46 }],
 ])("%s begins at %j", (id, first) => {
-  const { plots } = calcBuiltin(id, realistic(80))!;
-  for (const [key, bar] of Object.entries(first)) {
-    expect([key, plots[key].findIndex((value) => value !== null)]).toEqual([key, bar]);
-  }
+  expect(beginnings(calcBuiltin(id, realistic(80))!)).toMatchObject(first);
 });
 
 test.each(["squeeze", "wavetrend", "vixfix", "tdi"])("%s has nothing to tell of a market that stands still", (id) => {

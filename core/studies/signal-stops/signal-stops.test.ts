@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { calcBuiltin } from "../catalogue.ts";
 import type { StudyMark } from "../records.ts";
-import { candlesOf } from "../testing.ts";
+import { candlesOf, type Row, told } from "../testing.ts";
 
 const _ = null;
 /** A bar that reaches 1 beyond its close on both sides. */
@@ -9,9 +9,7 @@ const around = (close: number) => [close, close + 1, close - 1, close];
 const marked = ({ i, v, dir, tone, text = "" }: StudyMark) =>
   `${i} ${dir > 0 ? "under" : "over"} ${v} ${tone} ${text}`.trim();
 
-test.each<
-  [string, Record<string, unknown>, (number | number[])[], Record<string, (number | null)[]>, string, string[]]
->([
+test.each<[string, Record<string, unknown>, Row[], Record<string, (number | null)[]>, string, string[]]>([
   [
     // A close on the stop counts as below it.
     "atrts",
@@ -62,7 +60,7 @@ test.each<
 ])("%s %j of %j", (id, inputs, rows, plots, events, marks) => {
   const result = calcBuiltin(id, candlesOf(rows), inputs)!;
   expect(result.plots).toEqual(plots);
-  expect(result.events!.map(({ i, key }) => `${i} ${key}`).join(" ")).toBe(events);
+  expect(told(result)).toBe(events);
   expect((result.draw!.marks ?? []).map(marked)).toEqual(marks);
 });
 

@@ -2,10 +2,9 @@ import { expect, test } from "vitest";
 import { Bars } from "../bars.ts";
 import { calcBuiltin } from "../catalogue.ts";
 import type { StudyDraw } from "../records.ts";
-import { candlesOf } from "../testing.ts";
+import { candlesOf, type Row, told } from "../testing.ts";
 import { swingsOf } from "./swings.ts";
 
-type Row = number | number[];
 const _ = null;
 
 /** The study after these bars have closed; what the forming one does is of no account. */
@@ -99,6 +98,6 @@ test.each<[string, Record<string, unknown>, Row[], Record<string, (number | null
 ])("%s %j of %j", (id, inputs, rows, plots, events, draw) => {
   const result = afterClose(id, inputs, rows);
   for (const [key, expected] of Object.entries(plots)) expect(result.plots[key].slice(0, -1)).toEqual(expected);
-  expect(result.events!.map(({ i, key }) => `${i} ${key}`).join(" ")).toBe(events);
+  expect(told(result)).toBe(events);
   expect(drawn(result.draw!)).toEqual(draw);
 });

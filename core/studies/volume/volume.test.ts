@@ -1,13 +1,10 @@
 import { describe, expect, test } from "vitest";
 import { Bars } from "../bars.ts";
 import { calcBuiltin } from "../catalogue.ts";
-import type { StudyResult } from "../records.ts";
-import { candlesOf, realistic } from "../testing.ts";
+import { candlesOf, realistic, rounded, told } from "../testing.ts";
 import { type VolumeProfileData, volumeProfile } from "./volume-profile.ts";
 
 const _ = null;
-const told = ({ events = [] }: StudyResult) => events.map(({ i, key }) => `${i} ${key}`).join(" ");
-const rounded = (list: (number | null)[]) => list.map((value) => value && Number(value.toFixed(9)));
 
 describe("volumeProfile", () => {
   /** Low, high and tick volume. */
@@ -146,8 +143,7 @@ describe("vwapb", () => {
     [{}, [1e6, 1e6 + 0.01].map((price) => [price, price, price, price, 0]), { u1: [1e6, 1e6 + 0.01] }, "1 cross_up"],
   ])("%j of %j", (inputs, bars, plots, events) => {
     const result = calcBuiltin("vwapb", candlesOf(bars), inputs)!;
-    for (const [key, expected] of Object.entries(plots))
-      expect({ [key]: rounded(result.plots[key]) }).toEqual({ [key]: rounded(expected) });
+    expect(rounded(result.plots)).toMatchObject(rounded(plots));
     expect(told(result)).toBe(events);
   });
 

@@ -1,13 +1,10 @@
 import { describe, expect, test } from "vitest";
 import { calcBuiltin } from "../catalogue.ts";
 import type { Candle } from "../records.ts";
-import { candlesOf } from "../testing.ts";
+import { candlesOf, type Row, rounded, told } from "../testing.ts";
 
-type Row = number | number[];
 const _ = null;
 const none = (count: number) => new Array<null>(count).fill(_);
-const rounded = (value: unknown) =>
-  JSON.parse(JSON.stringify(value, (_key, part) => (typeof part === "number" ? Number(part.toFixed(10)) : part)));
 
 /** Fourteen candles of range 2 without a body, a strong one up from them, and the way back. */
 const rally: Row[] = [...new Array(14).fill([10, 11, 9, 10]), [10, 15, 10, 15], [15, 15, 11, 12], [12, 12, 8, 8]];
@@ -87,7 +84,7 @@ test.each<[string, Record<string, unknown>, Row[], Record<string, (number | null
   for (const [key, expected] of Object.entries(plots)) {
     expect(rounded(result.plots[key].slice(0, -1))).toEqual(rounded(expected));
   }
-  expect((result.events ?? []).map(({ i, key }) => `${i} ${key}`).join(" ")).toBe(events);
+  expect(told(result)).toBe(events);
   expect(rounded(result.draw?.boxes ?? [])).toMatchObject(rounded(boxes));
 });
 
