@@ -36,3 +36,10 @@ export interface CliModelList {
 /** The AI command-line programs that the terminal panel can start. */
 export const AI_CLIS = ["claude", "codex", "gemini", "qwen"] as const;
 export type AiCli = (typeof AI_CLIS)[number];
+
+/** A terminal session that no tab shows: opened for a scheduled task, or left by a page that was loaded anew. */
+export interface WaitingTerminal {
+  id: number;
+  /** The AI program that works in it; null in a plain shell. */
+  agent: AiCli | null;
+}

@@ -1,5 +1,5 @@
 import type { AiRun } from "./ai-activity.ts";
-import type { AiCli, ClaudeLinkView, CliModelList } from "./ai-clients.ts";
+import type { AiCli, ClaudeLinkView, CliModelList, WaitingTerminal } from "./ai-clients.ts";
 import type {
   AnalysisAuthor,
   AnalysisPage,
@@ -126,7 +126,7 @@ export interface WindowApi {
   termClose(id: number): Promise<void>;
   termAgents(fresh?: boolean): Answer<Record<AiCli, boolean>>;
   termStart(id: number, agent: AiCli, prompt?: string): Answer<true>;
-  termWaiting(): Answer<{ id: number; agent: AiCli }[]>;
+  termWaiting(): Answer<WaitingTerminal[]>;
   termAdopt(id: number): Answer<string | null>;
   onTermLaunch: Push<[number, AiCli]>;
   onTermData: Push<[number, string]>;

@@ -1,6 +1,6 @@
 import { createRequire } from "node:module";
 import type { IPtyForkOptions } from "@lydell/node-pty";
-import { AI_CLIS, type AiCli } from "../../shared/ai-clients.ts";
+import { AI_CLIS, type AiCli, type WaitingTerminal } from "../../shared/ai-clients.ts";
 import { loginShell } from "../ai-clients/login-shell.ts";
 import type { ShimCommand } from "../ai-clients/shim-command.ts";
 import { shellEnvironment } from "./environment.ts";
@@ -181,7 +181,7 @@ export class TerminalHost {
   }
 
   /** The sessions that no tab shows. */
-  waiting(): { id: number; agent: AiCli | null }[] {
+  waiting(): WaitingTerminal[] {
     return [...this.#sessions.values()]
       .filter(({ shown }) => !shown)
       .map(({ id, ai }) => ({ id, agent: ai?.agent ?? null }));

@@ -1,0 +1,52 @@
+import { existsSync } from "node:fs";
+import type { CliModelList } from "../../shared/ai-clients.ts";
+import { CH } from "../../shared/channels.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { claudeConfigPath, connect, disconnect } from "../ai-clients/claude-desktop.ts";
+import { claudeLink } from "../ai-clients/client-setups.ts";
+import type { ShimCommand } from "../ai-clients/shim-command.ts";
+import { attempt, type IpcFrame } from "./frame.ts";
+
+export interface AiClientsIpcContext {
+  shim: ShimCommand;
+  /** AI clients that are connected now. */
+  clients: () => number;
+  /** The models that the AI desks can use. */
+  models: (refresh: boolean) => Promise<CliModelList>;
+  /** In the system's file manager; answers what went wrong. */
+  showInFolder: (path: string) => Promise<string>;
+  log: (...parts: unknown[]) => void;
+}
+
+/** The ways in for AI clients outside. Only Claude Desktop's file is ever written; the others' are their users'. */
+export function registerAiClientsIpc(frame: IpcFrame, context: AiClientsIpcContext): void {
+  const { shim, clients, models, showInFolder, log } = context;
+  const view = () => claudeLink(shim, clients());
+
+  frame.handle(CH.watchModels, (refresh) => models(refresh === true));
+  frame.handle(CH.claudeStatus, view);
+  frame.handle(CH.claudeConnect, () =>
+    attempt(() => {
+      connect(claudeConfigPath().file, shim);
+      log("claude desktop: connected");
+      return view();
+    }),
+  );
+  frame.handle(CH.claudeDisconnect, () =>
+    attempt(() => {
+      disconnect(claudeConfigPath().file);
+      return view();
+    }),
+  );
+  frame.handle(CH.claudeOpenConfig, () =>
+    attempt(async () => {
+      const { file } = claudeConfigPath();
+      if (!existsSync(file)) {
+        throw new Error(t("File konfigurasi belum ada. Klik Hubungkan dulu, atau buka Claude Desktop sekali."));
+      }
+      const problem = await showInFolder(file);
+      if (problem) throw new Error(problem);
+      return true as const;
+    }),
+  );
+}

@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { CH, type Channel } from "../../shared/channels.ts";
+import type { TerminalHost } from "../terminal/host.ts";
+import { registerTerminalIpc } from "./terminal.ts";
+
+function serve(terminal: Partial<TerminalHost>) {
+  const served = new Map<Channel, (...args: unknown[]) => unknown>();
+  const frame = { handle: served.set.bind(served), on: served.set.bind(served) };
+  registerTerminalIpc(frame, { terminal: terminal as TerminalHost, log: () => {} });
+  return async (channel: Channel, ...args: unknown[]) => served.get(channel)!(...args);
+}
+
+test("only what the window may send reaches a session", async () => {
+  const typed: string[] = [];
+  const ask = serve({ write: (_, text) => typed.push(text), start: () => false });
+  for (const data of ["x".repeat(1_000_000), "x".repeat(1_000_001), 7]) await ask(CH.termWrite, 1, data);
+  expect(typed.map(({ length }) => length)).toEqual([1_000_000]);
+  expect(await ask(CH.termStart, 1, "bash")).toEqual({ ok: false, error: "bad request" });
+  expect(await ask(CH.termStart, "1", "claude")).toEqual({ ok: false, error: "bad request" });
+  const gone = "Sesi terminal ini sudah ditutup. Buka tab baru.";
+  expect(await ask(CH.termStart, 1, "claude")).toEqual({ ok: false, error: gone });
+});
+
+test("a terminal that can't open says why", async () => {
+  const open = () => {
+    throw new Error("no pty here");
+  };
+  const error = "Terminal tidak bisa dibuka di komputer ini: no pty here";
+  expect(await serve({ open })(CH.termOpen, 80, 24)).toEqual({ ok: false, error });
+});
