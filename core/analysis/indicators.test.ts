@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { rounded } from "../studies/testing.ts";
+import { candlesOf, rounded, hill as rows } from "../studies/testing.ts";
 import {
   adx,
   atr,
@@ -19,17 +19,9 @@ import {
 } from "./indicators.ts";
 
 const _ = Number.NaN;
-const bar = ([open, high, low, close]: number[]) => ({ open, high, low, close, tick_volume: 1 });
 const flat = (count: number, price = 0.1) => new Array<number>(count).fill(price);
-const flatBars = (count: number) => flat(count).map((price) => bar([price, price, price, price]));
-/** Up to the right, then down. */
-const hill = [
-  [10, 12, 9, 11],
-  [11, 14, 11, 13],
-  [13, 15, 12, 14],
-  [14, 14, 9, 10],
-  [10, 11, 7, 8],
-].map(bar);
+const flatBars = (count: number) => candlesOf(flat(count));
+const hill = candlesOf(rows);
 
 test.each<[string, Record<string, number[]> | number[], Record<string, number[]> | number[]]>([
   ["sma", sma([1, 2, 6, 4], 2), [_, 1.5, 4, 5]],

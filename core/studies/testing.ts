@@ -3,6 +3,15 @@ import type { Candle, StudyResult } from "./records.ts";
 /** A price at which nothing moves, or open, high, low, close and tick volume. */
 export type Row = number | readonly number[];
 
+/** Open, high, low and close: up to the right, then down. */
+export const hill: Row[] = [
+  [10, 12, 9, 11],
+  [11, 14, 11, 13],
+  [13, 15, 12, 14],
+  [14, 14, 9, 10],
+  [10, 11, 7, 8],
+];
+
 /** Candles for tests, one an hour from Monday, 1 January 2024 on. */
 export function candlesOf(rows: readonly Row[], minutes = 60): Candle[] {
   return rows.map((row, i) => {

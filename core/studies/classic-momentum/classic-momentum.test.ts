@@ -1,18 +1,10 @@
 import { describe, expect, test } from "vitest";
 import { calcBuiltin } from "../catalogue.ts";
-import { beginnings, candlesOf, type Row, realistic, rounded, told } from "../testing.ts";
+import { beginnings, candlesOf, hill, type Row, realistic, rounded, told } from "../testing.ts";
 
 const _ = null;
 const none = (bars: number): null[] => new Array(bars).fill(null);
 const ramp = (bars: number): number[] => Array.from({ length: bars }, (_, i) => i + 1);
-/** Open, high, low and close: up to the right, then down. */
-const hill: Row[] = [
-  [10, 12, 9, 11],
-  [11, 14, 11, 13],
-  [13, 15, 12, 14],
-  [14, 14, 9, 10],
-  [10, 11, 7, 8],
-];
 
 describe("known values", () => {
   test.each<[string, Record<string, unknown>, Row[], Record<string, (number | null)[]>, string]>([
