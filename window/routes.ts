@@ -23,7 +23,9 @@ type LoadScreen = () => Promise<ComponentType>;
  * The screens that exist, in no order but for the first, which is shown when the hash names none. Their code is read
  * when they are first shown. The menu shows what stands here.
  */
-export const SCREENS: Partial<Record<ScreenRoute, LoadScreen>> = {};
+export const SCREENS: Partial<Record<ScreenRoute, LoadScreen>> = {
+  ringkasan: async () => (await import("./orders/overview.tsx")).OverviewScreen,
+};
 
 /** These don't belong to one account, and keep their state when the active account changes. */
 const ABOVE_ACCOUNTS: ReadonlySet<ScreenRoute> = new Set(["analisa", "pengaturan", "bantuan", "semua-akun"]);

@@ -1,0 +1,52 @@
+import type { ReactNode } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { decimalsOf, formatNumber, formatTime } from "../format.ts";
+import { SideLabel, SignedValue } from "../frame/figures.tsx";
+import { dealCloseReason, eventTime, type ListedEvent } from "./event-text.ts";
+
+/** A number with the decimals that it came with. */
+const exact = (value: unknown) =>
+  typeof value === "number" ? formatNumber(value, decimalsOf(value)) : String(value ?? "");
+const text = (value: unknown) => String(value ?? "");
+
+function Deal({ data }: { data: ListedEvent["data"] }) {
+  const { entry, type, volume, symbol, price, reason, own, profit } = data;
+  const word = entry === "IN" ? t("Buka") : entry === "OUT" ? t("Tutup") : text(entry);
+  const why = typeof reason === "string" ? dealCloseReason(reason, entry !== "IN", own) : "";
+  return (
+    <>
+      {word} <SideLabel side={text(type)} /> {formatNumber(Number(volume))} <b>{text(symbol)}</b> {t("di")}{" "}
+      {exact(price)}
+      {why && `, ${why}`}
+      {entry === "OUT" && typeof profit === "number" && (
+        <>
+          {" "}
+          <SignedValue value={profit} />
+        </>
+      )}
+    </>
+  );
+}
+
+function told({ kind, data }: ListedEvent): ReactNode {
+  switch (kind) {
+    case "deal":
+      return <Deal data={data} />;
+    case "alert":
+      return `${t("Alert terpicu:")} ${text(data.kind).replaceAll("_", " ")} ${text(data.symbol)} ${exact(data.threshold ?? data.value)}`;
+    case "auto_sl":
+      return `${t("Stop otomatis dipindah:")} ${text(data.symbol)} #${text(data.ticket)} ${t("ke")} ${exact(data.sl ?? data.new_sl)}`;
+    default:
+      return kind;
+  }
+}
+
+/** Something that happened on the account. `clockOffset`: the broker's clock minus UTC, in milliseconds. */
+export function EventRow({ event, clockOffset }: { event: ListedEvent; clockOffset: number | undefined }) {
+  return (
+    <li className="event-row">
+      <time>{formatTime(eventTime(event, clockOffset))}</time>
+      <span className="copyable">{told(event)}</span>
+    </li>
+  );
+}

@@ -1,0 +1,162 @@
+import { type ReactNode, useMemo, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { useTool } from "../api.ts";
+import { useApp } from "../app-context.ts";
+import { formatNumber } from "../format.ts";
+import { EaMissingState } from "../frame/connection-wait.tsx";
+import { useServerClockOffset } from "../frame/use-trade-profit.ts";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { Tabs } from "../widgets/tabs.tsx";
+import { EventRow } from "./event-row.tsx";
+import type { ListedEvent } from "./event-text.ts";
+import { PendingOrdersTable } from "./orders-table.tsx";
+import { OverviewAccount } from "./overview-account.tsx";
+import { type ListedOrder, type ListedPosition, type OwnershipLimits, priceDigits } from "./position-rules.ts";
+import { PositionsTable } from "./positions-table.tsx";
+import "./overview.css";
+
+/** The screen on which the program opens: the active account at a glance. */
+export function OverviewScreen() {
+  const { connected, active } = useApp();
+  if (!connected || !active) return <EaMissingState what={t("Ringkasan akun")} />;
+  return (
+    <div className="overview">
+      <OverviewAccount />
+      <OverviewLists account={active.key} />
+    </div>
+  );
+}
+
+const TABS = ["posisi", "pending", "kejadian"] as const;
+type OverviewTab = (typeof TABS)[number];
+const TAB_KEY = "zuv.overview.tab";
+
+function storedTab(): OverviewTab {
+  try {
+    const stored = localStorage.getItem(TAB_KEY);
+    return TABS.find((tab) => tab === stored) ?? "posisi";
+  } catch {
+    return "posisi";
+  }
+}
+
+function useTab(): [OverviewTab, (tab: OverviewTab) => void] {
+  const [tab, setTab] = useState(storedTab);
+  const choose = (next: OverviewTab) => {
+    setTab(next);
+    try {
+      localStorage.setItem(TAB_KEY, next);
+    } catch {
+      // The next start opens the positions.
+    }
+  };
+  return [tab, choose];
+}
+
+interface PositionsAnswer {
+  positions: ListedPosition[];
+  summary: { open_positions: number; total_lots: number };
+}
+
+/** The decimals of each symbol's prices, as far as they have been seen since the screen opened. */
+function usePriceDigits(positions: readonly ListedPosition[] = [], orders: readonly ListedOrder[] = []) {
+  const [known, setKnown] = useState<ReadonlyMap<string, number>>(new Map());
+  const digits = useMemo(() => priceDigits(priceDigits(known, positions), orders), [known, positions, orders]);
+  if (digits !== known) setKnown(digits);
+  return digits;
+}
+
+function OverviewLists({ account }: { account: string }) {
+  const [tab, chooseTab] = useTab();
+  const positions = useTool<PositionsAnswer>("get_positions", undefined, 2000);
+  const orders = useTool<{ orders: ListedOrder[] }>("get_pending_orders", undefined, 4000);
+  const events = useTool<{ events: ListedEvent[] }>("get_events", { limit: 8 }, 10_000);
+  const { data: limits } = useTool<OwnershipLimits>("get_trade_limits", undefined, 30_000);
+  const digits = usePriceDigits(positions.data?.positions, orders.data?.orders);
+  const clockOffset = useServerClockOffset();
+
+  const summary = positions.data?.summary;
+  const panels: Record<OverviewTab, ReactNode> = {
+    posisi: (
+      <>
+        {positions.error && <ErrorText>{positions.error}</ErrorText>}
+        <List of={positions.data?.positions} empty={t("Tidak ada posisi terbuka.")}>
+          {(rows) => (
+            <PositionsTable
+              account={account}
+              positions={rows}
+              limits={limits}
+              digits={digits}
+              onChanged={positions.refresh}
+            />
+          )}
+        </List>
+      </>
+    ),
+    pending: (
+      <List of={orders.data?.orders} empty={t("Tidak ada order pending.")}>
+        {(rows) => (
+          <PendingOrdersTable
+            account={account}
+            orders={rows}
+            limits={limits}
+            digits={digits}
+            onChanged={orders.refresh}
+          />
+        )}
+      </List>
+    ),
+    kejadian: (
+      <List of={events.data?.events} empty={t("Belum ada kejadian tercatat.")}>
+        {(rows) => (
+          <ul>
+            {rows.map((event) => (
+              <EventRow key={event.id} event={event} clockOffset={clockOffset} />
+            ))}
+          </ul>
+        )}
+      </List>
+    ),
+  };
+  return (
+    <section className="overview-lists">
+      {tab === "posisi" && summary !== undefined && summary.open_positions > 0 && (
+        <p className="overview-lists-sum">
+          {t("{n} posisi, {lots} lot", { n: summary.open_positions, lots: formatNumber(summary.total_lots) })}
+        </p>
+      )}
+      <Tabs
+        label={t("Daftar")}
+        tabs={[
+          { id: "posisi", label: <Counted name={t("Posisi")} rows={positions.data?.positions} /> },
+          { id: "pending", label: <Counted name="Pending" rows={orders.data?.orders} /> },
+          { id: "kejadian", label: t("Kejadian") },
+        ]}
+        value={tab}
+        onChange={chooseTab}
+      >
+        {panels[tab]}
+      </Tabs>
+    </section>
+  );
+}
+
+function Counted({ name, rows }: { name: string; rows: readonly unknown[] | undefined }) {
+  return (
+    <>
+      {name} {rows && <span className="overview-lists-count">{rows.length}</span>}
+    </>
+  );
+}
+
+interface ListProps<Row> {
+  /** None until the first answer. */
+  of: readonly Row[] | undefined;
+  empty: string;
+  children(rows: readonly Row[]): ReactNode;
+}
+
+function List<Row>({ of: rows, empty, children }: ListProps<Row>) {
+  if (!rows) return null;
+  return rows.length > 0 ? children(rows) : <p className="overview-lists-empty">{empty}</p>;
+}
