@@ -25,6 +25,7 @@ type LoadScreen = () => Promise<ComponentType>;
  */
 export const SCREENS: Partial<Record<ScreenRoute, LoadScreen>> = {
   ringkasan: async () => (await import("./orders/overview.tsx")).OverviewScreen,
+  pengaturan: async () => (await import("./settings/frame.tsx")).SettingsScreen,
 };
 
 /** These don't belong to one account, and keep their state when the active account changes. */

@@ -42,6 +42,8 @@ export const screensFigures = {
 
   // Settings: notifications, reports and application facts
   Notifikasi: "Notifications",
+  "Tampilkan notifikasi desktop untuk alert, posisi yang kena SL atau TP, dan EA yang terputus":
+    "Show desktop notifications for alerts, positions that hit their SL or TP, and an EA that disconnects",
   "Buka lagi panduan mulai": "Open the getting started guide again",
   "Kurs rupiah per 1 USD": "Rupiah rate per 1 USD",
   "Otomatis dari broker": "Automatic from the broker",
@@ -183,10 +185,15 @@ export const screensFigures = {
 
   // Settings: MT5 accounts and account cards
   "Akun MT5": "MT5 accounts",
+  "Akun MT5 yang pernah terhubung lewat EA ZUV.": "The MT5 accounts that have connected through the ZUV EA.",
   "{online} dari {total} online": "{online} of {total} online",
+  "Akun muncul di sini setelah EA-nya terhubung. Nama dan warna hanya mengubah cara akun ditampilkan di aplikasi.":
+    "An account appears here once its EA has connected. Names and colors only change how accounts are shown in the app.",
   "Belum ada akun. Pasang EA ZUV di MetaTrader 5 untuk menambah akun pertama.":
     "No accounts yet. Attach the ZUV EA in MetaTrader 5 to add the first one.",
   "Akun yang boleh terhubung sekaligus": "Accounts that may be connected at once",
+  "1 sampai 10. Terminal berikutnya ditolak saat batas ini tercapai":
+    "1 to 10. A further terminal is refused once this limit is reached",
   "; sekarang {n}": "; now {n}",
   "Lot per order maks.": "Max lot per order",
   "Entry asisten maks.": "Max assistant entries",

@@ -1,0 +1,37 @@
+import { useEffect, useId, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import type { AccountView } from "../../shared/status.ts";
+import { AccountChip, AccountStateTag, AccountWho } from "../frame/account-widgets.tsx";
+import { AccountForm } from "./account-form.tsx";
+import "./account-card.css";
+
+interface AccountCardProps {
+  a: AccountView;
+  isActive: boolean;
+  /** Whether it shows its settings by itself. */
+  open: boolean;
+}
+
+export function AccountCard({ a, isActive, open }: AccountCardProps) {
+  const id = useId();
+  const [expanded, setExpanded] = useState(open);
+  useEffect(() => setExpanded(open), [open]);
+  return (
+    <div className="account-card">
+      <button type="button" aria-expanded={expanded} aria-controls={id} onClick={() => setExpanded(!expanded)}>
+        <AccountChip a={a} />
+        <AccountWho a={a} />
+        {isActive && (
+          <span className="settings-tag" data-tone="on">
+            {t("Aktif")}
+          </span>
+        )}
+        <AccountStateTag a={a} />
+        <span aria-hidden="true">{expanded ? "▴" : "▾"}</span>
+      </button>
+      <div id={id} hidden={!expanded}>
+        <AccountForm a={a} isActive={isActive} />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,214 @@
+import { type FormEvent, useEffect, useState } from "react";
+import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
+import type { AccountRisk } from "../../shared/risk.ts";
+import type { AccountView } from "../../shared/status.ts";
+import { windowApi } from "../api.ts";
+import { useApp } from "../app-context.ts";
+import { maskLogin } from "../frame/account.ts";
+import { useHideAccountNumbers } from "../frame/hidden-numbers.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { Field } from "../widgets/field.tsx";
+import { Toggle } from "../widgets/toggle.tsx";
+import {
+  followedForm,
+  isEaOutdated,
+  LATEST_EA_VERSION,
+  type OwnForm,
+  ownFields,
+  ownForm,
+  ownLimits,
+} from "./own-limits.ts";
+import { useSettings } from "./use-settings.ts";
+
+/** By the number that is stored. */
+const ACCOUNT_COLOURS = [
+  "Biru",
+  "Zaitun",
+  "Ungu",
+  "Emas",
+  "Merah muda",
+  "Jingga",
+  "Hijau",
+  "Sian",
+  "Anggur",
+  "Kuning tua",
+] as const satisfies Phrase[];
+
+/** An account's name, colour and own limits. */
+export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean }) {
+  const { setActive } = useApp();
+  const { limitSaves } = useSettings();
+  const alias = a.alias ?? "";
+  const [name, setName] = useState(alias);
+  useEffect(() => setName(alias), [alias]);
+  const [limits, setLimits] = useState<OwnForm>();
+  const [outcome, setOutcome] = useState<{ error?: string }>();
+  const numbersHidden = useHideAccountNumbers();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read again after each save of the default limits
+  useEffect(() => {
+    void windowApi.riskAccountGet(a.key).then((answer) => {
+      if (!answer.ok) return setOutcome({ error: answer.error });
+      const { data } = answer;
+      if (data) setLimits((before) => (before ? followedForm(before, data) : ownForm(data)));
+    });
+  }, [a.key, limitSaves]);
+
+  /** Answers why the name or the limits could not be saved. */
+  const save = async (): Promise<string | undefined> => {
+    const chosen = name.trim();
+    if (chosen !== alias) {
+      const named = await windowApi.accountUpdate(a.key, { alias: chosen || null });
+      if (!named.ok) return named.error;
+    }
+    if (!limits) return undefined;
+    const wanted = ownLimits(limits);
+    if ("error" in wanted) return wanted.error;
+    const saved = await windowApi.riskAccountSave(a.key, wanted.own);
+    if (!saved.ok) return t("Batas risiko: {error}", { error: saved.error });
+    if (saved.data) setLimits(ownForm(saved.data));
+    return undefined;
+  };
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    setOutcome({ error: await save() });
+  };
+  const recolour = async (color: number) => {
+    const answer = await windowApi.accountUpdate(a.key, { color });
+    if (!answer.ok) setOutcome({ error: answer.error });
+  };
+
+  return (
+    <form className="settings-form" onSubmit={(event) => void submit(event)}>
+      {a.online && isEaOutdated(a.ea) && <OutdatedEa version={a.ea} />}
+      <Field label={t("Nama tampilan")}>
+        {(control) => (
+          <input
+            {...control}
+            maxLength={24}
+            placeholder={t("Kosong = {login}", { login: numbersHidden ? maskLogin(a.login) : a.login })}
+            autoComplete="off"
+            spellCheck={false}
+            value={name}
+            onChange={(event) => setName(event.target.value)}
+          />
+        )}
+      </Field>
+      <fieldset>
+        <legend>{t("Warna akun")}</legend>
+        <div className="account-card-colours">
+          {ACCOUNT_COLOURS.map((colour, i) => (
+            <input
+              key={colour}
+              type="radio"
+              name={`colour-${a.key}`}
+              className={`acct-c${i}`}
+              title={t(colour)}
+              aria-label={t(colour)}
+              checked={a.color === i}
+              onChange={() => void recolour(i)}
+            />
+          ))}
+        </div>
+      </fieldset>
+      <OwnLimits form={limits} onChange={setLimits} />
+      <div className="settings-actions">
+        <Button type="submit">{t("Simpan perubahan")}</Button>
+        {a.online && !isActive && <Button onClick={() => setActive(a.key)}>{t("Jadikan aktif")}</Button>}
+        {!a.online && <Forget account={a.key} onRefused={(error) => setOutcome({ error })} />}
+        {outcome && !outcome.error && <span role="status">{t("Tersimpan dan langsung berlaku.")}</span>}
+      </div>
+      {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
+    </form>
+  );
+}
+
+function OwnLimits({ form, onChange }: { form: OwnForm | undefined; onChange(form: OwnForm): void }) {
+  const own = form?.own ?? false;
+  return (
+    <>
+      <Toggle
+        checked={own}
+        disabled={!form}
+        onChange={(next) => form && onChange({ ...form, own: next })}
+        label={t("Akun ini punya batas risiko sendiri")}
+        hint={!own && `${t("Memakai batas bawaan di bagian Batas risiko:")} ${limitsText(form?.risk)}.`}
+      />
+      {form && own && (
+        <>
+          <div className="settings-fields">
+            {ownFields.map(([field, { label, step, min, optional }]) => (
+              <Field key={field} label={t(label)}>
+                {(control) => (
+                  <input
+                    {...control}
+                    type="number"
+                    inputMode="decimal"
+                    step={step}
+                    min={min}
+                    placeholder={optional && t("Tanpa batas")}
+                    value={form.texts[field]}
+                    onChange={({ target }) => onChange({ ...form, texts: { ...form.texts, [field]: target.value } })}
+                  />
+                )}
+              </Field>
+            ))}
+          </div>
+          <p className="settings-hint">
+            {t(
+              "Yang sama dengan batas bawaan tetap mengikuti bawaan. Batas di EA (Max lot per order, Max open entries) bawaannya 0, artinya tanpa batas; bila diisi, yang lebih ketat yang menang.",
+            )}
+          </p>
+        </>
+      )}
+    </>
+  );
+}
+
+function limitsText(risk: AccountRisk | undefined): string {
+  if (!risk) return t("memuat…");
+  const { max_lot_per_order: lot, max_assistant_entries: n } = risk.effective;
+  return t("lot {lot}, {n} entry", { lot: lot.toLocaleString(locale()), n });
+}
+
+function OutdatedEa({ version }: { version: string | null }) {
+  const latest = LATEST_EA_VERSION;
+  return (
+    <p className="account-card-outdated">
+      {version
+        ? t("EA di akun ini versi {v}; versi terbaru {latest}.", { v: version, latest })
+        : t("EA di akun ini versi lama (di bawah 1.23, belum melaporkan versinya); versi terbaru {latest}.", {
+            latest,
+          })}{" "}
+      {t("Fitur baru bisa tidak berjalan sampai EA diperbarui.")}{" "}
+      <a href="#/pengaturan/app">{t("Pasang EA terbaru")}</a>
+      {t(", lalu mulai ulang MetaTrader 5.")}
+    </p>
+  );
+}
+
+/** Takes an account that is away off the list, after a second yes. */
+function Forget({ account, onRefused }: { account: string; onRefused(error: string): void }) {
+  const [asking, setAsking] = useState(false);
+  const forget = async () => {
+    const answer = await windowApi.accountForget(account);
+    if (!answer.ok) onRefused(answer.error);
+  };
+  if (!asking) {
+    return (
+      <Button kind="quiet" className="loss" onClick={() => setAsking(true)}>
+        {t("Hapus dari daftar")}
+      </Button>
+    );
+  }
+  return (
+    <>
+      <Button kind="danger" onClick={() => void forget()}>
+        {t("Ya, hapus dari daftar")}
+      </Button>
+      <Button onClick={() => setAsking(false)}>{t("Batal")}</Button>
+      <span className="settings-hint">{t("Jurnal dan riwayatnya tetap tersimpan.")}</span>
+    </>
+  );
+}

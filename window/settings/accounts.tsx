@@ -1,0 +1,71 @@
+import { type FormEvent, useEffect, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { useApp } from "../app-context.ts";
+import { Button } from "../widgets/button.tsx";
+import { Field } from "../widgets/field.tsx";
+import { AccountCard } from "./account-card.tsx";
+import { SettingsSection } from "./section.tsx";
+import { useSettings } from "./use-settings.ts";
+
+const MAX_ACCOUNTS = 10;
+
+export function AccountsSection() {
+  const { accounts, active } = useApp();
+  const online = accounts.filter((account) => account.online).length;
+  return (
+    <SettingsSection title={t("Akun MT5")} tag={t("{online} dari {total} online", { online, total: accounts.length })}>
+      <p>
+        {t(
+          "Akun muncul di sini setelah EA-nya terhubung. Nama dan warna hanya mengubah cara akun ditampilkan di aplikasi.",
+        )}
+      </p>
+      {accounts.length === 0 && (
+        <p className="muted">{t("Belum ada akun. Pasang EA ZUV di MetaTrader 5 untuk menambah akun pertama.")}</p>
+      )}
+      {accounts.map((account) => {
+        const isActive = account.key === active?.key;
+        return (
+          <AccountCard key={account.key} a={account} isActive={isActive} open={isActive || accounts.length === 1} />
+        );
+      })}
+      <MaxAccounts />
+    </SettingsSection>
+  );
+}
+
+function MaxAccounts() {
+  const { status } = useApp();
+  const { view, save } = useSettings();
+  const saved = view?.maxAccounts;
+  const [text, setText] = useState("");
+  useEffect(() => setText(saved === undefined ? "" : String(saved)), [saved]);
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    const maxAccounts = Math.round(Number(text));
+    if (maxAccounts >= 1 && maxAccounts <= MAX_ACCOUNTS) void save({ maxAccounts });
+  };
+  const now = status ? t("; sekarang {n}", { n: status.maxAccounts }) : "";
+  return (
+    <form className="settings-line" onSubmit={submit}>
+      <Field
+        label={t("Akun yang boleh terhubung sekaligus")}
+        hint={`${t("1 sampai 10. Terminal berikutnya ditolak saat batas ini tercapai")}${now}.`}
+      >
+        {(control) => (
+          <input
+            {...control}
+            type="number"
+            min={1}
+            max={MAX_ACCOUNTS}
+            step={1}
+            value={text}
+            onChange={(event) => setText(event.target.value)}
+          />
+        )}
+      </Field>
+      <Button type="submit" disabled={saved === undefined || Number(text) === saved}>
+        {t("Simpan")}
+      </Button>
+    </form>
+  );
+}

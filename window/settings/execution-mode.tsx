@@ -1,0 +1,47 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { useApp } from "../app-context.ts";
+import { Button } from "../widgets/button.tsx";
+import { SettingsSection } from "./section.tsx";
+import { useSettings } from "./use-settings.ts";
+
+/** Whether orders really go out. The way to real money takes two clicks, the way back one. */
+export function ExecutionMode() {
+  const { mode } = useApp();
+  const { view, save } = useSettings();
+  const [asking, setAsking] = useState(false);
+  const live = mode === "LIVE";
+  const goLive = async () => {
+    if (await save({ dryRun: false })) setAsking(false);
+  };
+  return (
+    <SettingsSection title={t("Mode eksekusi")} tag={live ? "LIVE" : t("Simulasi")} tone={live ? "on" : "warn"}>
+      <p>
+        {live
+          ? t("LIVE: tombol Kirim order di slip mengirim order sungguhan ke broker.")
+          : t("Simulasi: setiap order hanya divalidasi broker, tidak ada yang dikirim. Cocok untuk latihan.")}
+      </p>
+      {view && !view.dryRun && <Button onClick={() => void save({ dryRun: true })}>{t("Kembali ke simulasi")}</Button>}
+      {view?.dryRun && !asking && <Button onClick={() => setAsking(true)}>{t("Aktifkan LIVE")}</Button>}
+      {view?.dryRun && asking && (
+        <div role="alert" className="settings-question">
+          <p>
+            <b>{t("Order akan dikirim sungguhan ke broker, dengan uang asli.")}</b>{" "}
+            {t("Bisa dikembalikan ke simulasi kapan saja.")}
+          </p>
+          <div className="settings-actions">
+            <Button onClick={() => setAsking(false)}>{t("Batal")}</Button>
+            <Button kind="main" onClick={() => void goLive()}>
+              {t("Aktifkan LIVE")}
+            </Button>
+          </div>
+        </div>
+      )}
+      {view?.dryRun && (
+        <p className="settings-hint">
+          {t("Batas risiko tetap berlaku, dan setiap order tetap lewat preview dan konfirmasi.")}
+        </p>
+      )}
+    </SettingsSection>
+  );
+}

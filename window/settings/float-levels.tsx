@@ -1,0 +1,80 @@
+import { type FormEvent, useState } from "react";
+import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
+import type { EditableSettings } from "../../shared/settings.ts";
+import { windowApi } from "../api.ts";
+import { announceFloatLevels, FLOAT_LEVELS_DEFAULT } from "../orders/float-levels.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { Field } from "../widgets/field.tsx";
+import { typedNumber } from "./numbers.ts";
+import { SettingsSection } from "./section.tsx";
+import { useSettings } from "./use-settings.ts";
+
+type Levels = EditableSettings["floatLevels"];
+
+const LABELS = ["Sedang mulai dari", "Tinggi mulai dari", "Sangat tinggi mulai dari"] as const satisfies Phrase[];
+
+const textsOf = (levels: Levels): string[] =>
+  levels.map((level) => level.toLocaleString(locale(), { useGrouping: false, maximumFractionDigits: 20 }));
+
+/** From where a position's floating result counts as medium, high and very high. */
+export function FloatLevelsSection() {
+  const { view } = useSettings();
+  if (!view) return null;
+  return (
+    <SettingsSection title={t("Tingkat floating posisi")}>
+      <p>
+        {t(
+          "Penanda di tab Posisi menunjukkan besar floating profit atau loss satu posisi terhadap balance: kecil, sedang, tinggi, sangat tinggi. Di bawah batas pertama dihitung kecil.",
+        )}
+      </p>
+      <LevelsForm saved={view.floatLevels} />
+    </SettingsSection>
+  );
+}
+
+function LevelsForm({ saved }: { saved: Levels }) {
+  const { take } = useSettings();
+  const [texts, setTexts] = useState(() => textsOf(saved));
+  const [outcome, setOutcome] = useState<"saved" | "refused">();
+  const save = async (floatLevels: Levels) => {
+    const answer = await windowApi.saveSettings({ floatLevels });
+    setOutcome(answer.ok ? "saved" : "refused");
+    if (!answer.ok || !answer.data) return;
+    take(answer.data);
+    announceFloatLevels(answer.data.floatLevels);
+    setTexts(textsOf(answer.data.floatLevels));
+  };
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void save(texts.map((text) => typedNumber(text) || 0) as Levels);
+  };
+  return (
+    <form className="settings-form" noValidate onSubmit={submit}>
+      <div className="settings-fields">
+        {LABELS.map((label, i) => (
+          <Field key={label} label={`${t(label)} ${t("(% balance)")}`}>
+            {(control) => (
+              <input
+                {...control}
+                inputMode="decimal"
+                value={texts[i]}
+                onChange={(event) => setTexts(texts.with(i, event.target.value))}
+              />
+            )}
+          </Field>
+        ))}
+      </div>
+      <div className="settings-actions">
+        <Button type="submit">{t("Simpan tingkat")}</Button>
+        <Button kind="quiet" onClick={() => void save(FLOAT_LEVELS_DEFAULT)}>
+          {t("Kembali ke bawaan")}
+        </Button>
+        {outcome === "saved" && <span role="status">{t("Tersimpan dan langsung berlaku.")}</span>}
+      </div>
+      {outcome === "refused" && (
+        <ErrorText>{t("Isi tiga angka di atas 0 yang makin besar, misalnya 0,1 lalu 0,3 lalu 0,6.")}</ErrorText>
+      )}
+    </form>
+  );
+}

@@ -1,0 +1,168 @@
+import { useEffect, useMemo, useRef, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import type { SettingsView } from "../../shared/settings.ts";
+import { windowApi } from "../api.ts";
+import { usePinState } from "../frame/pin-state.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { type CategoryId, isPinClosed, isPinGuarded, SETTINGS_CATEGORIES } from "./categories.ts";
+import { SECTIONS } from "./sections.tsx";
+import { useCategory } from "./use-category.ts";
+import { useSearch } from "./use-search.ts";
+import { SettingsContext, type SettingsDesk } from "./use-settings.ts";
+import "./frame.css";
+
+const CATEGORIES = (Object.keys(SETTINGS_CATEGORIES) as CategoryId[]).filter((id) => SECTIONS[id]);
+
+const toTop = () => document.getElementById("content")?.scrollTo(0, 0);
+
+function useSettingsDesk(): [desk: SettingsDesk, error: string | undefined] {
+  const [view, take] = useState<SettingsView>();
+  const [error, setError] = useState<string>();
+  const [limitSaves, setLimitSaves] = useState(0);
+  useEffect(() => {
+    windowApi.getSettings().then(take, (reason: Error) => setError(reason.message));
+  }, []);
+  const desk = useMemo<SettingsDesk>(
+    () => ({
+      view,
+      take,
+      save: async (patch) => {
+        const answer = await windowApi.saveSettings(patch);
+        setError(answer.ok ? undefined : answer.error);
+        if (answer.ok) take(answer.data);
+        return answer.ok;
+      },
+      limitSaves,
+      limitsSaved: () => setLimitSaves((count) => count + 1),
+    }),
+    [view, limitSaves],
+  );
+  return [desk, error];
+}
+
+export function SettingsScreen() {
+  const [desk, error] = useSettingsDesk();
+  const [text, setText] = useState("");
+  const pin = usePinState();
+  const [current, open] = useCategory(() => {
+    setText("");
+    toTop();
+  });
+  const boxes = useRef<HTMLDivElement>(null);
+  const query = text.trim().toLowerCase();
+  const matches = useSearch(boxes, query);
+  const found = CATEGORIES.filter((id) => matches[id] && !isPinClosed(id, pin));
+  const shown = query ? found : CATEGORIES.filter((id) => id === current);
+
+  return (
+    <SettingsContext value={desk}>
+      <div className="settings">
+        <header className="settings-head">
+          <h1>{t("Pengaturan")}</h1>
+          <input
+            type="search"
+            placeholder={t("Cari pengaturan, mis. lot, tema, token")}
+            aria-label={t("Cari pengaturan")}
+            value={text}
+            onChange={(event) => setText(event.target.value)}
+          />
+        </header>
+        <nav className="settings-nav" aria-label={t("Kategori pengaturan")}>
+          {CATEGORIES.map((id) => (
+            <CategoryButton
+              key={id}
+              id={id}
+              current={!query && id === current}
+              guarded={pin !== undefined && isPinGuarded(id, pin)}
+              onOpen={() => void open(id)}
+            />
+          ))}
+        </nav>
+        <div className="settings-main">
+          {query && <SearchHead text={text.trim()} count={found.reduce((sum, id) => sum + (matches[id] ?? 0), 0)} />}
+          {error && <ErrorText>{error}</ErrorText>}
+          {desk.view?.restartPending && (
+            <div className="settings-restart" role="status">
+              <p>{t("Perubahan tersimpan. Mulai ulang aplikasi untuk menerapkannya.")}</p>
+              <Button onClick={() => void windowApi.relaunch()}>{t("Mulai ulang sekarang")}</Button>
+            </div>
+          )}
+          <div ref={boxes}>
+            {CATEGORIES.map((id) => (
+              <CategoryBox key={id} id={id} hidden={!shown.includes(id)} />
+            ))}
+          </div>
+        </div>
+      </div>
+    </SettingsContext>
+  );
+}
+
+function SearchHead({ text, count }: { text: string; count: number }) {
+  return (
+    <div role="status">
+      <h2>
+        {count === 0 ? t("Tidak ada pengaturan yang cocok") : t('{n} bagian cocok dengan "{q}"', { n: count, q: text })}
+      </h2>
+      <p className="muted">
+        {count === 0 ? t('Coba kata lain, misalnya "lot" atau "tema".') : t("Dicari di semua kategori.")}
+      </p>
+    </div>
+  );
+}
+
+/** Stays on the page when it isn't shown: its sections keep their state, and the search finds their text. */
+function CategoryBox({ id, hidden }: { id: CategoryId; hidden: boolean }) {
+  const { name, about } = SETTINGS_CATEGORIES[id];
+  return (
+    <section className="settings-box" hidden={hidden}>
+      <header>
+        <h2>{name()}</h2>
+        <p className="muted">{t(about)}</p>
+      </header>
+      <div className="settings-blocks" data-category={id}>
+        {SECTIONS[id]}
+      </div>
+    </section>
+  );
+}
+
+interface CategoryButtonProps {
+  id: CategoryId;
+  current: boolean;
+  guarded: boolean;
+  onOpen(): void;
+}
+
+function CategoryButton({ id, current, guarded, onOpen }: CategoryButtonProps) {
+  const { name, sub, icon } = SETTINGS_CATEGORIES[id];
+  return (
+    <button type="button" aria-current={current || undefined} onClick={onOpen}>
+      <Drawing path={icon} />
+      <span>
+        <b>{name()}</b>
+        <small>{t(sub)}</small>
+      </span>
+      {guarded && <Drawing path={SETTINGS_CATEGORIES.aman.icon} size={14} />}
+    </button>
+  );
+}
+
+function Drawing({ path, size = 20 }: { path: string; size?: number }) {
+  return (
+    <svg
+      width={size}
+      height={size}
+      viewBox="0 0 20 20"
+      fill="none"
+      stroke="currentColor"
+      strokeWidth={1.5}
+      strokeLinecap="round"
+      strokeLinejoin="round"
+      aria-hidden="true"
+    >
+      <path d={path} />
+    </svg>
+  );
+}

@@ -1,0 +1,50 @@
+import { t } from "../../shared/i18n/t.ts";
+import { playCloseSound } from "../frame/close-sound.ts";
+import { Button } from "../widgets/button.tsx";
+import { Toggle } from "../widgets/toggle.tsx";
+import { SettingsSection } from "./section.tsx";
+import { useSettings } from "./use-settings.ts";
+
+export function DesktopNotifications() {
+  const { view, save } = useSettings();
+  return (
+    <SettingsSection title={t("Notifikasi desktop")}>
+      <Toggle
+        checked={view?.notifications ?? true}
+        disabled={!view}
+        onChange={(notifications) => void save({ notifications })}
+        label={t("Tampilkan notifikasi desktop untuk alert, posisi yang kena SL atau TP, dan EA yang terputus")}
+      />
+    </SettingsSection>
+  );
+}
+
+export function CloseSound() {
+  const { view, save } = useSettings();
+  const on = view?.closeSound ?? true;
+  const change = (closeSound: boolean) => {
+    if (closeSound) playCloseSound(true);
+    void save({ closeSound });
+  };
+  return (
+    <SettingsSection title={t("Suara tutup posisi")} tag={on ? t("Nyala") : t("Mati")} tone={on ? "on" : undefined}>
+      <Toggle
+        checked={on}
+        disabled={!view}
+        onChange={change}
+        label={t(
+          "Bunyikan suara saat posisi ditutup dari aplikasi: dua nada naik untuk untung, satu nada rendah untuk rugi",
+        )}
+      />
+      <p className="settings-hint">{t("Kuitansi di kiri bawah tetap muncul, dengan atau tanpa suara.")}</p>
+      <div className="settings-actions">
+        <Button small onClick={() => playCloseSound(true)}>
+          {t("Coba suara untung")}
+        </Button>
+        <Button small onClick={() => playCloseSound(false)}>
+          {t("Coba suara rugi")}
+        </Button>
+      </div>
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,76 @@
+import { type FormEvent, useState } from "react";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import type { EditableSettings, OrderMagicMode } from "../../shared/settings.ts";
+import { windowApi } from "../api.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { Field } from "../widgets/field.tsx";
+import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { typedNumber } from "./numbers.ts";
+import { SettingsSection } from "./section.tsx";
+import { useSettings } from "./use-settings.ts";
+
+const MODES = {
+  ea: ["Dari EA", "Order memakai magic number yang diisi di input EA."],
+  static: ["Tetap", "Semua order memakai satu angka di bawah ini."],
+  dynamic: ["Acak", "Tiap entry mendapat angka acak baru."],
+  empty: ["Kosong", "Order dikirim tanpa magic number (0), seperti order manual."],
+} as const satisfies Record<OrderMagicMode, [name: Phrase, hint: Phrase]>;
+
+export function OrderMagicSection() {
+  const { view, take } = useSettings();
+  const [outcome, setOutcome] = useState<"saved" | "refused">();
+  if (!view) return null;
+  const mode = view.orderMagicMode;
+  const save = async (patch: Partial<EditableSettings>) => {
+    const answer = await windowApi.saveSettings(patch);
+    if (answer.ok && answer.data) take(answer.data);
+    setOutcome(answer.ok ? "saved" : "refused");
+  };
+  return (
+    <SettingsSection title={t("Magic number order")}>
+      <SegmentedChoice
+        label={t("Magic number order")}
+        value={mode}
+        options={(Object.keys(MODES) as OrderMagicMode[]).map((value) => ({ value, label: t(MODES[value][0]) }))}
+        onChange={(orderMagicMode) => void save({ orderMagicMode })}
+      />
+      <p className="settings-hint">
+        {t(MODES[mode][1])}
+        {mode !== "ea" && ` ${t("Butuh EA 1.16 atau lebih baru. Aplikasi tetap mengenali entry-nya sendiri.")}`}
+      </p>
+      {mode === "static" && (
+        <FixedNumber saved={view.orderMagicValue} onSave={(orderMagicValue) => void save({ orderMagicValue })} />
+      )}
+      {outcome === "saved" && <p role="status">{t("Tersimpan. Berlaku untuk order berikutnya.")}</p>}
+      {outcome === "refused" && <ErrorText>{t("Magic number harus angka bulat 1 sampai 2147483647.")}</ErrorText>}
+    </SettingsSection>
+  );
+}
+
+/** The main process decides whether the number can be one. */
+function FixedNumber({ saved, onSave }: { saved: number; onSave(value: number): void }) {
+  const [text, setText] = useState(String(saved));
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    onSave(typedNumber(text) || 0);
+  };
+  return (
+    <form className="settings-line" noValidate onSubmit={submit}>
+      <Field label={t("Magic number")}>
+        {(control) => (
+          <input
+            {...control}
+            type="number"
+            min={1}
+            max={2_147_483_647}
+            step={1}
+            value={text}
+            onChange={(event) => setText(event.target.value)}
+          />
+        )}
+      </Field>
+      <Button type="submit">{t("Simpan")}</Button>
+    </form>
+  );
+}

@@ -1,0 +1,78 @@
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import type { AccountRisk, RiskOverride } from "../../shared/risk.ts";
+import { typedNumber } from "./numbers.ts";
+import { numberText } from "./risk-form.ts";
+
+/** The newest expert that this window knows. */
+export const LATEST_EA_VERSION = "1.27";
+
+/** An expert that tells no version is an old one. */
+export function isEaOutdated(version: string | null): boolean {
+  if (!version) return true;
+  const [major, minor = 0] = version.split(".").map(Number);
+  const [latestMajor, latestMinor] = LATEST_EA_VERSION.split(".").map(Number);
+  return major < latestMajor || (major === latestMajor && minor < latestMinor);
+}
+
+interface OwnLimit {
+  label: Phrase;
+  step: number;
+  min: number;
+  /** Empty means no limit. */
+  optional?: true;
+}
+
+/** What an account's card sets, in this order. */
+const OVERRIDE_FIELDS = {
+  max_lot_per_order: { label: "Lot per order maks.", step: 0.01, min: 0.01 },
+  max_assistant_entries: { label: "Entry asisten maks.", step: 1, min: 1 },
+  max_daily_loss_usd: { label: "Rugi harian maks. (USD)", step: 1, min: 0, optional: true },
+  max_risk_per_trade_usd: { label: "Risiko per order maks. (USD)", step: 0.5, min: 0, optional: true },
+  max_spread_points: { label: "Spread maks. (point)", step: 1, min: 1, optional: true },
+} as const satisfies Partial<Record<keyof RiskOverride, OwnLimit>>;
+
+type OwnField = keyof typeof OVERRIDE_FIELDS;
+export const ownFields = Object.entries(OVERRIDE_FIELDS) as [OwnField, OwnLimit][];
+type OwnTexts = Record<OwnField, string>;
+
+/** What the card's form holds of an account's limits. */
+export interface OwnForm {
+  risk: AccountRisk;
+  /** Whether the account is to have limits of its own. */
+  own: boolean;
+  texts: OwnTexts;
+}
+
+const textsOf = ({ effective }: AccountRisk): OwnTexts =>
+  Object.fromEntries(ownFields.map(([field]) => [field, numberText(effective[field])])) as OwnTexts;
+
+export const ownForm = (risk: AccountRisk): OwnForm => ({
+  risk,
+  own: Object.keys(risk.override).length > 0,
+  texts: textsOf(risk),
+});
+
+/** The form after the default limits changed: what nobody typed into follows them. */
+export function followedForm({ risk: before, own, texts }: OwnForm, risk: AccountRisk): OwnForm {
+  const [old, now] = [textsOf(before), textsOf(risk)];
+  const followed = ownFields.map(([field]) => [field, texts[field] === old[field] ? now[field] : texts[field]]);
+  return { risk, own, texts: Object.fromEntries(followed) as OwnTexts };
+}
+
+/**
+ * The account's own limits as they are sent, or what is wrong with the first field that can't be. Those that the card
+ * doesn't show stay as they are.
+ */
+export function ownLimits({ risk, own: wanted, texts }: OwnForm): { own: RiskOverride | null } | { error: string } {
+  if (!wanted) return { own: null };
+  const own: Record<string, unknown> = { ...risk.override };
+  for (const [field, { label, step, optional }] of ownFields) {
+    const value = typedNumber(texts[field]);
+    if (value === undefined && !optional) return { error: t("{field}: wajib diisi.", { field: t(label) }) };
+    if (value !== undefined && !Number.isFinite(value)) {
+      return { error: t("{field}: isi dengan angka.", { field: t(label) }) };
+    }
+    own[field] = value === undefined ? null : step === 1 ? Math.round(value) : value;
+  }
+  return { own };
+}

@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import { riskLimitsSchema } from "../../core/risk/limits.ts";
+import { setLang } from "../../shared/i18n/t.ts";
+import { limitsOf, type RiskForm, riskErrorText, riskForm } from "./risk-form.ts";
+
+setLang("id");
+const saved = riskLimitsSchema.parse({
+  max_lot_per_order: 0.1,
+  max_assistant_entries: 5,
+  allowed_symbols: ["XAUUSD"],
+  max_daily_loss_usd: 100,
+  trading_hours_wib: "22:00-06:00",
+});
+const form = riskForm(saved);
+const numbers = (changed: Partial<RiskForm["numbers"]>) => ({ ...form, numbers: { ...form.numbers, ...changed } });
+
+test("what nobody changed is sent as it was", () => expect(limitsOf(form)).toEqual(saved));
+
+test("only an empty optional field lifts a limit; what is no number is refused", () => {
+  expect(limitsOf(numbers({ max_daily_loss_usd: "  " })).max_daily_loss_usd).toBeNull();
+  for (const wrong of [
+    numbers({ max_daily_loss_usd: "1oo" }),
+    numbers({ max_daily_loss_usd: "0" }),
+    numbers({ max_lot_per_order: "" }),
+    numbers({ max_spread_points: "-" }),
+    { ...form, symbols: [] },
+  ]) {
+    expect(riskLimitsSchema.safeParse(limitsOf(wrong)).success).toBe(false);
+  }
+  expect(limitsOf(numbers({ max_lot_per_order: "0,25" })).max_lot_per_order).toBe(0.25);
+  expect(limitsOf({ ...form, to: "" }).trading_hours_wib).toBeNull();
+});
+
+test("a refusal names the fields as the form does", () => {
+  expect(riskErrorText("allowed_symbols: too small; allowed_symbols.2: empty; something else: x; Aplikasi mati")).toBe(
+    "Simbol diizinkan: nilai tidak valid. Simbol diizinkan: nilai tidak valid. something else: x. Aplikasi mati",
+  );
+});

@@ -1,0 +1,97 @@
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import type { RiskLimits } from "../../shared/risk.ts";
+import { typedNumber } from "./numbers.ts";
+
+interface NumberField {
+  label: Phrase;
+  step: number;
+  min: number;
+  max?: number;
+  /** Empty means no limit. */
+  optional?: true;
+}
+
+/** In the order of the form, which has the trading hours before the news. */
+export const RISK_FIELDS = {
+  max_lot_per_order: { label: "Lot per order", step: 0.01, min: 0.01 },
+  max_assistant_entries: { label: "Entry asisten maksimal", step: 1, min: 1 },
+  confirm_ttl_seconds: { label: "Waktu konfirmasi (detik)", step: 10, min: 30 },
+  max_daily_loss_usd: { label: "Rugi harian maks. (USD)", step: 1, min: 0, optional: true },
+  max_risk_per_trade_usd: { label: "Risiko per order maks. (USD)", step: 0.5, min: 0, optional: true },
+  max_spread_points: { label: "Spread maks. (point)", step: 1, min: 1, optional: true },
+  max_deviation_points: { label: "Deviasi harga (point)", step: 10, min: 0 },
+  news_block_minutes: { label: "Jeda sekitar berita besar (menit)", step: 1, min: 1, max: 720, optional: true },
+  max_orders_per_hour: { label: "Order baru per jam maks.", step: 1, min: 1, optional: true },
+} as const satisfies Partial<Record<keyof RiskLimits, NumberField>>;
+
+export type RiskField = keyof typeof RISK_FIELDS;
+export const riskFields = Object.entries(RISK_FIELDS) as [RiskField, NumberField][];
+
+/** What stands in the form's fields. */
+export interface RiskForm {
+  numbers: Record<RiskField, string>;
+  /** The trading hours. */
+  from: string;
+  to: string;
+  symbols: string[];
+  foreign: boolean;
+}
+
+export const numberText = (value: number | null): string => (value === null ? "" : String(value));
+
+export function riskForm(limits: RiskLimits): RiskForm {
+  const [from, to] = limits.trading_hours_wib?.split("-") ?? ["", ""];
+  const numbers = riskFields.map(([field]) => [field, numberText(limits[field])]);
+  return {
+    numbers: Object.fromEntries(numbers),
+    from,
+    to,
+    symbols: limits.allowed_symbols,
+    foreign: limits.manage_foreign_positions,
+  };
+}
+
+/**
+ * The limits as they are sent. What is no number becomes 0, which the main process refuses: only an empty field may ever
+ * lift a limit.
+ */
+export function limitsOf({ numbers, from, to, symbols, foreign }: RiskForm): RiskLimits {
+  const values = riskFields.map(([field, { step, optional }]) => {
+    const typed = typedNumber(numbers[field]);
+    if (typed === undefined && optional) return [field, null];
+    const value = typed || 0;
+    return [field, Number.isInteger(step) ? Math.round(value) : value];
+  });
+  return {
+    ...(Object.fromEntries(values) as Record<RiskField, number>),
+    trading_hours_wib: from && to ? `${from}-${to}` : null,
+    allowed_symbols: symbols,
+    manage_foreign_positions: foreign,
+  };
+}
+
+const FIELD_NAMES = {
+  max_lot_per_order: "Lot per order",
+  max_assistant_entries: "Entry asisten maksimal",
+  allowed_symbols: "Simbol diizinkan",
+  max_daily_loss_usd: "Rugi harian maksimal",
+  max_risk_per_trade_usd: "Risiko per order maksimal",
+  max_spread_points: "Spread maksimal",
+  trading_hours_wib: "Jam order baru",
+  news_block_minutes: "Jeda sekitar berita besar",
+  max_orders_per_hour: "Order baru per jam",
+  confirm_ttl_seconds: "Waktu konfirmasi",
+  max_deviation_points: "Deviasi maksimal",
+  manage_foreign_positions: "Kelola posisi lain",
+} as const satisfies Record<keyof RiskLimits, Phrase>;
+
+/** Names the fields that the main process refused, which it lists as "field: why; field: why". */
+export const riskErrorText = (error: string): string =>
+  error
+    .split("; ")
+    .map((item) => {
+      const field = /^([a-z_]+)(?:\.\d+)?: /.exec(item)?.[1] ?? "";
+      if (!Object.hasOwn(FIELD_NAMES, field)) return item;
+      return t("{field}: nilai tidak valid", { field: t(FIELD_NAMES[field as keyof RiskLimits]) });
+    })
+    .join(". ");

@@ -1,0 +1,162 @@
+import { type FormEvent, Fragment, useEffect, useMemo, useState } from "react";
+import { FOREIGN_POSITIONS_HINT } from "../../shared/i18n/passages.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { RiskLimits } from "../../shared/risk.ts";
+import { useTool, windowApi } from "../api.ts";
+import { useApp } from "../app-context.ts";
+import { marketRows, type SymbolsAnswer, toggled } from "../symbols/rows.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { Field } from "../widgets/field.tsx";
+import { Toggle } from "../widgets/toggle.tsx";
+import { limitsOf, type RiskForm, riskErrorText, riskFields, riskForm } from "./risk-form.ts";
+import { SettingsSection } from "./section.tsx";
+import { useSettings } from "./use-settings.ts";
+
+const MARKET_WATCH = { market_watch_only: true, limit: 5000 };
+
+/** The limits of every account that has none of its own. The order slip leads here, to the lot. */
+export function RiskLimitsSection() {
+  const { accounts } = useApp();
+  const many = accounts.length > 1;
+  const [limits, setLimits] = useState<RiskLimits>();
+  const [error, setError] = useState<string>();
+  useEffect(() => {
+    void windowApi.riskGet().then((answer) => (answer.ok ? setLimits(answer.data) : setError(answer.error)));
+  }, []);
+  return (
+    <SettingsSection id="risk-limits" title={many ? t("Batas risiko bawaan") : t("Batas risiko")}>
+      {limits && (
+        <>
+          <p>
+            {many &&
+              `${t("Dipakai tiap akun yang tidak punya batas sendiri (atur per akun di bagian Akun MT5). Dihitung per akun, tidak ada batas gabungan.")} `}
+            {t(
+              "Berlaku untuk setiap order dari aplikasi, AI Chat, dan Claude. Kosongkan kolom opsional untuk tanpa batas. Perubahan langsung berlaku.",
+            )}
+          </p>
+          <LimitsForm limits={limits} onSaved={setLimits} />
+        </>
+      )}
+      {!limits && (error ? <ErrorText>{error}</ErrorText> : <p className="muted">{t("Memuat…")}</p>)}
+    </SettingsSection>
+  );
+}
+
+function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: RiskLimits): void }) {
+  const [form, setForm] = useState(() => riskForm(limits));
+  const { limitsSaved } = useSettings();
+  const [outcome, setOutcome] = useState<{ error?: string }>();
+  const change = (changed: Partial<RiskForm>) => setForm({ ...form, ...changed });
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    const answer = await windowApi.riskSave(limitsOf(form));
+    if (answer.ok && answer.data) {
+      onSaved(answer.data);
+      limitsSaved();
+    }
+    setOutcome(answer.ok ? {} : { error: riskErrorText(answer.error) });
+  };
+  return (
+    <form className="settings-form" onSubmit={(event) => void submit(event)}>
+      <div className="settings-fields">
+        {riskFields.map(([field, { label, step, min, max, optional }]) => (
+          <Fragment key={field}>
+            {field === "news_block_minutes" && <TradingHours form={form} onChange={change} />}
+            <Field label={t(label)}>
+              {(control) => (
+                <input
+                  {...control}
+                  type="number"
+                  step={step}
+                  min={min}
+                  max={max}
+                  placeholder={optional && t("Tanpa batas")}
+                  data-risk-lot={field === "max_lot_per_order" || undefined}
+                  value={form.numbers[field]}
+                  onChange={(event) => change({ numbers: { ...form.numbers, [field]: event.target.value } })}
+                />
+              )}
+            </Field>
+          </Fragment>
+        ))}
+      </div>
+      <AllowedSymbols
+        saved={limits.allowed_symbols}
+        chosen={form.symbols}
+        onChange={(symbols) => change({ symbols })}
+      />
+      <Toggle
+        checked={form.foreign}
+        onChange={(foreign) => change({ foreign })}
+        label={t("Kelola juga entry manual dan milik EA lain")}
+        hint={`${t(FOREIGN_POSITIONS_HINT)} ${t("EA juga punya batasnya sendiri (Max lot per order, Max open entries); yang lebih ketat yang berlaku.")}`}
+      />
+      <div className="settings-actions">
+        <Button kind="main" type="submit">
+          {t("Simpan batas risiko")}
+        </Button>
+        {outcome && !outcome.error && <span role="status">{t("Tersimpan dan langsung berlaku.")}</span>}
+      </div>
+      {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
+    </form>
+  );
+}
+
+function TradingHours({ form, onChange }: { form: RiskForm; onChange(change: Partial<RiskForm>): void }) {
+  return (
+    <fieldset className="field">
+      <legend>{t("Jam order baru (WIB)")}</legend>
+      <div className="settings-hours">
+        <input
+          type="time"
+          aria-label={t("Jam order baru: dari")}
+          value={form.from}
+          onChange={(event) => onChange({ from: event.target.value })}
+        />
+        –
+        <input
+          type="time"
+          aria-label={t("Jam order baru: sampai")}
+          value={form.to}
+          onChange={(event) => onChange({ to: event.target.value })}
+        />
+      </div>
+    </fieldset>
+  );
+}
+
+interface AllowedSymbolsProps {
+  saved: string[];
+  chosen: string[];
+  onChange(symbols: string[]): void;
+}
+
+/** Those that are saved and those of Market Watch, whichever account they came from. */
+function AllowedSymbols({ saved, chosen, onChange }: AllowedSymbolsProps) {
+  const { connected } = useApp();
+  const { data } = useTool<SymbolsAnswer>("list_symbols", MARKET_WATCH, 0, connected);
+  const symbols = useMemo(() => {
+    const watched = marketRows(data?.symbols ?? [], data?.suffix_guess ?? "").map(({ base }) => base);
+    return [...new Set([...saved, ...watched])].sort();
+  }, [saved, data]);
+  return (
+    <fieldset>
+      <legend>{t("Simbol yang boleh ditradingkan asisten")}</legend>
+      <div className="settings-symbols">
+        {symbols.map((symbol) => (
+          <label key={symbol}>
+            <input
+              type="checkbox"
+              checked={chosen.includes(symbol)}
+              onChange={() => onChange(toggled(chosen, symbol))}
+            />
+            {symbol}
+          </label>
+        ))}
+      </div>
+      {!connected && <p className="settings-hint">{t("Hubungkan EA untuk melihat simbol lain dari Market Watch.")}</p>}
+    </fieldset>
+  );
+}

@@ -1,0 +1,47 @@
+import type { ReactElement } from "react";
+import { AccountsSection } from "./accounts.tsx";
+import { AppFacts } from "./app-facts.tsx";
+import { LanguageSetting, ThemeSetting } from "./appearance.tsx";
+import type { CategoryId } from "./categories.ts";
+import { ExecutionMode } from "./execution-mode.tsx";
+import { FloatLevelsSection } from "./float-levels.tsx";
+import { CloseSound, DesktopNotifications } from "./notices.tsx";
+import { OrderMagicSection } from "./order-magic.tsx";
+import { ReportSettings } from "./report.tsx";
+import { RiskLimitsSection } from "./risk.tsx";
+import { UpdateSection } from "./updates.tsx";
+
+/**
+ * What each category holds, from top to bottom. A section takes no properties: it reads `useSettings()`, or loads what it
+ * needs. A category that has none isn't shown.
+ */
+export const SECTIONS: Partial<Record<CategoryId, ReactElement>> = {
+  akun: <AccountsSection />,
+  order: (
+    <>
+      <ExecutionMode />
+      <RiskLimitsSection />
+      <OrderMagicSection />
+    </>
+  ),
+  tampil: (
+    <>
+      <ThemeSetting />
+      <LanguageSetting />
+      <FloatLevelsSection />
+    </>
+  ),
+  notif: (
+    <>
+      <DesktopNotifications />
+      <CloseSound />
+    </>
+  ),
+  lapor: <ReportSettings />,
+  app: (
+    <>
+      <UpdateSection />
+      <AppFacts />
+    </>
+  ),
+};

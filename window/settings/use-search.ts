@@ -1,0 +1,33 @@
+import { type RefObject, useLayoutEffect, useState } from "react";
+import { keepSame } from "../keep-same.ts";
+import type { CategoryId } from "./categories.ts";
+
+/** How many blocks of each category hold the text. */
+export type Matches = Partial<Record<CategoryId, number>>;
+
+/**
+ * Leaves only those blocks on the page that hold the text, also while sections are still loading. A block is a child of
+ * an element with `data-category`.
+ */
+export function useSearch(boxes: RefObject<HTMLElement | null>, query: string): Matches {
+  const [matches, setMatches] = useState<Matches>({});
+  useLayoutEffect(() => {
+    const column = boxes.current;
+    if (!column) return;
+    const search = () => {
+      const found: Matches = {};
+      for (const box of column.querySelectorAll<HTMLElement>("[data-category]")) {
+        const blocks = [...box.children] as HTMLElement[];
+        for (const block of blocks) block.hidden = !block.textContent.toLowerCase().includes(query);
+        found[box.dataset.category as CategoryId] = blocks.filter((block) => !block.hidden).length;
+      }
+      setMatches((before) => keepSame(before, found));
+    };
+    search();
+    if (query === "") return;
+    const watcher = new MutationObserver(search);
+    watcher.observe(column, { childList: true, characterData: true, subtree: true });
+    return () => watcher.disconnect();
+  }, [boxes, query]);
+  return matches;
+}

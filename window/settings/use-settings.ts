@@ -1,0 +1,23 @@
+import { createContext, useContext } from "react";
+import type { EditableSettings, SettingsView } from "../../shared/settings.ts";
+
+export interface SettingsDesk {
+  /** None until the main process has answered. */
+  view: SettingsView | undefined;
+  /** Saves these settings and answers whether that worked; a refusal is told above the sections. */
+  save(patch: Partial<EditableSettings>): Promise<boolean>;
+  /** Takes over the view that a section's own save answered. */
+  take(view: SettingsView): void;
+  /** How often the default risk limits were saved: accounts without limits of their own follow them. */
+  limitSaves: number;
+  limitsSaved(): void;
+}
+
+export const SettingsContext = createContext<SettingsDesk | undefined>(undefined);
+
+/** The settings that all sections of the settings screen work on. */
+export function useSettings(): SettingsDesk {
+  const desk = useContext(SettingsContext);
+  if (!desk) throw new Error("useSettings outside the settings screen");
+  return desk;
+}
