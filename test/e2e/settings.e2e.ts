@@ -1,0 +1,41 @@
+import { expect, onTestFinished, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import { startTerminal } from "../../sim/terminal/terminal.ts";
+import { startProgram, until } from "../harness.ts";
+import { freshData } from "./data.ts";
+
+declare const zuv: WindowApi;
+
+test("the owner sets limits, gives one account its own, and lets orders really go out", async () => {
+  const { dataDir, port } = await freshData({ onboardingDone: true });
+  const terminal = await startTerminal({ port });
+  onTestFinished(() => terminal.stop());
+  const program = startProgram({ dataDir });
+  onTestFinished(async () => void (await program.stop()));
+  const page = await program.page();
+  await until("the terminal", () => page.evaluate(async () => (await zuv.getStatus()).bridge.connected));
+  const saved = page.getByRole("status").filter({ hasText: "Tersimpan dan langsung berlaku." });
+  const order = () => page.evaluate(() => zuv.tool("preview_order", { symbol: "XAUUSD", side: "BUY", volume: 0.05 }));
+  expect(await order()).toMatchObject({ ok: false, error: "volume 0.05 is above the limit of 0.01 lot per order" });
+
+  await page.getByRole("link", { name: "Mode simulasi" }).click();
+  await page.getByLabel("Lot per order", { exact: true }).fill("0.05");
+  await page.getByRole("button", { name: "Simpan batas risiko" }).click();
+  await saved.waitFor();
+  expect(await order()).toMatchObject({ ok: true, data: { mode: "DRY_RUN" } });
+
+  await page.getByRole("button", { name: "Aktifkan LIVE" }).click();
+  await page.getByRole("alert").getByRole("button", { name: "Aktifkan LIVE" }).click();
+  await page.getByRole("button", { name: "Kembali ke simulasi" }).waitFor();
+  expect(await order()).toMatchObject({ ok: true, data: { mode: "LIVE" } });
+
+  await page.getByRole("navigation", { name: "Kategori pengaturan" }).getByRole("button", { name: "Akun" }).click();
+  await page.getByLabel("Akun ini punya batas risiko sendiri").check();
+  const lot = page.getByLabel("Lot per order maks.");
+  // It follows the default limits that were saved beside it.
+  expect(await lot.inputValue()).toBe("0.05");
+  await lot.fill("0.02");
+  await page.getByRole("button", { name: "Simpan perubahan" }).click();
+  await saved.waitFor();
+  expect(await order()).toMatchObject({ ok: false, error: "volume 0.05 is above the limit of 0.02 lot per order" });
+});
