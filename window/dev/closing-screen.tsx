@@ -1,0 +1,56 @@
+import { useState } from "react";
+import { useTool } from "../api.ts";
+import { useApp } from "../app-context.ts";
+import type { CloseAsk } from "../orders/close-ask.ts";
+import { CloseAllDialog } from "../orders/close-dialog.tsx";
+import { commonSymbolName, type ListedOrder, type ListedPosition } from "../orders/position-rules.ts";
+import { BulkManageMenu } from "../orders/quick-bulk-menu.tsx";
+import { InstantCloseSettings } from "../orders/quick-close-section.tsx";
+import { QuickOrderSettings } from "../orders/quick-order-section.tsx";
+import { Button } from "../widgets/button.tsx";
+import { scene } from "./fake-api.ts";
+
+/** Closing many positions and its settings: picture.mjs closing x.png --click All [--scenario running,together]. */
+export function ClosingScreen() {
+  const { currency, active } = useApp();
+  const { data } = useTool<{ positions: ListedPosition[] }>("get_positions", undefined, 2000);
+  const { data: pending } = useTool<{ orders: ListedOrder[] }>("get_pending_orders", undefined, 0);
+  const [ask, setAsk] = useState<CloseAsk>();
+  const positions = data?.positions ?? [];
+  const tickets = positions.map(({ ticket }) => ticket);
+  const together = scene("together");
+  const progress = scene("running") || together ? { done: 2, total: 5, sum: 31.4, together } : undefined;
+  return (
+    <div style={{ display: "grid", gap: "var(--space-4)" }}>
+      <div style={{ display: "flex", gap: "var(--space-2)", justifyContent: "end" }}>
+        <Button onClick={() => setAsk({ kind: "all", tickets })}>Winners</Button>
+        <Button onClick={() => setAsk({ kind: "close", tickets, locked: 2 })}>All</Button>
+        <BulkManageMenu
+          account={active?.key ?? ""}
+          positions={positions}
+          orders={pending?.orders ?? []}
+          can={() => true}
+          canOrder={() => true}
+          scopeName={commonSymbolName(positions, (symbol) => symbol)}
+          digits={2}
+          onChanged={() => {}}
+        />
+      </div>
+      <QuickOrderSettings />
+      <InstantCloseSettings />
+      {ask && (
+        <CloseAllDialog
+          ask={ask}
+          list={positions}
+          symbol={commonSymbolName(positions, (symbol) => symbol)}
+          digits={2}
+          currency={currency}
+          busy={progress !== undefined}
+          progress={progress}
+          onCancel={() => setAsk(undefined)}
+          onConfirm={() => setAsk(undefined)}
+        />
+      )}
+    </div>
+  );
+}
