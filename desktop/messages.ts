@@ -15,7 +15,7 @@ export interface MessagesOptions {
    * nothing of the main process, and its api is frozen.
    */
   api: string;
-  /** Asked anew each time the window loads its page; the page has the answer at once. */
+  /** Asked anew each time the window loads its page, which waits for a promise; the page has the answer at once. */
   start: () => unknown;
   log?: (...parts: unknown[]) => void;
 }
@@ -89,7 +89,7 @@ export class Messages {
   async renew(session: Session): Promise<void> {
     const { global, api, start } = this.#options;
     const setup = { origin: ORIGIN, binding: BINDING, receiver: RECEIVER, piece: PIECE, bytes: BYTES, global };
-    const source = pageScript({ ...setup, start: start() }, api);
+    const source = pageScript({ ...setup, start: await start() }, api);
     const old = this.#script;
     const { identifier } = await session.send("Page.addScriptToEvaluateOnNewDocument", { source });
     this.#script = { session, identifier };

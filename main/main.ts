@@ -2,7 +2,9 @@ import { dirname } from "node:path";
 import { fileURLToPath } from "node:url";
 import { Application } from "../desktop/application.ts";
 import { log } from "./log.ts";
-import { start } from "./start.ts";
+import type { Shell } from "./shell.ts";
+import { readSwitches } from "./switches.ts";
+import { MainWindow } from "./window.ts";
 
 // A terminal that was closed takes no more lines; that must not end the program.
 for (const stream of [process.stdout, process.stderr]) {
@@ -14,15 +16,28 @@ for (const stream of [process.stdout, process.stderr]) {
 process.on("unhandledRejection", (error) => log("unhandled:", error instanceof Error ? error.stack : error));
 
 const app = new Application("Zuvara");
-if (await app.lock()) {
-  app.listenForEnd();
-  try {
-    await start(app, dirname(fileURLToPath(import.meta.url)));
-  } catch (error) {
-    console.error((error as Error).message);
-    process.exitCode = 1;
-    app.quit();
-  }
-} else {
-  process.exit();
+if (!(await app.lock())) process.exit();
+app.listenForEnd();
+
+const program = dirname(fileURLToPath(import.meta.url));
+const switches = readSwitches();
+let shell: Promise<Shell>;
+const window = new MainWindow({
+  userData: app.userData,
+  program,
+  switches,
+  language: async () => (await shell).language,
+  log,
+});
+app.closeAtEnd(async () => window.current?.close());
+
+// The browser needs the longest to start. Meanwhile the rest of the program is read, and its services start.
+const opened = window.open();
+shell = import("./start.ts").then(({ start }) => start(app, window, switches, program));
+try {
+  await opened;
+} catch (error) {
+  console.error((error as Error).message);
+  process.exitCode = 1;
+  app.quit();
 }

@@ -4,14 +4,12 @@ import { callSource } from "../core/accounts/context.ts";
 import { setCoreLang } from "../core/text/ct.ts";
 import type { Application } from "../desktop/application.ts";
 import { type MessageBox, showMessage } from "../desktop/dialogs.ts";
-import { Messages } from "../desktop/messages.ts";
-import { Power } from "../desktop/power.ts";
-import { ColourTheme } from "../desktop/theme.ts";
 import { version } from "../package.json";
 import { API_TABLE } from "../shared/api.ts";
 import { CH } from "../shared/channels.ts";
 import { setLang, t } from "../shared/i18n/t.ts";
 import type { Language } from "../shared/settings.ts";
+import { type AiGovernance, governAi } from "./ai/governance.ts";
 import { AskWindow } from "./ask-window.ts";
 import { Awake, waitingAutomations } from "./awake.ts";
 import { Unseen } from "./bridge-events.ts";
@@ -19,16 +17,15 @@ import type { Push } from "./ipc/frame.ts";
 import { log } from "./log.ts";
 import { MAKER } from "./maker.ts";
 import { makeShowNote } from "./notes.ts";
-import { PAGE_API } from "./page-api.ts";
 import { PinLock, pinView } from "./pin.ts";
 import { Quit, quitQuestion } from "./quit.ts";
 import { Quotes } from "./quotes.ts";
 import type { AppSettings } from "./settings.ts";
 import { settingsOf } from "./settings-apply.ts";
 import { StatusDesk } from "./status.ts";
-import { readSwitches } from "./switches.ts";
+import type { Switches } from "./switches.ts";
 import { UpdateWatch } from "./update-watch.ts";
-import { MainWindow } from "./window.ts";
+import type { MainWindow } from "./window.ts";
 import type { Services } from "./wiring.ts";
 
 interface ShellEvents {
@@ -47,7 +44,7 @@ interface ShellEvents {
 export class Shell extends EventEmitter<ShellEvents> {
   readonly app: Application;
   readonly version = version;
-  readonly switches = readSwitches();
+  readonly switches: Switches;
   readonly log = log;
   /** What lies beside the program for its user. */
   readonly resources: string;
@@ -68,9 +65,6 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** Settled when every service has started or failed. */
   started: Promise<void> = Promise.resolve();
 
-  readonly theme = new ColourTheme();
-  readonly power = new Power();
-  readonly messages: Messages;
   readonly window: MainWindow;
   readonly quit: Quit;
   readonly awake: Awake;
@@ -81,23 +75,19 @@ export class Shell extends EventEmitter<ShellEvents> {
   readonly status: StatusDesk;
   readonly updates: UpdateWatch;
   readonly showNote: ReturnType<typeof makeShowNote>;
+  readonly ai: AiGovernance;
 
   /** `program` is the folder that the program runs from. */
-  constructor(app: Application, program: string) {
+  constructor(app: Application, window: MainWindow, switches: Switches, program: string) {
     super();
     this.app = app;
-    this.resources = this.switches.packaged ? program : dirname(program);
-    const { switches, theme, push } = this;
+    this.window = window;
+    this.switches = switches;
+    this.resources = switches.packaged ? program : dirname(program);
+    const { push } = this;
     const { userData } = app;
     const runtime = () => this.services.runtime;
 
-    this.messages = new Messages({
-      folder: join(program, "window"),
-      global: "zuv",
-      api: PAGE_API,
-      start: () => this.language,
-      log,
-    });
     this.quit = new Quit({
       app,
       question: () => (switches.scripted ? undefined : quitQuestion(this.awake.waiting, 0)),
@@ -108,20 +98,6 @@ export class Shell extends EventEmitter<ShellEvents> {
     this.awake = new Awake({
       waiting: () => waitingAutomations(runtime()),
       wanted: () => settingsOf(this).keepAwake,
-      log,
-    });
-    this.window = new MainWindow({
-      userData,
-      messages: this.messages,
-      theme,
-      switches,
-      opening: (window) => this.power.watchThrough(window),
-      mayClose: (window) => {
-        if (this.quit.begun || !this.staysInBackground) return this.quit.mayClose();
-        window.hide().catch((error) => log("window:", error));
-        return false;
-      },
-      quitting: () => this.quit.begun,
       log,
     });
     this.pin = new PinLock(join(userData, "pin.json"), {
@@ -167,9 +143,10 @@ export class Shell extends EventEmitter<ShellEvents> {
       push,
       log,
     });
+    this.ai = governAi(this);
   }
 
-  readonly push: Push = (name, ...values) => this.messages.push(CH[API_TABLE[name][1]], ...values);
+  readonly push: Push = (name, ...values) => this.window.messages.push(CH[API_TABLE[name][1]], ...values);
 
   get language(): Language {
     return this.switches.lang ?? this.settings?.language ?? "en";
@@ -201,7 +178,7 @@ export class Shell extends EventEmitter<ShellEvents> {
 
   /** A development run may force the colours. */
   showColours(): void {
-    this.theme.colours = this.switches.theme ?? this.settings?.theme ?? "system";
+    this.window.theme.colours = this.switches.theme ?? this.settings?.theme ?? "system";
   }
 
   /** Ends the start: whatever would have come next stays away, and the window says why. */
@@ -224,7 +201,9 @@ export class Shell extends EventEmitter<ShellEvents> {
     return showMessage(this.window.ready, place, box);
   };
 
-  readonly focus = (): Promise<void> => this.window.focus().catch((error) => log("window:", error));
+  readonly focus = async (): Promise<void> => {
+    if (!this.quit.begun) await this.window.focus().catch((error) => log("window:", error));
+  };
 
   /** For openers, which answer what went wrong: where nobody waits for the answer. */
   readonly noted = (opened: Promise<string>): void => {

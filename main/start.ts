@@ -4,44 +4,54 @@ import { registerIpc } from "./ipc/register.ts";
 import { listen } from "./listen.ts";
 import { loadSettings } from "./settings.ts";
 import { Shell } from "./shell.ts";
+import type { Switches } from "./switches.ts";
 import { showTray } from "./tray.ts";
+import type { MainWindow } from "./window.ts";
 import { CORE_SERVICES, SERVICES, type Services } from "./wiring.ts";
 
 const STATUS_MS = 5000;
 const FIRST_UPDATE_CHECK_MS = 3000;
 const UPDATE_CHECK_MS = 6 * 3_600_000;
 
-/** Builds the program and opens its window. Whatever fails is told in the window, which opens in any case. */
-export async function start(app: Application, program: string): Promise<void> {
-  const shell = new Shell(app, program);
-  const { log, window, pin, power, quit, status, updates } = shell;
-  app.on("second-instance", shell.focus);
-  app.on("before-quit", (question) => quit.asked(question));
-  app.on("will-quit", () => log("quit: done"));
-  app.closeAtEnd(async () => window.current?.close());
-  window.on("minimized", () => pin.lock("minimize"));
-  window.on("gone", () => app.quit());
-  power.on("sleep", () => pin.lock("sleep"));
-  power.on("locked", () => pin.lock("sleep"));
-  pin.start();
-
+/** Builds the program behind its window. Whatever fails is told in the window, which opens in any case. */
+export function start(app: Application, window: MainWindow, switches: Switches, program: string): Shell {
+  const shell = new Shell(app, window, switches, program);
+  const { pin, quit, status, updates, awake, log } = shell;
   readSettings(shell);
-  // The browser takes longer to start than the services do, so it goes first.
+
   const core = Promise.resolve().then(() => startCore(shell));
   shell.started = core.then(() => startServices(shell));
   registerIpc(shell, core);
-  await window.open();
 
+  app.on("second-instance", shell.focus);
+  app.on("before-quit", (question) => quit.asked(question));
+  app.on("will-quit", () => log("quit: done"));
+  window.on("close", (question) => {
+    if (quit.begun) return;
+    if (shell.staysInBackground) {
+      question.hold();
+      window.current?.hide().catch((error) => log("window:", error));
+    } else if (!quit.mayClose()) question.hold();
+  });
+  window.on("gone", () => app.quit());
+  window.on("minimized", () => pin.lock("minimize"));
+  window.power.on("sleep", () => pin.lock("sleep"));
+  window.power.on("locked", () => pin.lock("sleep"));
+  pin.start();
   showTray(shell);
-  setInterval(() => {
+
+  const look = () => {
     status.push();
-    shell.awake.sync();
-  }, STATUS_MS).unref();
+    awake.sync();
+  };
+  setInterval(look, STATUS_MS).unref();
   setTimeout(() => updates.check(), FIRST_UPDATE_CHECK_MS).unref();
   setInterval(() => updates.check(), UPDATE_CHECK_MS).unref();
+  return shell;
 }
 
 function readSettings(shell: Shell): void {
+  shell.speak();
   try {
     const { settings, file } = loadSettings({ userData: shell.app.userData });
     shell.settings = settings;

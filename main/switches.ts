@@ -4,6 +4,11 @@ import type { Language } from "../shared/settings.ts";
 const oneOf = <T extends string>(value: string | undefined, ...choices: T[]): T | undefined =>
   choices.find((choice) => choice === value);
 
+function slowLoad(value: string | undefined): { conv: number; ms: number } | undefined {
+  const [conv, ms] = (value ?? "").split(":").map(Number);
+  return conv && ms ? { conv, ms } : undefined;
+}
+
 /** Environment variables that steer the program in development. An installed program heeds the smoke run alone. */
 export function readSwitches(env: NodeJS.ProcessEnv = process.env, packaged = isPackaged()) {
   const own = (name: string) => (packaged ? undefined : env[name] || undefined);
@@ -33,6 +38,9 @@ export function readSwitches(env: NodeJS.ProcessEnv = process.env, packaged = is
     fakeCrypt: own("ZUV_FAKE_CRYPT") === "1",
     telegram: own("ZUV_TELEGRAM_ON") === "1",
     telegramApi: own("ZUV_TELEGRAM_BASE_URL"),
+    anthropicApi: own("ZUV_ANTHROPIC_BASE_URL"),
+    /** A conversation that takes its time to load, as "id:ms". */
+    chatSlowLoad: slowLoad(own("ZUV_CHAT_SLOW_LOAD")),
   };
 }
 

@@ -1,9 +1,12 @@
 import { EventEmitter } from "node:events";
 import { appendFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { Messages } from "../desktop/messages.ts";
-import type { ColourTheme } from "../desktop/theme.ts";
-import { Window } from "../desktop/window.ts";
+import { Messages } from "../desktop/messages.ts";
+import { Power } from "../desktop/power.ts";
+import { ColourTheme } from "../desktop/theme.ts";
+import { type CloseQuestion, Window } from "../desktop/window.ts";
+import type { Language } from "../shared/settings.ts";
+import { PAGE_API } from "./page-api.ts";
 import type { Switches } from "./switches.ts";
 
 const LOSSES_KEPT_MS = 60_000;
@@ -11,24 +14,23 @@ const MAX_RELOADS = 3;
 /** How long the page stays at full speed after an AI's last step in it. */
 const FULL_SPEED_MS = 35_000;
 
-export interface WindowHooks {
+export interface MainWindowOptions {
   userData: string;
-  messages: Messages;
-  theme: ColourTheme;
-  switches: Pick<Switches, "hidden" | "capture" | "route">;
-  /** Called for each new window, before it loads its page. */
-  opening: (window: Window) => void;
-  /** The user closes the window; false keeps it. */
-  mayClose: (window: Window) => boolean;
-  quitting: () => boolean;
+  /** The folder that the program runs from. */
+  program: string;
+  switches: Switches;
+  /** Asked at each loading of the page, which waits for it. */
+  language: () => Promise<Language>;
   log: (...parts: unknown[]) => void;
 }
 
 interface MainWindowEvents {
   /** The page loaded, the first time and after every reload. */
   loaded: [];
+  /** The user closes the window; `hold` keeps it open. */
+  close: [question: CloseQuestion];
   closed: [];
-  /** The user closed the last window there was. */
+  /** The window was closed by its user, not by a fault. */
   gone: [];
   minimized: [];
 }
@@ -42,13 +44,24 @@ export function mayReload(losses: number[], now: number): boolean {
 
 /** The program's one window: opened, brought back when it is lost, and opened again when it is asked for. */
 export class MainWindow extends EventEmitter<MainWindowEvents> {
-  readonly #hooks: WindowHooks;
+  readonly theme = new ColourTheme();
+  readonly power = new Power();
+  readonly messages: Messages;
+  readonly #options: MainWindowOptions;
   #window: Window | undefined;
   #slowDown: NodeJS.Timeout | undefined;
 
-  constructor(hooks: WindowHooks) {
+  constructor(options: MainWindowOptions) {
     super();
-    this.#hooks = hooks;
+    this.#options = options;
+    const { program, language, log } = options;
+    this.messages = new Messages({
+      folder: join(program, "window"),
+      global: "zuv",
+      api: PAGE_API,
+      start: language,
+      log,
+    });
   }
 
   /** None while it is closed. */
@@ -62,7 +75,8 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
   }
 
   async open(): Promise<void> {
-    const { userData, messages, theme, switches, opening } = this.#hooks;
+    const { userData, switches } = this.#options;
+    const { messages, theme } = this;
     const window = new Window({
       title: "Zuvara",
       messages,
@@ -78,7 +92,7 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
     });
     this.#window = window;
     this.#follow(window);
-    opening(window);
+    this.power.watchThrough(window);
     try {
       await window.open();
       if (switches.capture) await window.fullSpeed(true);
@@ -88,13 +102,14 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
     }
   }
 
+  /** Brings the window to the front, and opens it anew when it was closed. */
   async focus(): Promise<void> {
     if (this.#window) await this.#window.show();
-    else if (!this.#hooks.quitting()) await this.open();
+    else await this.open();
   }
 
   reload(): void {
-    this.#window?.reload().catch((error) => this.#hooks.log("window not loaded anew:", error));
+    this.#window?.reload().catch((error) => this.#options.log("window not loaded anew:", error));
   }
 
   /** An AI works in the page, which must draw and answer behind other windows too. */
@@ -103,32 +118,33 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
     if (!window) return;
     clearTimeout(this.#slowDown);
     this.#slowDown = setTimeout(() => {
-      if (!this.#hooks.switches.capture) window.fullSpeed(false).catch(() => {});
+      if (!this.#options.switches.capture) window.fullSpeed(false).catch(() => {});
     }, FULL_SPEED_MS).unref();
     await window.fullSpeed(true);
   }
 
   #follow(window: Window): void {
-    const { userData, mayClose, log } = this.#hooks;
+    const { userData, log } = this.#options;
     const losses: number[] = [];
     let lost = false;
     window.on("loaded", () => this.emit("loaded"));
     window.on("minimized", () => this.emit("minimized"));
     window.on("unresponsive", () => log("renderer unresponsive"));
     window.on("responsive", () => log("renderer responsive again"));
-    window.on("close", (question) => {
-      if (!mayClose(window)) question.hold();
-    });
+    window.on("close", (question) => this.emit("close", question));
     window.on("lost", (reason, exitCode) => {
       log("renderer gone:", reason, exitCode);
       const line = `${new Date().toISOString()} gone reason=${reason} exit=${exitCode}\n`;
       appendFile(join(userData, "renderer.log"), line).catch(() => {});
       lost = !mayReload(losses, Date.now());
       if (lost) return;
-      window.reload().catch((error) => {
-        log("renderer not brought back:", error);
-        if (window.loading && this.#window === window) this.#window = undefined;
-      });
+      window.reload().then(
+        () => log("renderer is back"),
+        (error) => {
+          log("renderer not brought back:", error);
+          if (this.#window === window) this.#window = undefined;
+        },
+      );
     });
     window.on("closed", () => {
       if (this.#window === window) this.#window = undefined;

@@ -1,9 +1,12 @@
 import { createRuntime, type Runtime, type RuntimeHooks } from "../core/runtime.ts";
 import { userFolder } from "../desktop/folders.ts";
 import { openSecrets, Secrets } from "../desktop/secrets.ts";
+import { CHAT_SERVICES } from "./ai/chat-services.ts";
 import { ToolHost } from "./ai/tool-host.ts";
 import { followBridge } from "./bridge-events.ts";
 import { aiOrdersHeld } from "./gate.ts";
+import type { ToolRegistry } from "./mcp/wrap-tools.ts";
+import { McpHost } from "./mcp-host.ts";
 import { Notifier } from "./notifier.ts";
 import { saveActiveAccount, toAppConfig } from "./settings.ts";
 import { neededSettings, settingsOf } from "./settings-apply.ts";
@@ -27,15 +30,17 @@ export const CORE_SERVICES = {
  * first. Each may fail by itself, and then says so wherever it is needed.
  */
 export const SERVICES = {
+  mcpHost: startMcpHost,
   secrets: startSecrets,
   telegram: startTelegram,
+  ...CHAT_SERVICES,
 };
 
 type Started<List> = { [Name in keyof List]: List[Name] extends (shell: Shell) => infer Made ? Awaited<Made> : never };
 export type Services = Started<typeof CORE_SERVICES> & Started<typeof SERVICES>;
 
 /** Hooks of the core whose services are still to come. A hook that is in no list doesn't compile. */
-type StillToCome = "app" | "toolGate" | "automationMs";
+type StillToCome = "automationMs";
 
 function runtimeHooks(shell: Shell): Omit<Required<RuntimeHooks>, StillToCome> {
   const { push, status } = shell;
@@ -55,6 +60,8 @@ function runtimeHooks(shell: Shell): Omit<Required<RuntimeHooks>, StillToCome> {
     onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),
     onWatchlistsChanged: () => push("onWatchlistsChanged"),
+    app: shell.ai.appPort,
+    toolGate: shell.ai.toolGate,
   };
 }
 
@@ -74,8 +81,31 @@ function startNotifier(shell: Shell): Notifier {
 }
 
 async function startTools(shell: Shell): Promise<ToolHost> {
-  const host = new ToolHost(shell.services.runtime!);
+  const host = new ToolHost({ registerTools: toolsFor(shell) });
   await host.start();
+  return host;
+}
+
+/** Every server gets its tools here, so that it is known what an AI changed with them. */
+const toolsFor =
+  ({ services, ai }: Shell) =>
+  (server: ToolRegistry) =>
+    services.runtime!.registerTools(ai.followTools(server));
+
+async function startMcpHost(shell: Shell): Promise<McpHost> {
+  const { app, ai, status, push, quit, log } = shell;
+  const host = new McpHost({
+    userData: app.userData,
+    registerTools: toolsFor(shell),
+    onPreview: (tool, preview) => push("onSlip", { tool, preview }),
+    terminalMayConfirm: () => settingsOf(shell).terminalOrders === "auto",
+    onNote: ai.noted,
+    onCall: ai.called,
+    onClients: status.push,
+    log,
+  });
+  await host.start();
+  quit.atEnd("mcp host", () => host.stop());
   return host;
 }
 

@@ -67,6 +67,9 @@ export interface ProgramOptions {
 /** Starts the built program, unseen, with a data folder of its own. */
 export function startProgram({ env = {}, args = [], dataDir }: ProgramOptions = {}): Program {
   const folder = dataDir ?? mkdtempSync(join(tmpdir(), "zuv-test-"));
+  const portFile = join(folder, "browser", "DevToolsActivePort");
+  // A killed program leaves the port of a browser that is gone.
+  rmSync(portFile, { force: true });
   const child = spawn(process.execPath, ["--enable-source-maps", "dist/main.js", ...args], {
     stdio: ["ignore", "pipe", "pipe"],
     env: { ...process.env, ZUV_USER_DATA_DIR: folder, ZUV_TEST_PORT: "1", ZUV_HEADLESS: "1", ...env },
@@ -75,7 +78,6 @@ export function startProgram({ env = {}, args = [], dataDir }: ProgramOptions = 
   child.stdout.on("data", (chunk) => (output += chunk));
   child.stderr.on("data", (chunk) => (output += chunk));
   const ended = new Promise<number | null>((resolve) => child.once("exit", resolve));
-  const portFile = join(folder, "browser", "DevToolsActivePort");
   let attached: Browser | undefined;
 
   // Noted while it runs: once the program has ended, its children can't be told from others.

@@ -62,6 +62,8 @@ export function registerAppIpc(frame: IpcFrame, shell: Shell): void {
     return store.send(text);
   });
 
+  frame.handle(CH.aiActivity, () => ({ ok: true, data: shell.ai.activity() }));
+
   frame.handle(CH.updateGet, () => updates.state);
   frame.handle(CH.updateCheck, () => updates.check());
 }

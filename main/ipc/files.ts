@@ -10,10 +10,10 @@ import { openLink, openPath, showInFolder } from "../../desktop/opening.ts";
 import { CH } from "../../shared/channels.ts";
 import { getLang, t } from "../../shared/i18n/t.ts";
 import { areaInPage, pictureFile, pictureName } from "../page-picture.ts";
+import { printPage } from "../page-print.ts";
 import type { Shell } from "../shell.ts";
 import { attempt, type IpcFrame } from "./frame.ts";
 
-const REPAINT_MS = 300;
 const MAX_COPIED_TEXT = 20_000;
 const MAX_PICTURE = 12_000_000;
 const SHARED_KEPT_MS = 24 * 3_600_000;
@@ -109,7 +109,7 @@ const opened = (work: Promise<string>) =>
   });
 
 export function registerFilesIpc(frame: IpcFrame, shell: Shell): void {
-  const { switches, theme, log } = shell;
+  const { switches, log } = shell;
 
   const openWindow = () => {
     const window = shell.window.ready;
@@ -118,17 +118,9 @@ export function registerFilesIpc(frame: IpcFrame, shell: Shell): void {
   };
 
   frame.handle(CH.analyticPdf, (label) => {
-    const window = openWindow();
+    openWindow();
     return attempt(async () => {
-      const colours = theme.colours;
-      theme.colours = "light";
-      let pdf: Buffer;
-      try {
-        await new Promise((resolve) => setTimeout(resolve, REPAINT_MS));
-        pdf = await window.pdf();
-      } finally {
-        theme.colours = colours;
-      }
+      const pdf = await printPage(shell);
       const day = new Date().toISOString().slice(0, 10);
       const name = `Analytic-${String(label ?? "").replace(/[^\w-]+/g, "-")}-${day}.pdf`;
       const question = {

@@ -1,7 +1,9 @@
 import { showInFolder } from "../../desktop/opening.ts";
+import { chatIpcContext } from "../ai/chat-services.ts";
 import type { Shell } from "../shell.ts";
 import { registerAccountsIpc } from "./accounts.ts";
 import { registerAppIpc } from "./app.ts";
+import { registerChatIpc } from "./chat.ts";
 import { registerFilesIpc } from "./files.ts";
 import { type IpcFrame, makeIpc } from "./frame.ts";
 import { registerPinIpc } from "./pin.ts";
@@ -12,7 +14,8 @@ type IpcFamily = (frame: IpcFrame, shell: Shell) => void;
 /** Everything that the window can ask; what no family serves is answered as not ready. */
 const FAMILIES: readonly IpcFamily[] = [
   registerAppIpc,
-  registerToolCallIpc,
+  (frame, shell) => registerToolCallIpc(frame, shell, shell.ai),
+  (frame, shell) => registerChatIpc(frame, chatIpcContext(shell)),
   registerAccountsIpc,
   registerFilesIpc,
   (frame, shell) =>
@@ -25,7 +28,7 @@ const FAMILIES: readonly IpcFamily[] = [
 
 /** Requests wait until the core has started or failed. */
 export function registerIpc(shell: Shell, core: Promise<unknown>): void {
-  const { frame, closeGaps } = makeIpc(shell.messages, core);
+  const { frame, closeGaps } = makeIpc(shell.window.messages, core);
   for (const register of FAMILIES) register(frame, shell);
   closeGaps();
 }

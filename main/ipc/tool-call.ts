@@ -1,6 +1,7 @@
 import { type CallSource, withAuditSource } from "../../core/accounts/context.ts";
 import { CH } from "../../shared/channels.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import type { AiCallRecord } from "../ai/activity.ts";
 import type { Shell } from "../shell.ts";
 import { developmentCall } from "./development-calls.ts";
 import { attempt, failed, type IpcFrame } from "./frame.ts";
@@ -8,23 +9,12 @@ import { attempt, failed, type IpcFrame } from "./frame.ts";
 /** What decides over money or over the desks that run by themselves. */
 const DECIDING =
   /^(preview_|confirm_|place_|close_|modify_|cancel_|set_position|move_|quick_)|^(set_conditional_order|execute_team_case|decide_watch_finding|switch_watch|save_watch|delete_watch)$/;
-const LOGGED = 400;
-
-/** A finished call, as the activity log takes it. */
-export interface AiCallRecord {
-  source: CallSource;
-  tool: string;
-  args: Record<string, unknown>;
-  ok: boolean;
-  text: string;
-  at: number;
-}
 
 /** The AI callers that work in the window, as far as the window's own calls are concerned. */
 export interface AiHands {
   /** Whose click, value or key the window is answering, up to 3 s after. */
   actingSource(): CallSource | undefined;
-  called(record: AiCallRecord): void;
+  called(call: Omit<AiCallRecord, "at">): void;
   /** The user lets the AI go on after its step limit. */
   resume(): void;
   /** Puts back what the last AI changed. */
@@ -44,8 +34,7 @@ export function attributed(call: CallTool, hands: AiHands, log: (...parts: unkno
     const answer = await withAuditSource(source, () => call(name, args));
     const text = answer.ok ? JSON.stringify(answer.data ?? {}) : answer.error;
     try {
-      const record = { source, tool: name, args: isRecord(args) ? args : {}, ok: answer.ok };
-      hands.called({ ...record, text: text.slice(0, LOGGED), at: Date.now() });
+      hands.called({ source, tool: name, args: isRecord(args) ? args : {}, ok: answer.ok, text });
       log(`ui: ${source} sent ${name} by click:`, answer.ok ? "ok" : answer.error);
     } catch (error) {
       log("ui:", error);

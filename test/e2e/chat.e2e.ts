@@ -1,0 +1,69 @@
+import { readdirSync, readFileSync, statSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import type { ChatStreamEvent } from "../../shared/chat.ts";
+import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
+import { startTerminal } from "../../sim/terminal/terminal.ts";
+import { startProgram, until } from "../harness.ts";
+import { freshData } from "./data.ts";
+
+declare const zuv: WindowApi;
+
+const KEY = `sk-ant-${"secret".repeat(5)}`;
+
+/** Asks in the conversation, and answers how that ended. */
+const ask = (page: Page, conv: number, text: string) =>
+  page.evaluate(
+    ([conv, text]) =>
+      new Promise<ChatStreamEvent>((resolve, reject) => {
+        zuv.onChat((event) => {
+          if (event.type === "done" || event.type === "error") resolve(event);
+        });
+        zuv.chatSend(conv, text).then((answer) => answer.ok || reject(new Error(answer.error)));
+      }),
+    [conv, text] as const,
+  );
+
+test("the chat answers from MT5, and goes on after the program was killed in the middle of a tool", async () => {
+  const { dataDir, port } = await freshData();
+  const terminal = await startTerminal({ port });
+  onTestFinished(() => terminal.stop());
+  const model = await new SimulatedAnthropic([
+    { tools: [{ name: "get_account_summary", input: {} }] },
+    ({ body }) => ({ text: `In ${JSON.parse(body.messages.at(-1).content[0].content).currency}.` }),
+    { tools: [{ name: "get_candles", input: { symbol: "EURUSD", timeframe: "H1" } }] },
+  ]).listen();
+  onTestFinished(() => model.close());
+  const env = { ZUV_ANTHROPIC_BASE_URL: model.url, ZUV_FAKE_CRYPT: "1" };
+
+  const program = startProgram({ dataDir, env });
+  const page = await program.page();
+  await until("the terminal", () => page.evaluate(async () => (await zuv.getStatus()).bridge.connected));
+  expect(await page.evaluate((key) => zuv.keySave(key), KEY)).toMatchObject({ ok: true });
+  const { id } = await page.evaluate(() => zuv.chatCreate());
+  expect(await ask(page, id, "How much?")).toMatchObject({ type: "done" });
+  const { items } = await page.evaluate((id) => zuv.chatLoad(id), id);
+  expect(items.at(-1)).toEqual({ kind: "assistant", text: "In USD." });
+
+  terminal.fault("candles", { silent: true });
+  const inTool = terminal.next("candles");
+  await page.evaluate((id) => zuv.chatSend(id, "Candles?"), id);
+  await inTool;
+  await program.stop("SIGKILL");
+
+  model.script.push({ text: "Here I am again." });
+  const again = startProgram({ dataDir, env });
+  onTestFinished(async () => void (await again.stop()));
+  const newPage = await again.page();
+  expect((await newPage.evaluate((id) => zuv.chatLoad(id), id)).items.at(-1)).toMatchObject({ error: "Dihentikan." });
+  expect(await ask(newPage, id, "Still there?")).toMatchObject({ type: "done" });
+  expect(model.messages.at(-1).messages.at(-1).content[0]).toMatchObject({ type: "tool_result", is_error: true });
+
+  const files = readdirSync(dataDir, { recursive: true, encoding: "utf8" })
+    .filter((name) => !name.startsWith("browser") && statSync(join(dataDir, name)).isFile())
+    .map((name) => readFileSync(join(dataDir, name), "latin1"));
+  const status = JSON.stringify(await newPage.evaluate(() => Promise.all([zuv.getStatus(), zuv.keyStatus()])));
+  expect([...files, program.output(), again.output(), status].join()).not.toContain(KEY);
+});
