@@ -37,7 +37,10 @@ shell = import("./start.ts").then(({ start }) => start(app, window, switches, pr
 try {
   await opened;
 } catch (error) {
-  console.error((error as Error).message);
-  process.exitCode = 1;
-  app.quit();
+  // A quit in the middle of the start also ends the browser.
+  if (!(await shell).quit.begun) {
+    console.error((error as Error).message);
+    process.exitCode = 1;
+    app.quit();
+  }
 }

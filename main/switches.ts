@@ -38,6 +38,9 @@ export function readSwitches(env: NodeJS.ProcessEnv = process.env, packaged = is
     fakeCrypt: own("ZUV_FAKE_CRYPT") === "1",
     telegram: own("ZUV_TELEGRAM_ON") === "1",
     telegramApi: own("ZUV_TELEGRAM_BASE_URL"),
+    analysesApi: own("ZUV_ANALYSIS_API"),
+    /** Names every account to the service of shared analyses. */
+    analysesToken: own("ZUV_ANALYSIS_TOKEN"),
     anthropicApi: own("ZUV_ANTHROPIC_BASE_URL"),
     /** A conversation that takes its time to load, as "id:ms". */
     chatSlowLoad: slowLoad(own("ZUV_CHAT_SLOW_LOAD")),

@@ -1,7 +1,11 @@
-import { showInFolder } from "../../desktop/opening.ts";
+import { copyPicture } from "../../desktop/clipboard.ts";
+import { openLink, showInFolder } from "../../desktop/opening.ts";
 import { chatIpcContext } from "../ai/chat-services.ts";
+import { makeAnalysisClient } from "../analyses.ts";
+import { pictureFile } from "../page-picture.ts";
 import type { Shell } from "../shell.ts";
 import { registerAccountsIpc } from "./accounts.ts";
+import { type AnalysesIpcContext, registerAnalysesIpc } from "./analyses.ts";
 import { registerAppIpc } from "./app.ts";
 import { registerChatIpc } from "./chat.ts";
 import { registerFilesIpc } from "./files.ts";
@@ -18,6 +22,7 @@ const FAMILIES: readonly IpcFamily[] = [
   (frame, shell) => registerChatIpc(frame, chatIpcContext(shell)),
   registerAccountsIpc,
   registerFilesIpc,
+  (frame, shell) => registerAnalysesIpc(frame, analysesContext(shell)),
   (frame, shell) =>
     registerPinIpc(frame, {
       lock: () => shell.pin,
@@ -25,6 +30,18 @@ const FAMILIES: readonly IpcFamily[] = [
       showFile: () => shell.noted(showInFolder(shell.pin.path)),
     }),
 ];
+
+function analysesContext({ window, switches, log }: Shell): AnalysesIpcContext {
+  return {
+    client: makeAnalysisClient(switches.analysesApi),
+    credential: () => switches.analysesToken,
+    window: () => window.ready,
+    copyPicture: (png) => copyPicture(window.ready!, png),
+    pictureFile: (name) => pictureFile(name, switches.snapDir),
+    openLink,
+    log,
+  };
+}
 
 /** Requests wait until the core has started or failed. */
 export function registerIpc(shell: Shell, core: Promise<unknown>): void {

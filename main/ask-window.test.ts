@@ -1,0 +1,47 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { AskWindow } from "./ask-window.ts";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function window({ open = true, byUser = true } = {}) {
+  const sent: unknown[][] = [];
+  const asking = new AskWindow({ push: (...values) => void sent.push(values), open: () => open, byUser: () => byUser });
+  return { asking, sent };
+}
+
+test("answers find their questions in any order", async () => {
+  const { asking, sent } = window();
+  const [alerts, chart] = [asking.appAlerts({ op: "list" }), asking.chartView({ op: "get", routine: true })];
+  expect(sent).toEqual([
+    ["onAlertRequest", 1, { op: "list" }],
+    ["onChartRequest", 2, { op: "get", routine: true, by_user: true }],
+  ]);
+  asking.reply(2, { ok: true, data: "chart" });
+  asking.reply(1, { ok: true, data: "alerts" });
+  expect(await Promise.all([alerts, chart])).toEqual(["alerts", "chart"]);
+});
+
+test.each([
+  [{ ok: false, error: "no chart is open" }, "no chart is open"],
+  [{ ok: false }, "the app window could not handle the alert request"],
+  [null, "the app window could not handle the alert request"],
+])("a refusal reaches the asker: %j", async (reply, message) => {
+  const { asking } = window();
+  const answer = asking.ask("chart", "screen", { op: "rect" });
+  asking.reply(1, reply);
+  await expect(answer).rejects.toThrow(message);
+});
+
+test("a closed or silent window is told, and a late answer changes nothing", async () => {
+  await expect(window({ open: false }).asking.appAlerts({ op: "list" })).rejects.toThrow(
+    "The Zuvara window is closed, so its alerts cannot be reached. Open the window and try again.",
+  );
+  const { asking } = window({ byUser: false });
+  const late = expect(asking.chartView({ op: "set", routine: true })).rejects.toThrow(
+    "the app window did not answer the request for its chart in time; try again",
+  );
+  await vi.advanceTimersByTimeAsync(12_000);
+  await late;
+  asking.reply(1, { ok: true });
+});

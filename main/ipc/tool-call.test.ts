@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import { callSource } from "../../core/accounts/context.ts";
+import { type AiHands, attributed, type CallTool } from "./tool-call.ts";
+
+test("an order by an AI's click is the AI's order; what only reads stays the user's", async () => {
+  let acting: string | undefined = "terminal";
+  const noted: unknown[] = [];
+  const hands: AiHands = {
+    actingSource: () => acting,
+    called: (call) => {
+      noted.push(call);
+      throw new Error("the log is full");
+    },
+    resume: () => {},
+    undo: async () => {},
+  };
+  const plain: CallTool = async (name) => ({ ok: true, data: `${name} for ${callSource() ?? "the user"}` });
+  const call = attributed(plain, hands, () => {});
+
+  expect(await call("confirm_trade", { token: "x" })).toEqual({ ok: true, data: "confirm_trade for terminal" });
+  expect(await call("save_watch", null)).toMatchObject({ data: "save_watch for terminal" });
+  expect(await call("get_positions", {})).toMatchObject({ data: "get_positions for the user" });
+  expect(noted).toEqual([
+    { source: "terminal", tool: "confirm_trade", args: { token: "x" }, ok: true, text: '"confirm_trade for terminal"' },
+    { source: "terminal", tool: "save_watch", args: {}, ok: true, text: '"save_watch for terminal"' },
+  ]);
+  acting = undefined;
+  expect(await call("confirm_trade", {})).toMatchObject({ data: "confirm_trade for the user" });
+});

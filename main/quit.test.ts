@@ -1,0 +1,90 @@
+import { beforeEach, expect, test } from "vitest";
+import type { QuitQuestion } from "../desktop/application.ts";
+import { setLang } from "../shared/i18n/t.ts";
+import { Quit, quitQuestion } from "./quit.ts";
+
+beforeEach(() => setLang("id"));
+
+/** The toolkit's side: a quit asks, and ends the program when nobody holds it. */
+function program(answers: number[], waiting = 1) {
+  const said: string[] = [];
+  let relaunching = false;
+  const request = (forced = false) => {
+    let held = false;
+    const question: QuitQuestion = { forced, hold: () => (held = true) };
+    quit.asked(question);
+    if (!held) said.push(relaunching ? "started again" : "ended");
+  };
+  const app = {
+    quit: () => request(),
+    relaunch() {
+      relaunching = true;
+      request();
+    },
+  };
+  const quit = new Quit({
+    app,
+    question: () => quitQuestion(waiting, 0),
+    ask: async ({ message }) => {
+      said.push(message);
+      return answers.shift()!;
+    },
+    stay: () => said.push("stays"),
+    log: () => {},
+  });
+  quit.atEnd("core", async () => {
+    said.push("core stops");
+    await null;
+    said.push("core stopped");
+  });
+  quit.atEnd("broken", () => Promise.reject(new Error("broken")));
+  const settled = () => new Promise(setImmediate);
+  return { quit, app, request, said, settled };
+}
+
+const ASKED = "1 otomasi masih menunggu";
+const STOPPED = ["core stops", "core stopped"];
+
+test("the user is asked once, and everything has stopped before the end", async () => {
+  const { app, said, settled } = program([1]);
+  app.quit();
+  app.quit();
+  await settled();
+  expect(said).toEqual([ASKED, ...STOPPED, "ended"]);
+});
+
+test("a restart that the user declined doesn't come back at the next quit", async () => {
+  const { quit, app, said, settled } = program([0, 1]);
+  quit.relaunch();
+  await settled();
+  expect(said.splice(0)).toEqual([ASKED, "stays"]);
+  expect(quit.begun).toBe(false);
+  app.quit();
+  await settled();
+  expect(said).toEqual([ASKED, ...STOPPED, "ended"]);
+});
+
+test("without anything waiting, or when the system ends it, the program asks nobody", async () => {
+  const idle = program([], 0);
+  expect(idle.quit.mayClose()).toBe(true);
+  idle.quit.relaunch();
+  const forced = program([]);
+  forced.request(true);
+  await forced.settled();
+  expect(idle.said).toEqual([...STOPPED, "started again"]);
+  expect(forced.said).toEqual([...STOPPED, "ended"]);
+});
+
+test("closing the window asks in it, and keeps it until the answer", async () => {
+  const { quit, said, settled } = program([1]);
+  expect(quit.mayClose()).toBe(false);
+  await settled();
+  expect(said).toEqual([ASKED, ...STOPPED, "ended"]);
+  expect(quit.mayClose()).toBe(true);
+});
+
+test("waiting automations are named before the AI team's cases", () => {
+  expect(quitQuestion(2, 1)?.message).toBe("2 otomasi masih menunggu");
+  expect(quitQuestion(0, 3)?.message).toBe("3 peluang Tim Trading AI masih berjalan");
+  expect(quitQuestion(0, 0)).toBeUndefined();
+});
