@@ -6,7 +6,8 @@ afterEach(() => void vi.useRealTimers());
 
 function window({ open = true, byUser = true } = {}) {
   const sent: unknown[][] = [];
-  const asking = new AskWindow({ push: (...values) => void sent.push(values), open: () => open, byUser: () => byUser });
+  const push = (...values: unknown[]) => void sent.push(values);
+  const asking = new AskWindow({ push, open: () => open, byUser: () => byUser });
   return { asking, sent };
 }
 
