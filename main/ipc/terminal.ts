@@ -8,11 +8,14 @@ const MAX_INPUT = 1_000_000;
 
 export interface TerminalIpcContext {
   terminal: TerminalHost;
+  /** Settled when every service has started or failed. */
+  started: Promise<void>;
   log: (...parts: unknown[]) => void;
 }
 
 /** The sessions of the terminal panel. */
-export function registerTerminalIpc(frame: IpcFrame, { terminal, log }: TerminalIpcContext): void {
+export function registerTerminalIpc(frame: IpcFrame, context: TerminalIpcContext): void {
+  const { terminal, log } = context;
   frame.handle(CH.termWaiting, () => ({ ok: true, data: terminal.waiting() }));
   frame.handle(CH.termAdopt, (id) => ({ ok: true, data: terminal.adopt(id as number) ?? null }));
   frame.handle(CH.termOpen, async (cols, rows) => {
@@ -33,7 +36,9 @@ export function registerTerminalIpc(frame: IpcFrame, { terminal, log }: Terminal
   frame.handle(CH.termStart, (id, name, prompt) => {
     const agent = AI_CLIS.find((one) => one === name);
     if (typeof id !== "number" || !agent) return failed("bad request");
-    return attempt(() => {
+    return attempt(async () => {
+      // Only then is it known which service the AI works with.
+      await context.started;
       const started = terminal.start(id, agent, typeof prompt === "string" ? prompt : undefined);
       if (!started) throw new Error(t("Sesi terminal ini sudah ditutup. Buka tab baru."));
       return true as const;

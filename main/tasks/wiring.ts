@@ -1,0 +1,60 @@
+import { withAuditSource } from "../../core/accounts/context.ts";
+import { serverOffsetMin } from "../../core/automation/schedule.ts";
+import type { Shell } from "../shell.ts";
+import { TaskRunner } from "../tasks.ts";
+import type { TerminalHost } from "../terminal/host.ts";
+
+const LOOK_MS = 2000;
+/** An AI that made a routine's task plays it within its own limits; everybody else's is the program's work. */
+const AI_SOURCES = ["terminal", "chat", "mcp"];
+
+/** Runs the scheduled tasks from the moment on in which experts can connect. */
+export function startTasks(shell: Shell, terminal: TerminalHost): void {
+  shell.once("listening", () => {
+    const tasks = makeRunner(shell, terminal);
+    const look = () => {
+      try {
+        if (!shell.quit.begun) tasks.run();
+      } catch (error) {
+        shell.log("tasks:", (error as Error).message);
+      }
+    };
+    setInterval(look, Number(shell.switches.taskMs) || LOOK_MS).unref();
+  });
+}
+
+function makeRunner({ services, ai, push, showNote, log }: Shell, terminal: TerminalHost): TaskRunner {
+  const rt = services.runtime!;
+  const tools = services.tools!;
+  /** The Enter behind a prompt would answer the question. */
+  const asksUser = () =>
+    ai.activity().some(({ source, state, waiting }) => source === "terminal" && state === "running" && waiting);
+  return new TaskRunner({
+    store: rt.automations,
+    now: Date.now,
+    paused: () => rt.aiPause() !== undefined,
+    send: (text) => (asksUser() ? "wait" : terminal.sendToAgent(text)),
+    launch(text) {
+      try {
+        const launched = terminal.launch(text);
+        return typeof launched === "string" ? launched : "started";
+      } catch (error) {
+        log("tasks: could not start an AI:", (error as Error).message);
+        return "none";
+      }
+    },
+    sent(prompt) {
+      ai.scheduled(prompt);
+      push("onNavigate", "pasar");
+    },
+    play: tools.toolNames.has("run_routine")
+      ? (name, maker) => {
+          const source = AI_SOURCES.includes(maker) ? maker : undefined;
+          return withAuditSource(source, () => tools.call("run_routine", { name }));
+        }
+      : undefined,
+    serverOffsetMin: async (account) => serverOffsetMin(rt.resolve(account ?? undefined).broker),
+    note: showNote,
+    log,
+  });
+}
