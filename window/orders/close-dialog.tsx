@@ -10,19 +10,8 @@ import { type ListedPosition, sideArrowText } from "./position-rules.ts";
 import { closeWithReceipt } from "./quick-close.ts";
 import type { CloseProgress } from "./quick-close-many.ts";
 import { openQuickOrderSettings } from "./quick-settings.ts";
+import { useArmed } from "./use-armed.ts";
 import "./close-dialog.css";
-
-/** "TUTUP SEMUA" can't be confirmed with the click that opened it. */
-const ARM_MS = 500;
-
-function useArmed(atOnce: boolean): boolean {
-  const [armed, setArmed] = useState(atOnce);
-  useEffect(() => {
-    const timer = setTimeout(() => setArmed(true), ARM_MS);
-    return () => clearTimeout(timer);
-  }, []);
-  return armed;
-}
 
 interface CloseAllDialogProps {
   ask: CloseAsk;

@@ -1,4 +1,3 @@
-import { useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { useNow } from "../clocks.ts";
@@ -7,18 +6,7 @@ import { Button } from "../widgets/button.tsx";
 import { SlipCountdown } from "./slip-countdown.tsx";
 import type { SlipPreview } from "./slip-preview.ts";
 import { type SlipPhase, secondsLeft } from "./slip-session.ts";
-
-const ARM_MS = 500;
-
-/** A slip can appear under a finger that was about to press something else: its button waits a moment. */
-function useArmed(): boolean {
-  const [armed, setArmed] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setArmed(true), ARM_MS);
-    return () => clearTimeout(timer);
-  }, []);
-  return armed;
-}
+import { useArmed } from "./use-armed.ts";
 
 /** `account` is the name of the account when there are several to confuse. */
 export function confirmLabel({ mode, legs }: SlipPreview, account: string | undefined): string {

@@ -1,0 +1,118 @@
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import { startTerminal } from "../../sim/terminal/terminal.ts";
+import { startProgram, until } from "../harness.ts";
+import { freshData } from "./data.ts";
+
+declare const zuv: WindowApi;
+declare const __zuvRenders: { row: number };
+
+async function openWindow(settings: object) {
+  const { dataDir, port } = await freshData(settings);
+  const terminal = await startTerminal({ port });
+  onTestFinished(() => terminal.stop());
+  const program = startProgram({ dataDir });
+  onTestFinished(async () => void (await program.stop()));
+  const page = await program.page();
+  page.setDefaultTimeout(8000);
+  await page.evaluate(async () => {
+    await zuv.saveSettings({ onboardingDone: true });
+    const limits = await zuv.riskGet();
+    if (limits.ok && limits.data) await zuv.riskSave({ ...limits.data, max_lot_per_order: 1 });
+  });
+  await page.reload();
+  await until("the terminal", () => page.evaluate(async () => (await zuv.getStatus()).bridge.connected));
+  return { terminal, page };
+}
+
+/** What an AI client does with a preview that its owner has approved. */
+async function asAi(page: Page, tool: string, args: object): Promise<void> {
+  const answer = await page.evaluate(
+    async ([name, given]) => {
+      const preview = await zuv.tool(name, given as Record<string, unknown>);
+      if (!preview.ok) return preview;
+      return zuv.tool("confirm_trade", { confirm_token: (preview.data as { confirm_token: string }).confirm_token });
+    },
+    [tool, args] as const,
+  );
+  expect(answer, JSON.stringify(answer)).toMatchObject({ ok: true });
+}
+
+async function changeStop(page: Page, level: string): Promise<void> {
+  await page.getByRole("button", { name: "+ SL" }).click();
+  await page.getByLabel("Stop loss").fill(level);
+  await page.keyboard.press("Enter");
+}
+
+test("LIVE: a position that an AI opened gets a stop, is halved, and closed with one click", async () => {
+  const { terminal, page } = await openWindow({ dryRun: false, instantClose: true });
+  terminal.setPrice("XAUUSD", 2350);
+  await asAi(page, "preview_order", { symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+  const row = page.locator("[data-ticket]");
+  await row.waitFor({ timeout: 3000 });
+  expect(await row.textContent()).toContain("XAUUSD");
+
+  await changeStop(page, "2340,5");
+  await page.getByRole("button", { name: "Kirim order" }).click();
+  await page.getByText("Terkirim ke broker").waitFor();
+  await page.getByRole("button", { name: "Selesai" }).click();
+  const [position] = [...terminal.account.positions.values()];
+  expect(position).toMatchObject({ sl: 2340.5, tp: 0 });
+
+  await asAi(page, "preview_close_position", { ticket: position.ticket, volume: 0.05 });
+  await row.getByText("0,05", { exact: true }).waitFor();
+
+  terminal.setPrice("XAUUSD", 2352);
+  await row.getByText("2.352,00").waitFor();
+  await page.getByRole("button", { name: "Tutup langsung" }).click();
+  const receipt = page.locator(".close-receipt");
+  await receipt.getByText("BUY").waitFor();
+  expect(await receipt.textContent()).toContain("TAKE CUAN");
+  await page.getByText("Tidak ada posisi terbuka.").waitFor();
+  expect(terminal.account.positions.size).toBe(0);
+});
+
+test("DRY_RUN: the same steps are validated, and each says that nothing was sent", async () => {
+  const { terminal, page } = await openWindow({ dryRun: true });
+  const { ticket } = terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1, own: true });
+  const close = page.getByRole("button", { name: "Tutup", exact: true });
+  await close.waitFor();
+
+  await changeStop(page, "1,09x");
+  await page.getByText("Isi SL dan TP dengan harga.").waitFor();
+  await page.getByLabel("Stop loss").fill("0,5");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Validasi order" }).click();
+  await page.getByText("Divalidasi broker, tidak dikirim").waitFor();
+  await page.getByRole("button", { name: "Selesai" }).click();
+
+  await close.click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^(TUTUP|TAKE CUAN)$/ })
+    .click();
+  await page.getByText("Simulasi: tidak dikirim").waitFor();
+  expect(terminal.sent).toBe(0);
+  expect(terminal.account.positions.get(ticket)).toMatchObject({ volume: 0.1, sl: 0 });
+});
+
+test("of 500 positions only those are drawn again that changed", async () => {
+  const { terminal, page } = await openWindow({});
+  terminal.setPrice("EURUSD", 1.25);
+  const order = { symbol: "EURUSD", side: "BUY", volume: 0.01, own: true } as const;
+  const positions = Array.from({ length: 500 }, () => terminal.open(order));
+  await until("all rows", async () => (await page.locator("[data-ticket]").count()) === positions.length);
+
+  // The list and the account's figures are read every two seconds each.
+  const reads = () => terminal.commands("positions").length + terminal.commands("snapshot").length;
+  const drawnAfter = async (change: () => void) => {
+    await page.evaluate(() => Object.assign(globalThis, { __zuvRenders: { row: 0 } }));
+    change();
+    const before = reads();
+    await until("the next looks at the list", () => reads() >= before + 4);
+    return page.evaluate(() => __zuvRenders.row);
+  };
+  expect(await drawnAfter(() => {})).toBe(0);
+  expect(await drawnAfter(() => Object.assign(positions[7], { sl: 1.2 }))).toBe(1);
+});
