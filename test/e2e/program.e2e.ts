@@ -4,6 +4,7 @@ import { createServer } from "node:net";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
+import { AutomationStore } from "../../core/automation/store.ts";
 import type { WindowApi } from "../../shared/api.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { descendants, startProgram, until } from "../harness.ts";
@@ -70,4 +71,38 @@ test("a window whose process was killed comes back", async () => {
   await until("the loss in the log", () => program.output().includes("renderer gone: SIGKILL"));
   await until("a window again", () => program.output().includes("renderer is back"));
   expect(await bridge(await program.page())).toMatchObject({ listening: true });
+});
+
+test("closing the window asks while an automation waits, and ends the program when its user agrees", async () => {
+  const { dataDir } = await freshData();
+  const store = new AutomationStore(join(dataDir, "data", "store.sqlite"));
+  store.add("task", null, { prompt: "Good morning", repeat: "daily", runs: 0 }, "user", Date.now() + 3_600_000);
+  store.close();
+  const program = start(dataDir);
+  const page = await program.page();
+  const answer = async (text: string) => {
+    await page.close({ runBeforeUnload: true });
+    const box = page.getByRole("alertdialog", { name: "1 otomasi masih menunggu" });
+    await box.getByRole("button", { name: text }).click();
+  };
+  await answer("Tetap buka");
+  expect(await bridge(page)).toMatchObject({ listening: true });
+  await answer("Keluar");
+  await until("the end", () => program.child.exitCode !== null);
+  expect(program.child.exitCode).toBe(0);
+});
+
+test("five wrong PINs hold the lock, also over a restart", async () => {
+  const { dataDir } = await freshData();
+  const first = start(dataDir);
+  const page = await first.page();
+  expect(await page.evaluate(() => zuv.pinSet("271828"))).toEqual({ ok: true });
+  await page.evaluate(() => zuv.pinLockNow());
+  for (let tries = 0; tries < 4; tries++) await page.evaluate(() => zuv.pinUnlock("000001"));
+  expect(await page.evaluate(() => zuv.pinUnlock("000001"))).toMatchObject({ ok: false, error: "held" });
+  await first.stop("SIGKILL");
+
+  const again = await start(dataDir).page();
+  expect(await again.evaluate(() => zuv.pinState())).toMatchObject({ locked: true });
+  expect(await again.evaluate(() => zuv.pinUnlock("271828"))).toMatchObject({ ok: false, error: "held" });
 });
