@@ -12,6 +12,7 @@ import { CountUpNumber } from "./count-up-number.tsx";
 import { SignedValue, UsdNote } from "./figures.tsx";
 import {
   type CloseReceiptRecord,
+  closeName,
   dismissCloseReceipt,
   heldTimeText,
   type ReceiptFigures,
@@ -118,7 +119,7 @@ function CloseReceipt({ record, old, deals, today, offset }: CloseReceiptProps) 
       onPointerLeave={resume}
     >
       <header>
-        <b>{kind}</b>
+        <b>{closeName(kind)}</b>
         {rows.length > 0 && !single && (
           <span className="muted">
             {rows.length === asked

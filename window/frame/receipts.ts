@@ -40,6 +40,10 @@ export interface CloseReceiptRecord extends CloseReport {
   at: number;
 }
 
+/** What the reader calls it; taking a profit has one name in every language. */
+export const closeName = (kind: CloseReport["kind"]): string =>
+  kind === "TUTUP" || kind === "TUTUP SEMUA" ? t(kind) : kind;
+
 const MOST = 3;
 const CHANGED = "zuv:receipts";
 

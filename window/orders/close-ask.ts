@@ -1,4 +1,4 @@
-import { t } from "../../shared/i18n/t.ts";
+import { closeName } from "../frame/receipts.ts";
 import { closeKindText, type ListedPosition } from "./position-rules.ts";
 import type { CloseProgress } from "./quick-close-many.ts";
 
@@ -27,15 +27,9 @@ export function closeOffer(
   const asked = ask.kind === "one" ? [ask.ticket] : ask.tickets;
   const offered = list.filter(({ ticket, profit }) => asked.includes(ticket) && (ask.kind !== "all" || profit > 0));
   const amount = progress?.sum ?? profitSum(offered);
-  const title =
-    ask.kind === "all" ? "TAKE CUANS" : ask.kind === "close" ? t("TUTUP SEMUA") : closeTitle({ profit: amount });
-  return { offered, amount, title };
-}
-
-/** What closing a position is called; a gain keeps its name in every language. */
-export function closeTitle(position: Pick<ListedPosition, "profit">): string {
-  const kind = closeKindText(position);
-  return kind === "TUTUP" ? t(kind) : kind;
+  const kind =
+    ask.kind === "all" ? "TAKE CUANS" : ask.kind === "close" ? "TUTUP SEMUA" : closeKindText({ profit: amount });
+  return { offered, amount, title: closeName(kind) };
 }
 
 /** What is closed when the person says yes: never more than what was shown at that moment. */

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { SettingsView } from "../../shared/settings.ts";
 import { useTool, windowApi } from "../api.ts";
@@ -10,6 +10,8 @@ import { ErrorText } from "../widgets/error-text.tsx";
 import type { ListedPosition } from "./position-rules.ts";
 import { FOCUS_QUICK_KEY, INSTANT_CLOSE_FLAGS, type InstantFlag, instantCloseEvent } from "./quick-settings.ts";
 import "./quick-sections.css";
+
+const PLACE = "quick-close";
 
 /** Whether another view has sent the person here; told once. */
 function takeFocusWish(): boolean {
@@ -27,13 +29,12 @@ export function InstantCloseSettings() {
   const [flags, setFlags] = useState<Pick<SettingsView, InstantFlag>>();
   const [asking, setAsking] = useState<InstantFlag>();
   const [error, setError] = useState<string>();
-  const place = useRef<HTMLDivElement>(null);
   useEffect(() => {
     windowApi.getSettings().then(setFlags, (reason: Error) => setError(reason.message));
   }, []);
   const isShown = flags !== undefined;
   useEffect(() => {
-    if (isShown && takeFocusWish()) place.current?.scrollIntoView({ block: "start" });
+    if (isShown && takeFocusWish()) document.getElementById(PLACE)?.scrollIntoView({ block: "start" });
   }, [isShown]);
 
   const save = async (flag: InstantFlag, on: boolean) => {
@@ -45,43 +46,41 @@ export function InstantCloseSettings() {
     dispatchEvent(new CustomEvent(instantCloseEvent(flag), { detail: on }));
   };
   return (
-    <div ref={place}>
-      <SettingsSection title={t("Eksekusi cepat")}>
-        <p>{t("Tombol tutup bekerja dengan satu klik, tanpa popup konfirmasi. Bawaan mati.")}</p>
-        {flags &&
-          INSTANT_CLOSE_FLAGS.map(({ flag, name, about, warning, classes }) => {
-            const on = flags[flag];
-            const question = {
-              className: classes.confirm,
-              onCancel: () => setAsking(undefined),
-              onYes: () => void save(flag, true),
-            };
-            return (
-              <div key={flag} className="settings-block">
-                <SettingRow name={name()} help={t(about)}>
-                  <span className={on ? classes.on : "muted"}>
-                    {on ? t("Aktif: langsung dijalankan, tanpa popup.") : t("Mati: popup konfirmasi muncul dulu.")}
-                  </span>
-                  <span className={classes.box}>
-                    <SettingSwitch
-                      on={on}
-                      label={name()}
-                      onChange={(next) => (next ? setAsking(flag) : void save(flag, false))}
-                    />
-                  </span>
-                </SettingRow>
-                {asking === flag &&
-                  !on &&
-                  (warning ? <Question {...question} warning={t(warning)} /> : <EveryQuestion {...question} />)}
-              </div>
-            );
-          })}
-        <p className="settings-hint">
-          {t("Penutupan dari AI Chat selalu lewat slip konfirmasi, apa pun setelan di sini.")}
-        </p>
-        {error && <ErrorText>{error}</ErrorText>}
-      </SettingsSection>
-    </div>
+    <SettingsSection id={PLACE} title={t("Eksekusi cepat")}>
+      <p>{t("Tombol tutup bekerja dengan satu klik, tanpa popup konfirmasi. Bawaan mati.")}</p>
+      {flags &&
+        INSTANT_CLOSE_FLAGS.map(({ flag, name, about, warning, classes }) => {
+          const on = flags[flag];
+          const question = {
+            className: classes.confirm,
+            onCancel: () => setAsking(undefined),
+            onYes: () => void save(flag, true),
+          };
+          return (
+            <div key={flag} className="settings-block">
+              <SettingRow name={name()} help={t(about)}>
+                <span className={on ? classes.on : "muted"}>
+                  {on ? t("Aktif: langsung dijalankan, tanpa popup.") : t("Mati: popup konfirmasi muncul dulu.")}
+                </span>
+                <span className={classes.box}>
+                  <SettingSwitch
+                    on={on}
+                    label={name()}
+                    onChange={(next) => (next ? setAsking(flag) : void save(flag, false))}
+                  />
+                </span>
+              </SettingRow>
+              {asking === flag &&
+                !on &&
+                (warning ? <Question {...question} warning={t(warning)} /> : <EveryQuestion {...question} />)}
+            </div>
+          );
+        })}
+      <p className="settings-hint">
+        {t("Penutupan dari AI Chat selalu lewat slip konfirmasi, apa pun setelan di sini.")}
+      </p>
+      {error && <ErrorText>{error}</ErrorText>}
+    </SettingsSection>
   );
 }
 

@@ -1,4 +1,6 @@
 import type { ReactElement } from "react";
+import { InstantCloseSettings } from "../orders/quick-close-section.tsx";
+import { QuickOrderSettings } from "../orders/quick-order-section.tsx";
 import { AccountsSection } from "./accounts.tsx";
 import { AppFacts } from "./app-facts.tsx";
 import { LanguageSetting, ThemeSetting } from "./appearance.tsx";
@@ -21,6 +23,8 @@ export const SECTIONS: Partial<Record<CategoryId, ReactElement>> = {
     <>
       <ExecutionMode />
       <RiskLimitsSection />
+      <QuickOrderSettings />
+      <InstantCloseSettings />
       <OrderMagicSection />
     </>
   ),
