@@ -84,16 +84,20 @@ export function FloatingSplitBar({ balance, floating }: { balance: number; float
         </div>
       )}
       <dl className="floating-split-legend">
-        <dt>Balance</dt>
-        <dd>
-          {formatAmount(balance)} <UsdNote value={balance} />
-        </dd>
-        <dt>Floating</dt>
-        <dd>
-          <SignedValue value={floating} />{" "}
-          {shown && share !== undefined && <span className="muted">{t("{share}% dari balance", { share })}</span>}{" "}
-          <UsdNote value={floating} signed />
-        </dd>
+        <div>
+          <dt>Balance</dt>
+          <dd>
+            {formatAmount(balance)} <UsdNote value={balance} />
+          </dd>
+        </div>
+        <div>
+          <dt>Floating</dt>
+          <dd>
+            <SignedValue value={floating} />{" "}
+            {shown && share !== undefined && <span className="muted">{t("{share}% dari balance", { share })}</span>}{" "}
+            <UsdNote value={floating} signed />
+          </dd>
+        </div>
       </dl>
     </>
   );
