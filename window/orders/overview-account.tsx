@@ -62,7 +62,7 @@ function Figure({ term, children }: { term: string; children: ReactNode }) {
 }
 
 /** How much of the equity is still in the market. */
-export function FloatingSplitBar({ balance, floating }: { balance: number; floating: number }) {
+function FloatingSplitBar({ balance, floating }: { balance: number; floating: number }) {
   const { bar, share, shown } = floatingSplit(balance, floating);
   const loss = floating < 0;
   const spoken = loss ? "Floating rugi {share}% dari balance" : "Floating untung {share}% dari balance";
