@@ -9,9 +9,13 @@ import {
   type OrderDraft,
 } from "./app-context.ts";
 import { ErrorBoundary } from "./error-boundary.tsx";
+import { accountColourClass } from "./frame/account.ts";
 import { AccountSlotBanner, UpdateBanner } from "./frame/banners.tsx";
+import { CloseReceipts } from "./frame/close-receipts.tsx";
 import { FirstRunDialog } from "./frame/first-run.tsx";
 import { MainRail, RightRail } from "./frame/rails.tsx";
+import { TopBar } from "./frame/top-bar.tsx";
+import { SlipProvider } from "./orders/slip.tsx";
 import { belongsToAccount, routeFromHash } from "./routes.ts";
 import { Screen } from "./screen.tsx";
 import { useStatus } from "./use-status.ts";
@@ -94,6 +98,7 @@ export function AppRoot() {
   const active = accounts.find((account) => account.key === status?.activeAccount);
   const summary = useTool<AccountFigures>("get_account_summary", undefined, 2000, connected);
   const currency = summary.data?.currency ?? "";
+  const allAccounts = route === "semua-akun";
 
   useEffect(() => windowApi.onNavigate(openAsked), []);
   useEffect(() => {
@@ -125,27 +130,31 @@ export function AppRoot() {
   return (
     <AppContext value={app}>
       <AccountSummaryContext value={summary}>
-        <div className={chatOpen ? "shell shell-chat" : "shell"}>
-          <MainRail route={route} />
-          <div className="shell-main">
-            <div className="shell-row">
-              <main
-                id="content"
-                data-screen={route}
-                tabIndex={-1}
-                className={route === "pasar" || route === "tim" ? "screen screen-fill" : "screen"}
-              >
-                <AccountSlotBanner />
-                <UpdateBanner />
-                <ErrorBoundary key={route} scope="screen">
-                  <Screen key={belongsToAccount(route) ? (active?.key ?? "-") : route} route={route} />
-                </ErrorBoundary>
-              </main>
-              {route !== "pasar" && <RightRail route={route} />}
+        <SlipProvider>
+          <div className={chatOpen ? "shell shell-chat" : "shell"}>
+            <MainRail route={route} />
+            <div className={`shell-main ${allAccounts ? "" : accountColourClass(active)}`}>
+              <TopBar compact={route === "ringkasan"} all={allAccounts} />
+              <CloseReceipts />
+              <div className="shell-row">
+                <main
+                  id="content"
+                  data-screen={route}
+                  tabIndex={-1}
+                  className={route === "pasar" || route === "tim" ? "screen screen-fill" : "screen"}
+                >
+                  <AccountSlotBanner />
+                  <UpdateBanner />
+                  <ErrorBoundary key={route} scope="screen">
+                    <Screen key={belongsToAccount(route) ? (active?.key ?? "-") : route} route={route} />
+                  </ErrorBoundary>
+                </main>
+                {route !== "pasar" && <RightRail route={route} />}
+              </div>
             </div>
           </div>
-        </div>
-        {firstRun && <FirstRunDialog onClose={endFirstRun} />}
+          {firstRun && <FirstRunDialog onClose={endFirstRun} />}
+        </SlipProvider>
       </AccountSummaryContext>
     </AppContext>
   );
