@@ -17,6 +17,8 @@ export interface MessagesOptions {
   api: string;
   /** Asked anew each time the window loads its page, which waits for a promise; the page has the answer at once. */
   start: () => unknown;
+  /** A page begins to load, also by itself; the one before it is gone, and has asked for nothing more. */
+  begins?: () => void;
   log?: (...parts: unknown[]) => void;
 }
 
@@ -66,6 +68,7 @@ export class Messages {
       if (!isDefault || frameId !== frame) return;
       received = "";
       this.#page = context.origin === ORIGIN ? { session, context: context.id } : undefined;
+      if (this.#page) this.#options.begins?.();
     });
     session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
       const page = this.#page;

@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { chmodSync, existsSync, readFileSync, rmSync } from "node:fs";
 import { connect, createServer, type Server, type Socket } from "node:net";
 import { join } from "node:path";
-import { endpointFor, firstLine, HELLO, KEY_FILE, NOTES, type Note, SEAT_TOKEN } from "../shim/endpoint.ts";
+import { ASK_KEY, endpointFor, firstLine, HELLO, KEY_FILE, NOTES, type Note, SEAT_TOKEN } from "../shim/endpoint.ts";
 import { type Seat, type SeatGrant, type SessionHooks, serveClient } from "./mcp/client-session.ts";
 import { replaceFile } from "./replace-file.ts";
 
@@ -24,6 +24,8 @@ export interface McpHostOptions extends Omit<SessionHooks, "seatTools"> {
   /** An AI program in the terminal tells how its turn goes. */
   onNote?: (source: "terminal", note: Note) => void;
   onClients?: (count: number) => void;
+  /** The key of the service that works in Anthropic's place. */
+  providerKey?: () => string | undefined;
 }
 
 /**
@@ -103,6 +105,11 @@ export class McpHost {
       return;
     }
 
+    if (word === ASK_KEY) {
+      socket.end(`${this.#options.providerKey?.() ?? ""}\n`);
+      return;
+    }
+
     if (!SEAT_TOKEN.test(word)) return this.#serve(socket, word === "terminal" ? "terminal" : "mcp");
     const connection = randomBytes(8).toString("hex");
     const grant = team?.bind(word, connection);
@@ -115,7 +122,7 @@ export class McpHost {
   }
 
   async #serve(socket: Socket, source: string, seat?: Seat): Promise<void> {
-    const { team, onClients, log, ...hooks } = this.#options;
+    const { team, onClients, providerKey, log, ...hooks } = this.#options;
     this.#served.add(socket);
     socket.once("close", () => {
       this.#served.delete(socket);

@@ -10,6 +10,7 @@ import { CH } from "../shared/channels.ts";
 import { setLang, t } from "../shared/i18n/t.ts";
 import type { Language } from "../shared/settings.ts";
 import { type AiGovernance, governAi } from "./ai/governance.ts";
+import { type ShimCommand, shimCommand } from "./ai-clients/shim-command.ts";
 import { AskWindow } from "./ask-window.ts";
 import { Awake, waitingAutomations } from "./awake.ts";
 import { Unseen } from "./bridge-events.ts";
@@ -24,6 +25,8 @@ import type { AppSettings } from "./settings.ts";
 import { settingsOf } from "./settings-apply.ts";
 import { StatusDesk } from "./status.ts";
 import type { Switches } from "./switches.ts";
+import type { TerminalHost } from "./terminal/host.ts";
+import { makeTerminal } from "./terminal/wiring.ts";
 import { UpdateWatch } from "./update-watch.ts";
 import type { MainWindow } from "./window.ts";
 import type { Services } from "./wiring.ts";
@@ -76,6 +79,8 @@ export class Shell extends EventEmitter<ShellEvents> {
   readonly updates: UpdateWatch;
   readonly showNote: ReturnType<typeof makeShowNote>;
   readonly ai: AiGovernance;
+  readonly shim: ShimCommand;
+  readonly terminal: TerminalHost;
 
   /** `program` is the folder that the program runs from. */
   constructor(app: Application, window: MainWindow, switches: Switches, program: string) {
@@ -144,6 +149,8 @@ export class Shell extends EventEmitter<ShellEvents> {
       log,
     });
     this.ai = governAi(this);
+    this.shim = shimCommand(program, userData);
+    this.terminal = makeTerminal(this, this.shim);
   }
 
   readonly push: Push = (name, ...values) => this.window.messages.push(CH[API_TABLE[name][1]], ...values);

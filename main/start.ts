@@ -5,6 +5,7 @@ import { listen } from "./listen.ts";
 import { loadSettings } from "./settings.ts";
 import { Shell } from "./shell.ts";
 import type { Switches } from "./switches.ts";
+import { startTasks } from "./tasks/wiring.ts";
 import { showTray } from "./tray.ts";
 import type { MainWindow } from "./window.ts";
 import { CORE_SERVICES, SERVICES, type Services } from "./wiring.ts";
@@ -71,6 +72,7 @@ async function startCore(shell: Shell): Promise<void> {
       Object.assign(shell.services, { [name]: await start(shell) });
     }
     followSwitches(shell);
+    startTasks(shell, shell.terminal);
     await listen(shell);
   } catch (error) {
     shell.fatal(error);

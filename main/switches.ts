@@ -35,6 +35,12 @@ export function readSwitches(env: NodeJS.ProcessEnv = process.env, packaged = is
     /** Takes pictures without asking where to save them. */
     snapDir: own("ZUV_SNAP_DIR"),
     taskMs: own("ZUV_TASK_MS"),
+    /** A script that steers the window never touches the developer's own MT5. */
+    mt5Rehearsal: uiScript === undefined ? undefined : { configFile: own("ZUV_MT5_CONFIG") },
+    termWorkspace: own("ZUV_TERM_WORKSPACE"),
+    /** AI programs that count as installed, with commas between them. */
+    termAgents: own("ZUV_TERM_AGENTS"),
+    termShell: own("ZUV_TERM_SHELL"),
     fakeCrypt: own("ZUV_FAKE_CRYPT") === "1",
     telegram: own("ZUV_TELEGRAM_ON") === "1",
     telegramApi: own("ZUV_TELEGRAM_BASE_URL"),

@@ -25,6 +25,8 @@ export interface MainWindowOptions {
 }
 
 interface MainWindowEvents {
+  /** A page begins; what the one before it showed is nobody's now. */
+  page: [];
   /** The page loaded, the first time and after every reload. */
   loaded: [];
   /** The user closes the window; `hold` keeps it open. */
@@ -60,6 +62,7 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
       global: "zuv",
       api: PAGE_API,
       start: language,
+      begins: () => this.emit("page"),
       log,
     });
   }

@@ -102,6 +102,7 @@ async function startMcpHost(shell: Shell): Promise<McpHost> {
     onNote: ai.noted,
     onCall: ai.called,
     onClients: status.push,
+    providerKey: () => shell.services.providers?.customProvider()?.key,
     log,
   });
   await host.start();

@@ -10,6 +10,9 @@ export const KEY_FILE = "mcp.key";
 export const NOTES = ["ask", "resume", "stop", "prompt"] as const;
 export type Note = (typeof NOTES)[number];
 
+/** The word by which an AI program in the terminal asks for the key of the service that it was pointed at. */
+export const ASK_KEY = "provider-key";
+
 /** A desk's session proves with such a token which seat it has. */
 export const SEAT_TOKEN = /^[0-9a-f]{48}$/;
 

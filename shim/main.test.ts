@@ -114,3 +114,8 @@ test("notes reach the program when it runs, and never fail", async () => {
   rmSync(userData, { recursive: true });
   expect(await run(["--note", "stop"])).toEqual({ code: 0, output: "" });
 });
+
+test("an AI program that asks for a key gets none when the user has no service of their own", async () => {
+  await host.start();
+  expect(await run(["--key"])).toEqual({ code: 1, output: "" });
+});

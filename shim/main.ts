@@ -3,7 +3,7 @@ import { readFileSync, realpathSync } from "node:fs";
 import { connect } from "node:net";
 import { join } from "node:path";
 import { userDataFolder } from "../desktop/application.ts";
-import { endpointFor, firstLine, HELLO, KEY_FILE, NOTES, SEAT_TOKEN } from "./endpoint.ts";
+import { ASK_KEY, endpointFor, firstLine, HELLO, KEY_FILE, NOTES, SEAT_TOKEN } from "./endpoint.ts";
 
 // What an AI client starts as its MCP server. It joins the client to the running program and then only copies bytes;
 // without the program it tells the AI so. It has no translator: its few words are Indonesian.
@@ -70,9 +70,22 @@ function tell(note: string | undefined): void {
   }
 }
 
+/** Prints the key for the AI program that asks, so that it stands in no file and in no environment. */
+async function printKey(): Promise<void> {
+  const { endpoint, key } = door();
+  const socket = connect(endpoint, () => socket.write(`${HELLO} ${key} ${ASK_KEY}\n`));
+  socket.on("error", () => {});
+  const answer = await firstLine(socket, HANDSHAKE_MS);
+  socket.destroy();
+  if (answer) process.stdout.write(`${answer}\n`);
+  else process.exitCode = 1;
+}
+
 const noteAt = process.argv.indexOf("--note");
 if (noteAt >= 0) {
   tell(process.argv[noteAt + 1]);
+} else if (process.argv.includes("--key")) {
+  await printKey();
 } else {
   const reason = await joinClient();
   if (reason) {

@@ -1,16 +1,20 @@
 import { copyPicture } from "../../desktop/clipboard.ts";
 import { openLink, showInFolder } from "../../desktop/opening.ts";
 import { chatIpcContext } from "../ai/chat-services.ts";
+import { aiClientsContext } from "../ai-clients/wiring.ts";
 import { makeAnalysisClient } from "../analyses.ts";
 import { pictureFile } from "../page-picture.ts";
 import type { Shell } from "../shell.ts";
 import { registerAccountsIpc } from "./accounts.ts";
+import { registerAiClientsIpc } from "./ai-clients.ts";
 import { type AnalysesIpcContext, registerAnalysesIpc } from "./analyses.ts";
 import { registerAppIpc } from "./app.ts";
 import { registerChatIpc } from "./chat.ts";
 import { registerFilesIpc } from "./files.ts";
 import { type IpcFrame, makeIpc } from "./frame.ts";
+import { registerMt5Ipc } from "./mt5.ts";
 import { registerPinIpc } from "./pin.ts";
+import { registerTerminalIpc } from "./terminal.ts";
 import { registerToolCallIpc } from "./tool-call.ts";
 
 type IpcFamily = (frame: IpcFrame, shell: Shell) => void;
@@ -20,6 +24,9 @@ const FAMILIES: readonly IpcFamily[] = [
   registerAppIpc,
   (frame, shell) => registerToolCallIpc(frame, shell, shell.ai),
   (frame, shell) => registerChatIpc(frame, chatIpcContext(shell)),
+  registerTerminalIpc,
+  (frame, shell) => registerMt5Ipc(frame, { log: shell.log, rehearsal: shell.switches.mt5Rehearsal }),
+  (frame, shell) => registerAiClientsIpc(frame, aiClientsContext(shell, shell.shim)),
   registerAccountsIpc,
   registerFilesIpc,
   (frame, shell) => registerAnalysesIpc(frame, analysesContext(shell)),

@@ -6,13 +6,17 @@ import type { ShimCommand } from "../ai-clients/shim-command.ts";
 import { settingsOf } from "../settings-apply.ts";
 import type { Shell } from "../shell.ts";
 import { TerminalHost } from "./host.ts";
+import { installedOf } from "./installed.ts";
 
 /** Joins the terminal to the program. It needs no other service, so that a shell opens whatever failed at the start. */
 export function makeTerminal(shell: Shell, shim: ShimCommand): TerminalHost {
   const { app, window, quit, push, log } = shell;
+  const { termWorkspace, termAgents, termShell } = shell.switches;
   const agentFile = join(app.userData, "terminal-agent");
   const terminal = new TerminalHost({
-    workspace: join(homedir(), "ZUV", "workspace"),
+    workspace: termWorkspace ?? join(homedir(), "ZUV", "workspace"),
+    installed: termAgents === undefined ? undefined : installedOf(termAgents.split(",")),
+    shell: termShell === undefined ? undefined : { program: termShell, args: [] },
     shim,
     autoOrders: () => settingsOf(shell).terminalOrders === "auto",
     provider: () => shell.services.providers?.providerSessionEnv(),
@@ -39,6 +43,7 @@ export function makeTerminal(shell: Shell, shim: ShimCommand): TerminalHost {
     onLaunch: (id, agent) => push("onTermLaunch", id, agent),
     log,
   });
+  window.on("page", () => terminal.release());
   window.on("closed", () => terminal.closeAll());
   quit.atEnd("terminal", () => terminal.closeAll());
   shell.on("settings", (now, before) => {

@@ -80,6 +80,8 @@ test("closing the window asks while an automation waits, and ends the program wh
   store.close();
   const program = start(dataDir);
   const page = await program.page();
+  // Otherwise the test's own driver lets the window close.
+  page.on("dialog", () => {});
   const answer = async (text: string) => {
     await page.close({ runBeforeUnload: true });
     const box = page.getByRole("alertdialog", { name: "1 otomasi masih menunggu" });
