@@ -240,13 +240,14 @@ export class TerminalHost {
       env: shellEnvironment(workspace),
     });
     const id = ++this.#lastId;
-    const session = new TerminalSession(id, pty, shell.program, shown);
-    this.#sessions.set(id, session);
-    pty.onData((text) => {
-      session.keep(text);
-      if (session.shown && this.#sessions.has(id)) onData(id, text);
+    const session = new TerminalSession(id, pty, shell.program, (text) => {
+      if (this.#sessions.has(id)) onData(id, text);
     });
+    session.shown = shown;
+    this.#sessions.set(id, session);
+    pty.onData((text) => session.print(text));
     pty.onExit(({ exitCode }) => {
+      session.flush();
       if (this.#sessions.delete(id)) onExit(id, exitCode);
     });
     log(`terminal ${id}: opened (${shell.program})`);

@@ -5,6 +5,8 @@ import type { AiCli } from "../../shared/ai-clients.ts";
 export type Pty = Pick<IPty, "process" | "write" | "resize" | "kill" | "onData" | "onExit">;
 
 const MAX_KEPT = 400_000;
+/** Programs print in small pieces, and each message to the window has its price. */
+const GATHER_MS = 5;
 const SHELL = /^-?((a|ba|c|da|fi|k|tc|z)?sh|elvish|nu|pwsh|xonsh)$/;
 
 /**
@@ -27,16 +29,19 @@ export class TerminalSession {
   readonly id: number;
   readonly pty: Pty;
   /** Whether a tab of the window has it; otherwise its output waits here. */
-  shown: boolean;
+  shown = false;
   ai: StartedAi | undefined;
   readonly #shell: string;
+  readonly #show: (text: string) => void;
   #output = "";
+  #unsent = "";
+  #gathering: NodeJS.Timeout | undefined;
 
-  constructor(id: number, pty: Pty, shell: string, shown: boolean) {
+  constructor(id: number, pty: Pty, shell: string, show: (text: string) => void) {
     this.id = id;
     this.pty = pty;
     this.#shell = basename(shell);
-    this.shown = shown;
+    this.#show = show;
   }
 
   /** What a tab that takes the session over shows first. */
@@ -44,15 +49,28 @@ export class TerminalSession {
     return this.#output.slice(-MAX_KEPT);
   }
 
-  keep(text: string): void {
+  print(text: string): void {
     this.#output += text;
     if (this.#output.length > 2 * MAX_KEPT) this.#output = this.output;
+    if (!this.shown) return;
+    this.#unsent += text;
+    this.#gathering ??= setTimeout(() => this.flush(), GATHER_MS);
+  }
+
+  /** Shows at once what was gathered. */
+  flush(): void {
+    clearTimeout(this.#gathering);
+    this.#gathering = undefined;
+    const text = this.#unsent;
+    this.#unsent = "";
+    if (text) this.#show(text);
   }
 
   /** The tab is gone, and the session waits for another. */
   leave(): void {
     if (!this.shown) return;
     this.shown = false;
+    this.#unsent = "";
     this.#output = this.output.replace(QUERIES, "");
   }
 
