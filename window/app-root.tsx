@@ -13,6 +13,7 @@ import { accountColourClass } from "./frame/account.ts";
 import { AccountSlotBanner, UpdateBanner } from "./frame/banners.tsx";
 import { CloseReceipts } from "./frame/close-receipts.tsx";
 import { FirstRunDialog } from "./frame/first-run.tsx";
+import { PinGate } from "./frame/pin-gate.tsx";
 import { MainRail, RightRail } from "./frame/rails.tsx";
 import { TopBar } from "./frame/top-bar.tsx";
 import { SlipProvider } from "./orders/slip.tsx";
@@ -131,6 +132,7 @@ export function AppRoot() {
     <AppContext value={app}>
       <AccountSummaryContext value={summary}>
         <SlipProvider>
+          <PinGate />
           <div className={chatOpen ? "shell shell-chat" : "shell"}>
             <MainRail route={route} />
             <div className={`shell-main ${allAccounts ? "" : accountColourClass(active)}`}>

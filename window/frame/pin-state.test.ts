@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { PinView } from "../../shared/pin.ts";
+import type { PinResult, PinView } from "../../shared/pin.ts";
 
 const OPEN = { set: false, locked: false, granted: true } as PinView;
 const LOCKED = { set: true, locked: true, granted: false } as PinView;
@@ -72,7 +72,7 @@ test("a lock that is pushed while an older answer is on its way stays", async ()
 });
 
 test("how long a hold lasts, and why a PIN is refused", async () => {
-  const { holdDurationText, pinProblemText, wrongPinText } = await freshWindow();
+  const { holdDurationText, pinProblemText, refusedPinText } = await freshWindow();
   expect([0, 1, 59_000, 60_000, 61_000, 3_600_000].map(holdDurationText)).toEqual([
     "1 detik",
     "1 detik",
@@ -87,9 +87,16 @@ test("how long a hold lasts, and why a PIN is refused", async () => {
     "Tidak bisa diproses. Coba lagi.",
     "Tidak bisa diproses. Coba lagi.",
   ]);
-  expect([wrongPinText(4), wrongPinText(5), wrongPinText()]).toEqual([
+  const refused = (answer: Partial<PinResult>) => refusedPinText({ ok: false, ...answer });
+  expect([
+    refused({ triesLeft: 4 }),
+    refused({ triesLeft: 5 }),
+    refused({}),
+    refused({ error: "held", held: 60_000 }),
+  ]).toEqual([
     "PIN salah. Sisa 4 kali sebelum ditahan.",
     "PIN salah.",
     "PIN salah.",
+    "Terlalu banyak salah. Coba lagi dalam 1 menit.",
   ]);
 });

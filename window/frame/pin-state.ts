@@ -101,8 +101,11 @@ export function pinProblemText(code: PinResult["error"] | "mismatch", heldMs = 0
 
 const TRIES = 5;
 
-export const wrongPinText = (triesLeft = TRIES): string =>
-  triesLeft < TRIES ? t("PIN salah. Sisa {n} kali sebelum ditahan.", { n: triesLeft }) : t("PIN salah.");
+/** Why a PIN that was typed in opened nothing. */
+export function refusedPinText({ error, held, triesLeft = TRIES }: PinResult): string {
+  if (error === "held") return pinProblemText(error, held);
+  return triesLeft < TRIES ? t("PIN salah. Sisa {n} kali sebelum ditahan.", { n: triesLeft }) : t("PIN salah.");
+}
 
 /** Milliseconds left until then. */
 export function useCountdown(until: number): number {

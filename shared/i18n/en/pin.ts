@@ -26,6 +26,8 @@ export const pin = {
 
   // Forgotten-PIN view and the PIN prompt of guarded places
   "Atur ulang PIN": "Reset PIN",
+  "PIN yang terlupa hanya bisa dihapus dari luar ZUV: tutup ZUV, lalu hapus berkas di bawah ini. Setelah itu ZUV terbuka tanpa PIN, dan pengaturan kuncinya kembali seperti semula.":
+    "A forgotten PIN can only be removed from outside ZUV: close ZUV, then delete the file below. ZUV then opens without a PIN, and its lock settings start over.",
   "Kembali ke PIN": "Back to the PIN",
   "Masukkan PIN": "Enter PIN",
   Lanjut: "Continue",
@@ -83,6 +85,7 @@ export const pin = {
   "PIN baru": "New PIN",
   "Ulangi PIN baru": "Repeat the new PIN",
   "Atur PIN": "Set PIN",
+  "PIN 6 angka ini mengunci ZUV. Simpan baik-baik.": "This 6-digit PIN locks ZUV. Keep it safe.",
   "Simpan PIN": "Save PIN",
   "Masukkan PIN baru dua kali.": "Enter the new PIN twice.",
   "Simpan PIN baru": "Save new PIN",

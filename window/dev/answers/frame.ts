@@ -5,8 +5,10 @@ import { push, scene } from "../fake-api.ts";
 /*
  * Scenes: "menu" every entry of the menu · "ten" accounts · "none" no account yet · "offline" the active account's terminal is away · "silent" it doesn't
  * answer · "nobroker" it lost its broker · "stopped" the bridge itself · "dry" only checks orders · "full" every account
- * slot is taken · "first" first start · "locked" · "pin" a PIN is set · "usc" an account in cents · "update" · "alerts" · "ai" one works, "aiwaits", "aifailed"
+ * slot is taken · "first" first start · "usc" an account in cents, "eur" in euros · "margin" a margin call is near · "update" · "alerts" · "ai" one works, "aiwaits", "aifailed"
  */
+const [CURRENCY, USD_PER_UNIT] = scene("usc") ? ["USC", 0.01] : scene("eur") ? ["EUR", 1.084] : ["USD", 1];
+const MARGIN = scene("margin") ? 7600 : 839.7;
 const NAMES = ["Utama", "Swing emas", null, "Prop 50k", null, "Demo uji", "Indeks", null, "Skalping", "Kontes"];
 const at = "2024-06-03T03:45:00.000Z";
 
@@ -32,7 +34,7 @@ function account(i: number): AccountView {
     last: {
       name: "Rani Wijaya",
       company: "Exponent Markets",
-      currency: scene("usc") ? "USC" : "USD",
+      currency: CURRENCY,
       leverage: 500,
       balance: equity + 86.4,
       equity,
@@ -42,7 +44,7 @@ function account(i: number): AccountView {
       margin_call_level: 100,
       stop_out_mode: "percent",
       trade_mode: kind,
-      usd_per_unit: scene("usc") ? 0.01 : 1,
+      usd_per_unit: USD_PER_UNIT,
       at,
     },
     lastSeen: at,
@@ -175,26 +177,6 @@ export const api = {
     push("onStatus", structuredClone(status));
     return { ok: true, data: true };
   },
-  pinState: async () => ({
-    set: scene("pin") || scene("locked"),
-    locked: scene("locked"),
-    holdUntil: 0,
-    triesLeft: 5,
-    cfg: {
-      bio: true,
-      idleMin: 15,
-      onSleep: true,
-      onMinimize: false,
-      showAccount: true,
-      hideNotes: true,
-      aiOrders: "send",
-      ask: { risk: false, ai: false },
-    },
-    bioAvailable: false,
-    bioKind: "none",
-    granted: !scene("pin") && !scene("locked"),
-    file: "/home/rani/.config/Zuvara/pin.json",
-  }),
   alertsUnseen: async () =>
     scene("alerts")
       ? [
@@ -252,14 +234,14 @@ export const tools = {
       balance: last.balance,
       equity: last.equity,
       floating_profit: last.floating,
-      margin: 839.7,
-      free_margin: last.equity - 839.7,
-      margin_level_pct: (last.equity / 839.7) * 100,
+      margin: MARGIN,
+      free_margin: last.equity - MARGIN,
+      margin_level_pct: (last.equity / MARGIN) * 100,
       margin_call_level: 100,
       stop_out_level: 50,
       stop_out_mode: "percent",
       usd_per_unit: last.usd_per_unit,
-      usd_rate_source: null,
+      usd_rate_source: scene("eur") ? "EURUSD di MT5" : null,
       trade_allowed: true,
       broker_connected: !scene("nobroker"),
       open_positions: 3,
