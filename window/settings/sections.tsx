@@ -7,6 +7,7 @@ import { LanguageSetting, ThemeSetting } from "./appearance.tsx";
 import type { CategoryId } from "./categories.ts";
 import { ExecutionMode } from "./execution-mode.tsx";
 import { FloatLevelsSection } from "./float-levels.tsx";
+import { LockSettings } from "./lock.tsx";
 import { CloseSound, DesktopNotifications } from "./notices.tsx";
 import { OrderMagicSection } from "./order-magic.tsx";
 import { ReportSettings } from "./report.tsx";
@@ -41,6 +42,7 @@ export const SECTIONS: Partial<Record<CategoryId, ReactElement>> = {
       <CloseSound />
     </>
   ),
+  aman: <LockSettings />,
   lapor: <ReportSettings />,
   app: (
     <>

@@ -1,0 +1,264 @@
+import { type ReactNode, useEffect, useState } from "react";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import type { PinConfig, PinView } from "../../shared/pin.ts";
+import { windowApi } from "../api.ts";
+import { pinProblemText, requirePin, usePinState } from "../frame/pin-state.ts";
+import { isMac, lockKeys } from "../platform.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { PinDialog, type PinDialogMode } from "./pin-dialog.tsx";
+import { SettingRow, SettingSwitch, SettingsSection } from "./section.tsx";
+import "./lock.css";
+
+const IDLE_LOCK_CHOICES = [
+  [0, "Tidak pernah"],
+  [1, "1 menit"],
+  [5, "5 menit"],
+  [15, "15 menit"],
+  [30, "30 menit"],
+  [60, "1 jam"],
+] as const satisfies readonly (readonly [PinConfig["idleMin"], Phrase])[];
+
+const TOAST_MS = 2500;
+
+type Change = (patch: Partial<PinConfig>) => void;
+
+/** Every change goes to the main process, and shows when it is pushed back: what was refused stays as it was. */
+function useChange(): [Change, error: string | undefined] {
+  const [error, setError] = useState<string>();
+  const change = async (patch: Partial<PinConfig>) => {
+    setError(undefined);
+    let answer = await windowApi.pinConfig(patch);
+    // The last entry of the PIN is too long ago.
+    if (answer.error === "grant" && (await requirePin(t("Masukkan PIN untuk mengubah pengaturan keamanan."), true))) {
+      answer = await windowApi.pinConfig(patch);
+    }
+    if (!answer.ok) setError(pinProblemText(answer.error));
+  };
+  return [(patch) => void change(patch).catch(() => setError(pinProblemText("bad"))), error];
+}
+
+function useToast(): [string | undefined, (text: string) => void] {
+  const [toast, setToast] = useState<{ text: string }>();
+  useEffect(() => {
+    if (!toast) return;
+    const timer = setTimeout(() => setToast(undefined), TOAST_MS);
+    return () => clearTimeout(timer);
+  }, [toast]);
+  return [toast?.text, (text) => setToast({ text })];
+}
+
+interface SwitchRowProps {
+  name: string;
+  help?: string;
+  field: "bio" | "onSleep" | "onMinimize" | "showAccount" | "hideNotes";
+  on: boolean;
+  off?: boolean;
+  change: Change;
+}
+
+function SwitchRow({ name, help, field, on, off = false, change }: SwitchRowProps) {
+  return (
+    <SettingRow name={name} help={help} dim={off}>
+      <SettingSwitch on={on} label={name} disabled={off} data={field} onChange={(next) => change({ [field]: next })} />
+    </SettingRow>
+  );
+}
+
+function bioHelp({ bioAvailable, bioKind }: PinView): string {
+  if (bioAvailable) return t("Sidik jari di Mac. Di Windows memakai Windows Hello. PIN tetap bisa dipakai.");
+  return bioKind === "windows"
+    ? t("Windows Hello belum bisa dipakai dari ZUV di versi ini. Buka dengan PIN.")
+    : t("Komputer ini tidak punya Touch ID yang bisa dipakai. Buka dengan PIN.");
+}
+
+function WhenToLock({ pin, change, ask }: { pin: PinView; change: Change; ask(mode: PinDialogMode): void }) {
+  const { set, cfg } = pin;
+  const idle = t("Kunci otomatis saat tidak dipakai");
+  return (
+    <SettingsSection
+      title={t("Kunci aplikasi")}
+      tag={set ? t("PIN aktif") : t("PIN belum diatur")}
+      tone={set ? "on" : undefined}
+    >
+      <SettingRow
+        name="PIN"
+        help={
+          set
+            ? t("6 angka. Diminta saat membuka ZUV dan saat ZUV terkunci.")
+            : t("Atur PIN 6 angka untuk mengunci ZUV.")
+        }
+      >
+        {set && <Button onClick={() => ask("change")}>{t("Ubah PIN")}</Button>}
+        <SettingSwitch on={set} label="PIN" onChange={(on) => ask(on ? "set" : "off")} />
+      </SettingRow>
+      <SwitchRow
+        name={isMac() ? t("Buka dengan Touch ID") : t("Buka dengan Windows Hello")}
+        help={bioHelp(pin)}
+        field="bio"
+        on={set && cfg.bio && pin.bioAvailable}
+        off={!set || !pin.bioAvailable}
+        change={change}
+      />
+      <SettingRow name={idle} help={t("Dihitung dari klik atau ketikan terakhir di ZUV.")} dim={!set}>
+        <select
+          aria-label={idle}
+          disabled={!set}
+          value={cfg.idleMin}
+          onChange={(event) => change({ idleMin: Number(event.target.value) as PinConfig["idleMin"] })}
+        >
+          {IDLE_LOCK_CHOICES.map(([minutes, label]) => (
+            <option key={minutes} value={minutes}>
+              {t(label)}
+            </option>
+          ))}
+        </select>
+      </SettingRow>
+      <SwitchRow
+        name={t("Kunci saat komputer tidur atau layar dikunci")}
+        field="onSleep"
+        on={cfg.onSleep}
+        off={!set}
+        change={change}
+      />
+      <SwitchRow
+        name={t("Kunci saat ZUV diperkecil")}
+        field="onMinimize"
+        on={cfg.onMinimize}
+        off={!set}
+        change={change}
+      />
+      <SettingRow name={t("Kunci sekarang")} help={t("Bisa juga dari tombol gembok di bilah atas.")} dim={!set}>
+        <kbd className="muted">{lockKeys()}</kbd>
+        <Button disabled={!set} onClick={() => void windowApi.pinLockNow()}>
+          {t("Kunci")}
+        </Button>
+      </SettingRow>
+    </SettingsSection>
+  );
+}
+
+function WhileLocked({ cfg, change }: { cfg: PinConfig; change: Change }) {
+  const orders = t("Order oleh AI");
+  return (
+    <SettingsSection title={t("Selama terkunci")}>
+      <SettingRow
+        name={orders}
+        help={t("Pantau dan Tim AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci.")}
+      >
+        <select
+          aria-label={orders}
+          value={cfg.aiOrders}
+          onChange={(event) => change({ aiOrders: event.target.value as PinConfig["aiOrders"] })}
+        >
+          <option value="send">{t("Tetap dikirim")}</option>
+          <option value="hold">{t("Ditahan sampai dibuka")}</option>
+        </select>
+      </SettingRow>
+      <SwitchRow
+        name={t("Tampilkan nama akun di layar kunci")}
+        help={t("Saldo dan posisi tidak pernah ditampilkan di layar kunci.")}
+        field="showAccount"
+        on={cfg.showAccount}
+        change={change}
+      />
+      <SwitchRow
+        name={t("Sembunyikan isi notifikasi desktop")}
+        help={t('Notifikasi hanya bertuliskan "Ada pemberitahuan baru" sampai ZUV dibuka.')}
+        field="hideNotes"
+        on={cfg.hideNotes}
+        change={change}
+      />
+    </SettingsSection>
+  );
+}
+
+interface AskBoxProps {
+  on: boolean;
+  off: boolean;
+  onChange?(on: boolean): void;
+  detail: string;
+  children: ReactNode;
+}
+
+function AskBox({ on, off, onChange, detail, children }: AskBoxProps) {
+  return (
+    <label className="lock-ask">
+      <input type="checkbox" checked={on} disabled={off} onChange={(event) => onChange?.(event.target.checked)} />
+      <span>
+        {children}
+        <small>{detail}</small>
+      </span>
+    </label>
+  );
+}
+
+function AskAgain({ pin: { set, cfg }, change }: { pin: PinView; change: Change }) {
+  const { ask } = cfg;
+  return (
+    <SettingsSection title={t("Minta PIN lagi untuk")}>
+      <p className="settings-hint">
+        {t(
+          "Walau ZUV sedang terbuka, bagian ini tetap meminta PIN. Bawaannya mati supaya tidak memperlambat saat genting.",
+        )}
+      </p>
+      <AskBox
+        on={ask.risk}
+        off={!set}
+        onChange={(risk) => change({ ask: { ...ask, risk } })}
+        detail={t("Lot maksimal, batas rugi harian, mode Sell/Buy")}
+      >
+        {t("Membuka Order dan risiko")}
+      </AskBox>
+      <AskBox
+        on={ask.ai}
+        off={!set}
+        onChange={(ai) => change({ ask: { ...ask, ai } })}
+        detail={t("Terminal AI, Pantau entry otomatis, Tim AI")}
+      >
+        {t("Membuka pengaturan AI")}
+      </AskBox>
+      <AskBox on off detail={t("Selalu, tidak bisa dimatikan")}>
+        {t("Membuka bagian Keamanan ini")}
+      </AskBox>
+    </SettingsSection>
+  );
+}
+
+/** The PIN lock: when it closes, what goes on behind it, and what asks for the PIN again. */
+export function LockSettings() {
+  const pin = usePinState();
+  const [mode, setMode] = useState<PinDialogMode>();
+  const [change, error] = useChange();
+  const [toast, showToast] = useToast();
+  if (!pin) return null;
+  return (
+    <>
+      <WhenToLock pin={pin} change={change} ask={setMode} />
+      <WhileLocked cfg={pin.cfg} change={change} />
+      <AskAgain pin={pin} change={change} />
+      <SettingsSection>
+        <p className="settings-hint">
+          {t(
+            "Kunci PIN menutup tampilan ZUV. Ini tidak menggantikan kata sandi akun komputer atau enkripsi disk: orang yang membuka berkas data ZUV langsung tetap bisa membacanya.",
+          )}
+        </p>
+      </SettingsSection>
+      {error && <ErrorText>{error}</ErrorText>}
+      <p className="lock-toast" role="status">
+        {toast}
+      </p>
+      {mode && (
+        <PinDialog
+          mode={mode}
+          pin={pin}
+          onClose={() => setMode(undefined)}
+          onDone={(text) => {
+            setMode(undefined);
+            showToast(text);
+          }}
+        />
+      )}
+    </>
+  );
+}
