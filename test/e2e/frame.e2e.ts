@@ -1,0 +1,96 @@
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import { startTerminal } from "../../sim/terminal/terminal.ts";
+import { startProgram, until } from "../harness.ts";
+import { freshData } from "./data.ts";
+
+declare const zuv: WindowApi;
+declare const seen: Set<string>;
+
+/** Notes every pair of account and equity that the header ever shows. */
+const WATCH_HEADER = `
+  globalThis.seen = new Set();
+  const note = () => {
+    const login = document.querySelector(".account-switcher-button small").textContent;
+    const equity = [...document.querySelectorAll(".bar-figure")].find((figure) => figure.textContent.startsWith("Equity"));
+    seen.add(login + ": " + (equity?.querySelector("dd").textContent ?? "–"));
+  };
+  note();
+  new MutationObserver(note).observe(document.querySelector("header.bar"), {
+    subtree: true,
+    childList: true,
+    characterData: true,
+  });
+`;
+
+async function openWindow(dataDir: string): Promise<Page> {
+  const program = startProgram({ dataDir });
+  onTestFinished(async () => void (await program.stop()));
+  const page = await program.page();
+  page.setDefaultTimeout(8000);
+  return page;
+}
+
+test("a PIN set in the settings locks the window: nothing behind it is reached, and only the PIN opens it", async () => {
+  const { dataDir } = await freshData({ onboardingDone: true });
+  const page = await openWindow(dataDir);
+  await page.getByRole("button", { name: "Atur PIN untuk mengunci ZUV" }).click();
+  await page.getByRole("switch", { name: "PIN", exact: true }).click();
+  await page.getByLabel("PIN baru", { exact: true }).fill("271828");
+  await page.getByLabel("Ulangi PIN baru").fill("271828");
+  await page.keyboard.press("Enter");
+  await page.getByRole("status").filter({ hasText: "PIN disimpan" }).waitFor();
+
+  await page.keyboard.press("Control+l");
+  const lock = page.getByRole("dialog", { name: "ZUV terkunci" });
+  await lock.waitFor();
+  for (let presses = 0; presses < 30; presses++) {
+    await page.keyboard.press("Tab");
+    expect(await lock.locator(":focus").count()).toBe(1);
+  }
+  await page.keyboard.type("000001");
+  await lock.getByText("PIN salah. Sisa 4 kali sebelum ditahan.").waitFor();
+  await page.keyboard.type("271828");
+  await lock.waitFor({ state: "detached" });
+
+  // The PIN is asked for, and checked, although one was given a moment ago.
+  await page.getByRole("button", { name: "Keamanan" }).click();
+  await page.getByRole("switch", { name: "PIN", exact: true }).click();
+  const dialog = page.getByRole("dialog", { name: "Matikan PIN" });
+  await dialog.getByLabel("PIN sekarang").fill("000001");
+  await page.keyboard.press("Enter");
+  await dialog.getByRole("alert").waitFor();
+  await dialog.getByLabel("PIN sekarang").fill("271828");
+  await page.keyboard.press("Enter");
+  await page.getByText("PIN belum diatur").waitFor();
+});
+
+test("after a switch of the account no figure of the other one is shown", async () => {
+  const { dataDir, port } = await freshData({ onboardingDone: true });
+  const terminals = [
+    await startTerminal({ port, login: 1001, balance: 1000 }),
+    await startTerminal({ port, login: 2002, balance: 2000 }),
+  ];
+  onTestFinished(async () => void (await Promise.all(terminals.map((terminal) => terminal.stop()))));
+  const page = await openWindow(dataDir);
+  await page.evaluate("location.hash = '#/pengaturan/akun'");
+  await until("both terminals", () => page.evaluate(async () => (await zuv.getStatus()).bridge.online === 2));
+  const equity = page.locator(".bar-figure", { hasText: "Equity" }).locator("dd");
+  const switcher = page.locator(".account-switcher-button");
+  await equity.waitFor();
+
+  await page.evaluate(WATCH_HEADER);
+  for (const login of ["1001", "2002", "1001", "2002"]) {
+    await switcher.click();
+    await page.getByRole("dialog", { name: "Ganti akun" }).getByRole("button", { name: login }).click();
+    await switcher.filter({ hasText: login }).waitFor();
+    await equity.filter({ hasText: login === "1001" ? "1.000,00" : "2.000,00" }).waitFor();
+  }
+  expect((await page.evaluate(() => [...seen])).sort()).toEqual([
+    "Login 1001: 1.000,00 USD",
+    "Login 1001: –",
+    "Login 2002: 2.000,00 USD",
+    "Login 2002: –",
+  ]);
+});
