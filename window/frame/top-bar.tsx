@@ -190,7 +190,7 @@ export function TopBar({ compact = false, all = false }: TopBarProps) {
   const closed = useClosedProfit(!compact && !all);
   const account = connected ? data : undefined;
   return (
-    <header className="bar">
+    <header className="bar" data-several={accounts.length > 1 || undefined}>
       <div className="bar-left">
         {accounts.length > 0 && <AccountSwitcher all={all} />}
         {!all &&
