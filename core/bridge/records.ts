@@ -135,6 +135,8 @@ export interface Deal {
   magic: number;
   comment: string;
   time: number;
+  /** Of an entry that this program opened; absent from older experts. */
+  own?: boolean;
 }
 
 export interface CalendarEvent {

@@ -1,8 +1,9 @@
 import { accountLabel, type KnownAccount } from "../accounts/book.ts";
 import type { RoutedAccount } from "../accounts/context.ts";
+import { round } from "../analysis/round.ts";
 import { toUsd } from "../risk/money.ts";
 import type { Runtime } from "../runtime.ts";
-import { jsonResult, round } from "./result.ts";
+import { jsonResult } from "./result.ts";
 import type { ToolServer } from "./server.ts";
 
 /** One account as callers see it: live while its terminal is connected, else its last known figures. */

@@ -1,6 +1,6 @@
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { describe, expect, it } from "vitest";
-import { capRows, errorResult, isoFromUnix, jsonResult, round } from "./result.ts";
+import { capRows, errorResult, isoFromUnix, jsonResult } from "./result.ts";
 
 describe("tool answers", () => {
   it("are one text that MCP clients take", () => {
@@ -27,19 +27,6 @@ describe("tool answers", () => {
     expect(capRows(rows, 0, "").rows).toEqual([]);
   });
 });
-
-it.each([
-  [1.005, 2, 1.01],
-  [-1.005, 2, -1],
-  [1.0049999, 2, 1],
-  [8.345, 2, 8.35],
-  [0.1 + 0.2, 2, 0.3],
-  [2.5, 0, 3],
-  [-2.5, 0, -2],
-  [1.5e-7, 7, 2e-7],
-  [1234567890.125, 2, 1234567890.13],
-  [-0.001, 2, 0],
-])("%d with %d decimals is %d", (value, decimals, rounded) => expect(round(value, decimals)).toBe(rounded));
 
 it.each([
   [1714558830, "2024-05-01T10:20:30Z"],

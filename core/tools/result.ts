@@ -20,17 +20,6 @@ export function capRows<Row>(rows: Row[], limit: number, hint: string): { rows: 
   return { rows: rows.slice(rows.length - limit), cut: { truncated: true, total: rows.length, note: hint } };
 }
 
-/**
- * To the nearest value with so many decimals, ties upwards (-2.5 gives -2). The point is moved in the number's text, so
- * that 1.005 is the tie that it reads as and not the 1.00499… that it is in binary.
- */
-export function round(value: number, decimals = 2): number {
-  if (!Number.isFinite(value)) return value;
-  const [digits, exponent = "0"] = String(value).split("e");
-  const nearest = Math.round(Number(`${digits}e${Number(exponent) + decimals}`)) / 10 ** decimals;
-  return nearest === 0 ? 0 : nearest;
-}
-
 /** ISO text of epoch seconds, without milliseconds that are zero. Broker times keep showing the broker's own clock. */
 export function isoFromUnix(seconds: number): string {
   return new Date(seconds * 1000).toISOString().replace(".000Z", "Z");

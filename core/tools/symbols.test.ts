@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { Broker } from "../broker/broker.ts";
-import { guessSuffix, matchSymbol, resolveSymbol, sessionOf } from "./symbols.ts";
+import { guessSuffix, matchSymbol, resolveSymbol } from "./symbols.ts";
 
 /** A broker whose symbol lists are counted as they are asked for. */
 function brokerWith(marketWatch: string[], others: string[] = []) {
@@ -63,13 +63,3 @@ it("guesses the suffix that most names carry, the first met on a tie", () => {
   expect(guessSuffix(["BTCUSD"])).toBeUndefined();
   expect(matchSymbol("XAUUSD", ["XAUUSDc", "XAUUSD.m"])).toBe("XAUUSDc");
 });
-
-it.each([
-  [0, "Asia (00-07 UTC)"],
-  [6.9, "Asia (00-07 UTC)"],
-  [7, "London (07-12 UTC)"],
-  [12, "London + New York (12-16 UTC)"],
-  [16, "New York (16-21 UTC)"],
-  [21, "Late (21-24 UTC)"],
-  [23, "Late (21-24 UTC)"],
-])("UTC hour %d is in %s", (hour, label) => expect(sessionOf(hour)).toBe(label));

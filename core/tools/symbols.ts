@@ -1,8 +1,6 @@
 import { unwrapBroker } from "../accounts/routed-broker.ts";
 import type { Broker } from "../broker/broker.ts";
 
-export { SESSIONS, sessionOf } from "../analysis/trading-sessions.ts";
-
 /** Instruments that nearly every broker has: what follows their name is the broker's suffix. */
 const KNOWN_BASES = ["XAUUSD", "EURUSD", "GBPUSD", "USDJPY", "AUDUSD", "USDCHF", "USDCAD", "NZDUSD", "XAGUSD"];
 const CACHE_TTL_MS = 60_000;

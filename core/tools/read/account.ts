@@ -1,8 +1,9 @@
 import { z } from "zod";
+import { round } from "../../analysis/round.ts";
 import type { Position } from "../../bridge/records.ts";
 import { toUsd, usdRateSource } from "../../risk/money.ts";
 import type { Runtime } from "../../runtime.ts";
-import { isoFromUnix, jsonResult, round } from "../result.ts";
+import { isoFromUnix, jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
 import { resolveSymbol } from "../symbols.ts";
 

@@ -1,5 +1,6 @@
+import { round } from "../../analysis/round.ts";
 import type { Runtime } from "../../runtime.ts";
-import { isoFromUnix, jsonResult, round } from "../result.ts";
+import { isoFromUnix, jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
 
 const EVENTS_SHOWN = 10;

@@ -1,7 +1,8 @@
 import { z } from "zod";
+import { round } from "../../analysis/round.ts";
 import type { Deal } from "../../bridge/records.ts";
 import type { Runtime } from "../../runtime.ts";
-import { capRows, isoFromUnix, jsonResult, round } from "../result.ts";
+import { capRows, isoFromUnix, jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
 import { resolveSymbol } from "../symbols.ts";
 
@@ -61,7 +62,8 @@ function closedResult(deals: readonly Deal[]) {
   const symbols = new Map<string, { trades: number; profit: number; wins: number; losses: number }>();
   let total = 0;
   for (const { symbol, profit, swap, commission, fee = 0 } of deals) {
-    const net = profit + swap + commission + fee;
+    // Rounded: sums like 0.3 - 0.1 - 0.2 are just below 0, and would count as a loss.
+    const net = round(profit + swap + commission + fee, 8);
     const row = symbols.get(symbol) ?? { trades: 0, profit: 0, wins: 0, losses: 0 };
     row.trades += 1;
     row.profit += net;
