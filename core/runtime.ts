@@ -1,5 +1,6 @@
 import { dirname, join } from "node:path";
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
+import type { RiskLimits } from "../shared/risk.ts";
 import { ActiveAccount } from "./accounts/active-account.ts";
 import { AccountBook } from "./accounts/book.ts";
 import { accountContext, type RoutedAccount } from "./accounts/context.ts";
@@ -15,14 +16,7 @@ import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
 import type { BundleProgress } from "./risk/bundle.ts";
 import { errorText } from "./risk/checks.ts";
 import { TradeGuard } from "./risk/guard.ts";
-import {
-  limitsFor,
-  loadRiskFile,
-  type RiskFile,
-  type RiskLimits,
-  saveAccountLimits,
-  saveLimits,
-} from "./risk/limits.ts";
+import { limitsFor, loadRiskFile, type RiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
 import type { AiPause, OrderMagic } from "./risk/options.ts";
 import { AuditLog } from "./store/audit.ts";
 import { accountScope, dbInfo, SCHEMA_VERSION } from "./store/db.ts";

@@ -3,9 +3,9 @@ import { once } from "node:events";
 import { chmodSync, existsSync, readFileSync, rmSync } from "node:fs";
 import { connect, createServer, type Server, type Socket } from "node:net";
 import { join } from "node:path";
+import { replaceFile } from "../core/replace-file.ts";
 import { ASK_KEY, endpointFor, firstLine, HELLO, KEY_FILE, NOTES, type Note, SEAT_TOKEN } from "../shim/endpoint.ts";
 import { type Seat, type SeatGrant, type SessionHooks, serveClient } from "./mcp/client-session.ts";
-import { replaceFile } from "./replace-file.ts";
 
 const HANDSHAKE_MS = 5000;
 const KEY = /^[0-9a-f]{64}$/;

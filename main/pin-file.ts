@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { z } from "zod";
+import { replaceFile } from "../core/replace-file.ts";
 import type { PinConfig } from "../shared/pin.ts";
-import { replaceFile } from "./replace-file.ts";
 
 export const IDLE_CHOICES = [0, 1, 5, 15, 30, 60] as const;
 

@@ -2,11 +2,11 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { z } from "zod";
 import type { AppConfig } from "../core/config.ts";
+import { replaceFile } from "../core/replace-file.ts";
 import { ensureRiskFile } from "../core/risk/limits.ts";
 import type { OrderMagic } from "../core/risk/options.ts";
 import type { AiProvider } from "../shared/chat.ts";
 import { t } from "../shared/i18n/t.ts";
-import { replaceFile } from "./replace-file.ts";
 import { type AppSettings, editableSchema, type SettingsPatch, schema } from "./settings-schema.ts";
 
 export {

@@ -1,13 +1,13 @@
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
+import { replaceFile } from "../core/replace-file.ts";
 import { readJson } from "../core/store/json.ts";
 import type { Secrets } from "../desktop/secrets.ts";
 import { TELEGRAM_TOKEN_FORMAT } from "../shared/i18n/passages.ts";
 import { t } from "../shared/i18n/t.ts";
 import type { IpcResult } from "../shared/result.ts";
 import type { TelegramStoreStatus } from "../shared/telegram.ts";
-import { replaceFile } from "./replace-file.ts";
 
 export const TELEGRAM_API = "https://api.telegram.org";
 

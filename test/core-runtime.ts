@@ -7,8 +7,9 @@ import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { accountKey } from "../core/accounts/context.ts";
 import type { AppConfig } from "../core/config.ts";
-import { type RiskLimits, riskLimitsSchema } from "../core/risk/limits.ts";
+import { riskLimitsSchema } from "../core/risk/limits.ts";
 import { createRuntime, type RuntimeHooks } from "../core/runtime.ts";
+import type { RiskLimits } from "../shared/risk.ts";
 import { type SimulatedTerminal, startTerminal, type TerminalOptions } from "../sim/terminal/terminal.ts";
 
 /** Tests run the automations themselves. */

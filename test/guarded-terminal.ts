@@ -3,8 +3,9 @@ import { accountKey } from "../core/accounts/context.ts";
 import { BridgeServer } from "../core/bridge/server.ts";
 import { Mt5BridgeBroker } from "../core/broker/mt5-bridge-broker.ts";
 import { TradeGuard } from "../core/risk/guard.ts";
-import { type RiskLimits, riskLimitsSchema } from "../core/risk/limits.ts";
+import { riskLimitsSchema } from "../core/risk/limits.ts";
 import { AuditLog } from "../core/store/audit.ts";
+import type { RiskLimits } from "../shared/risk.ts";
 import { startTerminal, type TerminalOptions } from "../sim/terminal/terminal.ts";
 
 /** A guard in LIVE on a simulated terminal, over the real bridge. */

@@ -4,10 +4,10 @@ import { resolveAccount } from "../core/accounts/resolve.ts";
 import { BridgeNotConnectedError } from "../core/bridge/server.ts";
 import type { GridRequest } from "../core/risk/grid-legs.ts";
 import type { TradeGuard } from "../core/risk/guard.ts";
-import type { RiskLimits } from "../core/risk/limits.ts";
 import type { NewOrder } from "../core/risk/order-previews.ts";
 import { type PaperAccount, paperGuard } from "../core/risk/paper-account.ts";
 import { setLang } from "../shared/i18n/t.ts";
+import type { RiskLimits } from "../shared/risk.ts";
 import { humaniseError, humaniseErrorLine } from "./errors.ts";
 
 beforeEach(() => setLang("id"));

@@ -1,7 +1,7 @@
 import { AsyncLocalStorage } from "node:async_hooks";
+import type { RiskLimits } from "../../shared/risk.ts";
 import type { Broker } from "../broker/broker.ts";
 import type { TradeGuard } from "../risk/guard.ts";
-import type { RiskLimits } from "../risk/limits.ts";
 
 /** One known account. The detached record, for the time before any account is known, has an empty key. */
 export interface RoutedAccount {

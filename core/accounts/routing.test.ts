@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
+import type { RiskLimits } from "../../shared/risk.ts";
 import type { Broker } from "../broker/broker.ts";
 import type { TradeGuard } from "../risk/guard.ts";
-import type { RiskLimits } from "../risk/limits.ts";
 import { accountContext, type RoutedAccount } from "./context.ts";
 import { unwrapBroker } from "./routed-broker.ts";
 import { GuardRouter, RoutedBroker, routedLimits } from "./routing.ts";

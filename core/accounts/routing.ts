@@ -1,5 +1,5 @@
+import type { RiskLimits } from "../../shared/risk.ts";
 import { type Mode, type TradeGuard, unknownToken } from "../risk/guard.ts";
-import type { RiskLimits } from "../risk/limits.ts";
 import type { RoutedAccount } from "./context.ts";
 
 export { RoutedBroker } from "./routed-broker.ts";
@@ -26,6 +26,11 @@ export class GuardRouter {
   setDryRun(dryRun: boolean): void {
     this.#dryRun = dryRun;
     for (const { guard } of this.#accounts()) guard.setDryRun(dryRun);
+  }
+
+  /** Whether some account's guard still waits for the confirmation of this preview. */
+  has(token: string): boolean {
+    return [...this.#accounts()].some(({ guard }) => guard.has(token));
   }
 
   /** A preview is confirmed on the account that it was made for, whatever account the call is about. */

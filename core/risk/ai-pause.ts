@@ -1,5 +1,6 @@
-import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { z } from "zod";
+import { replaceFile } from "../replace-file.ts";
 import type { AiPause } from "./options.ts";
 
 const MAX_REASON = 200;
@@ -25,9 +26,6 @@ export function readAiPause(file: string): AiPause | undefined {
   return paused ? { paused, ...pause } : undefined;
 }
 
-/** Written beside the file and renamed over it: a crash must not lift a pause. */
 export function writeAiPause(file: string, pause: AiPause | undefined): void {
-  const draft = `${file}.tmp`;
-  writeFileSync(draft, `${JSON.stringify(pause ?? { paused: false })}\n`, { flush: true });
-  renameSync(draft, file);
+  replaceFile(file, `${JSON.stringify(pause ?? { paused: false })}\n`);
 }

@@ -1,7 +1,7 @@
+import type { RiskLimits } from "../../shared/risk.ts";
 import type { Side, SymbolInfo } from "../bridge/records.ts";
 import { resolveSymbol } from "../tools/symbols.ts";
 import type { TradeGuard } from "./guard.ts";
-import type { RiskLimits } from "./limits.ts";
 
 /** A value is above a limit only when it exceeds it by more than this: binary fractions are noisy. */
 export const EPS = 1e-9;

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
+import type { RiskLimits } from "../../shared/risk.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
-import type { RiskLimits } from "./limits.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 } as const;
 

@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import type { RiskLimits } from "../../shared/risk.ts";
 import { type CallSource, callSource } from "../accounts/context.ts";
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
 import type { Broker, PrimeTarget } from "../broker/broker.ts";
@@ -12,8 +13,7 @@ import { previewGrid } from "./grid.ts";
 import { type GridAction, listGrids, previewGridAction } from "./grid-groups.ts";
 import type { GridRequest } from "./grid-legs.ts";
 import { aiStopReason, haltReasons } from "./halt.ts";
-import type { RiskLimits } from "./limits.ts";
-import { isAnswerLost } from "./lost-answer.ts";
+import { AnswerLostError, isAnswerLost } from "./lost-answer.ts";
 import { magicProblem } from "./magic.ts";
 import type { GuardOptions } from "./options.ts";
 import { type NewOrder, type OrderChange, prepareModifyOrder, prepareOpen, type QuickCheck } from "./order-previews.ts";
@@ -27,7 +27,7 @@ import {
   prepareCloseMany,
   prepareModify,
 } from "./previews.ts";
-import { closeAll, type QuickBurst, type QuickOrder, quickOpen } from "./quick.ts";
+import { closeAll, QUICK_BURST_MS, type QuickBurst, type QuickOrder, quickOpen } from "./quick.ts";
 import { recheckOpen } from "./recheck.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
 
@@ -65,12 +65,19 @@ export interface ConfirmOptions {
   arranged?: boolean;
 }
 
-interface StoredPreview {
-  request: TradeRequest;
-  /** "*" for positions of several symbols. */
-  symbol: string;
+/** What can be confirmed with a token. */
+export interface Confirmable {
+  token: string;
   expiresAt: number;
   account: string | undefined;
+  /** The guard's, when the checks had passed. */
+  era: number;
+  /** "*" for positions of several symbols; empty for a bundle of several. */
+  symbol: string;
+}
+
+export interface StoredPreview extends Confirmable {
+  request: TradeRequest;
 }
 
 export function unknownToken(): GuardError {
@@ -192,47 +199,55 @@ export class TradeGuard {
     if (stop) throw this.refusal(request, symbol, [stop]);
     const now = this.now();
     for (const [token, preview] of this.#previews) if (preview.expiresAt < now) this.#previews.delete(token);
-    return this.#keep(this.#previews, { request, symbol }, request, figures);
+    const preview = { ...this.#confirmable(), request, symbol };
+    const answer = this.#offer(preview, request, figures);
+    this.#previews.set(preview.token, preview);
+    return answer;
   }
 
   /** Keeps previews that are confirmed together. `asked` is the request for all of them. */
   storeBundle<F extends Figures>(
-    bundle: Omit<Bundle, "expiresAt" | "account">,
+    parts: Omit<Bundle, Exclude<keyof Confirmable, "symbol">>,
     asked: Asked,
     figures: F,
     logged: object = figures,
   ): TradePreview<F> {
-    return this.#keep(this.#bundles, bundle, asked, figures, logged);
+    const bundle = { ...this.#confirmable(), ...parts };
+    const answer = this.#offer(bundle, asked, figures, logged);
+    this.#bundles.set(bundle.token, bundle);
+    return answer;
   }
 
-  #keep<Kept extends { symbol: string }, F extends Figures>(
-    kept: Map<string, Kept & { expiresAt: number; account: string | undefined }>,
-    entry: Kept,
+  #confirmable(): Omit<Confirmable, "symbol"> {
+    const token = randomBytes(8).toString("hex");
+    const expiresAt = this.now() + this.limits.confirm_ttl_seconds * 1000;
+    return { token, expiresAt, account: this.opts.account(), era: this.#era };
+  }
+
+  /** Writes the preview down and answers it. */
+  #offer<F extends Figures>(
+    { token, symbol, account }: Confirmable,
     request: Asked | TradeRequest,
     figures: F,
     logged: object = figures,
   ): TradePreview<F> {
-    const token = randomBytes(8).toString("hex");
-    const ttl = this.limits.confirm_ttl_seconds;
-    const account = this.opts.account();
     const label = account && this.opts.accountLabel?.();
     const detail = { ...logged, account };
     this.audit.record("previewed", {
       token,
       action: request.action,
-      symbol: entry.symbol || "*",
+      symbol: symbol || "*",
       request,
       detail,
       account,
     });
-    kept.set(token, { ...entry, expiresAt: this.now() + ttl * 1000, account });
     return {
       mode: this.mode,
       ...(account && { account }),
       ...(label && { account_label: label }),
       ...figures,
       confirm_token: token,
-      expires_in_s: ttl,
+      expires_in_s: this.limits.confirm_ttl_seconds,
       next: this.#next(),
     };
   }
@@ -244,31 +259,39 @@ export class TradeGuard {
       : "Show this preview to the user. Call confirm_trade only after the user explicitly approves it.";
   }
 
+  /** Spends a token: whoever has its preview is the only one who can still confirm it. */
+  take(token: string): StoredPreview {
+    const preview = this.#previews.get(token);
+    if (!preview) throw unknownToken();
+    this.#previews.delete(token);
+    return preview;
+  }
+
   discard(tokens: Iterable<string>): void {
     for (const token of tokens) this.#previews.delete(token);
   }
 
   /** Confirmations take turns: two of them can't both pass the last free entry or the last order of the hour. */
-  confirm(token: string, options: ConfirmOptions = {}): Promise<ConfirmResult> {
+  confirm(token: string, { checked, arranged }: ConfirmOptions = {}): Promise<ConfirmResult> {
+    const asked = this.now();
     const result = this.#turn.then(() => {
       const bundle = this.#bundles.get(token);
-      if (!bundle) return this.confirmNow(token, options);
-      this.#bundles.delete(token);
-      return confirmBundle(this, token, bundle);
+      if (bundle) {
+        this.#bundles.delete(token);
+        return confirmBundle(this, bundle);
+      }
+      // Behind a long grid a check grows old.
+      const isFresh = this.now() - asked < QUICK_BURST_MS;
+      return this.confirmNow(this.take(token), { checked: isFresh ? checked : undefined, arranged });
     });
     this.#turn = result.catch(() => {});
     return result;
   }
 
   /** Confirms one preview inside the current turn. */
-  async confirmNow(token: string, options: ConfirmOptions = {}): Promise<ConfirmResult> {
-    const preview = this.#previews.get(token);
-    if (!preview) throw unknownToken();
-    this.#previews.delete(token);
-
-    const era = this.#era;
+  async confirmNow(preview: StoredPreview, options: ConfirmOptions = {}): Promise<ConfirmResult> {
     const dryRun = this.#dryRun;
-    const { request, symbol, account } = preview;
+    const { token, request, symbol, account } = preview;
     const row = { token, action: request.action, symbol, request, account };
     const refuseFor = (reasons: readonly string[], told = reasons) => {
       if (reasons.length === 0) return;
@@ -285,7 +308,7 @@ export class TradeGuard {
     const unmarked = await magicProblem(this);
     if (unmarked) refuseFor([unmarked]);
     // The checks took time: the mode, the limits or the pause may have changed meanwhile.
-    if (era !== this.#era) refuseFor([UNKNOWN_TOKEN]);
+    if (preview.era !== this.#era) refuseFor([UNKNOWN_TOKEN]);
     refuseHalted();
 
     let result: TradeReply;
@@ -296,10 +319,7 @@ export class TradeGuard {
       this.auditSafe(lost ? "unknown" : "failed", { ...row, detail: { error: errorText(error) } });
       if (!lost) throw error;
       if (opens) this.#countOpen();
-      throw new Error(
-        `No answer from MT5 (${errorText(error)}). The order MAY have been executed: check get_positions / get_pending_orders before trying again.`,
-        { cause: error },
-      );
+      throw new AnswerLostError(error);
     }
     if (opens) this.#countOpen();
     const unwritten = this.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail: result });
@@ -430,7 +450,7 @@ export class TradeGuard {
     return condProblems(this, symbol, volume);
   }
 
-  /** What became of a conditional order; one that the expert sent counts in the hour. */
+  /** What became of a conditional order; one that the expert sent, or may have sent, counts in the hour. */
   condRecord(
     outcome: AuditOutcome,
     id: number,
@@ -439,7 +459,7 @@ export class TradeGuard {
     detail: unknown,
     source?: CallSource,
   ): void {
-    if (outcome === "executed") this.#countOpen();
+    if (outcome === "executed" || outcome === "unknown") this.#countOpen();
     this.audit.record(outcome, { token: `cond-${id}`, action: "open", symbol, request, detail, source });
   }
 }

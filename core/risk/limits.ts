@@ -1,31 +1,24 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
-import { dirname } from "node:path";
+import { existsSync, readFileSync } from "node:fs";
 import { z } from "zod";
+import type { RiskLimits, RiskOverride } from "../../shared/risk.ts";
+import { replaceFile } from "../replace-file.ts";
 
 const CLOCK_RANGE = /^([01]\d|2[0-3]):[0-5]\d-([01]\d|2[0-3]):[0-5]\d$/;
 const positive = z.number().positive();
 const count = z.int().positive();
 
-/** The fences that one account may have of its own. Money is in USD; null switches a limit off. */
+/** The fences that one account may have of its own. */
 const ownLimits = {
-  /** Lots of any one order. */
   max_lot_per_order: positive,
-  /** Open positions plus pending orders that this program opened. */
   max_assistant_entries: count,
-  /** Base names; the account's own suffix is found when they are resolved. */
   allowed_symbols: z.array(z.string().min(1)).min(1),
   max_daily_loss_usd: positive.nullable(),
-  /** Loss at the stop of one order; when set, every order needs a stop. */
   max_risk_per_trade_usd: positive.nullable(),
   max_spread_points: count.nullable(),
-  /** "HH:MM-HH:MM" in UTC+7; may cross midnight. */
   trading_hours_wib: z.string().regex(CLOCK_RANGE, 'must be "HH:MM-HH:MM", 00:00 to 23:59').nullable(),
-  /** No new order this long before and after a high-impact release. */
   news_block_minutes: z.int().min(1).max(720).nullable(),
   max_orders_per_hour: count.nullable(),
-  /** How long a preview can be confirmed. */
   confirm_ttl_seconds: count,
-  /** Allowed slippage of market orders. */
   max_deviation_points: z.int().min(0),
 };
 
@@ -33,7 +26,6 @@ export const riskLimitsSchema = z.object({
   max_lot_per_order: ownLimits.max_lot_per_order,
   max_assistant_entries: ownLimits.max_assistant_entries,
   allowed_symbols: ownLimits.allowed_symbols,
-  /** False: only entries that this program opened may be closed, changed or cancelled. The same for every account. */
   manage_foreign_positions: z.boolean().default(true),
   max_daily_loss_usd: ownLimits.max_daily_loss_usd.default(null),
   max_risk_per_trade_usd: ownLimits.max_risk_per_trade_usd.default(null),
@@ -43,14 +35,11 @@ export const riskLimitsSchema = z.object({
   max_orders_per_hour: ownLimits.max_orders_per_hour.default(null),
   confirm_ttl_seconds: ownLimits.confirm_ttl_seconds.default(300),
   max_deviation_points: ownLimits.max_deviation_points.default(500),
-});
-export type RiskLimits = z.infer<typeof riskLimitsSchema>;
+}) satisfies z.ZodType<RiskLimits>;
 
-/** What one account has otherwise than the default. */
-export const riskOverrideSchema = z.strictObject(ownLimits).partial();
-export type RiskOverride = z.infer<typeof riskOverrideSchema>;
+const riskOverrideSchema: z.ZodType<RiskOverride> = z.strictObject(ownLimits).partial();
 
-export const riskFileSchema = z.object({
+const riskFileSchema = z.object({
   default: riskLimitsSchema,
   accounts: z.record(z.string().min(1), riskOverrideSchema).default({}),
 });
@@ -81,11 +70,8 @@ export function loadRiskFile(path: string): RiskFile {
   }
 }
 
-/** Written beside the file and renamed over it, so that no crash leaves half a file of limits. */
-export function writeRiskFile(path: string, file: RiskFile): void {
-  const draft = `${path}.tmp`;
-  writeFileSync(draft, `${JSON.stringify(file, null, 2)}\n`, { flush: true });
-  renameSync(draft, path);
+function writeRiskFile(path: string, file: RiskFile): void {
+  replaceFile(path, `${JSON.stringify(file, null, 2)}\n`);
 }
 
 /** The limits in force for an account; without one, the default. */
@@ -120,7 +106,6 @@ export function saveAccountLimits(path: string, account: string, value: unknown)
 /** A new installation starts with the smallest lot and two symbols; an existing file is never touched. */
 export function ensureRiskFile(path: string, env: NodeJS.ProcessEnv = process.env): void {
   if (existsSync(path)) return;
-  mkdirSync(dirname(path), { recursive: true });
   const limits = check(riskLimitsSchema, {
     max_lot_per_order: 0.01,
     max_assistant_entries: 1000,

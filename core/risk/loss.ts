@@ -1,7 +1,7 @@
+import type { RiskLimits } from "../../shared/risk.ts";
 import type { Position, SymbolInfo } from "../bridge/records.ts";
 import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
-import type { RiskLimits } from "./limits.ts";
 import { unitsPerUsd } from "./money.ts";
 import { owns } from "./ownership.ts";
 import { fixed } from "./volume.ts";

@@ -1,3 +1,4 @@
+import type { RiskLimits } from "../../shared/risk.ts";
 import type {
   AccountInfo,
   CalendarEvent,
@@ -12,7 +13,7 @@ import type {
 import type { Broker, PrimeTarget } from "../broker/broker.ts";
 import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
 import { TradeGuard } from "./guard.ts";
-import { type RiskLimits, riskLimitsSchema } from "./limits.ts";
+import { riskLimitsSchema } from "./limits.ts";
 import type { GuardOptions } from "./options.ts";
 
 export const XAUUSD: SymbolInfo = {

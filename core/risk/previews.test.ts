@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
+import type { RiskLimits } from "../../shared/risk.ts";
 import type { Deal } from "../bridge/records.ts";
-import type { RiskLimits } from "./limits.ts";
 import type { NewOrder } from "./order-previews.ts";
 import { paperGuard } from "./paper-account.ts";
 import { insideHours } from "./timing.ts";

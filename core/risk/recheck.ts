@@ -1,7 +1,7 @@
+import type { RiskLimits } from "../../shared/risk.ts";
 import type { AccountInfo, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { EPS, lotProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
-import type { RiskLimits } from "./limits.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
 import { assistantEntries } from "./ownership.ts";
 import { timingProblems } from "./timing.ts";

@@ -1,7 +1,7 @@
+import type { RiskLimits } from "../../shared/risk.ts";
 import type { EaLimits } from "../bridge/records.ts";
 import { errorText } from "./checks.ts";
 import type { Mode, TradeGuard } from "./guard.ts";
-import type { RiskLimits } from "./limits.ts";
 import { dayResult } from "./loss.ts";
 import { orderMagic } from "./magic.ts";
 import { unitsPerUsd } from "./money.ts";

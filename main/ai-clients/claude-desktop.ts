@@ -1,9 +1,9 @@
 import { copyFileSync, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { replaceFile } from "../../core/replace-file.ts";
 import type { ClaudeLinkState } from "../../shared/ai-clients.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { replaceFile } from "../replace-file.ts";
 import type { ShimCommand } from "./shim-command.ts";
 
 /** The program's server in the configuration of every AI client outside. */

@@ -1,8 +1,8 @@
 import { appendFileSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
+import { replaceFile } from "../../core/replace-file.ts";
 import { readJson } from "../../core/store/json.ts";
-import { replaceFile } from "../replace-file.ts";
 
 const MAX_LINES = 10_000;
 const KEPT_LINES = 5000;

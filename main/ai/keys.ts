@@ -1,10 +1,10 @@
 import { existsSync, readFileSync, rmSync } from "node:fs";
+import { replaceFile } from "../../core/replace-file.ts";
 import type { Secrets } from "../../desktop/secrets.ts";
 import type { KeyStatus } from "../../shared/chat.ts";
 import { ANTHROPIC_KEY_FORMAT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
-import { replaceFile } from "../replace-file.ts";
 import { DEFAULT_MODEL } from "./prices.ts";
 import { anthropicClient } from "./provider-client.ts";
 import { explain } from "./provider-errors.ts";

@@ -1,8 +1,8 @@
 import { copyFileSync, existsSync, readdirSync, readFileSync } from "node:fs";
 import { posix, win32 } from "node:path";
 import { z } from "zod";
+import { replaceFile } from "../../core/replace-file.ts";
 import { MT5_BARS, type Mt5ConfigValues, type Mt5Patch } from "../../shared/mt5.ts";
-import { replaceFile } from "../replace-file.ts";
 import { decodeIni, encodeIni, parseIni, setIniKey } from "./ini.ts";
 import type { Mt5Instance } from "./terminals.ts";
 

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { replaceFile } from "../replace-file.ts";
+import { replaceFile } from "../../core/replace-file.ts";
 import { type ClaudeSettingsOptions, claudeSettings } from "./claude-settings.ts";
 import { instructions, skills } from "./texts.ts";
 
