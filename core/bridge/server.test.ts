@@ -186,6 +186,17 @@ test("a newer connection of an account takes its place", async () => {
   expect(left).toEqual([A]);
 });
 
+test("an expert whose terminal is not logged in makes no account", async () => {
+  await open();
+  for (const greeting of ["zuvara", "zuvara\tx\t0\t\t4000\t1.27", "zuvara\tx\t\tSrv"]) {
+    const expert = dial();
+    expert.say(greeting);
+    await until(() => expert.closed);
+  }
+  expect(bridge.accounts).toEqual([]);
+  expect(log).toEqual(["bridge: an EA without an account greeted, dropping it"]);
+});
+
 test("refuses accounts over the limit and says so once a minute", async () => {
   await open({ maxAccounts: () => 1 });
   await greet("1");

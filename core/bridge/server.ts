@@ -228,9 +228,15 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     });
   }
 
-  /** Answers the new session, or nothing when the account limit refuses it. */
+  /** Answers the new session, or nothing when the expert is refused. */
   #onGreeting(socket: Socket, payload: string): BridgeSession | undefined {
     const [, login = "", server = "", build = "", version = ""] = payload.split("\t");
+    if (!login || !server) {
+      // A terminal that is not logged in; its expert comes back until it is.
+      if (this.#isNews("|no account")) this.#tell("log", "bridge: an EA without an account greeted, dropping it");
+      socket.destroy();
+      return undefined;
+    }
     const key = accountKey(login, server);
     const older = this.#sessions.get(key);
     if (!older) {
@@ -263,12 +269,16 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   }
 
   /** A refused expert greets again every few seconds; it is told about once a minute. */
-  #noteRejection(rejection: BridgeRejection): void {
-    const note = `${rejection.account}|${rejection.code}`;
+  #isNews(note: string): boolean {
     const notedAt = this.#rejectNotedAt.get(note);
-    if (notedAt !== undefined && Date.now() - notedAt < REJECT_NOTE_MS) return;
+    if (notedAt !== undefined && Date.now() - notedAt < REJECT_NOTE_MS) return false;
     if (this.#rejectNotedAt.size >= MAX_REJECT_NOTES) this.#rejectNotedAt.clear();
     this.#rejectNotedAt.set(note, Date.now());
+    return true;
+  }
+
+  #noteRejection(rejection: BridgeRejection): void {
+    if (!this.#isNews(`${rejection.account}|${rejection.code}`)) return;
     const { login, server, connected } = rejection;
     this.#tell(
       "log",
