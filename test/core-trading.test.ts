@@ -50,6 +50,21 @@ test("a refusal lists every reason, and the audit log keeps them with who asked"
   expect(row.detail.reasons).toHaveLength(2);
 });
 
+test("an AI that reads the audit log finds no token that can still be confirmed", async () => {
+  await start();
+  const [sent, open] = [await previewed(), await previewed()];
+  const { confirm_token: grid } = await core.call("preview_grid", { ...buy, kind: "limit", orders: 2, step: 5 });
+  await confirm(sent);
+  const tokens = async () => (await core.call("get_audit_log")).map((row: { token: string }) => row.token);
+  expect(await tokens()).toEqual(expect.arrayContaining([sent, open, grid]));
+  const read = await withAuditSource("mcp", tokens);
+  expect(read).toContain(sent);
+  for (const token of new Set<string>(read)) {
+    if (token) await expect(confirm(token)).rejects.toThrow(UNKNOWN);
+  }
+  expect(await confirm(open)).toMatchObject({ executed: true });
+});
+
 test("a token finds the account that it was previewed on", async () => {
   const first = await start();
   const second = await core.terminal({ login: 2, server: "Real" });

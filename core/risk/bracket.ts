@@ -145,7 +145,8 @@ async function setBreakEven(
     if (!leg.sent || typeof ticket !== "number") continue;
     try {
       const { confirm_token } = await guard.previewAuto(ticket, { be_trigger, be_offset });
-      await guard.confirm(confirm_token);
+      const { executed } = await guard.confirm(confirm_token);
+      if (!executed) throw new Error("DRY_RUN was switched on meanwhile");
       leg.break_even = { be_trigger, be_offset };
     } catch (error) {
       notes.push(`target ${leg.target}: break-even not set (${errorText(error)})`);

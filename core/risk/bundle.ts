@@ -1,26 +1,24 @@
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
 import { type Asked, errorText, failureLine, GuardError } from "./checks.ts";
-import type { ConfirmResult, TradeGuard, TradePreview } from "./guard.ts";
+import type { Confirmable, ConfirmResult, StoredPreview, TradeGuard, TradePreview } from "./guard.ts";
 import { aiHeldReason, aiStopReason } from "./halt.ts";
+import { isAnswerLost } from "./lost-answer.ts";
 
 /** Single previews that are confirmed with one token. */
-export interface Bundle {
+export interface Bundle extends Confirmable {
   kind: "grid" | "grid_action" | "bulk";
   /** In the order of sending. */
   legs: BundleLeg[];
-  /** Empty for several symbols. */
-  symbol: string;
   /** 0 for a bulk action. */
   grid_id: number;
   /** The profit at which the expert closes the whole grid. */
   basket?: number;
-  expiresAt: number;
-  account: string | undefined;
 }
 
 export interface BundleLeg {
-  token: string;
   label: string;
+  /** Out of the guard's reach: it can be confirmed with its bundle only, and as long as that. */
+  preview: StoredPreview;
 }
 
 /** `sent` is false for a step that failed, and in DRY_RUN. */
@@ -67,17 +65,14 @@ export async function previewSteps<P extends TradePreview>(
     if (unfit(guard, era)) break;
     try {
       const made = await preview();
+      legs.push({ label, preview: { ...guard.take(made.confirm_token), expiresAt: Number.POSITIVE_INFINITY } });
       previews.push(made);
-      legs.push({ token: made.confirm_token, label });
     } catch (error) {
       refused.push(`${label}: ${failureLine(error)}`);
     }
   }
   const reason = unfit(guard, era);
-  if (reason) {
-    guard.discard(tokensOf(legs));
-    throw guard.refusal(asked, symbol, [reason]);
-  }
+  if (reason) throw guard.refusal(asked, symbol, [reason]);
   return { legs, previews, refused };
 }
 
@@ -87,7 +82,7 @@ function unfit(guard: TradeGuard, era: number): string | undefined {
   return aiStopReason(guard);
 }
 
-/** For bundles that go as a whole or not at all: no step of a refused one can be confirmed. */
+/** For bundles that go as a whole or not at all. */
 export async function previewWhole<P extends TradePreview>(
   guard: TradeGuard,
   asked: Asked,
@@ -95,30 +90,25 @@ export async function previewWhole<P extends TradePreview>(
   steps: readonly PlannedStep<P>[],
 ) {
   const { legs, previews, refused } = await previewSteps(guard, asked, symbol, steps);
-  if (refused.length > 0) {
-    guard.discard(tokensOf(legs));
-    throw new GuardError(refused);
-  }
+  if (refused.length > 0) throw new GuardError(refused);
   return { legs, previews };
 }
 
-export const tokensOf = (legs: readonly BundleLeg[]) => legs.map((leg) => leg.token);
-
 /** Sends the steps one after another inside the current turn. A failed step never stops the ones after it. */
-export async function confirmBundle(guard: TradeGuard, token: string, bundle: Bundle): Promise<ConfirmResult> {
-  refuseStopped(guard, token, bundle);
+export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
+  refuseStopped(guard, bundle);
   const { mode } = guard;
   const dryRun = mode === "DRY_RUN";
   const total = bundle.legs.length;
   const steps: BundleStep[] = [];
   let failed = 0;
-  for (const { token: legToken, label } of bundle.legs) {
-    const step = await confirmStep(guard, legToken, label);
+  for (const leg of bundle.legs) {
+    const step = await confirmStep(guard, leg);
     steps.push(step);
     if (step.error !== undefined) failed += 1;
     const done = steps.length;
     tell(guard, {
-      token,
+      token: bundle.token,
       grid_id: bundle.grid_id,
       account: bundle.account,
       done,
@@ -129,7 +119,7 @@ export async function confirmBundle(guard: TradeGuard, token: string, bundle: Bu
     });
   }
 
-  const basket = bundle.basket === undefined ? undefined : await setBasket(guard, token, bundle, steps, dryRun);
+  const basket = bundle.basket === undefined ? undefined : await setBasket(guard, bundle, steps, dryRun);
   const ok = total - failed;
   const result = {
     dry_run: dryRun,
@@ -151,25 +141,25 @@ export async function confirmBundle(guard: TradeGuard, token: string, bundle: Bu
   };
 }
 
-function auditRow(token: string, { kind, symbol, grid_id, account }: Bundle) {
+function auditRow({ token, kind, symbol, grid_id, account }: Bundle) {
   const request = kind === "bulk" ? { bulk: true } : { grid_id };
   return { token, action: kind, symbol, request, account };
 }
 
-function refuseStopped(guard: TradeGuard, token: string, bundle: Bundle): void {
+function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
   const reason =
     aiStopReason(guard) ??
     (bundle.kind === "grid" ? aiHeldReason(guard) : undefined) ??
     (guard.now() > bundle.expiresAt ? guard.expiredText() : undefined);
   if (!reason) return;
-  guard.discard(tokensOf(bundle.legs));
-  guard.auditSafe("rejected", { ...auditRow(token, bundle), detail: { reasons: [reason] } });
+  guard.auditSafe("rejected", { ...auditRow(bundle), detail: { reasons: [reason] } });
   throw new GuardError([reason]);
 }
 
-async function confirmStep(guard: TradeGuard, token: string, label: string): Promise<BundleStep> {
+async function confirmStep(guard: TradeGuard, { label, preview }: BundleLeg): Promise<BundleStep> {
   try {
-    const { executed, result } = await guard.confirmNow(token);
+    guard.assertEra(preview.era);
+    const { executed, result } = await guard.confirmNow(preview);
     return { step: label, sent: executed, ...(typeof result.order === "number" && { order: result.order }) };
   } catch (error) {
     return { step: label, sent: false, error: errorText(error) };
@@ -187,7 +177,6 @@ function tell(guard: TradeGuard, progress: BundleProgress): void {
 /** Hands the expert the profit target of the whole grid, over the orders that exist now. */
 async function setBasket(
   guard: TradeGuard,
-  token: string,
   bundle: Bundle,
   steps: readonly BundleStep[],
   dryRun: boolean,
@@ -198,7 +187,7 @@ async function setBasket(
   if (tickets.length === 0) return { set: false, target, note: "no order of the grid was sent" };
 
   const request: TradeRequest = { action: "basket", id: bundle.grid_id, target, tickets: tickets.join(",") };
-  const row = { ...auditRow(token, bundle), action: "basket", request };
+  const row = { ...auditRow(bundle), action: "basket", request };
   try {
     const stop = guard.mode === "DRY_RUN" ? "DRY_RUN was switched on meanwhile" : aiStopReason(guard);
     if (stop) throw new GuardError([stop]);
@@ -206,7 +195,11 @@ async function setBasket(
     guard.auditSafe("executed", { ...row, detail: { tickets } });
     return { set: true, target, tickets };
   } catch (error) {
-    guard.auditSafe("failed", { ...row, detail: { error: errorText(error) } });
-    return { set: false, target, error: `the profit target was not set: ${errorText(error)}` };
+    const lost = isAnswerLost(error);
+    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: { error: errorText(error) } });
+    const told = lost
+      ? `No answer from MT5 (${errorText(error)}). The profit target MAY have been set: check list_grids.`
+      : `the profit target was not set: ${errorText(error)}`;
+    return { set: false, target, error: told };
   }
 }

@@ -77,6 +77,31 @@ test("a mode switched while a grid is sent keeps the rest of it from going", asy
   expect(paper.sent).toHaveLength(2);
 });
 
+test("a grid confirmed in time goes out whole, however long its orders take", async () => {
+  const { guard, paper, clock, rows } = paperGuard({ confirm_ttl_seconds: 60 });
+  paper.onAsk = (command) => {
+    if (command === "validate" || command === "trade") clock.now += 40_000;
+  };
+  const { confirm_token } = await guard.previewGrid(grid);
+  const parts = rows.flatMap(({ token }) => (token && token !== confirm_token ? [token] : []));
+  expect(parts.filter((token) => guard.has(token))).toEqual([]);
+  await guard.previewOpen({ symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 });
+  expect((await guard.confirm(confirm_token)).result.comment).toBe("5 of 5 done");
+});
+
+test("a profit target whose answer was lost is told as unknown", async () => {
+  const { guard, paper, rows } = paperGuard();
+  const { confirm_token } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
+  paper.onAsk = (command, request) => {
+    if (command === "trade" && request?.action === "basket") throw new Error("MT5 bridge disconnected");
+  };
+  expect((await guard.confirm(confirm_token)).result.basket).toMatchObject({
+    set: false,
+    error: expect.stringContaining("MAY have been set"),
+  });
+  expect(rows.at(-1)).toMatchObject({ outcome: "unknown", action: "basket" });
+});
+
 test("an expired bundle is refused as a whole", async () => {
   const { guard, clock, rows } = paperGuard();
   const { confirm_token } = await guard.previewGrid(grid);

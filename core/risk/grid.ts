@@ -1,6 +1,6 @@
 import type { SymbolInfo } from "../bridge/records.ts";
 import { resolveSymbol } from "../tools/symbols.ts";
-import { previewWhole, tokensOf } from "./bundle.ts";
+import { previewWhole } from "./bundle.ts";
 import { type Asked, EPS } from "./checks.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -69,12 +69,12 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   };
   const bundle = {
     kind: "grid",
-    legs: made.legs.map(({ token }, i) => ({ token, label: `order ${legs[i].n}` })),
+    legs: made.legs.map(({ preview }, i) => ({ preview, label: `order ${legs[i].n}` })),
     symbol,
     grid_id,
     basket,
   } as const;
-  return guard.storeBundle(bundle, asked, figures, { ...figures, legs: tokensOf(made.legs) });
+  return guard.storeBundle(bundle, asked, figures, { ...figures, legs: made.legs.map((leg) => leg.preview.token) });
 }
 
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);

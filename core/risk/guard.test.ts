@@ -206,6 +206,20 @@ describe("quick orders", () => {
     expect((await cost()).length).toBeGreaterThan(1);
   });
 
+  test("one that waited behind a grid is checked again", async () => {
+    const { guard, paper, clock } = paperGuard({ max_spread_points: 50 });
+    await guard.quickOpen(buy);
+    const { confirm_token } = await guard.previewGrid({ ...buy, kind: "limit", orders: 2, step: 2 });
+    paper.onAsk = (command) => {
+      if (command !== "trade") return;
+      clock.now += 1000;
+      if (paper.sent.length === 2) paper.gold.spread = 60;
+    };
+    const placing = guard.confirm(confirm_token);
+    await expect(guard.quickOpen(buy)).rejects.toThrow("spread is now 60 points; the limit is 50");
+    expect((await placing).result.done).toBe(2);
+  });
+
   test("overlapping ones each go by their own check, and never take more entries than are free", async () => {
     const { guard, paper } = paperGuard({ max_assistant_entries: 2 });
     paper.symbols.set("EURUSD", { ...paper.gold, symbol: "EURUSD", ask: 1.1, bid: 1.0999 });

@@ -11,3 +11,13 @@ export function isAnswerLost(error: unknown): boolean {
   const text = errorText(error);
   return NO_ANSWER.test(text) && !REFUSED.test(text);
 }
+
+/** The order left, and nobody knows what became of it. */
+export class AnswerLostError extends Error {
+  constructor(cause: unknown) {
+    super(
+      `No answer from MT5 (${errorText(cause)}). The order MAY have been executed: check get_positions / get_pending_orders before trying again.`,
+      { cause },
+    );
+  }
+}

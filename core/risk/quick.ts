@@ -5,7 +5,8 @@ import type { ConfirmResult, Mode, TradeGuard } from "./guard.ts";
 import { openRequest, prepareOpen, type QuickCheck } from "./order-previews.ts";
 import { mayManage } from "./ownership.ts";
 
-const QUICK_BURST_MS = 1500;
+/** How long the check of a quick order covers the next clicks. */
+export const QUICK_BURST_MS = 1500;
 
 /** A market order without stop loss and take profit. */
 export interface QuickOrder {

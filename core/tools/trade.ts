@@ -1,5 +1,6 @@
 import type { Runtime } from "../runtime.ts";
 import type { ToolServer } from "./server.ts";
+import { registerAuditTool } from "./trade/audit.ts";
 import { registerBundleTools } from "./trade/bundles.ts";
 import { registerPauseTools } from "./trade/pause.ts";
 import { registerPreviewTools } from "./trade/previews.ts";
@@ -22,4 +23,5 @@ export function registerTradeTools(server: ToolServer, rt: Runtime): void {
   registerBundleTools(server, rt);
   registerSendingTools(server, rt);
   registerPauseTools(server, rt);
+  registerAuditTool(server, rt);
 }

@@ -50,15 +50,4 @@ export function registerPauseTools(server: ToolServer, rt: Runtime): void {
       return jsonResult({ paused: false, was });
     },
   );
-
-  server.registerTool(
-    "get_audit_log",
-    {
-      title: "Audit log",
-      description:
-        "The latest previews, refusals, dry runs and executed orders of the account, newest first. Read only.",
-      inputSchema: { limit: z.int().min(1).max(200).default(20) },
-    },
-    ({ limit }) => jsonResult(rt.audit.recent(limit)),
-  );
 }
