@@ -3,8 +3,8 @@ import type { AccountKind, AccountSnapshot } from "../../shared/status.ts";
 import { closeDb, type Db, openDb, sql } from "../store/db.ts";
 import { readJson } from "../store/json.ts";
 
-export const ACCOUNT_COLORS = 10;
-export const ALIAS = /^[\p{L}\p{N}][\p{L}\p{N} ._-]{0,23}$/u;
+const ACCOUNT_COLORS = 10;
+const ALIAS = /^[\p{L}\p{N}][\p{L}\p{N} ._-]{0,23}$/u;
 
 /** Words that name every account at once wherever an account can be named. */
 const RESERVED = ["all", "semua"];
@@ -42,7 +42,7 @@ const snapshotSchema: z.ZodType<AccountSnapshot> = z.object({
   at: z.string(),
 });
 
-export function isDemoServer(server: string): boolean {
+function isDemoServer(server: string): boolean {
   return /demo|trial|contest|practice/i.test(server);
 }
 

@@ -3,8 +3,8 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import type { Broker } from "../broker/broker.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { accountContext, type RoutedAccount } from "./context.ts";
-import { unwrapBroker } from "./routed-broker.ts";
-import { GuardRouter, RoutedBroker, routedLimits } from "./routing.ts";
+import { RoutedBroker, unwrapBroker } from "./routed-broker.ts";
+import { GuardRouter, routedLimits } from "./routing.ts";
 
 function account(key: string, broker: Partial<Broker> = {}, tokens: string[] = []): RoutedAccount {
   const guard = {

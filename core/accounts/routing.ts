@@ -2,8 +2,6 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { type Mode, type TradeGuard, unknownToken } from "../risk/guard.ts";
 import type { RoutedAccount } from "./context.ts";
 
-export { RoutedBroker } from "./routed-broker.ts";
-
 type Args<K extends keyof TradeGuard> = TradeGuard[K] extends (...args: infer A) => unknown ? A : never;
 
 /** The risk guard of whichever account the current work is about, and the mode of all guards. */

@@ -1,7 +1,7 @@
 import { closeDb, type Db, openDb, sql } from "./db.ts";
 
 export const MAX_SCRIPTS = 50;
-export const MAX_SCRIPT_CHARS = 20_000;
+const MAX_SCRIPT_CHARS = 20_000;
 const MAX_NAME = 60;
 const MAX_STATUS = 500;
 

@@ -8,7 +8,6 @@ import { CORE_TABLES, type CorePhrase } from "./en/index.ts";
 const core = makeTranslator<CorePhrase>(CORE_TABLES);
 
 export const ct = core.t;
-export const ctText = core.tText;
 export const setCoreLang = core.setLang;
 export const coreLang = core.getLang;
 export const coreLocale = core.locale;

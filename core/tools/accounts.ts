@@ -7,7 +7,7 @@ import { jsonResult } from "./result.ts";
 import type { ToolServer } from "./server.ts";
 
 /** One account as callers see it: live while its terminal is connected, else its last known figures. */
-export async function describeAccount(rt: Runtime, known: KnownAccount, routed: RoutedAccount | undefined) {
+async function describeAccount(rt: Runtime, known: KnownAccount, routed: RoutedAccount | undefined) {
   const online = rt.bridge.isConnected(known.key);
   const base = {
     account: known.key,

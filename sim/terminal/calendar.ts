@@ -57,14 +57,29 @@ const RELEASES = [
 
 const RANK = { low: 0, moderate: 1, high: 2 };
 
-/** The same weeks of releases for ever; a figure is known once its moment has passed. */
-export function calendar(
-  from: number,
-  to: number,
-  now: number,
-  currencies: readonly string[],
-  least: CalendarEvent["importance"],
-): CalendarEvent[] {
+interface Wanted {
+  from: number;
+  to: number;
+  /** None for all. */
+  currencies: readonly string[];
+  least: CalendarEvent["importance"];
+}
+
+/** The releases of a time: those that a test has put there, else the usual weeks. */
+export function calendar(wanted: Wanted, now: number, given?: readonly CalendarEvent[]): CalendarEvent[] {
+  if (!given) return usualWeeks(wanted, now);
+  const { from, to, currencies, least } = wanted;
+  return given.filter(
+    ({ time, currency, importance }) =>
+      time >= from &&
+      time <= to &&
+      (currencies.length === 0 || currencies.includes(currency)) &&
+      RANK[importance] >= RANK[least],
+  );
+}
+
+/** The same weeks for ever; a figure is known once its moment has passed. */
+function usualWeeks({ from, to, currencies, least }: Wanted, now: number): CalendarEvent[] {
   const found: CalendarEvent[] = [];
   const last = Math.floor(to / DAY_SECONDS);
   for (let day = Math.max(Math.floor(from / DAY_SECONDS), last - 800); day <= last; day++) {

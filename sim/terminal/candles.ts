@@ -1,11 +1,10 @@
 import type { BrokerCandle } from "../../core/bridge/records.ts";
 import type { Instrument } from "./instrument.ts";
-import { type Bar, DAY_TICKS, PricePath } from "./path.ts";
+import { type Bar, DAY_TICKS, FIRST_DAY, PricePath } from "./path.ts";
 import { type BrokerClock, weekday } from "./time.ts";
 
 const MAX_BARS = 200_000;
 const MAX_TICKS = 100_000;
-const FIRST_DAY = 14_610;
 
 const MINUTES: Record<string, number> = {
   M1: 1,

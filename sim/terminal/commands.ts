@@ -106,15 +106,7 @@ function calendarList({ market, events }: Terminal, params: Params) {
   const [from, to] = [needNumber(params, "from"), needNumber(params, "to")];
   const currencies = params.currencies ? params.currencies.split(",") : [];
   const least = (params.min_importance ?? "low") as CalendarEvent["importance"];
-  if (!events) return calendar(from, to, market.clock.server(), currencies, least);
-  const ranks = ["low", "moderate", "high"];
-  return events.filter(
-    (event) =>
-      event.time >= from &&
-      event.time <= to &&
-      (currencies.length === 0 || currencies.includes(event.currency)) &&
-      ranks.indexOf(event.importance) >= ranks.indexOf(least),
-  );
+  return calendar({ from, to, currencies, least }, market.clock.server(), events);
 }
 
 function setAlert({ expert, market }: Terminal, params: Params) {

@@ -1,5 +1,6 @@
 import { calendar } from "./calendar.ts";
 import { candles } from "./candles.ts";
+import type { Terminal } from "./commands.ts";
 import type { Condition } from "./expert.ts";
 import { givenNumber, needNumber, needText, type Params } from "./params.ts";
 import { DAY_SECONDS } from "./time.ts";
@@ -20,7 +21,7 @@ export function addCondition({ expert, market }: Desk, params: Params): Pick<Con
 }
 
 /** Sends each order whose condition has come true, once, within the limits received last. */
-export function runConditions(desk: Desk, changed: (condition: Condition) => void): void {
+export function runConditions(desk: Terminal, changed: (condition: Condition) => void): void {
   for (const condition of desk.expert.conditions.values()) {
     if (condition.status !== "pending") continue;
     const due = givenNumber(condition.params, "due") ?? 0;
@@ -40,7 +41,7 @@ function met({ market }: Desk, { params, symbol, level }: Condition): boolean {
   return params.cond === "close_above" ? closed.close > level : closed.close < level;
 }
 
-function settle(desk: Desk, condition: Condition): void {
+function settle(desk: Terminal, condition: Condition): void {
   try {
     const { guard } = desk.expert;
     if (!guard) throw new Error("the limits of the app have not arrived; the order was not sent");
@@ -56,7 +57,7 @@ function settle(desk: Desk, condition: Condition): void {
 }
 
 /** The first limit that stands against the order now; 0 switches a limit off, -1 says that it can't be judged. */
-function forbidden({ account, expert, market }: Desk, order: Params, guard: Params): string {
+function forbidden({ account, expert, market, events }: Terminal, order: Params, guard: Params): string {
   const limit = (name: string) => givenNumber(guard, name) ?? 0;
   const instrument = market.find(order.symbol);
   const { bid, ask, spread } = market.quote(instrument);
@@ -102,7 +103,7 @@ function forbidden({ account, expert, market }: Desk, order: Params, guard: Para
     const now = market.clock.server();
     const reach = limit("news") * 60;
     const currencies = [instrument.spec.base, instrument.spec.profit];
-    const [event] = calendar(now - reach, now + reach, now, currencies, "high");
+    const [event] = calendar({ from: now - reach, to: now + reach, currencies, least: "high" }, now, events);
     if (event) return `high-impact news for ${event.currency} (${event.event}) is near`;
   }
   return "";

@@ -5,11 +5,11 @@ import { mix, normal, uniform } from "./random.ts";
  * a second, so that candles of every size agree with each other and any moment can be asked for without what precedes.
  */
 
-/** Times are counted in tenths of a second since 1970. */
-export const TICKS_PER_SECOND = 10;
+/** Times are counted in ticks: tenths of a second since 1970. */
 export const DAY_TICKS = 864_000;
 const LEVELS = [864_000, 432_000, 216_000, 108_000, 36_000, 18_000, 9_000, 3_000, 600, 300, 150, 50, 10, 5, 1];
-const FIRST_DAY = 14_610; // 2010-01-01
+/** 2010-01-01, in days. */
+export const FIRST_DAY = 14_610;
 
 export interface Bar {
   open: number;

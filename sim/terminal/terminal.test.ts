@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from "vitest";
+import type { CalendarEvent } from "../../core/bridge/records.ts";
 import { PlainServer } from "./plain-server.ts";
 import { startTerminal, type TerminalOptions } from "./terminal.ts";
 
@@ -210,8 +211,21 @@ const noLimits = {
   news: 0,
 };
 
+const release: CalendarEvent = {
+  id: 1,
+  time: Date.UTC(2026, 2, 11, 13, 20) / 1000,
+  currency: "USD",
+  event: "Payrolls",
+  importance: "high",
+  actual: null,
+  forecast: null,
+  previous: null,
+};
+
 test.each([
   [{}, {}, "sent"],
+  [{ news: 15 }, {}, "sent"],
+  [{ news: 30 }, {}, "high-impact news for USD (Payrolls) is near"],
   [{ dry: 1 }, {}, "dry_run"],
   [{ paused: 1 }, {}, "trading by AI is paused"],
   [{ tsend: 0 }, { by: "terminal" }, "slip mode"],
@@ -223,6 +237,7 @@ test.each([
 ])("a conditional order comes true under %o with %o: %s", async (guard, order, outcome) => {
   const { server, terminal } = await begin();
   terminal.setPrice("EURUSD", 1.1);
+  terminal.setCalendar([release]);
   await server.ask("cond_guard", { ...noLimits, ...guard });
   const { action: _action, dry: _dry, ...plain } = market;
   const armed = { id: 3, cond: "price_above", level: 1.11, after: 0, due: 9e9, by: "mcp", ...plain, ...order };

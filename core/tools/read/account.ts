@@ -105,7 +105,7 @@ export function registerAccountReads(server: ToolServer, { broker }: Runtime): v
   );
 }
 
-export function summarisePositions(positions: readonly Position[]) {
+function summarisePositions(positions: readonly Position[]) {
   const total = (rows: readonly Position[], field: "volume" | "profit") =>
     round(rows.reduce((sum, row) => sum + row[field], 0));
   const symbols = [...new Set(positions.map(({ symbol }) => symbol))];
