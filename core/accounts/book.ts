@@ -1,6 +1,6 @@
 import { z } from "zod";
 import type { AccountKind, AccountSnapshot } from "../../shared/status.ts";
-import { closeDb, type Db, openDb, sql } from "../store/db.ts";
+import { type Db, openDb, sql } from "../store/db.ts";
 import { readJson } from "../store/json.ts";
 
 const ACCOUNT_COLORS = 10;
@@ -116,10 +116,6 @@ export class AccountBook {
   /** Takes the account out of the book; what the other stores hold of it stays. */
   forget(key: string): boolean {
     return sql(this.#db, "DELETE FROM accounts WHERE key = ?").run(key).changes > 0;
-  }
-
-  close(): void {
-    closeDb(this.#db);
   }
 
   #known(key: string): void {

@@ -37,10 +37,12 @@ const LIST_MS = 20_000;
 const TRADE_MS = 30_000;
 const WHOLE_HISTORY_MS = 60_000;
 
+type Bridge = Pick<BridgeServer, "request" | "isConnected" | "infoOf">;
+
 /** One account, read and traded through the expert in its terminal. It outlives the expert's connections. */
 export class Mt5BridgeBroker implements Broker {
   readonly kind = "mt5-ea-bridge";
-  readonly #bridge: Pick<BridgeServer, "request" | "isConnected" | "infoOf">;
+  readonly #bridge: Bridge;
   readonly #account: string;
   readonly #history = new DealHistory(
     () => this.#dealsStamp(),
@@ -55,7 +57,7 @@ export class Mt5BridgeBroker implements Broker {
   #identity: { connectedAt: Date; ownership?: string; magic: number } | undefined;
 
   /** An empty account stands for the time before any is known: every request then fails as not connected. */
-  constructor(bridge: Pick<BridgeServer, "request" | "isConnected" | "infoOf">, account: string) {
+  constructor(bridge: Bridge, account: string) {
     this.#bridge = bridge;
     this.#account = account;
   }

@@ -1,14 +1,4 @@
-import {
-  type AccountRef,
-  type AccountScope,
-  claimLegacyRows,
-  closeDb,
-  type Db,
-  hasColumn,
-  openDb,
-  sql,
-  tx,
-} from "./db.ts";
+import { type AccountRef, type AccountScope, claimLegacyRows, type Db, hasColumn, openDb, sql, tx } from "./db.ts";
 
 export interface EquityRow {
   /** Unix seconds of the broker's clock. */
@@ -82,10 +72,6 @@ export class EquityLog {
       account,
       "DELETE FROM equity_log WHERE account IS NULL AND time IN (SELECT time FROM equity_log WHERE account = ?)",
     );
-  }
-
-  close(): void {
-    closeDb(this.#db);
   }
 
   /** The first versions kept one row a second for all accounts together; no added column can loosen that. */

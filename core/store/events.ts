@@ -4,7 +4,6 @@ import {
   type AccountScope,
   addAccountColumn,
   claimLegacyRows,
-  closeDb,
   type Db,
   openDb,
   sql,
@@ -69,7 +68,7 @@ export class EventStore {
     const keyed = kind === "deal" && (typeof ticket === "number" || typeof ticket === "string");
     const owner = account || null;
     const dedupe = keyed ? dealKey(ticket, owner) : null;
-    const time = typeof event.time === "number" ? event.time : null;
+    const time = Number.isFinite(event.time) ? (event.time as number) : null;
     return this.#insert(kind, "push", dedupe, time, event, owner);
   }
 
@@ -131,10 +130,6 @@ export class EventStore {
       if (rows > 0) this.#countAll();
       return rows;
     });
-  }
-
-  close(): void {
-    closeDb(this.#db);
   }
 
   #insert(

@@ -1,4 +1,4 @@
-import { closeDb, type Db, openDb, sql } from "./db.ts";
+import { type Db, openDb, sql } from "./db.ts";
 
 export const MAX_SCRIPTS = 50;
 const MAX_SCRIPT_CHARS = 20_000;
@@ -88,10 +88,6 @@ export class ScriptStore {
 
   remove(id: number): boolean {
     return sql(this.#db, "DELETE FROM chart_scripts WHERE id = ?").run(id).changes > 0;
-  }
-
-  close(): void {
-    closeDb(this.#db);
   }
 }
 
