@@ -89,6 +89,17 @@ test.each<[Schedule["missed"], number, boolean]>([
   expect(get(forced).data).toMatchObject({ runs: 1, forced: false });
 });
 
+test("a late start still looks for an AI before it gives up", () => {
+  const id = add({ schedule: DAILY });
+  now += 20 * MINUTE;
+  const answers: ReturnType<TaskHooks["launch"]>[] = ["wait", "started"];
+  const tasks = runner({ send: () => undefined, launch: () => answers.shift()! });
+  tasks.run();
+  tasks.run();
+  expect(notes).toEqual([]);
+  expect(get(id).data).toMatchObject({ runs: 1, last_result: "started an AI in the terminal" });
+});
+
 test("a prompt waits for an AI, then is given up", () => {
   let answer: ReturnType<TaskHooks["launch"]> = "wait";
   const asked: string[] = [];

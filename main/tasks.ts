@@ -17,7 +17,7 @@ export interface TaskHooks {
   paused: () => boolean;
   /** Types a prompt for the AI that runs in the terminal; answers its session. "wait": it can't take one just now. */
   send: (text: string) => number | "wait" | undefined;
-  /** Starts an AI in the terminal with the prompt. "wait": not known yet which there are. */
+  /** Starts an AI in the terminal with the prompt. "wait": it will be known in a moment which there are. */
   launch: (text: string) => "started" | "wait" | "none";
   /** A prompt reached the terminal's AI. */
   sent: (prompt: string) => void;
@@ -152,7 +152,7 @@ export class TaskRunner {
     if (launched === "started") {
       log(`task ${id}: started an AI in a new terminal session`);
       this.#sent(row, "started an AI in the terminal");
-    } else if (launched === "wait" && late < WAIT_MS) {
+    } else if (launched === "wait") {
       return;
     } else if (late > NO_AI_MS) {
       this.#finish(row, "missed: no AI was running in the terminal", false);

@@ -23,18 +23,21 @@ export function startTasks(shell: Shell, terminal: TerminalHost): void {
   });
 }
 
-function makeRunner({ services, ai, push, showNote, log }: Shell, terminal: TerminalHost): TaskRunner {
+function makeRunner({ services, started, ai, push, showNote, log }: Shell, terminal: TerminalHost): TaskRunner {
   const rt = services.runtime!;
   const tools = services.tools!;
-  /** The Enter behind a prompt would answer the question. */
-  const asksUser = () =>
-    ai.activity().some(({ source, state, waiting }) => source === "terminal" && state === "running" && waiting);
+  // Before that it isn't known which service an AI works with.
+  let ready = false;
+  void started.then(() => {
+    ready = true;
+  });
   return new TaskRunner({
     store: rt.automations,
     now: Date.now,
     paused: () => rt.aiPause() !== undefined,
-    send: (text) => (asksUser() ? "wait" : terminal.sendToAgent(text)),
+    send: (text) => (ai.terminalAsks() ? "wait" : terminal.sendToAgent(text)),
     launch(text) {
+      if (!ready) return "wait";
       try {
         const launched = terminal.launch(text);
         return typeof launched === "string" ? launched : "started";
