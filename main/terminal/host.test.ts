@@ -174,6 +174,12 @@ describe("prompts", () => {
     vi.advanceTimersByTime(5000);
     expect(typed.slice(2)).toEqual(["rm -r x", "\x03"]);
     expect(happened).toHaveLength(2);
+
+    // Nobody sees what runs inside.
+    host.start(id, "claude");
+    ptys[0].process = "tmux";
+    vi.advanceTimersByTime(5000);
+    expect(host.sendToAgent("rm -r x")).toBeUndefined();
   });
 
   test("start an AI where none runs, and wait while it starts", () => {

@@ -7,7 +7,9 @@ export type Pty = Pick<IPty, "process" | "write" | "resize" | "kill" | "onData" 
 const MAX_KEPT = 400_000;
 /** Programs print in small pieces, and each message to the window has its price. */
 const GATHER_MS = 5;
-const SHELL = /^-?((a|ba|c|da|fi|k|tc|z)?sh|elvish|nu|pwsh|xonsh)$/;
+/** Shells, and what has a shell of its own in it: there nobody can tell whether an AI program still runs. */
+const SHELL =
+  /^-?((a|ba|c|da|fi|k|tc|z)?sh|elvish|nu|pwsh|xonsh|tmux|screen|zellij|ssh|mosh-client|sudo|su|doas|script)$/;
 
 /**
  * What programs ask of a terminal. It was answered when it was printed; answered again, the answers would be typed into
