@@ -1,10 +1,11 @@
 import type { ChatSettingsView } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { nearLimit, overLimit } from "./chat-limits.ts";
+import type { ChatStore } from "./chat-store.ts";
 import { ChatTurn, type TurnHooks } from "./chat-turn.ts";
 import type { ProviderInUse } from "./provider.ts";
 
-export interface ChatHooks extends TurnHooks {
+interface ChatHooks extends TurnHooks {
   /** The key of the service that answers now. */
   apiKey: () => string | undefined;
   /** None while Anthropic answers. */
@@ -18,6 +19,11 @@ export class ChatEngine {
 
   constructor(hooks: ChatHooks) {
     this.#hooks = hooks;
+  }
+
+  /** Its conversations. */
+  get store(): ChatStore {
+    return this.#hooks.store;
   }
 
   /** Starts an answer, which then goes out as events; or answers why not. */

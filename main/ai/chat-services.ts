@@ -19,7 +19,6 @@ export const CHAT_SERVICES = {
   models: startModels,
   aiBridge: startAiBridge,
   providers: startProviders,
-  chatStore: startChatStore,
   chat: startChat,
 };
 
@@ -53,16 +52,13 @@ function startProviders(shell: Shell): AiProviders {
   });
 }
 
-function startChatStore({ app }: Shell): ChatStore {
-  return new ChatStore(join(app.userData, "data", "chat.sqlite"));
-}
-
 function startChat(shell: Shell): ChatEngine {
-  const { runtime, tools, chatStore, anthropicKey, providers } = shell.services;
+  const { runtime, tools, anthropicKey, providers } = shell.services;
+  const store = new ChatStore(join(shell.app.userData, "data", "chat.sqlite"));
   const provider = () => providers!.customProvider();
   const chat = new ChatEngine({
     tools: tools!,
-    store: chatStore!,
+    store,
     baseURL: shell.switches.anthropicApi,
     apiKey: () => provider()?.key ?? anthropicKey!.get(),
     provider,
@@ -72,7 +68,7 @@ function startChat(shell: Shell): ChatEngine {
   });
   shell.quit.atEnd("chat", () => {
     chat.stopAll();
-    chatStore!.close();
+    store.close();
   });
   return chat;
 }
@@ -87,13 +83,7 @@ function heard({ switches, ai, push, log }: Shell, event: ChatStreamEvent): void
 }
 
 export const chatIpcContext = (shell: Shell): ChatIpcContext => ({
-  services: async () => ({
-    engine: await shell.service("chat"),
-    store: await shell.service("chatStore"),
-    keys: await shell.service("anthropicKey"),
-    models: await shell.service("models"),
-    providers: await shell.service("providers"),
-  }),
+  service: (name) => shell.service(name),
   settings: (own) => chatSettingsView(shell, own),
   saveSettings: (patch, own) => saveChatSettings(shell, patch, own),
   slowLoad: shell.switches.chatSlowLoad,

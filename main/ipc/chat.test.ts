@@ -12,12 +12,12 @@ import { KeyStore } from "../ai/keys.ts";
 import { ModelCatalog } from "../ai/models.ts";
 import { AiProviders } from "../ai/provider.ts";
 import { AI_PROVIDER_DEFAULT } from "../settings.ts";
-import { type ChatServices, registerChatIpc } from "./chat.ts";
+import { type ChatIpcContext, type ChatServices, registerChatIpc } from "./chat.ts";
 
 const KEY = `sk-ant-${"k".repeat(30)}`;
 let folder: string;
 let model: SimulatedAnthropic;
-let chat: ChatServices;
+let services: ChatServices;
 let record: AiProvider;
 let heard: (event: ChatStreamEvent) => void;
 let ask: (channel: Channel, ...args: unknown[]) => Promise<unknown>;
@@ -46,7 +46,7 @@ beforeEach(async () => {
     monthlyLimitUsd: 0,
     historyTurns: 0,
   };
-  const engine = new ChatEngine({
+  const chat = new ChatEngine({
     tools: { chatTools: [], call: async () => ({ ok: true }) },
     store,
     baseURL: model.url,
@@ -56,20 +56,20 @@ beforeEach(async () => {
     context: async () => ({ now: new Date(), mode: "DRY_RUN", accounts: [] }),
     emit: (event) => heard(event),
   });
-  chat = { engine, store, keys, models: new ModelCatalog(model.url), providers };
+  services = { chat, anthropicKey: keys, models: new ModelCatalog(model.url), providers };
   heard = () => {};
-  ask = open(async () => chat);
+  ask = open(async (name) => services[name]);
 });
 afterEach(async () => {
   await model.close();
   rmSync(folder, { recursive: true });
 });
 
-function open(services: () => Promise<ChatServices>): typeof ask {
+function open(service: ChatIpcContext["service"]): typeof ask {
   const handlers = new Map<string, (...args: unknown[]) => unknown>();
   const settings = (own?: { chatModel: string }) => ({ model: own?.chatModel }) as ChatSettingsView;
   const frame = { handle: handlers.set.bind(handlers), on: () => {} };
-  registerChatIpc(frame, { services, settings, saveSettings: () => {} });
+  registerChatIpc(frame, { service, settings, saveSettings: () => {} });
   return async (channel, ...args) => handlers.get(channel)!(...args);
 }
 
@@ -95,16 +95,26 @@ test("a conversation from its beginning to its end; its costs stay", async () =>
 });
 
 test("what the window may not ask", async () => {
-  chat.store.create();
+  services.chat.store.create();
   for (const id of [0, -1, 1.5, "1", undefined]) {
     await expect(ask(CH.chatDelete, id)).rejects.toThrow("bad conversation id");
   }
-  expect(chat.store.list()).toHaveLength(1);
+  expect(services.chat.store.list()).toHaveLength(1);
   const starting = open(() => Promise.reject(new Error("Aplikasi belum siap.")));
   expect(await starting(CH.chatSend, 0, "x".repeat(20_001))).toEqual({ ok: false, error: "Pesan terlalu panjang." });
   await expect(starting(CH.chatRename, 0, " ")).rejects.toThrow("empty title");
   await expect(starting(CH.chatSend, 0, "x".repeat(20_000))).rejects.toThrow("Aplikasi belum siap.");
   expect(await starting(CH.keySave, "x".repeat(401))).toMatchObject({ ok: false });
+});
+
+test("keys can be changed while the conversations can't be opened", async () => {
+  const broken = open(async (name) => {
+    if (name === "chat") throw new Error("file is not a database");
+    return services[name];
+  });
+  await expect(broken(CH.chatList)).rejects.toThrow("file is not a database");
+  expect(await broken(CH.keySave, KEY)).toMatchObject({ ok: true });
+  expect(await broken(CH.providerGet)).toMatchObject({ kind: "anthropic" });
 });
 
 test("a service of the user's own changes the key, the models and the choice of model", async () => {

@@ -1,29 +1,21 @@
 import { CH } from "../../shared/channels.ts";
 import type { ChatSettingsView } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { ChatEngine } from "../ai/chat-engine.ts";
-import type { ChatStore, Conversation } from "../ai/chat-store.ts";
+import type { Conversation } from "../ai/chat-store.ts";
 import { toItems } from "../ai/chat-transcript.ts";
-import type { KeyStore } from "../ai/keys.ts";
-import type { ModelCatalog } from "../ai/models.ts";
-import { type AiProviders, type ProviderInUse, providerModels } from "../ai/provider.ts";
+import { type ProviderInUse, providerModels } from "../ai/provider.ts";
+import type { Services } from "../wiring.ts";
 import { attempt, failed, type IpcFrame } from "./frame.ts";
 
 const MAX_MESSAGE = 20_000;
 const MAX_KEY = 400;
 
-export interface ChatServices {
-  engine: ChatEngine;
-  store: ChatStore;
-  /** The user's key for Anthropic. */
-  keys: KeyStore;
-  models: ModelCatalog;
-  providers: AiProviders;
-}
+/** Each by itself, so that keys can be changed even when the conversations can't be opened. */
+export type ChatServices = Pick<Services, "chat" | "anthropicKey" | "models" | "providers">;
 
 export interface ChatIpcContext {
-  /** Waits for them while the program starts; rejects with what keeps them away. */
-  services: () => Promise<ChatServices>;
+  /** Waits for it while the program starts; rejects with what keeps it away. */
+  service: <Name extends keyof ChatServices>(name: Name) => Promise<ChatServices[Name]>;
   /** Each with the service in Anthropic's place, if the user has one. */
   settings: (own: ProviderInUse | undefined) => ChatSettingsView;
   saveSettings: (patch: Partial<ChatSettingsView>, own: ProviderInUse | undefined) => void;
@@ -39,46 +31,45 @@ function conversationId(id: unknown): number {
 const summary = ({ id, title, updated_at }: Conversation) => ({ id, title, updated_at });
 
 export function registerChatIpc(frame: IpcFrame, context: ChatIpcContext): void {
-  const { services, settings, saveSettings, slowLoad } = context;
-  const own = async () => (await services()).providers.customProvider();
+  const { service, settings, saveSettings, slowLoad } = context;
+  const own = async () => (await service("providers")).customProvider();
 
-  frame.handle(CH.chatList, async () => (await services()).store.list().map(summary));
-  frame.handle(CH.chatCreate, async () => summary((await services()).store.create()));
+  frame.handle(CH.chatList, async () => (await service("chat")).store.list().map(summary));
+  frame.handle(CH.chatCreate, async () => summary((await service("chat")).store.create()));
   frame.handle(CH.chatRename, async (id, title) => {
     const name = typeof title === "string" ? title.trim() : "";
     if (!name) throw new Error("empty title");
-    (await services()).store.rename(conversationId(id), name);
+    (await service("chat")).store.rename(conversationId(id), name);
   });
   frame.handle(CH.chatDelete, async (id) => {
-    const { engine, store } = await services();
+    const chat = await service("chat");
     const conv = conversationId(id);
-    engine.stop(conv);
-    store.remove(conv);
+    chat.stop(conv);
+    chat.store.remove(conv);
   });
   frame.handle(CH.chatDeleteAll, async () => {
-    const { engine, store } = await services();
-    engine.stopAll();
-    store.removeAll();
+    const chat = await service("chat");
+    chat.stopAll();
+    chat.store.removeAll();
   });
   frame.handle(CH.chatLoad, async (id) => {
-    const { engine, store, providers } = await services();
+    const chat = await service("chat");
     const conv = conversationId(id);
     if (slowLoad?.conv === conv) await new Promise((loaded) => setTimeout(loaded, slowLoad.ms));
     return {
-      items: toItems(store.messages(conv)),
-      costConv: store.costOf(conv),
-      costToday: store.costToday(),
-      busy: engine.busy(conv),
-      warning: engine.warning(settings(providers.customProvider())),
+      items: toItems(chat.store.messages(conv)),
+      costConv: chat.store.costOf(conv),
+      costToday: chat.store.costToday(),
+      busy: chat.busy(conv),
+      warning: chat.warning(settings(await own())),
     };
   });
   frame.handle(CH.chatSend, async (id, text) => {
     if (typeof text !== "string" || text.length > MAX_MESSAGE) return failed(t("Pesan terlalu panjang."));
-    const { engine } = await services();
-    const refusal = engine.send(conversationId(id), text);
+    const refusal = (await service("chat")).send(conversationId(id), text);
     return refusal === undefined ? { ok: true, data: true } : failed(refusal);
   });
-  frame.handle(CH.chatStop, async (id) => (await services()).engine.stop(conversationId(id)));
+  frame.handle(CH.chatStop, async (id) => (await service("chat")).stop(conversationId(id)));
 
   // The choices can be seen even when the chat can't start.
   frame.handle(CH.chatSettings, async () => settings(await own().catch(() => undefined)));
@@ -89,31 +80,28 @@ export function registerChatIpc(frame: IpcFrame, context: ChatIpcContext): void 
     }),
   );
   frame.handle(CH.chatModels, async (refresh) => {
-    const { keys, models, providers } = await services();
-    const provider = providers.customProvider();
-    return provider ? providerModels(provider) : models.list(keys.get(), refresh === true);
+    const provider = await own();
+    if (provider) return providerModels(provider);
+    return (await service("models")).list((await service("anthropicKey")).get(), refresh === true);
   });
 
   frame.handle(CH.keyStatus, async () => {
-    const { keys, providers } = await services();
-    return providers.customProvider() ? providers.providerKeyStatus() : keys.status();
+    const providers = await service("providers");
+    return providers.customProvider() ? providers.providerKeyStatus() : (await service("anthropicKey")).status();
   });
   frame.handle(CH.keySave, async (key) => {
     if (typeof key !== "string" || key.length > MAX_KEY) return failed(t("Format key tidak dikenali."));
-    const { keys, models } = await services();
-    models.clear();
-    return keys.save(key);
+    (await service("models")).clear();
+    return (await service("anthropicKey")).save(key);
   });
   frame.handle(CH.keyRemove, async () => {
-    const { keys, models } = await services();
-    models.clear();
-    return keys.remove();
+    (await service("models")).clear();
+    return (await service("anthropicKey")).remove();
   });
 
-  frame.handle(CH.providerGet, async () => (await services()).providers.aiProviderView());
-  frame.handle(CH.providerSave, async (form) => {
-    const { providers } = await services();
-    return providers.aiProviderSave(form);
-  });
-  frame.handle(CH.providerOff, async (forget) => (await services()).providers.aiProviderOff(forget === true));
+  frame.handle(CH.providerGet, async () => (await service("providers")).aiProviderView());
+  frame.handle(CH.providerSave, (form) =>
+    service("providers").then((providers) => providers.aiProviderSave(form), failed),
+  );
+  frame.handle(CH.providerOff, async (forget) => (await service("providers")).aiProviderOff(forget === true));
 }
