@@ -11,7 +11,7 @@ export const ENTRY = "ZUV";
 /** Its name in older builds. */
 const LEGACY_ENTRY = "zuvara-trade";
 
-export interface ClaudeConfigPlace {
+interface ClaudeConfigPlace {
   file: string;
   installed: boolean;
 }

@@ -79,7 +79,7 @@ export function serviceModels({ model, fastModel }: { model: string; fastModel: 
   return { models: model === fastModel ? models.slice(0, 1) : models, live: true };
 }
 
-export interface ClaudeModelsOptions {
+interface ClaudeModelsOptions {
   /** The folder in which the CLI runs. */
   cwd: string;
   launch?: CliLaunch;

@@ -13,7 +13,7 @@ export function quotePowershell(word: string): string {
 }
 
 /** For cmd.exe; no path on Windows holds a double quote. */
-export const quoteCmd = (word: string): string => `"${word}"`;
+const quoteCmd = (word: string): string => `"${word}"`;
 
 /** For command lines that the user copies into a shell of the system. */
 export const quoteFor = (platform: NodeJS.Platform): ((word: string) => string) =>

@@ -18,7 +18,7 @@ const recordSchema = z.object({
   /** Done for a scheduled task. */
   scheduled: z.boolean(),
 });
-export type UiActionRecord = z.infer<typeof recordSchema>;
+type UiActionRecord = z.infer<typeof recordSchema>;
 
 /** Every change that an AI made, or tried to make, in the window: one line each. */
 export class ActionLog {

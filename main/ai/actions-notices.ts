@@ -12,7 +12,7 @@ export interface NoticeRequest {
   quiet?: boolean;
 }
 
-export interface NoticesHooks {
+interface NoticesHooks {
   /** Whether the user wants notes on the desktop. */
   wanted: () => boolean;
   show: (note: DesktopNote) => void;

@@ -75,7 +75,7 @@ export class WindowOperations {
     screenshot: (request) => screenshot(this.#hooks.window(), this.#hooks.asking, request as ScreenshotRequest),
     notify: (request) => this.#notices.send(request as unknown as NoticeRequest),
     export_pdf: ({ label }) => this.#exportPdf(String(label ?? "")),
-    settings_get: () => this.settingsForTools(),
+    settings_get: () => this.#settingsForTools(),
     settings_set: ({ patch }) => this.#changeSettings((patch ?? {}) as Record<string, unknown>),
     routine_progress: (request) => this.askScreen(request, PROGRESS_MS),
   };
@@ -106,7 +106,7 @@ export class WindowOperations {
     this.askScreen({ op: "ui_note", ...this.#bar(source), ...note }, 3000).catch(() => {});
   }
 
-  settingsForTools() {
+  #settingsForTools() {
     return settingsRecord(this.#hooks.settings(), this.#hooks.runtime());
   }
 
@@ -171,7 +171,7 @@ export class WindowOperations {
     if (!this.#hooks.settings()) throw new Error("the app is not ready yet");
     this.#hooks.applySettings(changes);
     const changed = Object.keys(patch).filter((key) => patch[key] !== undefined && patch[key] !== null);
-    return { changed, ...this.settingsForTools() };
+    return { changed, ...this.#settingsForTools() };
   }
 
   async #exportPdf(label: string) {

@@ -15,7 +15,7 @@ import { wasSent } from "./activity-outcome.ts";
 import { CONTROL_STOPPED, type UiPolicy } from "./ui-policy.ts";
 import { AiUndo, type UndoReport } from "./undo.ts";
 
-export interface AiActionsHooks extends WindowHooks {
+interface AiActionsHooks extends WindowHooks {
   policy: UiPolicy;
   activity: Pick<AiActivity, "record">;
   asking: Pick<AskWindow, "ask" | "chartView" | "appAlerts">;
@@ -25,7 +25,6 @@ export interface AiActionsHooks extends WindowHooks {
 export interface AiActions {
   /** Through which tools reach the window and the desktop. */
   appPort: (request: AppRequest) => Promise<unknown>;
-  settingsForTools: () => ReturnType<WindowOperations["settingsForTools"]>;
   undoAi: () => Promise<UndoReport>;
   /** Told of every finished tool call of any AI. */
   aiCalled: (call: AiCallRecord) => void;
@@ -116,7 +115,6 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       const source = policy.sourceOf(callSource());
       return source && changesApp(request.op) ? change(request, source) : govern(request, source);
     },
-    settingsForTools: () => operations.settingsForTools(),
     async undoAi() {
       const report = await undo.undo();
       const { settings, chart, data, trades } = report;

@@ -53,7 +53,7 @@ export interface Conversation extends ConversationSummary {
 }
 
 /** The day in the computer's own time zone, in which the spending limits count. */
-export const localDay = (time: Date): string =>
+const localDay = (time: Date): string =>
   [time.getFullYear(), time.getMonth() + 1, time.getDate()].map((part) => String(part).padStart(2, "0")).join("-");
 
 export const isThinking = ({ type }: ContentBlockParam): boolean => type === "thinking" || type === "redacted_thinking";

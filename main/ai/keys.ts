@@ -15,7 +15,7 @@ export const NO_ENCRYPTION =
 const ANTHROPIC_KEY = /^sk-ant-[\w-]{20,}$/;
 const TIME_LIMIT_MS = 15_000;
 
-export interface KeyStoreOptions {
+interface KeyStoreOptions {
   file: string;
   secrets: Pick<Secrets, "available" | "encrypt" | "decrypt">;
   /** Where Anthropic keys are checked, if not at Anthropic. */

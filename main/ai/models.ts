@@ -14,7 +14,7 @@ function option(id: string, name: string): ModelOption {
   return { id, name, input: price.input, output: price.output, priceKnown: known };
 }
 
-export const BUILTIN_MODELS: readonly ModelOption[] = [
+const BUILTIN_MODELS: readonly ModelOption[] = [
   option("claude-haiku-5-5", "Claude Haiku 5.5"),
   option("claude-sonnet-5-5", "Claude Sonnet 5.5"),
 ];
@@ -22,7 +22,7 @@ export const BUILTIN_MODELS: readonly ModelOption[] = [
 const builtin = (note?: string): ModelList => ({ models: [...BUILTIN_MODELS], source: "builtin", note });
 
 /** The chat lets its user choose between two efforts, so the model must know both. */
-export function usable({ id, capabilities }: Pick<ModelInfo, "id" | "capabilities">): boolean {
+function usable({ id, capabilities }: Pick<ModelInfo, "id" | "capabilities">): boolean {
   if (!MODEL_ID.test(id)) return false;
   if (!capabilities) return priceFor(id).known;
   const { supported, medium, high } = capabilities.effort;

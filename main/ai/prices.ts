@@ -26,7 +26,7 @@ const price = (input: number, cacheWrite: number, cacheRead: number, output: num
   output,
 });
 
-export const PRICES: ReadonlyMap<string, ModelPrice> = new Map([
+const PRICES: ReadonlyMap<string, ModelPrice> = new Map([
   ["claude-fable-5-2", price(8, 10, 0.2, 40)],
   ["claude-mythos-5-2", price(8, 10, 0.2, 40)],
   ["claude-fable-5-1", price(10, 12.5, 0.25, 50)],

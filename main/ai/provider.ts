@@ -31,7 +31,7 @@ export interface ProviderInUse {
   core: boolean;
 }
 
-export interface ProviderHooks {
+interface ProviderHooks {
   record: () => AiProvider;
   save: (record: AiProvider) => void;
   keys: KeyStore;
@@ -60,12 +60,7 @@ export function providerModels({ model, fastModel, priceIn, priceOut }: Provider
 }
 
 /** One short question; answers what is wrong, for the user. */
-export async function checkProvider(
-  name: string,
-  baseURL: string,
-  key: string,
-  model: string,
-): Promise<string | undefined> {
+async function checkProvider(name: string, baseURL: string, key: string, model: string): Promise<string | undefined> {
   const client = providerClient(baseURL, key, { maxRetries: 0, timeout: CHECK_LIMIT_MS });
   try {
     await client.messages.create({ model, max_tokens: 16, messages: [{ role: "user", content: "ping" }] });

@@ -23,7 +23,7 @@ const LONG_SENDING: ReadonlySet<string> = new Set([
 ]);
 
 /** One tool as the Messages protocol wants it. */
-export interface ChatTool {
+interface ChatTool {
   name: string;
   description: string;
   input_schema: { type: "object"; [part: string]: unknown };

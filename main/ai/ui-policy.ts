@@ -82,7 +82,7 @@ const NEEDS = table<Need>({
 const BY_CONTROL: ReadonlySet<string> = new Set(["ui_click", "ui_set", "ui_select", "ui_key"]);
 
 /** The tools that write the user's own data, and the permission that each takes. */
-export const TOOL_KIND = table<UiPermissionKind>({
+const TOOL_KIND = table<UiPermissionKind>({
   watchlist: ["save_watchlist", "delete_watchlist", "rename_watchlist"],
   alert: ["set_alert", "update_alert", "delete_alert"],
   journal: ["add_journal_note", "delete_journal_note"],
@@ -100,7 +100,7 @@ export const TOOL_KIND = table<UiPermissionKind>({
   ],
 });
 
-export interface PolicyHooks {
+interface PolicyHooks {
   /** The PIN lock holds the window. */
   locked: () => boolean;
   mode: (source: UiSource) => UiControl;

@@ -16,7 +16,7 @@ const RESTORE_MS = 12_000;
 const KEEP_SENDS = 500;
 
 /** The settings that an AI may change. */
-export const TOOL_SETTINGS = ["theme", "language", "priceRefreshMs", "closeSound", "notifications"] as const;
+const TOOL_SETTINGS = ["theme", "language", "priceRefreshMs", "closeSound", "notifications"] as const;
 type ToolSetting = (typeof TOOL_SETTINGS)[number];
 
 /** The tools that write the user's data, and what each writes. */
@@ -46,7 +46,7 @@ export interface UndoReport {
   trades: number;
 }
 
-export interface UndoHooks {
+interface UndoHooks {
   runtime: () => Runtime | undefined;
   settings: () => AppSettings | undefined;
   applySettings: (patch: SettingsPatch) => unknown;
@@ -63,7 +63,7 @@ export interface UndoHooks {
 type Ended = () => unknown;
 
 /** All that one AI changed in one go. */
-export interface Work {
+interface Work {
   source: UiSource;
   since: number;
   last: number;

@@ -6,7 +6,7 @@ import { attempt, failed, type IpcFrame } from "./frame.ts";
 
 const MAX_INPUT = 1_000_000;
 
-export interface TerminalIpcContext {
+interface TerminalIpcContext {
   terminal: TerminalHost;
   /** Settled when every service has started or failed. */
   started: Promise<void>;

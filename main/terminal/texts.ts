@@ -1,6 +1,6 @@
 /** What the AI programs in the terminal read when they start: the working rules and three ready workflows. */
 
-export interface Skill {
+interface Skill {
   name: string;
   description: string;
   /** Markdown under one heading of the first level. */

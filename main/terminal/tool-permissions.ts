@@ -4,7 +4,7 @@ import { SENDING_TOOLS } from "../../core/tools/trade.ts";
  * What the terminal's AIs call without asking their user: what only reads, the chart's view, the pause of trading, and
  * the operations of the window, for which the program asks in its own way.
  */
-export const READ_TOOLS: readonly string[] = [
+const READ_TOOLS: readonly string[] = [
   "bridge_status",
   "list_accounts",
   "get_account_summary",
@@ -85,7 +85,7 @@ export const READ_TOOLS: readonly string[] = [
 ];
 
 /** Besides those, when the terminal's AIs send orders themselves. */
-export const ORDER_TOOLS: readonly string[] = [
+const ORDER_TOOLS: readonly string[] = [
   "preview_order",
   "preview_close_position",
   "preview_close_positions",
