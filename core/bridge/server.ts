@@ -28,7 +28,7 @@ export interface BridgeOptions {
   maxAccounts?: number | (() => number | undefined);
 }
 
-export interface BridgeRejection {
+interface BridgeRejection {
   reason: string;
   code: "max_accounts";
   account: string;

@@ -19,7 +19,7 @@ export interface DrawingInput extends DrawingShape {
 }
 
 /** What is left out stays as it is; null clears `text` and `tfs`. */
-export type DrawingPatch = Partial<Omit<DrawingShape, "kind">>;
+type DrawingPatch = Partial<Omit<DrawingShape, "kind">>;
 
 export interface DrawingChange {
   account: string | null;

@@ -20,7 +20,7 @@ export interface StoredEvent {
   account: string | null;
 }
 
-export interface EventQuery {
+interface EventQuery {
   account?: AccountRef;
   kind?: string;
   /** Of the event's own time on the broker's clock: from here on, and before `untilUnix`. */

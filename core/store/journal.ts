@@ -22,7 +22,7 @@ export interface JournalNote {
   account: string | null;
 }
 
-export interface JournalInput {
+interface JournalInput {
   note: string;
   ticket?: number | null;
   symbol?: string | null;
@@ -30,7 +30,7 @@ export interface JournalInput {
   account?: AccountRef;
 }
 
-export interface JournalQuery {
+interface JournalQuery {
   account?: AccountRef;
   /** Notes written from here on, and before `until`. */
   since?: Date;

@@ -1,5 +1,5 @@
 /** What every tool answers. A picture is one more part beside the text. */
-export type ToolContent = { type: "text"; text: string } | { type: "image"; data: string; mimeType: string };
+type ToolContent = { type: "text"; text: string } | { type: "image"; data: string; mimeType: string };
 
 export type ToolResult = { content: ToolContent[]; isError?: true };
 
@@ -12,7 +12,7 @@ export function errorResult(error: unknown): ToolResult {
 }
 
 /** Spread into an answer beside its rows: empty when nothing was left out. */
-export type Cut = { truncated: true; total: number; note: string } | Record<never, never>;
+type Cut = { truncated: true; total: number; note: string } | Record<never, never>;
 
 /** The newest `limit` rows of a list that runs from oldest to newest, and a word about the rest. */
 export function capRows<Row>(rows: Row[], limit: number, hint: string): { rows: Row[]; cut: Cut } {

@@ -6,9 +6,9 @@ import { errorResult, type ToolResult } from "./result.ts";
 
 export type ToolExtra = RequestHandlerExtra<ServerRequest, ServerNotification>;
 export type ToolShape = Record<string, z.ZodType>;
-export type ToolInput<Shape extends ToolShape> = z.infer<z.ZodObject<Shape>>;
+type ToolInput<Shape extends ToolShape> = z.infer<z.ZodObject<Shape>>;
 
-export interface ToolSpec<Shape extends ToolShape> {
+interface ToolSpec<Shape extends ToolShape> {
   title: string;
   /** AI callers steer by these words. */
   description: string;

@@ -23,7 +23,7 @@ export interface AccountOptions {
   commission: number;
 }
 
-export interface Fill {
+interface Fill {
   symbol: string;
   side: Side;
   volume: number;

@@ -12,7 +12,7 @@ export interface AutoRule {
   trail: number;
 }
 
-export interface Basket {
+interface Basket {
   id: number;
   target: number;
   tickets: number[];

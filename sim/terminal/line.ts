@@ -1,6 +1,6 @@
 import { connect, type Socket } from "node:net";
 
-export interface LineHooks {
+interface LineHooks {
   greeting: () => string;
   opened: () => void;
   received: (line: string) => void;

@@ -19,7 +19,7 @@ export interface Bar {
   ticks: number;
 }
 
-export interface PathShape {
+interface PathShape {
   key: number;
   /** The price that the walk keeps coming back to. */
   anchor: number;
@@ -103,7 +103,7 @@ export class PricePath {
   }
 }
 
-export type TakeBar = (tick: number, open: number, high: number, low: number, close: number, ticks: number) => void;
+type TakeBar = (tick: number, open: number, high: number, low: number, close: number, ticks: number) => void;
 
 interface Visit {
   from: number;

@@ -42,7 +42,7 @@ export interface TerminalOptions extends AccountOptions, ExpertOptions {
   reconnectEvery: number;
 }
 
-export interface ReceivedCommand {
+interface ReceivedCommand {
   id: string;
   command: string;
   params: Params;
@@ -50,7 +50,7 @@ export interface ReceivedCommand {
   at: number;
 }
 
-export interface HandOrder {
+interface HandOrder {
   symbol: string;
   side: Side;
   volume: number;
