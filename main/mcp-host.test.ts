@@ -204,6 +204,7 @@ describe("with the core behind it", () => {
     host = makeHost({ registerTools: core.rt.registerTools, onPreview });
     await host.start();
     const stranger = await enter();
+    expect(stranger.getInstructions()).toContain("the user's MetaTrader 5 account");
     const { tools } = await stranger.listTools();
     expect(tools.map(({ name }) => name)).toEqual((await core.client.listTools()).tools.map(({ name }) => name));
     expect(JSON.parse((await callTool(stranger, "get_account_summary")).text)).toMatchObject({ balance: 5000 });

@@ -38,8 +38,6 @@ export interface CallReport {
 
 export interface SessionHooks {
   registerTools: (server: ToolRegistry) => void;
-  /** Told to every client but the desks' sessions. */
-  instructions?: string;
   /** Offers a client's preview to the user, who may send it. */
   onPreview?: (tool: string, preview: TradePreview) => void;
   /** Whether the AI in the terminal sends its orders itself. */
@@ -50,6 +48,8 @@ export interface SessionHooks {
   log: (...words: unknown[]) => void;
 }
 
+/** Told to every client but the desks' sessions, which know their work. */
+const INSTRUCTIONS = "Zuvara: the user's MetaTrader 5 account, chart, journal and order previews.";
 const SLIP_WAITS =
   "Orders prepared from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. The slip for this preview is already open there: tell the user it is waiting.";
 const TURN_OVER = "This session's turn is over: the case has moved on. Stop here.";
@@ -100,7 +100,7 @@ export async function serveClient(
 
   const server = new McpServer(
     { name: "rizod-ivava", version: "0.7.0" },
-    { instructions: seat ? undefined : hooks.instructions },
+    { instructions: seat ? undefined : INSTRUCTIONS },
   );
   hooks.registerTools(
     wrapTools(server, (tool, handler) => {
