@@ -27,6 +27,17 @@ test.each([
   expect(tText(text, values)).toBe(filled);
 });
 
+test("counts one thing in the singular", () => {
+  const { tText, setLang } = makeTranslator([{ "{n} posisi": "{n} position{+s}" }]);
+  setLang("en");
+  expect([0, 1, "1", 2].map((n) => tText("{n} posisi", { n }))).toEqual([
+    "0 positions",
+    "1 position",
+    "1 position",
+    "2 positions",
+  ]);
+});
+
 test("knows two languages, and takes any other for Indonesian", () => {
   expect([getLang(), locale()]).toEqual(["en", "en-US"]);
   for (const lang of ["EN", "en-US", "", undefined]) {

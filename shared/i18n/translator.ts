@@ -3,6 +3,9 @@ export type Lang = "id" | "en";
 /** What stands in the text for `{name}`. Numbers go in as plain digits: format them with `locale()` first where people read them. */
 export type Values = Record<string, string | number>;
 
+/** `{+s}` in an English text is the ending of what `{n}` counts. */
+const PLURAL = "+s";
+
 /** The texts that a table holds, or any of several. */
 export type PhraseOf<Table> = Table extends unknown ? keyof Table : never;
 
@@ -17,7 +20,9 @@ export function makeTranslator<Phrase extends string>(tables: readonly Record<st
   /** For texts that are not fixed in the code. One without an entry stays Indonesian. */
   function tText(text: string, values?: Values): string {
     const translated = lang === "en" ? (english.get(text) ?? text) : text;
-    return values ? fill(translated, values) : translated;
+    if (!values) return translated;
+    const counts = translated.includes(`{${PLURAL}}`);
+    return fill(translated, counts ? { ...values, [PLURAL]: Number(values.n) === 1 ? "" : "s" } : values);
   }
 
   const t: (text: Phrase, values?: Values) => string = tText;

@@ -123,9 +123,9 @@ export const analysis = {
   "1 jam lalu": "1 hour ago",
   "1 menit lalu": "1 minute ago",
   "baru saja": "just now",
-  "{n} hari lalu": "{n} days ago",
-  "{n} jam lalu": "{n} hours ago",
-  "{n} menit lalu": "{n} minutes ago",
+  "{n} hari lalu": "{n} day{+s} ago",
+  "{n} jam lalu": "{n} hour{+s} ago",
+  "{n} menit lalu": "{n} minute{+s} ago",
 
   // Messages of picture capture and of the shared-analyses service
   "Ambil gambar chart dulu.": "Take a picture of the chart first.",

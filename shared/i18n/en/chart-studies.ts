@@ -29,7 +29,7 @@ export const chartStudies = {
   "Dampak sedang": "Medium impact",
   "Dampak kecil": "Low impact",
   "Tanpa dampak": "No impact",
-  "{n} rilis di jam yang sama": "{n} releases at the same hour",
+  "{n} rilis di jam yang sama": "{n} release{+s} at the same hour",
   "{time} lagi": "in {time}",
   "sudah rilis": "released",
   Aktual: "Actual",
@@ -91,7 +91,7 @@ export const chartStudies = {
   "Putih dan hitam pekat": "Pure white and black",
 
   // Tick timeframe label and chart kinds: names, groups and descriptions
-  "{n} tick": "{n} ticks",
+  "{n} tick": "{n} tick{+s}",
   Bar: "Bars",
   "Bar dan candle": "Bars and candles",
   "Candle berongga": "Hollow candles",
@@ -192,7 +192,7 @@ table([["Trend", up[bars - 1] ? "up" : "down"]]);`,
   Pasang: "Add",
   "Cari nama atau singkatan, misalnya RSI, DMI, FVG": "Search a name or short name, e.g. RSI, DMI, FVG",
   Kategori: "Category",
-  "{n} hasil": "{n} results",
+  "{n} hasil": "{n} result{+s}",
   "Yang paling sering dipasang": "Added most often",
   "Sinyal dan alat lanjutan": "Signals and advanced tools",
   'Tidak ada indikator bernama "{q}". Coba singkatan lain, atau tulis sendiri di Script saya.':

@@ -46,7 +46,7 @@ export const chart = {
   "Klik untuk melihat tiap order di kelompok ini": "Click to see each order in this group",
 
   // Chart overlays
-  "{n} rilis berita": "{n} news releases",
+  "{n} rilis berita": "{n} news release{+s}",
   "Rilis berita": "News release",
   "Isi catatan": "Note text",
   "Tulis catatan, lalu Enter": "Write a note, then Enter",
@@ -90,7 +90,7 @@ export const chart = {
   "Pola XABCD": "XABCD pattern",
   "Gelombang Elliott": "Elliott wave",
   Ikon: "Icon",
-  "{n} candle": "{n} candles",
+  "{n} candle": "{n} candle{+s}",
   Garis: "Line",
   "Kanal dan pitchfork": "Channel and pitchfork",
   Pola: "Pattern",
@@ -211,7 +211,7 @@ export const chart = {
   "Pasang lagi": "Put back",
   "Pasang lagi {name}": "Put {name} back",
   "Chart sudah penuh: hapus satu indikator dulu": "The chart is full: delete one indicator first",
-  "{n} indikator disembunyikan. Shift+H menampilkannya lagi.": "{n} indicators hidden. Shift+H shows them again.",
+  "{n} indikator disembunyikan. Shift+H menampilkannya lagi.": "{n} indicator{+s} hidden. Shift+H shows them again.",
   "Batalkan perubahan": "Undo change",
   "Ulangi perubahan": "Redo change",
 
@@ -293,7 +293,7 @@ export const chart = {
   "Tampilkan set di chart": "Show the set on the chart",
   "Sembunyikan set dari chart": "Hide the set from the chart",
   "Dibuat {time}, {n} gambar": "Made {time}, {n} drawings",
-  "{n} gambar": "{n} drawings",
+  "{n} gambar": "{n} drawing{+s}",
   "Tampil di timeframe {tf}.": "Shown on the {tf} timeframe.",
   "Tampilkan {name}": "Show {name}",
   "Sembunyikan {name}": "Hide {name}",

@@ -164,7 +164,7 @@ export const mainAi = {
   "Mencari “{query}” di layar": "Looking for “{query}” on the screen",
   "Mengisi kolom dengan {value}": "Entering {value} in a field",
   "Menekan tombol {key}": "Pressing {key}",
-  "{n} order, total {volume} lot": "{n} orders, {volume} lots in total",
+  "{n} order, total {volume} lot": "{n} order{+s}, {volume} lots in total",
   "tiket {ticket}": "ticket {ticket}",
   "harga {price}": "price {price}",
   "mode uji coba: lolos pemeriksaan, tidak dikirim": "test mode: passed the checks, not sent",
@@ -255,7 +255,7 @@ export const mainAi = {
   "dijaga EA di MT5": "guarded by the EA in MT5",
   "dijaga ZUV": "guarded by ZUV",
   "Tetap buka": "Keep it open",
-  "{n} otomasi masih menunggu": "{n} automations still waiting",
+  "{n} otomasi masih menunggu": "{n} automation{+s} still waiting",
   "Order bersyarat dan tugas terjadwal hanya berjalan selama ZUV terbuka. Jika keluar, semuanya berhenti sampai ZUV dibuka lagi. Untuk menyingkirkan jendela tanpa menghentikannya, tutup jendelanya saja.":
     "Conditional orders and scheduled tasks only run while ZUV is open. If you quit, they all stop until ZUV is opened again. To put the window away without stopping them, just close the window.",
   "Cegah komputer tidur selama ada order bersyarat atau tugas terjadwal yang menunggu":

@@ -157,7 +157,7 @@ export const main = {
   "Belum terhubung": "Not connected",
   "Akun {label}": "Account {label}",
   "Equity {amount}": "Equity {amount}",
-  "{n} posisi terbuka": "{n} open positions",
+  "{n} posisi terbuka": "{n} open position{+s}",
   "Tidak ada posisi terbuka": "No open positions",
   "{positions}, P/L {amount}": "{positions}, P/L {amount}",
   Demo: "Demo",

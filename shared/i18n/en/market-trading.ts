@@ -2,7 +2,7 @@ import { TELEGRAM_BOT_HELP } from "../passages.ts";
 
 export const marketTrading = {
   // Quick-order queue of Beast mode
-  "{n} klik dibatalkan.": "{n} clicks cancelled.",
+  "{n} klik dibatalkan.": "{n} click{+s} cancelled.",
   "Broker menolak {n} order berturut-turut.": "The broker refused {n} orders in a row.",
   Antre: "Waiting",
   "Dikirim ke MT5": "Being sent to MT5",
@@ -92,7 +92,7 @@ export const marketTrading = {
     "An estimate from the last floating; the final figure follows from the history.",
   "Dipegang {held}": "Held {held}",
   "Simulasi: tidak dikirim": "Simulation: not sent",
-  "{n} posisi divalidasi broker.": "{n} positions validated by the broker.",
+  "{n} posisi divalidasi broker.": "{n} position{+s} validated by the broker.",
   "Hari ini jadi": "Today is now",
   "Posisi #{ticket} tidak ditutup: daftar posisi tidak terbaca.":
     "Position #{ticket} was not closed: the position list could not be read.",
@@ -144,8 +144,8 @@ export const marketTrading = {
   "{n} dilewati: bukan milik asisten.": "{n} skipped: not opened by the assistant.",
   "{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.":
     "{n} not closed yet: the broker has not answered or refused. See the Positions tab.",
-  "{n} posisi bergembok dilewati.": "{n} locked positions skipped.",
-  "{n} posisi": "{n} positions",
+  "{n} posisi bergembok dilewati.": "{n} locked position{+s} skipped.",
+  "{n} posisi": "{n} position{+s}",
   "Belum ada posisi {symbol}.": "No {symbol} positions yet.",
   "posisi untung": "in profit",
   "Tiket #{ticket}": "Ticket #{ticket}",
@@ -235,7 +235,7 @@ export const marketTrading = {
   "Berita besar {currency} {when}: {event}. Spread bisa melebar dan harga bergerak cepat.":
     "High-impact news {currency} {when}: {event}. The spread may widen and the price may move fast.",
   "Preview kedaluwarsa, buat ulang": "Preview expired, make a new one",
-  "Berlaku {n} detik lagi": "Valid for {n} more seconds",
+  "Berlaku {n} detik lagi": "Valid for {n} more second{+s}",
   "Menekan tombol di bawah mengirim order sungguhan ke broker dengan uang asli.":
     "Pressing the button below sends a real order to the broker with real money.",
   "Mode simulasi: broker hanya memvalidasi, tidak ada order yang dikirim.":

@@ -20,7 +20,7 @@ export const pin = {
   "Hapus angka terakhir": "Delete the last digit",
   "Lupa PIN?": "Forgot the PIN?",
   "Tetap berjalan": "Still running",
-  "{n} posisi dijaga": "{n} positions guarded",
+  "{n} posisi dijaga": "{n} position{+s} guarded",
   "Pantau, Tim AI, dan alert tetap berjalan": "Pantau, Tim AI and alerts keep running",
   "Order AI ditahan sampai dibuka": "AI orders held until unlocked",
 
@@ -107,8 +107,8 @@ export const pin = {
   "Masukkan PIN dulu untuk mengubah pengaturan keamanan.": "Enter the PIN first to change the security settings.",
   "Kedua PIN tidak sama.": "The two PINs are not the same.",
   "Tidak bisa diproses. Coba lagi.": "This could not be done. Try again.",
-  "{n} detik": "{n} seconds",
-  "{n} menit": "{n} minutes",
+  "{n} detik": "{n} second{+s}",
+  "{n} menit": "{n} minute{+s}",
 
   // Security category, guard prompts and lock times
   Keamanan: "Security",

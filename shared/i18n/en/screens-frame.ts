@@ -10,7 +10,7 @@ export const screensFrame = {
   "EA tidak merespons": "EA not responding",
   "Menunggu EA": "Waiting for the EA",
   "Terpicu: {text}": "Triggered: {text}",
-  "{n} alert terpicu, terakhir: {text}": "{n} alerts triggered, the latest: {text}",
+  "{n} alert terpicu, terakhir: {text}": "{n} alert{+s} triggered, the latest: {text}",
   "{n} berita berdampak besar dalam 3 jam": "{n} high-impact news releases within 3 hours",
   "Versi {v} tersedia": "Version {v} is available",
   "Menu utama": "Main menu",
@@ -43,7 +43,7 @@ export const screensFrame = {
 
   // Top bar
   "Belum ada trade yang ditutup": "No closed trades yet",
-  "{n} trade ditutup, sudah termasuk swap dan komisi": "{n} trades closed, swap and commission included",
+  "{n} trade ditutup, sudah termasuk swap dan komisi": "{n} trade{+s} closed, swap and commission included",
   "Hari ini sejak 00.00 WIB.": "Today since 00:00 WIB.",
   "Profit yang sudah ditutup hari ini (WIB)": "Profit closed today (WIB)",
   "Minggu ini sejak Senin 00.00 WIB.": "This week since Monday 00:00 WIB.",
@@ -345,7 +345,7 @@ export const screensFrame = {
   "Ukuran huruf": "Font size",
   "Jarak baris": "Line spacing",
   "Riwayat gulir": "Scrollback",
-  "{n} baris": "{n} lines",
+  "{n} baris": "{n} line{+s}",
   "Huruf sedikit lebih tebal": "Slightly bolder text",
   "Bentuk kursor": "Cursor shape",
   Blok: "Block",

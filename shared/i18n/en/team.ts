@@ -108,7 +108,7 @@ export const team = {
   "Ulasan ditulis": "Review written",
   "Urutan peran": "Order of the roles",
   otomatis: "automatic",
-  "{n} keberatan": "{n} objections",
+  "{n} keberatan": "{n} objection{+s}",
 
   // Case timeline
   "Lot total {lot}, dibagi {split}": "Total lot {lot}, split into {split}",
@@ -167,7 +167,7 @@ export const team = {
   "Setara {usd} USD menurut Claude Code.": "About {usd} USD according to Claude Code.",
   "Simbol, arah": "Symbol, side",
   Tepat: "Right",
-  "{n} token": "{n} tokens",
+  "{n} token": "{n} token{+s}",
 
   // Team report (last 30 days)
   "Rapor tim": "Team report",
@@ -175,10 +175,10 @@ export const team = {
   "Belum ada peluang dalam 30 hari terakhir.": "No cases in the last 30 days.",
   "{cases} peluang: {executed} mengirim order, {vetoed} ditolak manajer risiko.":
     "{cases} cases: {executed} sent an order, {vetoed} rejected by the risk manager.",
-  "{n} posisi sudah tutup, {wins} untung, hasil {r}R.": "{n} closed positions, {wins} in profit, result {r}R.",
+  "{n} posisi sudah tutup, {wins} untung, hasil {r}R.": "{n} closed position{+s}, {wins} in profit, result {r}R.",
   Bekerja: "Worked on",
   "Penilaian reviewer": "The reviewer's verdicts",
-  "{n} peluang": "{n} cases",
+  "{n} peluang": "{n} case{+s}",
   "penilai, tidak dinilai": "grades others, is not graded",
   "belum dinilai": "not graded yet",
   "{a} tepat, {b} sebagian, {c} keliru": "{a} right, {b} partly, {c} wrong",
@@ -292,7 +292,7 @@ export const team = {
   "posisi dijaga": "position guarded",
   "reviewer menulis": "reviewer writing",
   "risiko meninjau": "risk reviewing",
-  "{n} peluang berjalan": "{n} cases running",
+  "{n} peluang berjalan": "{n} case{+s} running",
 
   // Symbol field
   "Cari simbol, mis. XAUUSD": "Search a symbol, e.g. XAUUSD",

@@ -49,7 +49,7 @@ export const watch = {
   "lot tetap {lot}": "fixed lot {lot}",
   "risiko {p}% ekuitas per entry": "risk {p}% of equity per entry",
   "tanpa batas harian": "no daily limit",
-  "{n} order atau posisi terbuka": "{n} open orders or positions",
+  "{n} order atau posisi terbuka": "{n} open order{+s} or position{+s}",
   "Serahkan ke Tim": "Hand to the team",
   "dikirim {max} (batas lot akun)": "{max} is sent (the account's lot limit)",
   "tanpa SL/TP": "no SL/TP",
@@ -197,7 +197,7 @@ export const watch = {
   "Claude Code tidak bisa ditanya, jadi ini pilihan umumnya.":
     "Claude Code could not be asked, so these are the usual choices.",
   "{cost} seminggu": "{cost} a week",
-  "{n} putaran seminggu, sekitar {tok} token.": "{n} rounds a week, about {tok} tokens.",
+  "{n} putaran seminggu, sekitar {tok} token.": "{n} round{+s} a week, about {tok} tokens.",
   "Dari {r} putaran terakhir pantauan ini dengan model ini: rata-rata {tok} token dan {cost} per putaran. Putaran yang menemukan peluang lebih mahal.":
     "From the last {r} rounds of this watch with this model: {tok} tokens and {cost} per round on average. Rounds that find an opportunity cost more.",
   "Biaya belum terukur": "Cost not measured yet",
