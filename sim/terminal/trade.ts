@@ -119,24 +119,22 @@ function close(desk: Desk, params: Params, dry: boolean): TradeReply {
 }
 
 function closeMany(desk: Desk, params: Params, dry: boolean): TradeReply {
-  const tickets = needText(params, "tickets").split(",").map(Number);
-  const found = tickets.filter((ticket) => desk.account.positions.has(ticket));
-  if (found.length === 0) throw new Error(`position not found: ${tickets[0]}`);
-  const positions = found.map((ticket) => findPosition(desk, { ...params, ticket: String(ticket) }));
-  const check = currentCheck(desk);
-  if (dry) return { comment: "Done", check };
-  const chosen = positions.filter((position) => params.only_profit !== "1" || position.profit > 0);
-  const results = chosen.map((position) => {
-    const deal = desk.account.close(position, position.volume, position.price_current, "EXPERT");
-    return { ticket: position.ticket, deal: deal.ticket, fill_price: deal.price, profit: deal.profit };
-  });
-  return {
-    comment: `${results.length} closed`,
-    closed: results.length,
-    skipped: tickets.length - results.length,
-    results,
-    check,
-  };
+  const { account, expert } = desk;
+  account.refresh();
+  const sent: { ticket: number; profit: number; price: number }[] = [];
+  const skipped: { ticket: number; reason: string }[] = [];
+  for (const ticket of needText(params, "tickets").split(",").map(Number)) {
+    const position = account.positions.get(ticket);
+    if (!position) skipped.push({ ticket, reason: "gone" });
+    else if (!mayTouch(expert, params, position)) skipped.push({ ticket, reason: "foreign" });
+    else if (params.only_profit === "1" && position.profit <= 0) skipped.push({ ticket, reason: "not_profit" });
+    else {
+      const { profit, price_current: price } = position;
+      if (!dry) account.close(position, position.volume, price, "EXPERT");
+      sent.push({ ticket, profit, price });
+    }
+  }
+  return { comment: "Done", sent, skipped, check: currentCheck(desk) };
 }
 
 function modify(desk: Desk, params: Params, dry: boolean): TradeReply {
@@ -212,8 +210,11 @@ function findOrder(desk: Desk, params: Params): WaitingOrder {
 }
 
 /** Entries of others are touched only when the program says that it knows (foreign=1, from 1.16 on). */
+const mayTouch = (expert: Expert, params: Params, entry: OpenPosition | WaitingOrder): boolean =>
+  expert.owns(entry) || (expert.since(16) && params.foreign === "1");
+
 function managed<T extends OpenPosition | WaitingOrder>({ expert }: Desk, params: Params, entry: T, whose: string): T {
-  if (expert.owns(entry) || (expert.since(16) && params.foreign === "1")) return entry;
+  if (mayTouch(expert, params, entry)) return entry;
   throw new Error(`${whose} by the assistant (magic ${entry.magic}); it is left alone`);
 }
 

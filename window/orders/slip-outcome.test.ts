@@ -16,6 +16,7 @@ test.each([
   ["DRY_RUN", false, { steps, done: 2 }, "Divalidasi broker, tidak dikirim"],
   ["DRY_RUN", false, { steps, done: 1 }, "1 dari 2 berhasil"],
   ["LIVE", true, { sent: [], skipped: [{ ticket: 4 }] }, "0 dari 1 berhasil"],
+  ["LIVE", true, { closed: 3, skipped: 1 }, "Terkirim ke broker"],
 ] as const)("in %s (executed: %s) the reply %o is told as: %s", (mode, executed, result, title) => {
   expect(outcomeTitle({ mode, executed, result: { ...result } as object })).toBe(title);
 });

@@ -14,14 +14,21 @@ interface Reply {
   done?: number;
   basket?: { set: boolean; target: number; error?: string; note?: string };
   warning?: string;
-  sent?: { ticket: number }[];
-  skipped?: { ticket: number }[];
+  sent?: Closed[];
+  skipped?: Closed[];
 }
 
+interface Closed {
+  ticket: number;
+}
+
+/** The expert's reply comes as it sent it: an older one may give a number here. */
+const listOf = (closes: unknown): Closed[] => (Array.isArray(closes) ? closes : []);
+
 /** How many requests went through, of how many; nothing for a single order. */
-function countOf({ steps, done = 0, sent, skipped = [] }: Reply): { done: number; total: number } | undefined {
+function countOf({ steps, done = 0, sent, skipped }: Reply): { done: number; total: number } | undefined {
   if (steps) return { done, total: steps.length };
-  return sent && { done: sent.length, total: sent.length + skipped.length };
+  return Array.isArray(sent) ? { done: sent.length, total: sent.length + listOf(skipped).length } : undefined;
 }
 
 export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>): string {
@@ -39,7 +46,7 @@ export function replyText({ comment, order, deal }: Reply): string {
 /** What the broker made of it. */
 export function SlipOutcome({ answer }: { answer: ConfirmResult }) {
   const told = answer as ConfirmResult<Reply>;
-  const { steps, basket, warning, skipped = [] } = told.result;
+  const { steps, basket, warning, skipped } = told.result;
   const reply = steps ? "" : replyText(told.result);
   return (
     <div className="slip-outcome">
@@ -51,7 +58,7 @@ export function SlipOutcome({ answer }: { answer: ConfirmResult }) {
       )}
       {steps && <SlipSteps steps={steps} />}
       {reply && <p className="muted copyable">{reply}</p>}
-      {skipped.map(({ ticket }) => (
+      {listOf(skipped).map(({ ticket }) => (
         <p key={ticket}>{t("Posisi #{ticket} tidak ditutup.", { ticket })}</p>
       ))}
       {basket?.set && <p className="muted">{t("Target total {n} dipantau EA.", { n: formatAmount(basket.target) })}</p>}
