@@ -23,6 +23,7 @@ import { Quit, quitQuestion } from "./quit.ts";
 import { Quotes } from "./quotes.ts";
 import type { AppSettings } from "./settings.ts";
 import { settingsOf } from "./settings-apply.ts";
+import { SlipOffers } from "./slip-offers.ts";
 import { StatusDesk } from "./status.ts";
 import type { Switches } from "./switches.ts";
 import type { TerminalHost } from "./terminal/host.ts";
@@ -77,6 +78,7 @@ export class Shell extends EventEmitter<ShellEvents> {
   readonly asking: AskWindow;
   readonly status: StatusDesk;
   readonly updates: UpdateWatch;
+  readonly offers: SlipOffers;
   readonly showNote: ReturnType<typeof makeShowNote>;
   readonly ai: AiGovernance;
   readonly shim: ShimCommand;
@@ -139,6 +141,11 @@ export class Shell extends EventEmitter<ShellEvents> {
       maker: MAKER.releases,
       changed: (state) => push("onUpdate", state),
       log,
+      now: Date.now,
+    });
+    this.offers = new SlipOffers({
+      push,
+      isOpen: (token) => runtime()?.guard.has(token) ?? false,
       now: Date.now,
     });
     this.showNote = makeShowNote({

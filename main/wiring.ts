@@ -93,14 +93,17 @@ const toolsFor =
     services.runtime!.registerTools(ai.followTools(server));
 
 async function startMcpHost(shell: Shell): Promise<McpHost> {
-  const { app, ai, status, push, quit, log } = shell;
+  const { app, ai, status, offers, quit, log } = shell;
   const host = new McpHost({
     userData: app.userData,
     registerTools: toolsFor(shell),
-    onPreview: (tool, preview) => push("onSlip", { tool, preview }),
+    onPreview: (tool, preview) => offers.show(tool, preview),
     terminalMayConfirm: () => settingsOf(shell).terminalOrders === "auto",
     onNote: ai.noted,
-    onCall: ai.called,
+    onCall: (call) => {
+      offers.called(call);
+      ai.called(call);
+    },
     onClients: status.push,
     providerKey: () => shell.services.providers?.customProvider()?.key,
     log,

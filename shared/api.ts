@@ -23,7 +23,7 @@ import type {
 import type { TeamBoardData, TeamSessionLog, WatchBoardData } from "./desks.ts";
 import type { ChartSnapRequest, PageRect, ShareImagesRequest } from "./files.ts";
 import type { Mt5ConfigView, Mt5Patch, Mt5Restarted } from "./mt5.ts";
-import type { BundleProgress, DrawingsChange, SlipOffer } from "./orders.ts";
+import type { BundleProgress, ConfirmResult, DrawingsChange, SlipOffer } from "./orders.ts";
 import type { PinConfig, PinResult, PinView } from "./pin.ts";
 import type { IpcResult } from "./result.ts";
 import type { AccountRisk, RiskLimits, RiskOverride } from "./risk.ts";
@@ -104,6 +104,11 @@ export interface WindowApi {
   onDrawingsChanged: Push<[DrawingsChange]>;
   onWatchlistsChanged: Push<[]>;
   onSlip: Push<[SlipOffer]>;
+  /** What was offered before the page was loaded. */
+  slipWaiting(): Promise<SlipOffer | null>;
+  slipClosed(token: string): void;
+  /** An AI client confirmed the offered order itself. */
+  onSlipAnswered: Push<[token: string, answer: IpcResult<ConfirmResult>]>;
   onBundleProgress: Push<[BundleProgress]>;
 
   teamBoard(): Answer<TeamBoardData>;
@@ -234,6 +239,9 @@ export const API_TABLE = {
   onDrawingsChanged: ["push", "drawingsChanged"],
   onWatchlistsChanged: ["push", "watchlistsChanged"],
   onSlip: ["push", "slipShow"],
+  slipWaiting: ["request", "slipWaiting"],
+  slipClosed: ["message", "slipClosed"],
+  onSlipAnswered: ["push", "slipAnswered"],
   onBundleProgress: ["push", "bundleProgress"],
   teamBoard: ["request", "teamBoard"],
   teamSessions: ["request", "teamSessions"],

@@ -14,7 +14,7 @@ const isText = (value: unknown, longest: number): value is string =>
   typeof value === "string" && value.length <= longest;
 
 export function registerAppIpc(frame: IpcFrame, shell: Shell): void {
-  const { status, updates, unseen, quotes, asking, quit } = shell;
+  const { status, updates, unseen, quotes, asking, offers, quit } = shell;
   /** Not offered to users yet. */
   const telegramSoon = !shell.switches.telegram;
   const telegram = () => shell.service("telegram").catch(() => undefined);
@@ -39,6 +39,8 @@ export function registerAppIpc(frame: IpcFrame, shell: Shell): void {
   frame.handle(CH.alertsUnseen, () => unseen.alerts);
   frame.handle(CH.alertsSeen, () => unseen.clear());
   frame.on(CH.alertsReply, (id, reply) => asking.reply(id, reply));
+  frame.handle(CH.slipWaiting, () => offers.waiting);
+  frame.on(CH.slipClosed, (token) => offers.closed(token));
 
   frame.handle(CH.telegramStatus, async () => ({
     ...((await telegram())?.status() ?? NO_BOT),

@@ -1,3 +1,5 @@
+import type { ConfirmResult } from "../../shared/orders.ts";
+import type { IpcResult } from "../../shared/result.ts";
 import { type SlipOutside, SlipSession, type SlipSurroundings } from "./slip-session.ts";
 import type { SlipRequest } from "./slip-support.ts";
 
@@ -41,6 +43,11 @@ export class SlipDesk {
     if (slip.phase.at === "done") slip.request.onDone?.();
     slip.request.onClose?.();
   }
+
+  /** An AI client confirmed the order that a slip asks about. */
+  answered = (token: string, answer: IpcResult<ConfirmResult>): void => {
+    for (const slip of this.#slips) slip.answered(token, answer);
+  };
 
   follow(around: SlipSurroundings): void {
     this.#around = around;

@@ -124,6 +124,36 @@ test.each([
   expect(slip.phase).toMatchObject({ at: "failed", unsure });
 });
 
+const USED: IpcResult = { ok: false, error: "unknown or already used confirm token; run the preview again" };
+const UNKNOWN: IpcResult = { ok: false, error: "No answer from MT5 (x). The order MAY have been executed: check" };
+
+test.each([
+  ["before the press", sent, undefined, { at: "done", answer: sent.data }],
+  ["before the press, its answer lost", UNKNOWN, undefined, { at: "failed", unsure: true }],
+  ["and the press came too late", sent, USED, { at: "done", answer: sent.data }],
+  ["too late", USED, UNKNOWN, { at: "failed", unsure: true }],
+])("a slip tells what came of an order that an AI confirmed %s", async (_, elsewhere, own, end) => {
+  for (const first of own ? ["press", "push"] : ["push"]) {
+    const { desk: slips, open, asked } = desk();
+    const slip = open({ preview });
+    slips.answered("b", elsewhere as never);
+    const pressed = own && slip.confirm();
+    if (first === "push") slips.answered("a", elsewhere as never);
+    if (own) asked[0].answer(own);
+    await pressed;
+    if (first === "press") slips.answered("a", elsewhere as never);
+    expect(slip.phase).toMatchObject(end);
+  }
+});
+
+test("an AI's order that is out is never told as not sent, though the expert has dropped", () => {
+  const { desk: slips, open } = desk();
+  const slip = open({ preview });
+  slips.follow({ ...around, accounts: [account("Real:1", false)] });
+  slips.answered("a", UNKNOWN as never);
+  expect(slip.phase).toMatchObject({ at: "failed", unsure: true });
+});
+
 test("progress is that of the slip's own token, its last four steps", async () => {
   const { open, tell, listeners, asked } = desk();
   const slip = open({ preview });

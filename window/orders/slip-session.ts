@@ -42,6 +42,8 @@ export interface SlipOutside {
 const NO_ANSWER = /MAY have been executed|^MCP error -3200[01]\b/;
 export const mayHaveBeenSent = (error: string): boolean => NO_ANSWER.test(error);
 
+const isUsedUp = (error: string): boolean => error.includes("already used confirm token");
+
 export const secondsLeft = (phase: SlipPhase, now: number): number =>
   phase.at === "ready" ? Math.max(0, Math.round((phase.until - now) / 1000)) : 0;
 
@@ -71,6 +73,8 @@ export class SlipSession {
   readonly #changed: () => void;
   #around: SlipSurroundings | undefined;
   #phase: SlipPhase = { at: "previewing" };
+  /** What came of the order when somebody else confirmed it. */
+  #elsewhere: IpcResult<ConfirmResult> | undefined;
 
   constructor(
     id: number,
@@ -132,10 +136,25 @@ export class SlipSession {
     });
     const answer = await this.#call("confirm_trade", { confirm_token: token });
     stop();
+    const late = !answer.ok && isUsedUp(answer.error);
+    this.#end(preview, (late && this.#elsewhere) || answer);
+  }
+
+  /** An AI client confirmed the order that was offered here. What came of it is the truth for a late press too. */
+  answered(token: string, answer: IpcResult<ConfirmResult>): void {
+    const preview = this.request.preview as SlipPreview | undefined;
+    if (preview?.confirm_token !== token) return;
+    this.#elsewhere = answer;
+    const phase = this.#phase;
+    const sentNothing = phase.at === "ready" || phase.at === "rejected";
+    if (sentNothing || (phase.at === "failed" && isUsedUp(phase.error))) this.#end(preview, answer);
+  }
+
+  #end(preview: SlipPreview, answer: IpcResult & { lost?: boolean }): void {
     if (answer.ok) {
       this.#set({ at: "done", preview, answer: answer.data as ConfirmResult });
     } else {
-      const { error, lost } = answer;
+      const { error, lost = false } = answer;
       const unsure = preview.mode === "LIVE" && (lost || mayHaveBeenSent(error));
       this.#set({ at: "failed", preview, error, unsure });
     }

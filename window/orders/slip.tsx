@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import type { SlipOffer } from "../../shared/orders.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { callTool, windowApi } from "../api.ts";
 import { useAccount, useApp } from "../app-context.ts";
@@ -22,6 +23,21 @@ import "./slip.css";
 
 const newDesk = () => new SlipDesk({ call: callTool, onProgress: windowApi.onBundleProgress, now: Date.now });
 
+/** The orders that AI clients prepare, also one from before the page was loaded. */
+function useOffers(desk: SlipDesk): void {
+  useEffect(() => {
+    const show = (offer: SlipOffer) => {
+      const onClose = () => windowApi.slipClosed(offer.preview.confirm_token);
+      desk.open({ title: t("Preview dari Claude"), ...offer, onClose });
+    };
+    const stops = [windowApi.onSlip(show), windowApi.onSlipAnswered(desk.answered)];
+    void windowApi.slipWaiting().then((offer) => offer && show(offer));
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [desk]);
+}
+
 /** Gives every screen the way to open the order slip, and shows the orders that AI clients prepared. */
 export function SlipProvider({ children }: { children: ReactNode }) {
   const [desk] = useState(newDesk);
@@ -30,7 +46,7 @@ export function SlipProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     if (status) desk.follow({ accounts, active, mode });
   }, [desk, status, accounts, active, mode]);
-  useEffect(() => windowApi.onSlip((offer) => desk.open({ title: t("Preview dari Claude"), ...offer })), [desk]);
+  useOffers(desk);
   const slip = useSyncExternalStore(desk.subscribe, desk.shown);
   return (
     <SlipContext value={desk.open}>

@@ -180,6 +180,8 @@ async function confirm({ confirm_token }: Record<string, unknown>) {
 
 const news = { currency: "USD", event: "Nonfarm Payrolls", importance: "high", minutes_from_now: 42 };
 
+export const api = { slipWaiting: async () => null };
+
 export const tools = {
   ...Object.fromEntries(previews),
   confirm_trade: confirm,
