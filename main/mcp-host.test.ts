@@ -23,7 +23,7 @@ let calls: CallReport[];
 function registerTools(server: ToolRegistry): void {
   const answer = (value: unknown) => ({ content: [{ type: "text" as const, text: JSON.stringify(value) }] });
   const inputSchema = { account: z.string().optional(), broken: z.boolean().optional() };
-  for (const name of ["who", "confirm_trade", "preview_order", "preview_none"]) {
+  for (const name of ["who", "confirm_trade", "quick_order", "preview_order", "preview_none"]) {
     server.registerTool(name, { inputSchema }, ({ account, broken }) => ({
       ...answer({ source: callSource(), account, ...(name === "preview_order" && { confirm_token: "t1" }) }),
       ...(broken && { isError: true }),
@@ -157,6 +157,10 @@ test("orders of the terminal's AI go to the slip, or out, as the user has it at 
     tool: "confirm_trade",
     ok: false,
     text: expect.stringContaining("menunggu klik Anda"),
+  });
+  expect(await callTool(terminal, "quick_order")).toMatchObject({
+    failed: true,
+    text: expect.stringContaining("no slip is open for this"),
   });
 
   alone = true;

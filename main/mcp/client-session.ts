@@ -52,6 +52,8 @@ export interface SessionHooks {
 const INSTRUCTIONS = "Zuvara: the user's MetaTrader 5 account, chart, journal and order previews.";
 const SLIP_WAITS =
   "Orders prepared from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. The slip for this preview is already open there: tell the user it is waiting.";
+const NO_SLIP =
+  "Orders from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. Nothing was sent, and no slip is open for this: prepare the order with a preview tool (preview_order, preview_close_position), whose slip opens there, or tell the user how to do it in the app.";
 const TURN_OVER = "This session's turn is over: the case has moved on. Stop here.";
 
 function textOf({ content }: ToolResult): string {
@@ -87,9 +89,12 @@ export async function serveClient(
     const args = seat ? { ...input, account: seat.account } : input;
     const alone = seat !== undefined || (source === "terminal" && (hooks.terminalMayConfirm?.() ?? false));
     if (source === "terminal" && !alone && SENDING_TOOLS.includes(tool)) {
-      const text = t("Order disiapkan; pengiriman menunggu klik Anda di slip (setelan Order dari AI di Terminal).");
+      const prepared = tool === "confirm_trade";
+      const text = prepared
+        ? t("Order disiapkan; pengiriman menunggu klik Anda di slip (setelan Order dari AI di Terminal).")
+        : t("Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.");
       tell(() => hooks.onCall?.({ source, tool, args, ok: false, text }));
-      return errorResult(SLIP_WAITS);
+      return errorResult(prepared ? SLIP_WAITS : NO_SLIP);
     }
     const result = await withAuditSource(source, () => handler(args, extra));
     const text = textOf(result);

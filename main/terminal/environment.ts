@@ -38,5 +38,7 @@ export function shellEnvironment(
     TERM: "xterm-256color",
     COLORTERM: "truecolor",
     ZUV_WORKSPACE: workspace,
+    // An AI program may also know this one from its user's own settings: it is the terminal's AI all the same.
+    ZUV_MCP_SOURCE: "terminal",
   };
 }

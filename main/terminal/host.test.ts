@@ -63,6 +63,7 @@ describe("a real shell", () => {
     await sees("end-of-2");
     expect(shown).toContain("24 80\r\n");
     expect(shown).toContain(`ZUV_WORKSPACE=${host.workspace}`);
+    expect(shown).toContain("ZUV_MCP_SOURCE=terminal");
     expect(shown).not.toContain("secret");
 
     host.resize(id, 10, 1000);
