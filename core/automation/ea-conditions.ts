@@ -2,7 +2,9 @@ import type { EaCondEntry, EaCondParams } from "../bridge/records.ts";
 import { errorText } from "../risk/checks.ts";
 import type { CondOrder } from "../risk/conditional.ts";
 import type { Runtime } from "../runtime.ts";
-import { type ConditionalRow, noteFailed, noteSent, senderOf } from "./outcome.ts";
+import type { AuditOutcome } from "../store/audit.ts";
+import { maybeSent } from "./maybe-sent.ts";
+import { type ConditionalRow, noteFailed, noteSent, noteUnknown, senderOf } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
 
 /** The limits are sent again after this long even when nothing changed. */
@@ -90,7 +92,7 @@ export async function syncEaConds(rt: Runtime, account: string, waiting: Conditi
     const entries = await rt.broker.condList();
     for (const entry of entries) await followEntry(rt, account, entry);
     const held = new Set(entries.map(({ id }) => id));
-    for (const { id } of waiting) if (!held.has(id)) await armAgain(rt, id, now);
+    for (const row of waiting) if (!held.has(row.id)) await armAgain(rt, row, now);
   } catch (error) {
     state.dirty = true;
     throw error;
@@ -112,10 +114,8 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry): Pr
 /** Takes an order out of the expert that has ended here, or that the limits would always refuse. */
 async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry): Promise<void> {
   if (row.status === "pending") {
-    const problems = await rt.guard.condProblems(row.data.symbol, row.data.order.volume);
-    if (problems.length === 0) return;
     // Ended here first: a pending row that the expert no longer holds would be armed again.
-    refuse(rt, row, problems.join("; "));
+    if (!(await refusedByLimits(rt, row))) return;
   }
   const removed = (await rt.broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
   // It may have come true since the list was read.
@@ -131,11 +131,34 @@ function ownRow(rt: Runtime, account: string, { id, symbol, level }: EaCondEntry
 
 const sameLevel = (a: number, b: number) => Math.abs(a - b) <= 1e-7 * Math.max(1, Math.abs(a));
 
-function refuse(rt: Runtime, row: ConditionalRow, error: string): void {
+async function refusedByLimits(rt: Runtime, row: ConditionalRow): Promise<boolean> {
+  const problems = await rt.guard.condProblems(row.data.symbol, row.data.order.volume);
+  if (problems.length === 0) return false;
+  end(rt, row, "rejected", problems.join("; "));
+  return true;
+}
+
+/**
+ * Ends an order that the expert lost and may have sent before; false when it surely waits still. Only then may it be
+ * left to anyone again, or one condition could send two orders.
+ */
+export async function endedUnseen(rt: Runtime, row: ConditionalRow, now: number): Promise<boolean> {
+  if (!(await maybeSent(rt, row, now))) return false;
+  end(
+    rt,
+    row,
+    "unknown",
+    "the EA does not know it any more, and an order like it was opened since: it may have been sent. Check get_positions / get_pending_orders before setting it again",
+  );
+  return true;
+}
+
+function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", error: string): void {
   if (!rt.automations.claim(row.id, "pending", "failed")) return;
   rt.automations.patch(row.id, { data: { ...row.data, error } });
-  noteFailed(rt, row, error);
-  record(rt, row, "rejected", { error, by: "app" });
+  const tell = outcome === "unknown" ? noteUnknown : noteFailed;
+  tell(rt, row, error);
+  record(rt, row, outcome, { error, by: "app" });
 }
 
 /**
@@ -172,12 +195,7 @@ function readOutcome(text: string): unknown {
 }
 
 /** A row that can't be written must not hide what happened to the order. */
-function record(
-  rt: Runtime,
-  row: ConditionalRow,
-  outcome: "executed" | "dry_run" | "failed" | "rejected",
-  detail: unknown,
-): void {
+function record(rt: Runtime, row: ConditionalRow, outcome: AuditOutcome, detail: unknown): void {
   try {
     rt.guard.condRecord(outcome, row.id, row.data.symbol, row.data.ea_params, detail, senderOf(row));
   } catch (error) {
@@ -185,16 +203,19 @@ function record(
   }
 }
 
-/** The expert has lost an order, as when it was put on another chart. */
-async function armAgain(rt: Runtime, id: number, now: number): Promise<void> {
-  // Read now: the order may have been cancelled since the look began.
-  const row = rt.automations.get(id);
-  if (row?.kind !== "conditional" || row.status !== "pending") return;
-  if (now - Date.parse(row.created_at) < ARM_GRACE_MS) return;
-  if (Date.parse(row.due_at) <= now) {
+/** The expert has lost an order, as when it was put on another computer. */
+async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<void> {
+  const { id, data, created_at, due_at } = row;
+  const isOver = Date.parse(due_at) <= now;
+  if (now - Date.parse(created_at) < ARM_GRACE_MS || !(isOver || data.ea_params)) return;
+  if (await endedUnseen(rt, row, now)) return;
+  if (isOver) {
     rt.automations.claim(id, "pending", "expired");
-  } else if (row.data.ea_params) {
-    rt.log(`conditional ${id}: not in the EA any more; armed again`);
-    await rt.broker.condAdd(row.data.ea_params);
+    return;
   }
+  if (await refusedByLimits(rt, row)) return;
+  // Read now: the order may have been cancelled since the look began.
+  if (rt.automations.get(id)?.status !== "pending" || !data.ea_params) return;
+  rt.log(`conditional ${id}: not in the EA any more; armed again`);
+  await rt.broker.condAdd(data.ea_params);
 }

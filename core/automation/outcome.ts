@@ -19,8 +19,12 @@ export function noteSent(rt: Runtime, row: ConditionalRow, executed: boolean, se
 }
 
 export function noteFailed(rt: Runtime, row: ConditionalRow, error: string): void {
-  const body = `${orderText(row)}: ${error}`.slice(0, MAX_BODY);
-  note(rt, ct("Order bersyarat #{id} gagal", { id: row.id }), body);
+  note(rt, ct("Order bersyarat #{id} gagal", { id: row.id }), `${orderText(row)}: ${error}`);
+}
+
+/** Nobody knows whether it was sent: the title must not say that it failed. */
+export function noteUnknown(rt: Runtime, row: ConditionalRow, error: string): void {
+  note(rt, ct("Order bersyarat #{id}", { id: row.id }), `${orderText(row)}: ${error}`);
 }
 
 const orderText = ({ data: { order, symbol } }: ConditionalRow) => `${order.side} ${order.volume} ${symbol}`;
@@ -28,6 +32,6 @@ const orderText = ({ data: { order, symbol } }: ConditionalRow) => `${order.side
 /** Quiet: the program's own notes don't use up those that AI callers may send in an hour. */
 function note(rt: Runtime, title: string, body: string): void {
   rt.hooks
-    .app?.({ op: "notify", title, body, by: "app", quiet: true })
+    .app?.({ op: "notify", title, body: body.slice(0, MAX_BODY), by: "app", quiet: true })
     .catch((error) => rt.log("could not show a note:", errorText(error)));
 }

@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { afterEach, describe, expect, test } from "vitest";
 import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
@@ -157,14 +158,15 @@ describe("orders that the expert keeps", () => {
 
   test("are taken from it when unknown, cancelled or against the limits", async () => {
     await start("1.27");
-    const [forbidden, cancelled, tampered] = [await arm(2010), await arm(2020), await arm(2030)];
+    const [forbidden, cancelled, tampered, lost] = [await arm(2010), await arm(2020), await arm(2030), await arm(2040)];
+    terminal.expert.conditions.delete(lost);
     core.rt.automations.claim(cancelled, "pending", "cancelled");
     terminal.expert.conditions.get(tampered)!.level = 1;
     core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, allowed_symbols: ["EURUSD"] });
-    await pass();
+    await pass(Date.now() + 10_001);
     expect(terminal.expert.conditions.size).toBe(0);
     const error = "XAUUSD is not in the allowed symbols (EURUSD)";
-    expect(row(forbidden)).toMatchObject({ status: "failed", data: { error } });
+    for (const id of [forbidden, lost]) expect(row(id)).toMatchObject({ status: "failed", data: { error } });
     expect(row(cancelled)?.status).toBe("cancelled");
     expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "rejected", detail: { error, by: "app" } }]);
   });
@@ -190,6 +192,50 @@ describe("orders that the expert keeps", () => {
     eaCondsDirty(ACCOUNT);
     await pass();
     expect(core.rt.audit.recent().map(({ outcome }) => outcome)).toEqual(["executed"]);
+  });
+
+  const comeBack = async (ea: string) => {
+    terminal.options.ea = ea;
+    const connected = once(core.rt.bridge, "connected");
+    await terminal.online();
+    await connected;
+  };
+
+  test.each([
+    ["armed again", "1.27"],
+    ["watched here for an older expert", "1.23"],
+  ])("that it may have sent before it forgot them are not %s", async (_, ea) => {
+    await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    await terminal.offline();
+    terminal.setPrice("XAUUSD", 2010);
+    terminal.expert.conditions.clear();
+    await comeBack(ea);
+    await pass(Date.now() + 10_001);
+    await pass(Date.now() + 20_002);
+    expect([terminal.account.positions.size, terminal.expert.conditions.size]).toEqual([1, 0]);
+    expect(row(id)).toMatchObject({
+      status: "failed",
+      data: { error: expect.stringContaining("it may have been sent") },
+    });
+    expect(notes.map(({ title }) => title)).toEqual([`Order bersyarat #${id}`]);
+    expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "unknown", token: `cond-${id}` }]);
+  });
+
+  test("and were watched here meanwhile go back to it, and are sent once", async () => {
+    await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    await terminal.offline();
+    await comeBack("1.23");
+    await pass();
+    expect(row(id)?.data.runner).toBeUndefined();
+    await terminal.offline();
+    terminal.setPrice("XAUUSD", 2010);
+    await comeBack("1.27");
+    await pass();
+    expect([row(id)?.status, terminal.account.positions.size]).toEqual(["sent", 1]);
   });
 
   test("are watched here once an older expert is back, and given up after seven silent days", async () => {

@@ -1,9 +1,10 @@
 import { type RoutedAccount, withAuditSource } from "../accounts/context.ts";
 import { errorText } from "../risk/checks.ts";
 import type { ConfirmResult } from "../risk/guard.ts";
+import { AnswerLostError } from "../risk/lost-answer.ts";
 import type { Runtime } from "../runtime.ts";
-import { eaCondSilent, syncEaConds } from "./ea-conditions.ts";
-import { type ConditionalRow, noteFailed, noteSent, senderOf } from "./outcome.ts";
+import { eaCondSilent, endedUnseen, syncEaConds } from "./ea-conditions.ts";
+import { type ConditionalRow, noteFailed, noteSent, noteUnknown, senderOf } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
@@ -64,14 +65,24 @@ function waitForAccount(rt: Runtime, row: ConditionalRow, now: number): void {
   }
 }
 
-/** Leaves the orders to the expert that keeps them; an older one that came back knows nothing of them. */
+/**
+ * Leaves the orders to the expert that was given them. An older one knows nothing of them: while it is there, they are
+ * watched here.
+ */
 async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[], now: number): Promise<void> {
-  const kept = rows.filter((row) => row.data.runner === "ea");
-  if (rt.broker.condSupported()) return syncEaConds(rt, account, kept, now);
-  for (const row of kept) {
-    delete row.data.runner;
-    rt.automations.patch(row.id, { data: row.data });
+  if (rt.broker.condSupported()) {
+    for (const row of rows) if (row.data.ea_params && !row.data.runner) leaveTo(rt, row, "ea");
+    const kept = rows.filter(({ data }) => data.runner === "ea");
+    return syncEaConds(rt, account, kept, now);
   }
+  for (const row of rows) {
+    if (row.data.runner === "ea" && !(await endedUnseen(rt, row, now))) leaveTo(rt, row, undefined);
+  }
+}
+
+function leaveTo(rt: Runtime, row: ConditionalRow, runner: "ea" | undefined): void {
+  row.data.runner = runner;
+  rt.automations.patch(row.id, { data: row.data });
 }
 
 /**
@@ -93,7 +104,8 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
     sent = await send(rt, row);
   } catch (error) {
     rt.automations.patch(row.id, { status: "failed", data: { ...data, error: errorText(error) } });
-    noteFailed(rt, row, errorText(error));
+    const tell = error instanceof AnswerLostError ? noteUnknown : noteFailed;
+    tell(rt, row, errorText(error));
     return;
   }
   const status = sent.executed ? "sent" : "dry_run";

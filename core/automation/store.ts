@@ -87,9 +87,14 @@ export class AutomationStore {
 
   /** Moves the row only while it is still in `from`; false when another was first. */
   claim(id: number, from: string, to: string): boolean {
-    return (
-      sql(this.#db, "UPDATE automations SET status = ? WHERE id = ? AND status = ?").run(to, id, from).changes === 1
-    );
+    // On the disk before anybody acts on it: after a power cut, an order that was sent must not wait again.
+    this.#db.pragma("synchronous = FULL");
+    try {
+      const claimed = sql(this.#db, "UPDATE automations SET status = ? WHERE id = ? AND status = ?").run(to, id, from);
+      return claimed.changes === 1;
+    } finally {
+      this.#db.pragma("synchronous = NORMAL");
+    }
   }
 
   remove(id: number): void {

@@ -1,0 +1,36 @@
+import type { Runtime } from "../runtime.ts";
+import type { ConditionalRow } from "./outcome.ts";
+
+const HISTORY_DAYS = 30;
+
+/**
+ * Whether the expert may have sent this order before it forgot it: one like it was opened since, and no other row knows
+ * of it. Asked before an order is left to anyone again, so that no condition sends two. Runs in the account's context.
+ */
+export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): Promise<boolean> {
+  const { broker, automations } = rt;
+  const { side, comment } = row.data.order;
+  const [{ server_time }, deals, waiting] = await Promise.all([
+    broker.getAccount(),
+    broker.getHistory(HISTORY_DAYS),
+    broker.getPendingOrders(),
+  ]);
+  const since = server_time - (now - Date.parse(row.created_at)) / 1000;
+  const opened = [
+    ...deals
+      .filter((deal) => deal.entry === "IN")
+      .map(({ position_id, ...deal }) => ({ ...deal, ticket: position_id })),
+    ...waiting.map((order) => ({ ...order, time: order.time_setup })),
+  ];
+  const known = automations
+    .list("conditional", { status: "sent", account: row.account })
+    .map(({ data }) => (data.result as { order?: number } | undefined)?.order);
+  return opened.some(
+    (entry) =>
+      entry.time >= since &&
+      entry.symbol === row.data.symbol &&
+      entry.type.startsWith(side) &&
+      entry.comment === comment &&
+      !known.includes(entry.ticket),
+  );
+}
