@@ -1,0 +1,49 @@
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { startTerminal } from "../../sim/terminal/terminal.ts";
+import { until } from "../harness.ts";
+import { indonesianOn } from "../leak-scan.ts";
+import { freshData } from "./data.ts";
+import { openProgram } from "./road.ts";
+
+/** Answers once the screen is there and has stopped changing, but for its figures. */
+async function settled(page: Page): Promise<void> {
+  let before = "";
+  await until("a screen at rest", async () => {
+    const text = (await page.locator("main").innerText()).replace(/[\d.,+−–-]+/g, "");
+    const rests = text !== "" && text === before;
+    before = text;
+    return rests;
+  });
+}
+
+test("in English no screen shows Indonesian", async () => {
+  const { dataDir, port } = await freshData({ onboardingDone: true, language: "en" });
+  const terminal = await startTerminal({ port, lively: true, historyDays: 30 });
+  onTestFinished(() => terminal.stop());
+  const { page } = await openProgram(dataDir);
+  await page.locator("[data-ticket]").first().waitFor();
+
+  const leaks: Record<string, string[]> = {};
+  const look = async (place: string) => {
+    await settled(page);
+    const found = await indonesianOn(page);
+    if (found.length > 0) leaks[place] = found;
+  };
+  const { SCREENS } = await vi.importActual<{ SCREENS: object }>("../../window/routes.ts");
+  for (const route of Object.keys(SCREENS)) {
+    await page.evaluate(`location.hash = "/${route}"`);
+    await page.locator(`main[data-screen="${route}"]`).waitFor();
+    await look(route);
+    for (const part of await page.locator("main").locator("[role=tab], nav button").all()) {
+      await part.click();
+      await look(`${route}: ${await part.innerText()}`);
+    }
+  }
+  for (const opener of await page.locator("header.bar [aria-expanded]").all()) {
+    await opener.click();
+    await look(`header: ${await opener.innerText()}`);
+    await page.keyboard.press("Escape");
+  }
+  expect(leaks).toEqual({});
+});

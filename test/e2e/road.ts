@@ -1,0 +1,65 @@
+import { join } from "node:path";
+import type { Client } from "@modelcontextprotocol/sdk/client/index.js";
+import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js";
+import type { Locator, Page } from "playwright-core";
+import { onTestFinished } from "vitest";
+import { type AuditEntry, AuditLog } from "../../core/store/audit.ts";
+import type { TradePreview } from "../../shared/orders.ts";
+import { type SimulatedTerminal, startTerminal } from "../../sim/terminal/terminal.ts";
+import { type Program, startProgram } from "../harness.ts";
+import { callTool, connected } from "../mcp-client.ts";
+import { freshData } from "./data.ts";
+
+/** XAUUSD is bought at 2350.20. */
+export const ORDER = { symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 2340, tp: 2370 };
+
+/** The program with a terminal, and whoever works with it. */
+export interface Road {
+  dataDir: string;
+  terminal: SimulatedTerminal;
+  program: Program;
+  page: Page;
+}
+
+export async function openRoad(settings: object = {}): Promise<Road> {
+  const { dataDir, port } = await freshData({ onboardingDone: true, dryRun: false, language: "en", ...settings });
+  const terminal = await startTerminal({ port });
+  onTestFinished(() => terminal.stop());
+  terminal.setPrice("XAUUSD", 2350, 20);
+  return { dataDir, terminal, ...(await openProgram(dataDir)) };
+}
+
+export async function openProgram(dataDir: string): Promise<Pick<Road, "program" | "page">> {
+  const program = startProgram({ dataDir });
+  onTestFinished(async () => void (await program.stop()));
+  const page = await program.page();
+  page.setDefaultTimeout(8000);
+  return { program, page };
+}
+
+/** An AI client on the user's computer, joined as its settings would join it. */
+export async function joinAi(dataDir: string): Promise<Client> {
+  const env = { ZUV_USER_DATA_DIR: dataDir };
+  const ai = await connected(new StdioClientTransport({ command: process.execPath, args: ["dist/shim.js"], env }));
+  onTestFinished(() => ai.close());
+  return ai;
+}
+
+/** What the tool answers, or its refusal as an error. */
+export async function ask<Answer>(ai: Client, tool: string, args = {}): Promise<Answer> {
+  const { text, failed } = await callTool(ai, tool, args);
+  if (failed) throw new Error(text);
+  return JSON.parse(text);
+}
+
+export const prepare = (ai: Client, order: object = ORDER) => ask<TradePreview>(ai, "preview_order", order);
+
+export const slipOf = (page: Page): Locator => page.locator(".slip");
+
+/** The steps of one order, oldest first. */
+export function auditOf(dataDir: string, token: string): AuditEntry[] {
+  const log = new AuditLog(join(dataDir, "data", "audit.sqlite"), () => undefined);
+  const rows = log.recent(100).filter((row) => row.token === token);
+  log.close();
+  return rows.reverse();
+}
