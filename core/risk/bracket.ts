@@ -20,7 +20,7 @@ export interface BracketRequest {
   be_offset?: number;
 }
 
-export interface BracketLeg {
+interface BracketLeg {
   /** 1 upward. */
   target: number;
   volume: number;

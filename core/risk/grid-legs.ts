@@ -9,9 +9,9 @@ import { fixed, stepDecimals } from "./volume.ts";
 export const GRID_MIN_ORDERS = 2;
 export const GRID_MAX_ORDERS = 100;
 /** An order belongs to a grid by its comment alone. */
-export const GRID_COMMENT = "ZUV grid";
+const GRID_COMMENT = "ZUV grid";
 
-export type GridKind = "limit" | "stop";
+type GridKind = "limit" | "stop";
 
 export interface GridRequest {
   symbol: string;
@@ -153,7 +153,7 @@ function legProblems(request: GridRequest, legs: GridLeg[], { bid, ask }: GridFa
   return problems;
 }
 
-export interface GridTotals {
+interface GridTotals {
   volume: number;
   /** By volume. */
   average: number;

@@ -58,7 +58,7 @@ export interface ConfirmResult {
   result: TradeReply;
 }
 
-export interface ConfirmOptions {
+interface ConfirmOptions {
   /** The check that a quick order passed a moment ago; the re-checks are left out while it still covers the order. */
   checked?: QuickCheck;
   /** Arranged beforehand, such as a conditional order that came true: nobody has to be at the computer for it. */

@@ -49,7 +49,7 @@ export function usdRateSource(currency: string): string | undefined {
  * The rate that a symbol shows: one tick of one lot is worth `contract_size` × `tick_size` in the profit currency, and
  * `tick_value` is the same tick in the account's.
  */
-export function unitsFromSymbol(info: SymbolInfo): number | undefined {
+function unitsFromSymbol(info: SymbolInfo): number | undefined {
   const usd = info.contract_size * info.tick_size * (USD_PER_UNIT[info.currency_profit?.toUpperCase()] ?? 0);
   const units = info.tick_value / usd;
   return usd > 0 && units > 0 && Number.isFinite(units) ? units : undefined;
@@ -92,7 +92,7 @@ async function readUsdRate(broker: Broker): Promise<UsdRate | undefined> {
   return { units, at: Date.now(), source: ct("{symbol} di MT5", { symbol }) };
 }
 
-export interface IdrRate {
+interface IdrRate {
   /** Absent when the rate is the user's own setting. */
   at?: number;
   /** Rupiah for one USD. */
@@ -120,7 +120,7 @@ export async function usdIdrRate(broker: Broker, fallback = 0): Promise<IdrRate 
 }
 
 /** What a report page needs to show amounts in USD and rupiah beside the account's currency. */
-export interface FxInfo {
+interface FxInfo {
   currency: string;
   usd_per_unit: number | null;
   idr_per_usd: number | null;

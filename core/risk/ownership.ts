@@ -40,7 +40,7 @@ export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked):
   ]);
 }
 
-export interface AssistantEntries {
+interface AssistantEntries {
   positions: Position[];
   orders: PendingOrder[];
   count: number;

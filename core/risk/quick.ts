@@ -76,7 +76,7 @@ function goesOn(
   );
 }
 
-export type CloseAllResult =
+type CloseAllResult =
   | (ConfirmResult & { order: string; positions: number; estimated_result: number })
   | { mode: Mode; executed: false; positions: 0; note: string };
 

@@ -6,7 +6,7 @@ const MINUTES_OF_DAY = 1440;
 const WIB_OFFSET = 420;
 
 /** Minutes since midnight in UTC+7. */
-export function wibMinutes(ms: number): number {
+function wibMinutes(ms: number): number {
   return Math.floor((ms / 60_000 + WIB_OFFSET) % MINUTES_OF_DAY);
 }
 
