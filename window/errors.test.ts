@@ -1,11 +1,14 @@
 import { beforeEach, expect, test } from "vitest";
 import type { KnownAccount } from "../core/accounts/book.ts";
+import { withAuditSource } from "../core/accounts/context.ts";
 import { resolveAccount } from "../core/accounts/resolve.ts";
 import { BridgeNotConnectedError } from "../core/bridge/server.ts";
 import type { GridRequest } from "../core/risk/grid-legs.ts";
 import type { TradeGuard } from "../core/risk/guard.ts";
+import { aiStopReason } from "../core/risk/halt.ts";
 import type { NewOrder } from "../core/risk/order-previews.ts";
 import { type PaperAccount, paperGuard } from "../core/risk/paper-account.ts";
+import { aiOrdersHeld } from "../main/gate.ts";
 import { setLang } from "../shared/i18n/t.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import { humaniseError, humaniseErrorLine } from "./errors.ts";
@@ -44,6 +47,15 @@ test.each([
   ["XAUUSD is not in the allowed symbols any more (EURUSD)", "XAUUSD is not in the allowed symbols any more (EURUSD)"],
   [undefined, ""],
 ])("%j is told as %j", (text, told) => expect(humaniseError(text)).toBe(told));
+
+test("an AI's order that was held back is told in the reader's language", () => {
+  const aiPause = () => ({ paused: true, by: "user", reason: "", at: "2024-06-03T03:45:00Z" }) as const;
+  const { guard } = paperGuard({}, { aiPause });
+  const paused = withAuditSource("mcp", () => aiStopReason(guard));
+  for (const reason of [paused, aiOrdersHeld({ holdsAiOrders: true })]) {
+    expect(humaniseError(reason)).toMatch(/^Order dari AI .* Tidak ada order yang dikirim/);
+  }
+});
 
 test("in English every text stays as it came", () => {
   setLang("en");

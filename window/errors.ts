@@ -281,6 +281,18 @@ export const errorTextRules: readonly ErrorRule[] = [
     says("Preview ini sudah dipakai atau tidak berlaku lagi. Buat preview baru."),
   ],
   [
+    /^trading by AI is paused since .*$/,
+    says(
+      "Order dari AI sedang dijeda. Tidak ada order yang dikirim; buat preview baru kalau order ini tetap diinginkan.",
+    ),
+  ],
+  [
+    /^ZUV is locked with a PIN and .*$/,
+    says(
+      "Order dari AI ditahan selama ZUV terkunci. Tidak ada order yang dikirim; buat preview baru kalau order ini tetap diinginkan.",
+    ),
+  ],
+  [
     /^confirm token expired after (\d+) s; run the preview again$/,
     (_, seconds) => `Preview kedaluwarsa (berlaku ${seconds} detik). Buat preview baru.`,
   ],
