@@ -62,8 +62,10 @@ const TROUBLES: [string, (here: Here) => Promise<unknown>, says: string, sent: n
       await here.page.evaluate(() => zuv.pinConfig({ aiOrders: "hold" }));
       await here.page.evaluate(() => zuv.pinLockNow());
       await expect(confirm(here)).rejects.toThrow("No new order is sent now");
-      await here.page.getByRole("dialog", { name: t("ZUV terkunci") }).waitFor();
+      const lock = here.page.getByRole("dialog", { name: t("ZUV terkunci") });
+      await lock.waitFor();
       await here.page.keyboard.type(PIN);
+      await lock.waitFor({ state: "detached" });
     },
     "No new order is sent now",
     0,
