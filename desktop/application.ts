@@ -38,7 +38,7 @@ interface ApplicationEvents {
   "will-quit": [];
 }
 
-/** After a signal the program has this long to stop in order. */
+/** A forced quit has this long to stop everything in order. */
 const FORCED_LIMIT = 10_000;
 
 const LOCK_LIMIT = 10_000;
@@ -81,8 +81,8 @@ export class Application extends EventEmitter<ApplicationEvents> {
 
   /** From here on signals, and the end of the program that started this one, quit in order. */
   listenForEnd(): void {
-    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => this.#forceQuit());
-    if (process.connected) process.on("disconnect", () => this.#forceQuit());
+    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => this.forceQuit());
+    if (process.connected) process.on("disconnect", () => this.forceQuit());
   }
 
   /** Closed when the program ends, after everyone agreed to the quit. */
@@ -100,9 +100,12 @@ export class Application extends EventEmitter<ApplicationEvents> {
     void this.#end();
   }
 
-  /** To be called when a held quit is given up: a later one won't start the program again. */
-  stay(): void {
-    this.#restart = false;
+  /** Quits where nobody can be asked. */
+  forceQuit(): void {
+    if (this.#forced) return;
+    this.#forced = true;
+    setTimeout(() => process.exit(1), FORCED_LIMIT).unref();
+    this.quit();
   }
 
   /** Quits, and starts the program again once it has ended. */
@@ -120,13 +123,6 @@ export class Application extends EventEmitter<ApplicationEvents> {
       spawn(process.execPath, args, { detached: true, stdio: "ignore", windowsHide: true }).unref();
     }
     process.exit();
-  }
-
-  #forceQuit(): void {
-    if (this.#forced) return;
-    this.#forced = true;
-    setTimeout(() => process.exit(1), FORCED_LIMIT).unref();
-    this.quit();
   }
 
   #secondInstance(text: string): void {

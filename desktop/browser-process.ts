@@ -34,7 +34,11 @@ const FLAGS = [
   "--disable-session-crashed-bubble",
   "--password-store=basic",
   "--use-mock-keychain",
-  "--disable-features=Translate,AutofillServerCommunication,MediaRouter,OptimizationHints,GlobalMediaControls,CalculateNativeWinOcclusion",
+  "--disable-features=Translate,AutofillServerCommunication,MediaRouter,OptimizationHints,GlobalMediaControls,CalculateNativeWinOcclusion,msForceBrowserSignIn",
+  // On Windows the browser may start itself anew, without the pipe to us: Edge for its compatibility settings, every
+  // one when an administrator started it.
+  "--edge-skip-compat-layer-relaunch",
+  "--do-not-de-elevate",
   // Alerts and prices are watched while the window is minimised or covered.
   "--disable-background-timer-throttling",
   "--disable-renderer-backgrounding",

@@ -62,7 +62,8 @@ interface WindowEvents {
   /** The page has finished loading, the first time and after every reload. */
   loaded: [];
   close: [question: CloseQuestion];
-  closed: [];
+  /** With `fault` when the window was lost and not brought back; otherwise its user or we closed it. */
+  closed: [fault: boolean];
   /** The page's process or the whole browser is gone; `reload` brings it back. */
   lost: [reason: string, exitCode: number];
   unresponsive: [];
@@ -173,7 +174,7 @@ export class Window extends EventEmitter<WindowEvents> {
       await this.open();
     } catch (error) {
       this.#closed = true;
-      this.emit("closed");
+      this.emit("closed", true);
       throw error;
     }
   }
@@ -376,10 +377,11 @@ export class Window extends EventEmitter<WindowEvents> {
     this.#browser = undefined;
     this.#starting = undefined;
     this.#loading = true;
-    if (!this.#closing && code !== 0) this.emit("lost", signal ?? "the browser ended", code ?? -1);
+    const fault = !this.#closing && code !== 0;
+    if (fault) this.emit("lost", signal ?? "the browser ended", code ?? -1);
     // Somebody has begun to bring it back.
     if (this.#starting) return;
     this.#closed = true;
-    this.emit("closed");
+    this.emit("closed", fault);
   }
 }

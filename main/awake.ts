@@ -24,8 +24,14 @@ export class Awake {
     this.#hooks = hooks;
   }
 
+  /** 0 when they can't be counted: that must neither end the program nor keep it from quitting. */
   get waiting(): number {
-    return this.#hooks.waiting();
+    try {
+      return this.#hooks.waiting();
+    } catch (error) {
+      this.#hooks.log("automations not counted:", error);
+      return 0;
+    }
   }
 
   /** Call now and then, and after changes. */

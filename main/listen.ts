@@ -2,11 +2,12 @@ import { t } from "../shared/i18n/t.ts";
 import { settingsOf } from "./settings-apply.ts";
 import type { Shell } from "./shell.ts";
 
-const RETRY_MS = 2000;
+const RETRY_MS = 5000;
 
 /** Opens the door for the experts. While another program has the port, the window says so, and we wait for it. */
 export async function listen(shell: Shell): Promise<void> {
   const { log, status } = shell;
+  if (shell.quit.begun) return;
   const rt = shell.services.runtime!;
   const opened = () => {
     shell.listening = true;

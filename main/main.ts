@@ -7,17 +7,15 @@ import { readSwitches } from "./switches.ts";
 import { MainWindow } from "./window.ts";
 
 // A terminal that was closed takes no more lines; that must not end the program.
-for (const stream of [process.stdout, process.stderr]) {
-  stream.on("error", (error: NodeJS.ErrnoException) => {
-    if (error.code !== "EPIPE") throw error;
-  });
-}
-// Orders may wait in this process: work that failed without anyone looking doesn't end it.
-process.on("unhandledRejection", (error) => log("unhandled:", error instanceof Error ? error.stack : error));
+for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
 
 const app = new Application("Zuvara");
 if (!(await app.lock())) process.exit();
 app.listenForEnd();
+// Orders may wait in this process: a fault in one part of it doesn't end the others.
+for (const fault of ["uncaughtException", "unhandledRejection"]) {
+  process.on(fault, (error) => log("unhandled:", error instanceof Error ? error.stack : error));
+}
 
 const program = dirname(fileURLToPath(import.meta.url));
 const switches = readSwitches();
@@ -35,12 +33,16 @@ app.closeAtEnd(async () => window.current?.close());
 const opened = window.open();
 shell = import("./start.ts").then(({ start }) => start(app, window, switches, program));
 try {
-  await opened;
+  await Promise.all([opened, shell]);
 } catch (error) {
   // A quit in the middle of the start also ends the browser.
-  if (!(await shell).quit.begun) {
+  const quitting = await shell.then(
+    ({ quit }) => quit.begun,
+    () => false,
+  );
+  if (!quitting) {
     console.error((error as Error).message);
     process.exitCode = 1;
-    app.quit();
+    app.forceQuit();
   }
 }

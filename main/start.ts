@@ -34,7 +34,9 @@ export function start(app: Application, window: MainWindow, switches: Switches, 
       window.current?.hide().catch((error) => log("window:", error));
     } else if (!quit.mayClose()) question.hold();
   });
-  window.on("gone", () => app.quit());
+  window.on("gone", () => {
+    if (!shell.staysInBackground) app.quit();
+  });
   window.on("minimized", () => pin.lock("minimize"));
   window.power.on("sleep", () => pin.lock("sleep"));
   window.power.on("locked", () => pin.lock("sleep"));

@@ -32,7 +32,7 @@ interface MainWindowEvents {
   /** The user closes the window; `hold` keeps it open. */
   close: [question: CloseQuestion];
   closed: [];
-  /** The window was closed by its user, not by a fault. */
+  /** The window was closed by its user. Orders may wait in this process: a broken browser doesn't end it. */
   gone: [];
   minimized: [];
 }
@@ -129,7 +129,6 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
   #follow(window: Window): void {
     const { userData, log } = this.#options;
     const losses: number[] = [];
-    let lost = false;
     window.on("loaded", () => this.emit("loaded"));
     window.on("minimized", () => this.emit("minimized"));
     window.on("unresponsive", () => log("renderer unresponsive"));
@@ -139,22 +138,17 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
       log("renderer gone:", reason, exitCode);
       const line = `${new Date().toISOString()} gone reason=${reason} exit=${exitCode}\n`;
       appendFile(join(userData, "renderer.log"), line).catch(() => {});
-      lost = !mayReload(losses, Date.now());
-      if (lost) return;
+      if (!mayReload(losses, Date.now())) return;
       window.reload().then(
         () => log("renderer is back"),
-        (error) => {
-          log("renderer not brought back:", error);
-          if (this.#window === window) this.#window = undefined;
-        },
+        (error) => log("renderer not brought back:", error),
       );
     });
-    window.on("closed", () => {
+    window.on("closed", (fault) => {
       if (this.#window === window) this.#window = undefined;
       clearTimeout(this.#slowDown);
       this.emit("closed");
-      // Orders may wait in this process: only a user who closes the window ends it, a broken browser doesn't.
-      if (!lost) this.emit("gone");
+      if (!fault) this.emit("gone");
     });
   }
 }

@@ -50,9 +50,13 @@ function runtimeHooks(shell: Shell): Omit<Required<RuntimeHooks>, StillToCome> {
     maxAccounts: () => settings().maxAccounts,
     activeAccount: settings().activeAccount,
     onActiveChange: (account) => {
-      shell.settings = saveActiveAccount(shell.settingsFile, settings(), account ?? null);
       void shell.quotes.move();
       status.push();
+      try {
+        shell.settings = saveActiveAccount(shell.settingsFile, settings(), account ?? null);
+      } catch (error) {
+        shell.log("active account not saved:", error);
+      }
     },
     onAiPause: status.push,
     aiOrdersHeld: () => aiOrdersHeld(shell.pin),

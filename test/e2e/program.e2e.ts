@@ -1,10 +1,11 @@
 import { once } from "node:events";
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { AutomationStore } from "../../core/automation/store.ts";
+import { findBrowser } from "../../desktop/browser.ts";
 import type { WindowApi } from "../../shared/api.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { descendants, startProgram, until } from "../harness.ts";
@@ -12,8 +13,8 @@ import { freshData } from "./data.ts";
 
 declare const zuv: WindowApi;
 
-function start(dataDir: string) {
-  const program = startProgram({ dataDir });
+function start(dataDir: string, env?: NodeJS.ProcessEnv) {
+  const program = startProgram({ dataDir, env });
   onTestFinished(async () => void (await program.stop()));
   return program;
 }
@@ -70,6 +71,21 @@ test("a window whose process was killed comes back", async () => {
   process.kill(browser, "SIGKILL");
   await until("the loss in the log", () => program.output().includes("renderer gone: SIGKILL"));
   await until("a window again", () => program.output().includes("renderer is back"));
+  expect(await bridge(await program.page())).toMatchObject({ listening: true });
+});
+
+test("a browser that doesn't start again leaves the program at work, and the next start opens its window", async () => {
+  const { dataDir } = await freshData();
+  const browser = join(dataDir, "a-browser");
+  symlinkSync(findBrowser()!, browser);
+  const program = start(dataDir, { ZUV_BROWSER: browser });
+  await program.page();
+  const [running] = descendants(program.child.pid!);
+  rmSync(browser);
+  process.kill(running, "SIGKILL");
+  await until("the failure in the log", () => program.output().includes("renderer not brought back"));
+  symlinkSync(findBrowser()!, browser);
+  await once(startProgram({ dataDir }).child, "exit");
   expect(await bridge(await program.page())).toMatchObject({ listening: true });
 });
 
