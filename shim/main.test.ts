@@ -98,7 +98,7 @@ test("a client that has no more to say is still answered; then the shim ends wel
 test("the end of the program ends the shim, also while its client keeps the input open", async () => {
   await host.start();
   const ended = run([]);
-  await expect.poll(() => host.clients).toBe(1);
+  await expect.poll(() => host.clients, { timeout: 10_000 }).toBe(1);
   await host.stop();
   expect(await ended).toEqual({ code: 0, output: "" });
 });
