@@ -46,7 +46,6 @@ const LONGEST_CALL = 100_000;
 
 /** The running program: one for each data folder, from its start to its orderly end. */
 export class Application extends EventEmitter<ApplicationEvents> {
-  readonly name: string;
   readonly userData: string;
   #restart = false;
   readonly #closers = new Set<() => Promise<void>>();
@@ -56,7 +55,6 @@ export class Application extends EventEmitter<ApplicationEvents> {
 
   constructor(name: string, userData = userDataFolder(name)) {
     super();
-    this.name = name;
     mkdirSync(userData, { recursive: true, mode: 0o700 });
     this.userData = realpathSync(userData);
   }

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { findBrowser } from "./browser.ts";
 import { Pipe, type Session } from "./pipe.ts";
 
-export interface BrowserOptions {
+interface BrowserOptions {
   /** The window's first title; the browser remembers the window's place by it, so it stays the same for ever. */
   title: string;
   /** The browser's own folder for this window. */

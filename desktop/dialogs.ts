@@ -11,7 +11,7 @@ export type { MessageBox } from "./message-box.ts";
 const PATIENCE = 2 ** 31 - 1;
 
 /** Where a question is asked while no window is open: a small one of its own. */
-export interface BoxPlace {
+interface BoxPlace {
   title: string;
   /** A browser folder for these boxes alone. */
   profile: string;
@@ -37,13 +37,13 @@ export async function showMessage(window: Window | undefined, place: BoxPlace, b
   return index;
 }
 
-export interface FileKind {
+interface FileKind {
   name: string;
   /** Without the dot. */
   extension: string;
 }
 
-export interface SaveQuestion {
+interface SaveQuestion {
   title: string;
   folder: string;
   name: string;
@@ -105,18 +105,4 @@ function freePath(path: string): string {
   let free = path;
   for (let number = 2; existsSync(free); number++) free = join(dir, `${name} (${number})${ext}`);
   return free;
-}
-
-/** Asks for a file to read; answers its path, or none. The browser's own dialog serves on every system. */
-export async function askWhichFile(window: Window, kind: FileKind): Promise<string | undefined> {
-  const choose = `new Promise((resolve) => {
-    const input = Object.assign(document.createElement("input"), { type: "file", accept: ".${kind.extension}" });
-    input.onchange = () => resolve(input.files[0]);
-    input.oncancel = () => resolve(null);
-    input.showPicker();
-  })`;
-  const how = { expression: choose, awaitPromise: true, userGesture: true };
-  const { result } = await window.page.send("Runtime.evaluate", how, PATIENCE);
-  if (!result.objectId) return undefined;
-  return (await window.page.send("DOM.getFileInfo", { objectId: result.objectId })).path;
 }

@@ -14,7 +14,7 @@ export interface MenuEntry {
   onClick?: () => void;
 }
 
-export interface MenuBarOptions {
+interface MenuBarOptions {
   icon: Buffer;
   tooltip: string;
   /** Asked each time the menu opens. */

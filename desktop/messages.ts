@@ -5,7 +5,7 @@ import { BYTES, decode, encode, PIECE, pieces } from "./wire.ts";
 
 export type { Transport } from "./page-script.ts";
 
-export interface MessagesOptions {
+interface MessagesOptions {
   /** The folder that holds the page's index.html and everything it loads. */
   folder: string;
   /** The global name under which the page finds its api. */

@@ -1,6 +1,6 @@
 import type { Window } from "./window.ts";
 
-export interface Notice {
+interface Notice {
   title: string;
   body: string;
   onClick?: () => void;

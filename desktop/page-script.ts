@@ -1,5 +1,5 @@
 /** What the page's script is given besides the api's own source. */
-export interface PageSetup {
+interface PageSetup {
   origin: string;
   binding: string;
   receiver: string;

@@ -7,7 +7,7 @@ import type { Session } from "./pipe.ts";
 import { watchPulse } from "./pulse.ts";
 import type { ColourTheme } from "./theme.ts";
 
-export interface WindowOptions {
+interface WindowOptions {
   /** The first title (the page's own title follows), and the name under which the browser remembers the bounds. */
   title: string;
   messages: Messages;
@@ -28,16 +28,16 @@ export interface WindowOptions {
   route?: string;
 }
 
-export interface Rect {
+interface Rect {
   x: number;
   y: number;
   width: number;
   height: number;
 }
 
-export type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
+type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
 
-export interface PictureOptions {
+interface PictureOptions {
   /** In page units; the whole page when not given. */
   rect?: Rect;
   /** In pixels; a wider picture is scaled down. */
@@ -209,17 +209,6 @@ export class Window extends EventEmitter<WindowEvents> {
     if (!straight) await this.#setBounds({ windowState: "normal" });
     if (state !== "normal") await this.#setBounds({ windowState: state });
     this.#noteMinimized(state === "minimized");
-  }
-
-  /** The browser itself remembers the bounds from one start to the next. */
-  async bounds(): Promise<Rect> {
-    const { left, top, width, height } = await this.#bounds();
-    return { x: left, y: top, width, height };
-  }
-
-  async setBounds({ x, y, width, height }: Rect): Promise<void> {
-    await this.setState("normal");
-    await this.#setBounds({ left: x, top: y, width, height });
   }
 
   /** The size of the page, in page units. */

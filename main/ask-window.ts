@@ -3,9 +3,9 @@ import type { Push } from "./ipc/frame.ts";
 const USUAL_LIMIT_MS = 8000;
 const CHART_LIMIT_MS = 12_000;
 
-export type WindowRequest = { op: string; [field: string]: unknown };
+type WindowRequest = { op: string; [field: string]: unknown };
 
-export interface AskWindowHooks {
+interface AskWindowHooks {
   push: Push;
   /** Whether a window is open and its page loaded. */
   open: () => boolean;

@@ -8,7 +8,7 @@ export function waitingAutomations(rt: Runtime | undefined): number {
   return pending("conditional") + pending("task");
 }
 
-export interface AwakeHooks {
+interface AwakeHooks {
   waiting: () => number;
   /** The user's setting. */
   wanted: () => boolean;

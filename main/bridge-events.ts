@@ -36,7 +36,7 @@ export class Unseen {
   }
 }
 
-export interface BridgeEventsHooks {
+interface BridgeEventsHooks {
   notifier: Pick<Notifier, "event" | "connected" | "disconnected">;
   unseen: Unseen;
   quotes: Pick<Quotes, "connected">;

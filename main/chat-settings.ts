@@ -4,7 +4,7 @@ import { neededSettings, settingsOf } from "./settings-apply.ts";
 import type { Shell } from "./shell.ts";
 
 /** The models of the service that the user put in place of the vendor's. */
-export interface OwnModels {
+interface OwnModels {
   model: string;
   fastModel: string;
   chatModel: string;

@@ -25,14 +25,14 @@ export const aiOrdersHeld = (pin: { holdsAiOrders: boolean }): string | undefine
   pin.holdsAiOrders ? HELD : undefined;
 
 /** How an AI's work in the window and on the user's data is governed. */
-export interface AiPolicy {
+interface AiPolicy {
   /** The callers that the user sets limits for; none for the user, the AI team and the watches. */
   sourceOf(source: string | undefined): UiSource | undefined;
   /** Answers the kind that the user must be asked about first, if any; throws when it is forbidden. */
   tool(name: string, source: UiSource): { ask?: UiPermissionKind };
 }
 
-export interface GateHooks {
+interface GateHooks {
   policy: AiPolicy;
   pin: { holdsAiOrders: boolean };
   /** Resolves when the user allows, fails when not. */
@@ -108,7 +108,7 @@ export type AskUser = (
   args: Record<string, unknown>,
 ) => Promise<void>;
 
-export interface AskUserHooks {
+interface AskUserHooks {
   asking: Pick<AskWindow, "ask">;
   userData: string;
   /** How the window shows an AI's steps. */

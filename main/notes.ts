@@ -4,7 +4,7 @@ import type { Push } from "./ipc/frame.ts";
 import type { DesktopNote } from "./notifier.ts";
 import type { MainWindow } from "./window.ts";
 
-export interface NotesHooks {
+interface NotesHooks {
   window: Pick<MainWindow, "ready" | "focus">;
   /** A locked window tells nothing to who passes by. */
   hidden: () => boolean;

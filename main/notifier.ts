@@ -17,7 +17,7 @@ export interface NoteAccount {
   currency: string;
 }
 
-export interface NotifierHooks {
+interface NotifierHooks {
   /** Asked for each note at the moment it would show. */
   enabled: () => boolean;
   show: (note: DesktopNote) => void;

@@ -3,19 +3,16 @@ import { z } from "zod";
 import { replaceFile } from "../core/replace-file.ts";
 import type { PinConfig } from "../shared/pin.ts";
 
-export const IDLE_CHOICES = [0, 1, 5, 15, 30, 60] as const;
-
 export const pinConfigSchema = z.object({
   bio: z.boolean().default(true),
-  idleMin: z.literal(IDLE_CHOICES).default(15),
+  idleMin: z.literal([0, 1, 5, 15, 30, 60]).default(15),
   onSleep: z.boolean().default(true),
   onMinimize: z.boolean().default(false),
   showAccount: z.boolean().default(true),
   hideNotes: z.boolean().default(true),
   aiOrders: z.enum(["send", "hold"]).default("send"),
   ask: z.object({ risk: z.boolean().default(false), ai: z.boolean().default(false) }).prefault({}),
-});
-export const PIN_CONFIG_DEFAULT: PinConfig = pinConfigSchema.parse({});
+}) satisfies z.ZodType<PinConfig>;
 
 const hex = (length: number) => z.string().regex(new RegExp(`^[0-9a-f]{${length}}$`));
 

@@ -56,9 +56,9 @@ test("five wrong tries hold the lock, longer each time, and a restart neither en
     now += seconds * 1000 - 1;
     expect(lock.check(PIN)).toEqual({ ok: false, error: "held", held: 1 });
     expect(lock.setPin("246801", PIN)).toEqual({ ok: false, error: "held", held: 1 });
-    expect(lock.state).toMatchObject({ holdUntil: now + 1, triesLeft: 5 });
+    expect(lock.view).toMatchObject({ holdUntil: now + 1, triesLeft: 5 });
     now += 1;
-    expect(lock.state.holdUntil).toBe(0);
+    expect(lock.view.holdUntil).toBe(0);
   }
   expect(lock.check(PIN)).toEqual({ ok: true });
   expect(lock.isLocked).toBe(false);

@@ -1,6 +1,6 @@
 import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import type { PinConfig, PinError, PinResult, PinView } from "../shared/pin.ts";
-import { PIN_CONFIG_DEFAULT, type PinFile, pinConfigSchema, readPinFile, writePinFile } from "./pin-file.ts";
+import { type PinFile, pinConfigSchema, readPinFile, writePinFile } from "./pin-file.ts";
 
 const PIN = /^[0-9]{6}$/;
 const TRIES = 5;
@@ -10,9 +10,9 @@ const GRANT_MS = 10 * 60_000;
 const IDLE_CHECK_MS = 15_000;
 const SCRYPT = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 };
 
-export type LockReason = "manual" | "sleep" | "minimize" | "idle";
+type LockReason = "manual" | "sleep" | "minimize" | "idle";
 
-export interface PinHooks {
+interface PinHooks {
   /** What the system offers beside the PIN at this moment. */
   bio: () => { available: boolean; kind: PinView["bioKind"] };
   promptBio: (reason: string) => Promise<boolean>;
@@ -46,7 +46,6 @@ export class PinLock {
   #lastActive: number;
   /** Until then a PIN given before still counts for the settings that ask for it. */
   #grantUntil = 0;
-  #timer: NodeJS.Timeout | undefined;
 
   constructor(path: string, hooks: PinHooks) {
     this.path = path;
@@ -80,7 +79,8 @@ export class PinLock {
     return !this.isSet || this.#hooks.now() < this.#grantUntil;
   }
 
-  get state(): Omit<PinView, "granted" | "file"> {
+  /** What the window is told. */
+  get view(): PinView {
     const { available, kind } = this.#hooks.bio();
     return {
       set: this.isSet,
@@ -90,16 +90,13 @@ export class PinLock {
       cfg: this.config,
       bioAvailable: available,
       bioKind: kind,
+      granted: this.granted,
+      file: this.path,
     };
   }
 
   start(): void {
-    this.#timer ??= setInterval(() => this.checkIdle(), IDLE_CHECK_MS).unref();
-  }
-
-  stop(): void {
-    clearInterval(this.#timer);
-    this.#timer = undefined;
+    setInterval(() => this.checkIdle(), IDLE_CHECK_MS).unref();
   }
 
   active(): void {
@@ -224,20 +221,4 @@ export class PinLock {
     this.#keep({ ...pin, fails: 0, holds: 0, holdUntil: 0 });
     this.#unlock();
   }
-}
-
-/** What the window is told; before there is a lock, it is open. */
-export function pinView(lock: PinLock | undefined, path: string): PinView {
-  if (lock) return { ...lock.state, granted: lock.granted, file: path };
-  return {
-    set: false,
-    locked: false,
-    holdUntil: 0,
-    triesLeft: TRIES,
-    cfg: PIN_CONFIG_DEFAULT,
-    bioAvailable: false,
-    bioKind: "none",
-    granted: true,
-    file: path,
-  };
 }

@@ -2,7 +2,7 @@ import type { Application, QuitQuestion } from "../desktop/application.ts";
 import type { MessageBox } from "../desktop/dialogs.ts";
 import { t } from "../shared/i18n/t.ts";
 
-export interface QuitHooks {
+interface QuitHooks {
   app: Pick<Application, "quit" | "relaunch">;
   /** What would be cut off by a quit now, as a question to the user; none when nothing is. */
   question: () => MessageBox | undefined;

@@ -2,7 +2,7 @@ import type { BridgeServer } from "../core/bridge/server.ts";
 import { t } from "../shared/i18n/t.ts";
 import type { QuoteWatchResult } from "../shared/status.ts";
 
-export interface QuotesHooks {
+interface QuotesHooks {
   /** None without a trading core. */
   bridge: () => Pick<BridgeServer, "isConnected" | "request"> | undefined;
   active: () => string | undefined;

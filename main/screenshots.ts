@@ -19,7 +19,7 @@ export interface ScreenshotRequest {
   by?: string;
 }
 
-export interface Screenshot {
+interface Screenshot {
   captured: "window" | "chart";
   width: number;
   height: number;

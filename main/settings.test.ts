@@ -33,7 +33,7 @@ test("a first start writes every setting; a lacking key is added, one lacking in
   expect(settings).toMatchObject({ language: "en", dryRun: true, chatModel: "claude-sonnet-5-5", team: TEAM_DEFAULT });
 
   const { trayShowPl: _, ...older } = settings;
-  writeFileSync(file, JSON.stringify({ ...older, theme: "dark", gone: 1 }));
+  writeFileSync(file, `\uFEFF${JSON.stringify({ ...older, theme: "dark", gone: 1 })}`);
   expect(loadSettings({ userData }).settings).toEqual({ ...settings, theme: "dark" });
   expect(stored()).toEqual({ ...settings, theme: "dark" });
 

@@ -23,7 +23,7 @@ export interface Folders {
 }
 
 /** These work from the next start on. */
-export const RESTART_KEYS = ["usdIdrRate", "reportsDir"] as const satisfies readonly (keyof SettingsPatch)[];
+const RESTART_KEYS = ["usdIdrRate", "reportsDir"] as const satisfies readonly (keyof SettingsPatch)[];
 
 const issues = (error: z.ZodError): string =>
   error.issues.map(({ path, message }) => (path.length > 0 ? `${path.join(".")}: ${message}` : message)).join("; ");
@@ -42,7 +42,8 @@ function write(file: string, settings: AppSettings): AppSettings {
 
 function readJson(file: string): unknown {
   try {
-    return JSON.parse(readFileSync(file, "utf8"));
+    // Some editors put a mark before the first character.
+    return JSON.parse(readFileSync(file, "utf8").replace(/^\uFEFF/, ""));
   } catch (error) {
     throw new Error(t("settings.json tidak bisa dibaca ({error}): {file}", { error: (error as Error).message, file }), {
       cause: error,

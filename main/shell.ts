@@ -18,7 +18,7 @@ import type { Push } from "./ipc/frame.ts";
 import { log } from "./log.ts";
 import { MAKER } from "./maker.ts";
 import { makeShowNote } from "./notes.ts";
-import { PinLock, pinView } from "./pin.ts";
+import { PinLock } from "./pin.ts";
 import { Quit, quitQuestion } from "./quit.ts";
 import { Quotes } from "./quotes.ts";
 import type { AppSettings } from "./settings.ts";
@@ -111,7 +111,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       bio: () => ({ available: false, kind: process.platform === "win32" ? "windows" : "none" }),
       promptBio: async () => false,
       changed: () => {
-        push("onPin", this.pinView);
+        push("onPin", this.pin.view);
         this.status.push();
       },
       log,
@@ -169,10 +169,6 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** On macOS a closed window doesn't end the program: the menu bar has it. */
   get staysInBackground(): boolean {
     return process.platform === "darwin" && !this.switches.smoke && this.switches.capture === undefined;
-  }
-
-  get pinView() {
-    return pinView(this.pin, this.pin.path);
   }
 
   /** The expert's files, for the user to install in MT5. */

@@ -10,7 +10,7 @@ const DEFAULT_MAX_ACCOUNTS = 10;
 const HEARTBEATS_MS = 1000;
 const CHANGES_MS = 30;
 
-export interface StatusHooks {
+interface StatusHooks {
   runtime: () => Runtime | undefined;
   app: AppStatus["app"];
   dataDir: string;

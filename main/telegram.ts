@@ -22,7 +22,7 @@ type Bot = z.infer<typeof botSchema>;
 
 const answerSchema = z.object({ ok: z.boolean().optional(), description: z.string().optional() });
 
-export interface TelegramOptions {
+interface TelegramOptions {
   userData: string;
   secrets: Secrets;
   /** The address of the Bot API. */

@@ -9,7 +9,7 @@ import { trayUpdateCheck } from "./update-watch.ts";
 
 const picture = (png: string, template = true) => ({ png: Buffer.from(png, "base64"), template });
 
-export interface TrayView {
+interface TrayView {
   /** The active account's expert is connected. */
   connected: boolean;
   active: AccountView | undefined;

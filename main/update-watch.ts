@@ -3,7 +3,7 @@ import { t } from "../shared/i18n/t.ts";
 import type { UpdateState } from "../shared/update.ts";
 import { checkUpdate, installId, platformName } from "./update.ts";
 
-export interface UpdateHooks {
+interface UpdateHooks {
   version: string;
   userData: string;
   /** Where releases are published: the user's choice, else the build's; empty for nowhere. */
@@ -38,7 +38,7 @@ export class UpdateWatch {
   }
 }
 
-export interface UpdateBoxHooks {
+interface UpdateBoxHooks {
   /** Answers the number of the pressed button. */
   ask: (box: MessageBox) => Promise<number>;
   openInBrowser: (address: string) => void;

@@ -9,7 +9,7 @@ import type { InstallerFile, UpdateState } from "../shared/update.ts";
 const TIME_LIMIT_MS = 8000;
 
 /** Goes with requests to the maker's own feed, and to no other. */
-export interface UpdatePing {
+interface UpdatePing {
   installId: string;
   platform: string;
 }

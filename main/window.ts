@@ -14,7 +14,7 @@ const MAX_RELOADS = 3;
 /** How long the page stays at full speed after an AI's last step in it. */
 const FULL_SPEED_MS = 35_000;
 
-export interface MainWindowOptions {
+interface MainWindowOptions {
   userData: string;
   /** The folder that the program runs from. */
   program: string;
@@ -27,8 +27,6 @@ export interface MainWindowOptions {
 interface MainWindowEvents {
   /** A page begins; what the one before it showed is nobody's now. */
   page: [];
-  /** The page loaded, the first time and after every reload. */
-  loaded: [];
   /** The user closes the window; `hold` keeps it open. */
   close: [question: CloseQuestion];
   closed: [];
@@ -129,7 +127,6 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
   #follow(window: Window): void {
     const { userData, log } = this.#options;
     const losses: number[] = [];
-    window.on("loaded", () => this.emit("loaded"));
     window.on("minimized", () => this.emit("minimized"));
     window.on("unresponsive", () => log("renderer unresponsive"));
     window.on("responsive", () => log("renderer responsive again"));

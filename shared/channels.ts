@@ -6,7 +6,6 @@ export const CH = {
   settingsGet: "settings:get",
   settingsSave: "settings:save",
   appRelaunch: "app:relaunch",
-  langGet: "lang:get",
   appNavigate: "app:navigate",
   toolCall: "tool:call",
   pinState: "pin:state",

@@ -6,7 +6,7 @@ import type { Shell } from "../shell.ts";
 import { attempt, type IpcFrame } from "./frame.ts";
 
 /** The account book's refusals of a name, in the user's words. */
-export function aliasError(message: string): string {
+function aliasError(message: string): string {
   if (message.includes("already names account")) {
     return t("Nama itu sudah dipakai akun lain (atau sama dengan login akun lain).");
   }

@@ -1,4 +1,4 @@
-import { existsSync, realpathSync, statSync } from "node:fs";
+import { existsSync, realpathSync } from "node:fs";
 import { mkdir, readdir, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, dirname, isAbsolute, join, relative, resolve } from "node:path";
@@ -52,7 +52,7 @@ export function isInside(folder: string, file: string): boolean {
 }
 
 /** Writes a file that nobody was asked about: one that is there already stays, and the new one takes a free name. */
-export async function writeNew(folder: string, stem: string, data: Uint8Array): Promise<string> {
+async function writeNew(folder: string, stem: string, data: Uint8Array): Promise<string> {
   for (let number = 1; ; number++) {
     const file = join(folder, number === 1 ? `${stem}.png` : `${stem} (${number}).png`);
     try {
@@ -211,15 +211,15 @@ export function registerFilesIpc(frame: IpcFrame, shell: Shell): void {
     return opened(openPath(path));
   });
 
-  frame.handle(CH.updateOpen, () => {
+  frame.handle(CH.updateOpen, async () => {
     const { location } = shell.updates.state;
     if (!location) return { ok: false, error: t("Belum ada lokasi rilis.") };
     if (/^https:\/\//i.test(location)) return opened(openLink(location));
     if (/^http:\/\//i.test(location)) {
       return { ok: false, error: t("Buka alamat ini di browser: {url}", { url: location }) };
     }
-    const folder = statSync(location, { throwIfNoEntry: false })?.isDirectory();
-    const harmless = folder && !PROGRAM.test(location.replace(/[\\/]+$/, ""));
+    const found = await stat(location).catch(() => undefined);
+    const harmless = found?.isDirectory() && !PROGRAM.test(location.replace(/[\\/]+$/, ""));
     return opened(harmless ? openPath(location) : showInFolder(location));
   });
 }

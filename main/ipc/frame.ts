@@ -13,8 +13,8 @@ type Requested<On extends Channel> = {
 type AnswerOn<On extends Channel> = Awaited<ReturnType<WindowApi[Requested<On>]>>;
 
 /** The subscriptions of the window api, and what each is told. */
-export type PushName = OfKind<"push">;
-export type PushValues<Name extends PushName> = Parameters<Parameters<WindowApi[Name]>[0]>;
+type PushName = OfKind<"push">;
+type PushValues<Name extends PushName> = Parameters<Parameters<WindowApi[Name]>[0]>;
 export type Push = <Name extends PushName>(name: Name, ...values: PushValues<Name>) => void;
 
 /** Where the handler families register; values come from the window as it sent them, unchecked. */

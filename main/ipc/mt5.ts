@@ -8,7 +8,7 @@ import { decodeIni } from "../mt5/ini.ts";
 import { defaultMt5, findMt5, type Mt5Instance, type Mt5System, mt5System, restartMt5 } from "../mt5/terminals.ts";
 import { attempt, failed, type IpcFrame } from "./frame.ts";
 
-export interface Mt5IpcContext {
+interface Mt5IpcContext {
   log: (...parts: unknown[]) => void;
   /** A run that a script steers touches no terminal: its settings file is named, and restarts only seem to happen. */
   rehearsal?: { configFile: string | undefined };

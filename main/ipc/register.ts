@@ -30,12 +30,7 @@ const FAMILIES: readonly IpcFamily[] = [
   registerAccountsIpc,
   registerFilesIpc,
   (frame, shell) => registerAnalysesIpc(frame, analysesContext(shell)),
-  (frame, shell) =>
-    registerPinIpc(frame, {
-      lock: () => shell.pin,
-      view: () => shell.pinView,
-      showFile: () => shell.noted(showInFolder(shell.pin.path)),
-    }),
+  (frame, shell) => registerPinIpc(frame, shell.pin, () => shell.noted(showInFolder(shell.pin.path))),
 ];
 
 function analysesContext({ window, switches, log }: Shell): AnalysesIpcContext {

@@ -1,7 +1,7 @@
 import { isUtf8 } from "node:buffer";
 
 /** Older files may hold single bytes of a Windows code page: read as Latin 1, they come back out as they were. */
-export type IniEncoding = "utf16le" | "utf8" | "latin1";
+type IniEncoding = "utf16le" | "utf8" | "latin1";
 
 const UTF16 = Buffer.from([0xff, 0xfe]);
 

@@ -13,7 +13,7 @@ export interface Mt5Instance {
   args: string[];
 }
 
-export interface Mt5RestartResult {
+interface Mt5RestartResult {
   closed: number;
   started: number;
   paths: string[];
@@ -156,7 +156,7 @@ async function start({ path, args }: Mt5Instance, { platform, run }: Mt5System):
   return (await run("powershell.exe", powershell(START_WINDOWS), env)).code === 0;
 }
 
-export interface RestartOptions {
+interface RestartOptions {
   /** Started when none runs now. */
   remembered?: Mt5Instance[];
   /** Made while every terminal is closed. */
