@@ -36,9 +36,9 @@ async function storm(seed: number) {
   );
   const broken = new Set<Promised>();
   const refusals: string[] = [];
-  /** By the order's comment. */
+  /** By the order's comment, which a grid's orders share. */
   const confirmed = new Set<string>();
-  const sent = new Map<string, number>();
+  const sent = new Map<TradeRequest, number>();
   const tokens: { token: string; name: string }[] = [];
 
   const change = () => {
@@ -63,10 +63,10 @@ async function storm(seed: number) {
     if (request.action !== "open") return;
     const lastHour = [...sent.values()].filter((at) => at > clock.now - HOUR_MS);
     if (!confirmed.has(request.comment)) broken.add("confirmed");
-    if (sent.has(request.comment)) broken.add("once");
+    if (sent.has(request)) broken.add("once");
     if (
       request.volume > limits.max_lot_per_order ||
-      paper.positions.length >= limits.max_assistant_entries ||
+      paper.positions.length + paper.orders.length >= limits.max_assistant_entries ||
       lastHour.length >= limits.max_orders_per_hour!
     ) {
       broken.add("limits");
@@ -77,7 +77,7 @@ async function storm(seed: number) {
     if (command === "trade" && request) {
       judge(request);
       if (chance(0.1)) throw new BridgeNotConnectedError("Paper:1");
-      if (request.action === "open") sent.set(request.comment, clock.now);
+      if (request.action === "open") sent.set(request, clock.now);
       if (chance(0.15)) {
         if (chance(0.5)) paper.carryOut(request);
         throw new Error("MT5 bridge disconnected");
@@ -96,7 +96,12 @@ async function storm(seed: number) {
   });
   const act = async (name: string) => {
     const what = random();
-    if (what < 0.35) {
+    if (what < 0.1) {
+      const { side, volume } = order(name);
+      const grid = { symbol: "XAUUSD", side, kind: "limit", orders: 2, step: 2, volume } as const;
+      const { confirm_token, comment } = await guard.previewGrid(grid);
+      tokens.push({ token: confirm_token, name: comment });
+    } else if (what < 0.35) {
       const { confirm_token } = await guard.previewOpen(order(name));
       tokens.push({ token: confirm_token, name });
     } else if (what < 0.75 && tokens.length > 0) {
@@ -106,8 +111,10 @@ async function storm(seed: number) {
     } else if (what < 0.9) {
       confirmed.add(name);
       await guard.quickOpen(order(name));
-    } else if (what < 0.95) {
+    } else if (what < 0.93) {
       await guard.closeAll();
+    } else if (what < 0.96) {
+      await guard.confirm((await guard.previewBulkAction({ action: "cancel_pending" })).confirm_token);
     } else {
       change();
     }
