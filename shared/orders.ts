@@ -15,12 +15,15 @@ export interface TradePreview {
 export interface ConfirmResult<Reply = Record<string, unknown>> {
   /** The mode in which the request went to the terminal. */
   mode: ExecutionMode;
+  /** False when the request was only validated. */
   executed: boolean;
   note?: string;
+  /** The order went through all the same. */
   audit_error?: string;
   result: Reply;
 }
 
+/** `sent` is false for a step that failed, and in DRY_RUN. */
 export interface BundleStep {
   step: string;
   sent: boolean;
@@ -33,7 +36,7 @@ export interface BundleProgress {
   token: string;
   /** 0 for a bulk action. */
   grid_id: number;
-  account: string;
+  account?: string;
   done: number;
   total: number;
   ok: number;

@@ -63,6 +63,7 @@ export interface BridgeStatus {
   online: number;
 }
 
+/** Trading by AI stopped for every account until someone lifts it. */
 export interface AiPause {
   paused: true;
   by: "user" | "ai";

@@ -50,6 +50,12 @@ test("a refusal lists every reason, and the audit log keeps them with who asked"
   expect(row.detail.reasons).toHaveLength(2);
 });
 
+test("a mistyped stop refuses the order instead of leaving it out", async () => {
+  const terminal = await start();
+  await expect(core.call("quick_order", { ...buy, stop_loss: 1000 })).rejects.toThrow(/stop_loss/);
+  expect(terminal.sent).toBe(0);
+});
+
 test("an AI that reads the audit log finds no token that can still be confirmed", async () => {
   await start();
   const [sent, open] = [await previewed(), await previewed()];

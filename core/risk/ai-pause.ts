@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { z } from "zod";
+import type { AiPause } from "../../shared/status.ts";
 import { replaceFile } from "../replace-file.ts";
-import type { AiPause } from "./options.ts";
 
 const MAX_REASON = 200;
 

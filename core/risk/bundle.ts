@@ -1,3 +1,4 @@
+import type { BundleProgress, BundleStep } from "../../shared/orders.ts";
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
 import { type Asked, errorText, failureLine, GuardError } from "./checks.ts";
 import type { Confirmable, ConfirmResult, StoredPreview, TradeGuard, TradePreview } from "./guard.ts";
@@ -19,21 +20,6 @@ export interface BundleLeg {
   label: string;
   /** Out of the guard's reach: it can be confirmed with its bundle only, and as long as that. */
   preview: StoredPreview;
-}
-
-/** `sent` is false for a step that failed, and in DRY_RUN. */
-export type BundleStep = { step: string; sent: boolean; order?: number; error?: string };
-
-/** Told after each step, so that a long bundle can be watched. */
-export interface BundleProgress {
-  token: string;
-  grid_id: number;
-  account: string | undefined;
-  done: number;
-  total: number;
-  ok: number;
-  failed: number;
-  step: BundleStep;
 }
 
 type BasketOutcome =

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import type { BundleProgress } from "./bundle.ts";
+import type { BundleProgress } from "../../shared/orders.ts";
 import type { GridRequest } from "./grid-legs.ts";
 import { paperGuard } from "./paper-account.ts";
 

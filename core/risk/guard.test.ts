@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
+import type { AiPause } from "../../shared/status.ts";
 import { withAuditSource } from "../accounts/context.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
-import type { AiPause } from "./options.ts";
 import type { NewOrder } from "./order-previews.ts";
 import { paperGuard } from "./paper-account.ts";
 

@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import type { ConfirmResult as Confirmed } from "../../shared/orders.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { type CallSource, callSource } from "../accounts/context.ts";
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
@@ -48,15 +49,7 @@ export type TradePreview<F extends Figures = Figures> = {
     next: string;
   };
 
-export interface ConfirmResult {
-  mode: Mode;
-  /** False when the expert only validated. */
-  executed: boolean;
-  note?: string;
-  /** The order went through all the same. */
-  audit_error?: string;
-  result: TradeReply;
-}
+export type ConfirmResult = Confirmed<TradeReply>;
 
 interface ConfirmOptions {
   /** The check that a quick order passed a moment ago; the re-checks are left out while it still covers the order. */

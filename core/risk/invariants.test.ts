@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
+import type { AiPause } from "../../shared/status.ts";
 import { callSource, withAuditSource } from "../accounts/context.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
-import type { AiPause } from "./options.ts";
 import { paperGuard } from "./paper-account.ts";
 
 // The gate's promises, each tried by the same storm: several callers preview, confirm (some twice), click and close at

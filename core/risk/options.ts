@@ -1,13 +1,5 @@
-import type { BundleProgress } from "./bundle.ts";
-
-/** Trading by AI stopped for every account until someone lifts it. */
-export interface AiPause {
-  paused: true;
-  by: "user" | "ai";
-  reason: string;
-  /** ISO time. */
-  at: string;
-}
+import type { BundleProgress } from "../../shared/orders.ts";
+import type { AiPause } from "../../shared/status.ts";
 
 /** Which magic number new orders carry: the expert's own, a fixed one, 0, or a new random one for each. */
 export type OrderMagic = { mode: "ea" | "empty" | "dynamic" } | { mode: "static"; value: number };

@@ -1,11 +1,12 @@
 import type { RiskLimits } from "../../shared/risk.ts";
+import type { AiPause } from "../../shared/status.ts";
 import type { EaLimits } from "../bridge/records.ts";
 import { errorText } from "./checks.ts";
 import type { Mode, TradeGuard } from "./guard.ts";
 import { dayResult } from "./loss.ts";
 import { orderMagic } from "./magic.ts";
 import { unitsPerUsd } from "./money.ts";
-import type { AiPause, OrderMagic } from "./options.ts";
+import type { OrderMagic } from "./options.ts";
 import { assistantEntries } from "./ownership.ts";
 import { insideHours } from "./timing.ts";
 import { fixed } from "./volume.ts";

@@ -1,7 +1,7 @@
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { RequestHandlerExtra } from "@modelcontextprotocol/sdk/shared/protocol.js";
 import type { ServerNotification, ServerRequest } from "@modelcontextprotocol/sdk/types.js";
-import type { z } from "zod";
+import { z } from "zod";
 import { errorResult, type ToolResult } from "./result.ts";
 
 export type ToolExtra = RequestHandlerExtra<ServerRequest, ServerNotification>;
@@ -30,8 +30,8 @@ export interface ToolServer {
 export function toolServerOf(server: Pick<McpServer, "registerTool">): ToolServer {
   return {
     registerTool(name, spec, handler) {
-      // An empty shape makes the library hand over the input first, as for every other tool.
-      const inputSchema: ToolShape = spec.inputSchema ?? {};
+      // A field that no tool knows is refused, not dropped: an order with "stop_loss" for "sl" would go without a stop.
+      const inputSchema = z.strictObject(spec.inputSchema ?? {});
       const { title, description } = spec;
       const call = handler as ToolHandler;
       server.registerTool(name, { title, description, inputSchema }, async (input, extra) => {
