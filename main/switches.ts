@@ -9,6 +9,11 @@ function slowLoad(value: string | undefined): { conv: number; ms: number } | und
   return conv && ms ? { conv, ms } : undefined;
 }
 
+function slowToolOf(value: string | undefined): { tool: string; ms: number; text: string } | undefined {
+  const [, tool, ms, text] = /^(\w+):(\d+):(.+)$/s.exec(value ?? "") ?? [];
+  return tool ? { tool, ms: Number(ms), text } : undefined;
+}
+
 /** Environment variables that steer the program in development. An installed program heeds the smoke run alone. */
 export function readSwitches(env: NodeJS.ProcessEnv = process.env, packaged = isPackaged()) {
   const own = (name: string) => (packaged ? undefined : env[name] || undefined);
@@ -27,6 +32,13 @@ export function readSwitches(env: NodeJS.ProcessEnv = process.env, packaged = is
     hidden: smoke || (capture !== undefined && own("ZUV_CAPTURE_SHOW") !== "1"),
     /** A script that is run in the window. */
     uiScript,
+    /** A tool that takes its time when its arguments hold a text, as "tool:ms:text". */
+    slowTool: slowToolOf(own("ZUV_SLOW_TOOL")),
+    /** The script may write into the log of the AIs' work. */
+    activityTest: own("ZUV_ACTIVITY_TEST") === "1",
+    /** Takes the pictures of the script. */
+    framesDir: own("ZUV_FRAMES_DIR"),
+    frameWidth: Number(own("ZUV_FRAME_WIDTH")) || 1280,
     /** Nobody is there to be asked. */
     scripted,
     lang: oneOf<Language>(own("ZUV_LANG"), "en", "id") ?? (scripted && !packaged ? "id" : undefined),

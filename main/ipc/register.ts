@@ -22,7 +22,7 @@ type IpcFamily = (frame: IpcFrame, shell: Shell) => void;
 /** Everything that the window can ask; what no family serves is answered as not ready. */
 const FAMILIES: readonly IpcFamily[] = [
   registerAppIpc,
-  (frame, shell) => registerToolCallIpc(frame, shell, shell.ai),
+  registerToolCallIpc,
   (frame, shell) => registerChatIpc(frame, chatIpcContext(shell)),
   registerTerminalIpc,
   (frame, shell) => registerMt5Ipc(frame, { log: shell.log, rehearsal: shell.switches.mt5Rehearsal }),

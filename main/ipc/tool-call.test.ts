@@ -1,21 +1,19 @@
 import { expect, test } from "vitest";
 import { callSource } from "../../core/accounts/context.ts";
-import { type AiHands, attributed, type CallTool } from "./tool-call.ts";
+import { attributed, type CallTool } from "./tool-call.ts";
 
 test("an order by an AI's click is the AI's order; what only reads stays the user's", async () => {
-  let acting: string | undefined = "terminal";
+  let acting: "terminal" | undefined = "terminal";
   const noted: unknown[] = [];
-  const hands: AiHands = {
+  const ai = {
     actingSource: () => acting,
-    called: (call) => {
+    called(call: unknown) {
       noted.push(call);
       throw new Error("the log is full");
     },
-    resume: () => {},
-    undo: async () => {},
   };
   const plain: CallTool = async (name) => ({ ok: true, data: `${name} for ${callSource() ?? "the user"}` });
-  const call = attributed(plain, hands, () => {});
+  const call = attributed(plain, ai, () => {});
 
   expect(await call("confirm_trade", { token: "x" })).toEqual({ ok: true, data: "confirm_trade for terminal" });
   expect(await call("save_watch", null)).toMatchObject({ data: "save_watch for terminal" });
