@@ -27,6 +27,9 @@ interface MenuBarOptions {
  */
 const HOST = `
 ObjC.import("Cocoa");
+// The scripting host may not know these by their names.
+const VARIABLE_LENGTH = -1;
+const LEFT_OR_RIGHT_MOUSE_DOWN = 2 | 8;
 function run([png, tooltip]) {
   const app = $.NSApplication.sharedApplication;
   app.setActivationPolicy($.NSApplicationActivationPolicyAccessory);
@@ -39,7 +42,7 @@ function run([png, tooltip]) {
     image.setTemplate(template);
     return image;
   };
-  const status = $.NSStatusBar.systemStatusBar.statusItemWithLength($.NSVariableStatusItemLength);
+  const status = $.NSStatusBar.systemStatusBar.statusItemWithLength(VARIABLE_LENGTH);
   const input = $.NSFileHandle.fileHandleWithStandardInput;
   let text = "";
   let target;
@@ -84,7 +87,7 @@ function run([png, tooltip]) {
   status.button.setToolTip(tooltip);
   status.button.setTarget(target);
   status.button.setAction("clicked:");
-  status.button.sendActionOn($.NSEventMaskLeftMouseDown | $.NSEventMaskRightMouseDown);
+  status.button.sendActionOn(LEFT_OR_RIGHT_MOUSE_DOWN);
   $.NSNotificationCenter.defaultCenter.addObserverSelectorNameObject(
     target, "read:", "NSFileHandleReadCompletionNotification", input);
   input.readInBackgroundAndNotify;

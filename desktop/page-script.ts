@@ -120,18 +120,22 @@ function preparePage(setup: PageSetup, buildApi: (transport: Transport, start: u
   const plainKeys = new Set(["F1", "F3", "F5", "F6", "F7", "F10", "F11", "F12", "BrowserBack", "BrowserForward"]);
   const controlKeys = new Set([..."bdefghjklmnopqrstuw", "Tab", "F4", "F5", "PageUp", "PageDown", ..."123456789"]);
   const shiftedKeys = new Set([..."abcdijmnopqrstw", "Delete", "Tab"]);
+  const mac = page.navigator.platform.startsWith("Mac");
+  // On a Mac these hide, minimise and close, as in every program there; the control key edits text.
+  if (mac) for (const key of "hmw") controlKeys.delete(key);
   page.addEventListener(
     "keydown",
     (event: Dom) => {
       const key = event.key.length === 1 ? event.key.toLowerCase() : event.key;
-      const control = event.ctrlKey || event.metaKey;
+      const control = event.metaKey || (event.ctrlKey && !mac);
       const refused =
         (!control && !event.altKey && plainKeys.has(key)) ||
         (control && !event.altKey && (event.shiftKey ? shiftedKeys : controlKeys).has(key)) ||
         (event.metaKey && event.altKey && "ijuc".includes(key)) ||
-        (event.altKey && !control && ["ArrowLeft", "ArrowRight", "Home", "d", "e", "f"].includes(key)) ||
+        (event.altKey && !control && !mac && ["ArrowLeft", "ArrowRight", "Home", "d", "e", "f"].includes(key)) ||
         (event.shiftKey && key === "Escape");
       if (refused) event.preventDefault();
+      if (mac && event.metaKey && key === "q") tell("quit", true);
     },
     true,
   );

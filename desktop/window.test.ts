@@ -48,6 +48,24 @@ it("keeps the browser's shortcuts from acting, and leaves editing keys alone", a
   expect(await pressed("n", {})).toBe(false);
 });
 
+it("leaves a Mac the keys that every program has there, and hands out the one that quits", async () => {
+  const { window } = test;
+  const userAgent = String(await run("navigator.userAgent"));
+  await window.page.send("Emulation.setUserAgentOverride", { userAgent, platform: "MacIntel" });
+  await window.reload();
+  const refused = (key: string, keys: string) =>
+    run(`!dispatchEvent(new KeyboardEvent("keydown", { key: "${key}", cancelable: true, ${keys}: true }))`);
+  for (const key of ["h", "m", "w"]) expect(await refused(key, "metaKey")).toBe(false);
+  for (const key of ["t", "r"]) expect(await refused(key, "metaKey")).toBe(true);
+  expect(await refused("k", "ctrlKey")).toBe(false);
+  expect(await refused("ArrowLeft", "altKey")).toBe(false);
+  const quit = once(window, "quit");
+  await refused("q", "metaKey");
+  await quit;
+  await window.page.send("Emulation.setUserAgentOverride", { userAgent: "" });
+  await window.reload();
+});
+
 it("takes pictures of the page and of a region, scaled down when asked, and prints", async () => {
   const whole = await test.window.picture();
   const { width, height } = await test.window.pageSize();

@@ -69,7 +69,8 @@ interface WindowEvents {
   unresponsive: [];
   responsive: [];
   minimized: [];
-  restored: [];
+  /** The key was pressed by which a Mac ends a program. */
+  quit: [];
 }
 
 /** One window, carried by a browser process of its own. */
@@ -325,6 +326,7 @@ export class Window extends EventEmitter<WindowEvents> {
   #told(what: string, value: unknown): void {
     if (what === "link" && typeof value === "string" && /^https:\/\//i.test(value)) void openLink(value);
     if (what === "loaded") this.#loaded();
+    if (what === "quit") this.emit("quit");
     if (what === "visible") {
       this.state().then(
         (state) => this.#noteMinimized(state === "minimized"),
@@ -336,7 +338,7 @@ export class Window extends EventEmitter<WindowEvents> {
   #noteMinimized(minimized: boolean): void {
     if (minimized === this.#minimized) return;
     this.#minimized = minimized;
-    this.emit(minimized ? "minimized" : "restored");
+    if (minimized) this.emit("minimized");
   }
 
   #askBeforeClosing(page: Session): void {

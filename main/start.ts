@@ -37,6 +37,7 @@ export function start(app: Application, window: MainWindow, switches: Switches, 
   window.on("gone", () => {
     if (!shell.staysInBackground) app.quit();
   });
+  window.on("quit", () => app.quit());
   window.on("minimized", () => pin.lock("minimize"));
   window.power.on("sleep", () => pin.lock("sleep"));
   window.power.on("locked", () => pin.lock("sleep"));

@@ -33,6 +33,8 @@ interface MainWindowEvents {
   /** The window was closed by its user. Orders may wait in this process: a broken browser doesn't end it. */
   gone: [];
   minimized: [];
+  /** The user ends the program from within the window. */
+  quit: [];
 }
 
 /** Whether a window that was lost at these times may come back once more. */
@@ -128,6 +130,7 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
     const { userData, log } = this.#options;
     const losses: number[] = [];
     window.on("minimized", () => this.emit("minimized"));
+    window.on("quit", () => this.emit("quit"));
     window.on("unresponsive", () => log("renderer unresponsive"));
     window.on("responsive", () => log("renderer responsive again"));
     window.on("close", (question) => this.emit("close", question));

@@ -14,7 +14,8 @@ function runProgram(args, env) {
       stdio: ["inherit", "inherit", "inherit", "ipc"],
       env: { ...process.env, ...env },
     });
-    const forward = (signal) => child.kill(signal);
+    // Windows tells both of us of Ctrl+C by itself; there, passing it on would kill the program outright.
+    const forward = (signal) => process.platform !== "win32" && child.kill(signal);
     for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, forward);
     child.on("error", (error) => {
       console.error(error.message);
