@@ -37,6 +37,8 @@ export async function build({ force = false } = {}) {
   await viteBuild({
     configFile: false,
     logLevel: "warn",
+    // Packages in one piece load in two thirds of the time. These bring binaries, which stay where they are.
+    ssr: { noExternal: true, external: ["better-sqlite3", "@napi-rs/keyring", "@lydell/node-pty"] },
     build: {
       ssr: true,
       target: "node20",
