@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import type { KnownAccount } from "../core/accounts/book.ts";
 import { withAuditSource } from "../core/accounts/context.ts";
 import { resolveAccount } from "../core/accounts/resolve.ts";
+import type { CalendarEvent } from "../core/bridge/records.ts";
 import { BridgeNotConnectedError } from "../core/bridge/server.ts";
 import type { GridRequest } from "../core/risk/grid-legs.ts";
 import type { TradeGuard } from "../core/risk/guard.ts";
@@ -44,7 +45,19 @@ test.each([
     "Sell stop pertama grid (1,25) harus di bawah harga bid sekarang (1,2).",
   ],
   ["  MT5 bridge disconnected\n", "Koneksi ke EA terputus."],
-  ["XAUUSD is not in the allowed symbols any more (EURUSD)", "XAUUSD is not in the allowed symbols any more (EURUSD)"],
+  [
+    "Bridge timeout: the EA did not answer 'history', so 'candles' was not sent",
+    "MT5 sedang sibuk, jadi permintaan ini tidak dikirim. Coba lagi sebentar lagi.",
+  ],
+  [
+    "XAUUSD is not in the allowed symbols any more (EURUSD)",
+    "XAUUSD tidak lagi termasuk simbol yang diizinkan (EURUSD).",
+  ],
+  [
+    "7 left out by the risk limits: position 1: position 1 not found | order 2: something new | …",
+    "7 dilewati karena batas risiko: Posisi #1: Posisi #1 tidak ditemukan (mungkin sudah tertutup). | Order #2: something new | …",
+  ],
+  ["a message that no rule knows", "a message that no rule knows"],
   [undefined, ""],
 ])("%j is told as %j", (text, told) => expect(humaniseError(text)).toBe(told));
 
@@ -68,6 +81,20 @@ test("in English every text stays as it came", () => {
 const buy: NewOrder = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 };
 const grid: GridRequest = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 1, volume: 0.1 };
 type Attempt = (guard: TradeGuard, paper: PaperAccount) => Promise<unknown>;
+
+/** Confirms an order after the world has changed since its preview. */
+const confirmAfter =
+  (change: (paper: PaperAccount) => unknown): Attempt =>
+  async (guard, paper) => {
+    const { confirm_token } = await guard.previewOpen({ ...buy, sl: 1990 });
+    change(paper);
+    return guard.confirm(confirm_token);
+  };
+
+async function sendTwice(guard: TradeGuard): Promise<unknown> {
+  await guard.confirm((await guard.previewOpen(buy)).confirm_token);
+  return guard.previewOpen(buy);
+}
 
 const attempts: [Partial<RiskLimits>, Attempt][] = [
   [{ allowed_symbols: ["EURUSD"], max_lot_per_order: 0.01 }, (guard) => guard.previewOpen(buy)],
@@ -106,6 +133,48 @@ const attempts: [Partial<RiskLimits>, Attempt][] = [
   [{ max_risk_per_trade_usd: 5 }, (guard) => guard.previewGrid({ ...grid, sl_mode: "price", sl: 1900 })],
   [{ max_lot_per_order: 0.05 }, (guard) => guard.previewGrid(grid)],
   [{}, (guard) => guard.previewGridAction(7, "close")],
+  [{ trading_hours_wib: "01:00-02:00" }, (guard) => guard.previewOpen(buy)],
+  [
+    { news_block_minutes: 30 },
+    (guard, paper) => {
+      const time = paper.account.server_time + 600;
+      paper.news = [{ time, currency: "USD", event: "Core CPI (m/m)" } as CalendarEvent];
+      return guard.previewOpen(buy);
+    },
+  ],
+  [{ max_orders_per_hour: 1 }, async (guard) => sendTwice(guard)],
+  [{ max_risk_per_trade_usd: 5 }, (guard, paper) => guard.previewModify(paper.hold({ sl: 1999 }).ticket, 0)],
+  [
+    { max_risk_per_trade_usd: 5 },
+    (guard, paper) => guard.previewModify(paper.hold({ volume: 1 }).ticket, 1990, undefined),
+  ],
+  [
+    { max_risk_per_trade_usd: 5 },
+    (guard, paper) => {
+      paper.gold.tick_value = 0;
+      return guard.previewOpen({ ...buy, sl: 1990 });
+    },
+  ],
+  [{}, (guard, paper) => guard.previewModifyOrder(paper.wait({}).ticket, {})],
+  [{}, (guard, paper) => guard.previewModifyOrder(paper.wait({}).ticket, { price: -1 })],
+  [{}, (guard) => guard.previewCloseMany([7], false)],
+  [
+    { manage_foreign_positions: false },
+    (guard, paper) => guard.previewCloseMany([paper.hold({ own: false }).ticket], false),
+  ],
+  [{}, (guard) => guard.previewBulkAction({ action: "clear_sl" })],
+  [
+    { manage_foreign_positions: false },
+    (guard, paper) => {
+      paper.wait({ own: false });
+      return guard.previewBulkAction({ action: "cancel_pending", symbol: "XAUUSD", side: "BUY" });
+    },
+  ],
+  [{ max_spread_points: 60 }, confirmAfter((paper) => Object.assign(paper.gold, { spread: 90 }))],
+  [{ max_risk_per_trade_usd: 150 }, confirmAfter((paper) => Object.assign(paper.gold, { bid: 2010, ask: 2010.5 }))],
+  [{ max_risk_per_trade_usd: 150 }, confirmAfter((paper) => Object.assign(paper.gold, { tick_value: 0 }))],
+  [{ max_daily_loss_usd: 5 }, confirmAfter((paper) => paper.hold({ profit: -9.5 }))],
+  [{ max_assistant_entries: 1 }, confirmAfter((paper) => paper.hold({}))],
   [{}, async () => Promise.reject(new BridgeNotConnectedError())],
   [{}, async () => Promise.reject(new BridgeNotConnectedError("Live:7"))],
   [{}, async () => resolveAccount("8", [], () => false)],
