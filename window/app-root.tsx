@@ -17,9 +17,10 @@ import { PinGate } from "./frame/pin-gate.tsx";
 import { MainRail, RightRail } from "./frame/rails.tsx";
 import { TopBar } from "./frame/top-bar.tsx";
 import { SlipProvider } from "./orders/slip.tsx";
-import { belongsToAccount, routeFromHash } from "./routes.ts";
-import { Screen } from "./screen.tsx";
+import { answerRequests } from "./requests.ts";
+import { belongsToAccount, PLACES, routeFromHash, SCREENS } from "./routes.ts";
 import { useStatus } from "./use-status.ts";
+import { View } from "./view.tsx";
 import "./app-root.css";
 
 const CHAT_KEY = "zuv.chat";
@@ -72,7 +73,7 @@ function useChatOpen(): [boolean, () => void] {
       // Not remembered, then.
     }
   }, [open]);
-  return [open, useCallback(() => setOpen((before) => !before), [])];
+  return [open && PLACES.chat !== undefined, useCallback(() => setOpen((before) => !before), [])];
 }
 
 /** At the first start, and whenever a part of the window asks for it. */
@@ -100,8 +101,10 @@ export function AppRoot() {
   const summary = useTool<AccountFigures>("get_account_summary", undefined, 2000, connected);
   const currency = summary.data?.currency ?? "";
   const allAccounts = route === "semua-akun";
+  const screen = SCREENS[route];
 
   useEffect(() => windowApi.onNavigate(openAsked), []);
+  useEffect(answerRequests, []);
   useEffect(() => {
     if (route === "semua-akun" && status && accounts.length < 2) go("ringkasan");
   }, [route, status, accounts.length]);
@@ -148,12 +151,13 @@ export function AppRoot() {
                   <AccountSlotBanner />
                   <UpdateBanner />
                   <ErrorBoundary key={route} scope="screen">
-                    <Screen key={belongsToAccount(route) ? (active?.key ?? "-") : route} route={route} />
+                    {screen && <View key={belongsToAccount(route) ? (active?.key ?? "-") : route} load={screen} />}
                   </ErrorBoundary>
                 </main>
                 {route !== "pasar" && <RightRail route={route} />}
               </div>
             </div>
+            {chatOpen && PLACES.chat && <View load={PLACES.chat} />}
           </div>
           {firstRun && <FirstRunDialog onClose={endFirstRun} />}
         </SlipProvider>

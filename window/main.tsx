@@ -5,8 +5,8 @@ import { getLang, setLang } from "../shared/i18n/t.ts";
 import { windowApi } from "./api.ts";
 import { AppRoot } from "./app-root.tsx";
 import { ErrorBoundary } from "./error-boundary.tsx";
-import { routeFromHash } from "./routes.ts";
-import { loadScreen } from "./screen.tsx";
+import { routeFromHash, SCREENS } from "./routes.ts";
+import { loadView } from "./view.tsx";
 
 setLang(windowApi.lang);
 document.documentElement.lang = getLang();
@@ -14,7 +14,8 @@ document.documentElement.lang = getLang();
 addEventListener("unhandledrejection", (event) => console.error("[zuv] unhandled rejection:", event.reason));
 
 // The first picture shows the screen too; if its code fails, the screen itself says so.
-await loadScreen(routeFromHash()).catch(() => {});
+const first = SCREENS[routeFromHash()];
+if (first) await loadView(first).catch(() => {});
 
 createRoot(document.getElementById("root")!).render(
   <ErrorBoundary scope="app">

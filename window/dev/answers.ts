@@ -1,4 +1,4 @@
-import { SCREENS, type ScreenRoute } from "../routes.ts";
+import { PLACES, SCREENS, type ScreenRoute } from "../routes.ts";
 import { type Answers, installApi, scene } from "./fake-api.ts";
 
 installApi(Object.values(import.meta.glob<Answers>("./answers/*.ts", { eager: true })));
@@ -14,4 +14,5 @@ if (scene("menu")) {
   for (const route of [...routes, "jurnal", "report", "analytic", "bantuan", "pengaturan"] as ScreenRoute[]) {
     SCREENS[route] ??= widgets;
   }
+  Object.assign(PLACES, { chat: widgets, terminal: true, "pengaturan/ai": true, "pengaturan/app/mt5": true });
 }

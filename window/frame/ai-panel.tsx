@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { hasPlace } from "../routes.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { clockOf, longPhase, PHASES, phaseMark, runTitle, shortPhase, sourceName } from "./ai-runs.ts";
 import { showTerminal } from "./open-terminal.ts";
@@ -116,13 +117,15 @@ function Running({ run, onClose }: { run: AiRun; onClose(): void }) {
           : t("Sedang berjalan. Batas risiko Anda tetap berlaku.")}
       </p>
       <div className="ai-panel-actions">
-        {run.waiting && (
+        {hasPlace("terminal") && run.waiting && (
           <Button kind="main" onClick={openTerminal}>
             {t("Jawab di Terminal")}
           </Button>
         )}
-        {run.source === "terminal" && !run.waiting && <Button onClick={openTerminal}>{t("Buka Terminal")}</Button>}
-        <a href="#/pengaturan/ai">{t("Jeda order AI")}</a>
+        {hasPlace("terminal") && run.source === "terminal" && !run.waiting && (
+          <Button onClick={openTerminal}>{t("Buka Terminal")}</Button>
+        )}
+        {hasPlace("pengaturan/ai") && <a href="#/pengaturan/ai">{t("Jeda order AI")}</a>}
       </div>
     </>
   );

@@ -3,6 +3,7 @@ import type { AiRun } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { keepSame } from "../keep-same.ts";
+import { hasPlace } from "../routes.ts";
 import { AiPanel } from "./ai-panel.tsx";
 import { newestFailure, PHASES, phaseMark, pillText, runToShow } from "./ai-runs.ts";
 import { showTerminal } from "./open-terminal.ts";
@@ -52,8 +53,9 @@ export function AiActivityPill() {
   const current = runToShow(runs, now, seenFailure);
   const shown = runs.find((run) => run.id === picked) ?? current ?? runs[0];
   const [text, short] = pillText(current);
+  const asksInTerminal = current?.waiting === true && hasPlace("terminal");
   const press = () => {
-    if (current?.waiting && !open) return showTerminal();
+    if (asksInTerminal && !open) return showTerminal();
     setOpen(!open);
     setPicked(undefined);
     setSeenFailure((seen) => Math.max(seen, newestFailure(runs)));
@@ -66,7 +68,7 @@ export function AiActivityPill() {
         data-state={current?.waiting ? "waiting" : (current?.state ?? "idle")}
         aria-expanded={open}
         title={
-          current?.waiting
+          asksInTerminal
             ? t("AI bertanya di Terminal. Klik untuk membukanya.")
             : t("Aktivitas AI: lihat langkah demi langkah")
         }

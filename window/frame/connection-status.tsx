@@ -3,6 +3,7 @@ import { type Phrase, t, tText } from "../../shared/i18n/t.ts";
 import type { AppStatus } from "../../shared/status.ts";
 import { useApp } from "../app-context.ts";
 import { isLinux } from "../platform.ts";
+import { hasPlace } from "../routes.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Popover } from "../widgets/popover.tsx";
@@ -120,7 +121,7 @@ export function ConnectionStatus() {
           <p>{t(MEANING[state])}</p>
           {!isLinux() && (
             <>
-              <Button onClick={check}>{t("Periksa pengaturan MT5")}</Button>
+              {hasPlace("pengaturan/app/mt5") && <Button onClick={check}>{t("Periksa pengaturan MT5")}</Button>}
               <div className="conn-restart" aria-live="polite">
                 <RestartSection restart={restart} />
               </div>

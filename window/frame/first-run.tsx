@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
+import { hasPlace } from "../routes.ts";
 import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -61,10 +62,33 @@ function OpenEaFolder() {
   );
 }
 
+/** The one step that may be left out. */
+function ChatStep() {
+  const { chatOpen, toggleChat } = useApp();
+  const hasKey = useKeyPresent();
+  return (
+    <Step
+      done={hasKey === true}
+      optional
+      title={
+        <>
+          AI Chat <span className="muted">{t("(boleh dilewati)")}</span>
+        </>
+      }
+    >
+      <p>
+        {t(
+          "Untuk bertanya ke Claude, isi API key Anthropic milik Anda di panel AI Chat. Biayanya ditagih Anthropic langsung ke akun Anda.",
+        )}
+      </p>
+      {hasKey === false && <Button onClick={() => !chatOpen && toggleChat()}>{t("Buka panel AI Chat")}</Button>}
+    </Step>
+  );
+}
+
 /** Leads a new user to a connected terminal. It is answered with its buttons only, and never comes back by itself. */
 export function FirstRunDialog({ onClose }: { onClose(): void }) {
-  const { status, connected, chatOpen, toggleChat } = useApp();
-  const hasKey = useKeyPresent();
+  const { status, connected } = useApp();
   const bridge = status?.bridge;
   const finish = async () => {
     await windowApi.saveSettings({ onboardingDone: true }).catch(() => {});
@@ -89,7 +113,7 @@ export function FirstRunDialog({ onClose }: { onClose(): void }) {
         </>
       }
     >
-      <p className="muted">{t("Tiga langkah, sekali saja. Status tiap langkah berubah sendiri saat sudah beres.")}</p>
+      <p className="muted">{t("Sekali saja. Status tiap langkah berubah sendiri saat sudah beres.")}</p>
       <ol className="first-run-steps">
         <Step done={connected} title={t("Pasang EA ZUV di MetaTrader 5")}>
           <p>
@@ -104,22 +128,7 @@ export function FirstRunDialog({ onClose }: { onClose(): void }) {
         <Step done={connected} title={t("EA terhubung")}>
           <p aria-live="polite">{state}</p>
         </Step>
-        <Step
-          done={hasKey === true}
-          optional
-          title={
-            <>
-              AI Chat <span className="muted">{t("(boleh dilewati)")}</span>
-            </>
-          }
-        >
-          <p>
-            {t(
-              "Untuk bertanya ke Claude, isi API key Anthropic milik Anda di panel AI Chat. Biayanya ditagih Anthropic langsung ke akun Anda.",
-            )}
-          </p>
-          {hasKey === false && <Button onClick={() => !chatOpen && toggleChat()}>{t("Buka panel AI Chat")}</Button>}
-        </Step>
+        {hasPlace("chat") && <ChatStep />}
       </ol>
     </Dialog>
   );

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { t, tText } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
-import { hasScreen, type ScreenRoute } from "../routes.ts";
+import { hasPlace, hasScreen, type ScreenRoute } from "../routes.ts";
 import { BrandMark } from "./brand-mark.tsx";
 import { eaChip } from "./ea-chip.ts";
 import { Icon } from "./icons.tsx";
@@ -59,12 +59,14 @@ function PanelButtons({ side, end, onPasar }: { side: Rail; end: "top" | "bottom
     addEventListener("zuv:term-state", follow);
     return () => removeEventListener("zuv:term-state", follow);
   }, []);
-  const here = ({ pos }: typeof toolbox) => railOf(pos) === side && railEndOf(pos) === end;
-  if (!hasScreen("pasar") || !(here(toolbox) || here(terminal))) return null;
+  const isHere = ({ pos }: typeof toolbox) => railOf(pos) === side && railEndOf(pos) === end;
+  const hasToolbox = hasScreen("pasar") && isHere(toolbox);
+  const hasTerminal = hasPlace("terminal") && isHere(terminal);
+  if (!hasToolbox && !hasTerminal) return null;
   return (
     <div className="rail-group">
-      {here(toolbox) && <ToolboxRailButton side={side} onPasar={onPasar} />}
-      {here(terminal) && <TerminalButton side={side} open={terminalOpen && onPasar} onPasar={onPasar} />}
+      {hasToolbox && <ToolboxRailButton side={side} onPasar={onPasar} />}
+      {hasTerminal && <TerminalButton side={side} open={terminalOpen && onPasar} onPasar={onPasar} />}
     </div>
   );
 }

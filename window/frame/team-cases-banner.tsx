@@ -2,6 +2,7 @@ import type { TeamBoardData } from "../../shared/desks.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { useAccountKey } from "../account-key.ts";
 import { useApp } from "../app-context.ts";
+import { hasScreen } from "../routes.ts";
 import { stripSymbolSuffix } from "./account.ts";
 import { Icon } from "./icons.tsx";
 import { useTeamBoard } from "./use-main-data.ts";
@@ -37,7 +38,7 @@ export function openCasesText(cases: readonly Case[]): string | undefined {
 export function TeamCasesBanner() {
   const { go } = useApp();
   const text = openCasesText(useTeamBoard(useAccountKey())?.cases ?? []);
-  if (!text) return null;
+  if (!text || !hasScreen("tim")) return null;
   return (
     <button type="button" className="team-cases-banner" title={text} onClick={() => go("tim")}>
       <Icon name="tim" size={18} />

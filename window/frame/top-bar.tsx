@@ -5,6 +5,7 @@ import { windowApi } from "../api.ts";
 import { type AccountFigures, useAccount, useApp } from "../app-context.ts";
 import { formatWithUnit } from "../format.ts";
 import { lockKeys } from "../platform.ts";
+import { hasPlace } from "../routes.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { Tip } from "../widgets/tip.tsx";
 import { type ClosedProfit, freeMarginState, marginState, maskLogin } from "./account.ts";
@@ -209,14 +210,16 @@ export function TopBar({ compact = false, all = false }: TopBarProps) {
         <AiActivityPill />
         <ConnectionStatus />
         <ModeBadge mode={mode} />
-        <Button
-          kind="quiet"
-          className={chatOpen ? "chat-toggle chat-toggle-on" : "chat-toggle"}
-          aria-pressed={chatOpen}
-          onClick={toggleChat}
-        >
-          AI Chat
-        </Button>
+        {hasPlace("chat") && (
+          <Button
+            kind="quiet"
+            className={chatOpen ? "chat-toggle chat-toggle-on" : "chat-toggle"}
+            aria-pressed={chatOpen}
+            onClick={toggleChat}
+          >
+            AI Chat
+          </Button>
+        )}
         <LockButton />
       </div>
     </header>

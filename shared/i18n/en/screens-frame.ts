@@ -89,8 +89,8 @@ export const screensFrame = {
 
   // First-run dialog
   "Mulai pakai Zuvara": "Get started with Zuvara",
-  "Tiga langkah, sekali saja. Status tiap langkah berubah sendiri saat sudah beres.":
-    "Three steps, just once. Each step's status changes by itself when it is done.",
+  "Sekali saja. Status tiap langkah berubah sendiri saat sudah beres.":
+    "Just once. Each step's status changes by itself when it is done.",
   "Pasang EA ZUV di MetaTrader 5": "Install the ZUV EA in MetaTrader 5",
   "Buka folder EA, salin": "Open the EA folder, copy",
   "Terhubung ke akun {login} di {server}.": "Connected to account {login} on {server}.",
