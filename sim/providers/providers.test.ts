@@ -1,10 +1,14 @@
+import { once } from "node:events";
+import { readFileSync } from "node:fs";
+import { get } from "node:https";
+import { json } from "node:stream/consumers";
 import Anthropic from "@anthropic-ai/sdk";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { SimulatedAnalyses } from "./analyses.ts";
 import { SimulatedAnthropic } from "./anthropic.ts";
 import type { SimulatedService } from "./http-server.ts";
 import { SimulatedOpenAi } from "./openai.ts";
-import { SimulatedReleaseFeed } from "./release-feed.ts";
+import { CERTIFICATE, SimulatedReleaseFeed } from "./release-feed.ts";
 import { SimulatedTelegram } from "./telegram.ts";
 
 const running: SimulatedService[] = [];
@@ -109,9 +113,9 @@ test("Telegram knows its bots and chats", async () => {
 test("the release feed speaks https", async () => {
   const service = await run(new SimulatedReleaseFeed({ version: "2.0" }));
   await expect(fetch(`${service.url}/latest.json`)).rejects.toThrow();
-  vi.stubEnv("NODE_TLS_REJECT_UNAUTHORIZED", "0");
-  expect(await send(`${service.url}/download/latest.json`)).toEqual({ status: 200, body: { version: "2.0" } });
-  vi.unstubAllEnvs();
+  const request = get(`${service.url}/download/latest.json`, { ca: readFileSync(CERTIFICATE) });
+  const [response] = await once(request, "response");
+  expect(await json(response)).toEqual({ version: "2.0" });
 });
 
 test("an analysis is posted, listed, seen and deleted by its author only", async () => {

@@ -1,12 +1,14 @@
 import { once } from "node:events";
 import { readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
-import { createServer } from "node:net";
+import { createServer as createHttpServer } from "node:http";
+import { type AddressInfo, createServer } from "node:net";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { AutomationStore } from "../../core/automation/store.ts";
 import { findBrowser } from "../../desktop/browser.ts";
 import type { WindowApi } from "../../shared/api.ts";
+import { CERTIFICATE, SimulatedReleaseFeed } from "../../sim/providers/release-feed.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { descendants, startProgram, until } from "../harness.ts";
 import { freshData } from "./data.ts";
@@ -61,6 +63,20 @@ test("with broken settings the window says what is wrong, and the file stays as 
   expect(await page.evaluate(() => zuv.saveSettings({ theme: "dark" }))).toEqual({ ok: false, error });
   expect(await page.evaluate(() => zuv.accountSummary())).toEqual({ ok: false, error });
   expect(readFileSync(file, "utf8")).toBe('{ "bridgePort": 80 }');
+});
+
+test("a newer release is told, and never over a line that anybody could change", async () => {
+  const feed = await new SimulatedReleaseFeed({ version: "99.1", minEa: "1.27" }).listen();
+  onTestFinished(() => feed.close());
+  const { dataDir } = await freshData({ updateSource: feed.url });
+  const page = await start(dataDir, { NODE_EXTRA_CA_CERTS: CERTIFICATE }).page();
+  const check = () => page.evaluate(() => zuv.updateCheck());
+  expect(await check()).toMatchObject({ state: "available", latest: "99.1", location: `${feed.url}/` });
+  const open = createHttpServer((_, response) => response.end('{ "version": "99.2" }')).listen(0, "127.0.0.1");
+  await once(open, "listening");
+  onTestFinished(() => void open.close());
+  feed.redirect = `http://127.0.0.1:${(open.address() as AddressInfo).port}/latest.json`;
+  expect(await check()).toMatchObject({ state: "error", error: expect.stringContaining("https://") });
 });
 
 test("a window whose process was killed comes back", async () => {
