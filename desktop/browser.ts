@@ -2,13 +2,14 @@ import { existsSync } from "node:fs";
 import { homedir } from "node:os";
 import { delimiter, join } from "node:path";
 
+/** Chromium last: where it is a snap, it may not use our folder. */
 const NAMES = [
-  "chromium",
-  "chromium-browser",
   "google-chrome",
   "google-chrome-stable",
   "microsoft-edge",
   "microsoft-edge-stable",
+  "chromium",
+  "chromium-browser",
 ];
 
 /** Where an installer puts the browser on systems whose PATH doesn't name it. */

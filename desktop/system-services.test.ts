@@ -92,12 +92,12 @@ describe.runIf(process.platform === "linux")("with the system's own programs", (
     expect(userFolder("documents")).toMatch(/Documents$/);
     fake("xdg-user-dir", "echo /home/me/Dokumen");
     expect(userFolder("documents")).toBe("/home/me/Dokumen");
-    fake("google-chrome");
-    const env = { PATH: join(folder, "bin") };
-    expect(findBrowser(undefined, env)).toBe(join(folder, "bin", "google-chrome"));
     fake("chromium");
+    const env = { PATH: join(folder, "bin") };
     expect(findBrowser(undefined, env)).toBe(join(folder, "bin", "chromium"));
-    expect(findBrowser(join(folder, "bin", "google-chrome"), env)).toBe(join(folder, "bin", "google-chrome"));
+    fake("google-chrome");
+    expect(findBrowser(undefined, env)).toBe(join(folder, "bin", "google-chrome"));
+    expect(findBrowser(join(folder, "bin", "chromium"), env)).toBe(join(folder, "bin", "chromium"));
     expect(findBrowser("/missing", env)).toBeUndefined();
   });
 });

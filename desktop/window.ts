@@ -106,6 +106,11 @@ export class Window extends EventEmitter<WindowEvents> {
     return this.#closed;
   }
 
+  /** The page's process is gone, and nobody has loaded it anew. */
+  get crashed(): boolean {
+    return this.#health === "crashed";
+  }
+
   get minimized(): boolean {
     return this.#minimized;
   }

@@ -105,10 +105,11 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
     }
   }
 
-  /** Brings the window to the front, and opens it anew when it was closed. */
+  /** Brings the window to the front, anew when it was closed or has crashed too often to come back by itself. */
   async focus(): Promise<void> {
-    if (this.#window) await this.#window.show();
-    else await this.open();
+    if (!this.#window) return this.open();
+    if (this.#window.crashed) await this.#window.reload();
+    await this.#window.show();
   }
 
   reload(): void {
