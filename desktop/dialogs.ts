@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, mkdirSync } from "node:fs";
 import { join, parse } from "node:path";
 import { BrowserProcess } from "./browser-process.ts";
 import { type MessageBox, messageBoxScript } from "./message-box.ts";
@@ -97,6 +97,7 @@ export async function askWhereToSave({ title, folder, name, kind }: SaveQuestion
     if (code === 0 && output) return withEnding(output);
     if (code === 1) return undefined;
   }
+  mkdirSync(folder, { recursive: true });
   return freePath(proposed);
 }
 

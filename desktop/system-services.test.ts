@@ -61,15 +61,16 @@ describe.runIf(process.platform === "linux")("with the system's own programs", (
   });
 
   it("asks where to save, and never takes a file that the user wasn't asked about", async () => {
-    const question = { title: "Save it", folder, name: "a.png", kind: { name: "PNG", extension: "png" } };
-    expect(await askWhereToSave(question)).toBe(join(folder, "a.png"));
-    writeFileSync(join(folder, "a.png"), "");
-    expect(await askWhereToSave(question)).toBe(join(folder, "a (2).png"));
-    const asked = fake("zenity", `echo "${folder}/A.PNG"`);
-    expect(await askWhereToSave(question)).toBe(join(folder, "A.PNG"));
-    expect(asked()).toContain(`--filename=${folder}/a.png`);
-    fake("zenity", `echo "${folder}/a"`);
-    expect(await askWhereToSave(question)).toBe(join(folder, "a (2).png"));
+    const pictures = join(folder, "Pictures");
+    const question = { title: "Save it", folder: pictures, name: "a.png", kind: { name: "PNG", extension: "png" } };
+    expect(await askWhereToSave(question)).toBe(join(pictures, "a.png"));
+    writeFileSync(join(pictures, "a.png"), "");
+    expect(await askWhereToSave(question)).toBe(join(pictures, "a (2).png"));
+    const asked = fake("zenity", `echo "${pictures}/A.PNG"`);
+    expect(await askWhereToSave(question)).toBe(join(pictures, "A.PNG"));
+    expect(asked()).toContain(`--filename=${pictures}/a.png`);
+    fake("zenity", `echo "${pictures}/a"`);
+    expect(await askWhereToSave(question)).toBe(join(pictures, "a (2).png"));
     fake("zenity", "exit 1");
     expect(await askWhereToSave(question)).toBeUndefined();
   });
