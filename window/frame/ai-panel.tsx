@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { hasPlace } from "../routes.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { clockOf, longPhase, PHASES, phaseMark, runTitle, shortPhase, sourceName } from "./ai-runs.ts";
+import { Icon } from "./icons.tsx";
 import { showTerminal } from "./open-terminal.ts";
 import "./ai-panel.css";
 
@@ -46,7 +47,7 @@ export function AiPanel({ runs, run, now, onPick, onClose }: AiPanelProps) {
           </select>
         )}
         <IconButton small label={t("Tutup panel")} onClick={onClose}>
-          ×
+          <Icon name="t-no" size={16} />
         </IconButton>
       </header>
       <div className="ai-panel-job">

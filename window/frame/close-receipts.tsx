@@ -10,6 +10,7 @@ import type { HistoryDeal } from "./account.ts";
 import { playCloseSound } from "./close-sound.ts";
 import { CountUpNumber } from "./count-up-number.tsx";
 import { SignedValue, UsdNote } from "./figures.tsx";
+import { Icon } from "./icons.tsx";
 import {
   type CloseReceiptRecord,
   closeName,
@@ -128,7 +129,7 @@ function CloseReceipt({ record, old, deals, today, offset }: CloseReceiptProps) 
           </span>
         )}
         <IconButton label={t("Tutup kuitansi")} small onClick={leave}>
-          ✕
+          <Icon name="t-no" size={14} />
         </IconButton>
       </header>
       {rows.length > 0 && <Amount figures={figures} currency={currency} counts={tone === "up"} />}

@@ -156,7 +156,8 @@ function ModeBadge({ mode }: { mode: ExecutionMode }) {
   return (
     <Tip text={label} named>
       <a className="mode-badge" data-live={live || undefined} href="#/pengaturan/order" aria-label={label}>
-        <Icon name={live ? "send" : "flask"} size={16} />
+        <Icon name={live ? "send" : "flask"} size={14} />
+        {live ? "LIVE" : t("Simulasi")}
       </a>
     </Tip>
   );

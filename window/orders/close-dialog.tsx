@@ -122,7 +122,7 @@ function Details({ ask, offer: { offered }, symbol, digits }: CloseAllDialogProp
           <b>
             {offered.length} {t("posisi untung")}
           </b>{" "}
-          {symbol}
+          · {symbol}
         </p>
         <ul className="close-dialog-list">
           {offered.map((position) => (
@@ -142,7 +142,8 @@ function Details({ ask, offer: { offered }, symbol, digits }: CloseAllDialogProp
   return (
     <>
       <p>
-        <b>{offered.length === 1 ? t("1 posisi") : t("{n} posisi", { n: offered.length })}</b> {lots(offered)} {symbol}
+        <b>{offered.length === 1 ? t("1 posisi") : t("{n} posisi", { n: offered.length })}</b> · {lots(offered)} ·{" "}
+        {symbol}
       </p>
       <ul className="close-dialog-list">
         {winners.length > 0 && <Share name={t("Untung")} positions={winners} tone="gain" />}

@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import { Icon } from "../frame/icons.tsx";
 import { Button } from "../widgets/button.tsx";
 import { Menu } from "../widgets/menu.tsx";
 import { type BulkScope, bulkCounts } from "./bulk-counts.ts";
@@ -55,7 +56,7 @@ export function BulkManageMenu(props: BulkManageMenuProps) {
           aria-label={t("Kelola SL, TP, dan order pending")}
           {...control}
         >
-          {t("Kelola")} <span aria-hidden="true">▾</span>
+          {t("Kelola")} <Icon name="caret" size={14} />
         </Button>
       )}
     >

@@ -9,7 +9,7 @@ const text = (rows: SlipFigure[]) =>
   rows.map(({ term, value, tone }) => [term, value, tone].filter(Boolean).join(": "));
 
 test.each([
-  [{ order: "BUY LIMIT 0.1 XAUUSD" }, "BUY LIMIT 0.1 XAUUSD"],
+  [{ order: "BUY LIMIT 0.1 XAUUSD" }, "BUY LIMIT 0,10 XAUUSD"],
   [{ order: "GRID SELL STOP 5 orders XAUUSD.m" }, "Grid Sell Stop, 5 order, XAUUSD.m"],
   [{ order: "CLOSE 0.05 of BUY 0.1 XAUUSD (ticket 9)" }, "Tutup 0,05 dari BUY 0,10 lot XAUUSD"],
   [{ order: "CLOSE 0.001 of SELL 0.001 BTCUSD (ticket 9)" }, "Tutup SELL 0,001 lot BTCUSD"],

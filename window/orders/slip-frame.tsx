@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import { useFocusTrap } from "../widgets/focus.ts";
+import "../widgets/dialog.css";
 
 interface SlipFrameProps {
   title: string;
@@ -25,10 +26,17 @@ export function SlipFrame({ title, mode, phase, onClose, foot, children }: SlipF
   }, [phase]);
 
   const live = mode === "LIVE";
-  const look = live ? "slip slip-live" : mode ? "slip slip-dry" : "slip";
+  const look = live ? "slip-live" : mode ? "slip-dry" : "";
   return (
-    <div className="slip-back" onPointerDown={(event) => event.target === event.currentTarget && onClose()}>
-      <div ref={paper} className={look} role="dialog" aria-modal="true" aria-labelledby="slip-title" tabIndex={-1}>
+    <div className="dialog-back" onPointerDown={(event) => event.target === event.currentTarget && onClose()}>
+      <div
+        ref={paper}
+        className={`dialog slip ${look}`.trim()}
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby="slip-title"
+        tabIndex={-1}
+      >
         <div className="slip-head">
           <h2 id="slip-title">{title}</h2>
           {mode && (

@@ -7,9 +7,13 @@ export const lotText = (lot: number): string => formatNumber(lot, Math.max(2, de
 
 const capital = (word: string) => word[0] + word.slice(1).toLowerCase();
 
+/** The guard writes figures with a decimal point; beside prices like 2.350,42 a "0.1" could be read as another lot. */
+const inOwnFigures = (order: string): string =>
+  order.replace(/(?<!\S)\d+\.\d+(?!\S)/g, (figure) => lotText(Number(figure)));
+
 /** What the slip asks about, in one line. */
 export const orderLine = (preview: SlipPreview): string =>
-  slipOrderTitle(preview) ?? slipCloseTitle(preview.order ?? "") ?? preview.order ?? "";
+  slipOrderTitle(preview) ?? slipCloseTitle(preview.order ?? "") ?? inOwnFigures(preview.order ?? "");
 
 export function slipOrderTitle(preview: SlipPreview): string | undefined {
   const grid = /^GRID (BUY|SELL) (LIMIT|STOP) (\d+) orders (\S+)$/.exec(preview.order ?? "");

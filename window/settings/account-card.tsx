@@ -2,6 +2,7 @@ import { useEffect, useId, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { AccountChip, AccountStateTag, AccountWho } from "../frame/account-widgets.tsx";
+import { Icon } from "../frame/icons.tsx";
 import { AccountForm } from "./account-form.tsx";
 import "./account-card.css";
 
@@ -27,7 +28,7 @@ export function AccountCard({ a, isActive, open }: AccountCardProps) {
           </span>
         )}
         <AccountStateTag a={a} />
-        <span aria-hidden="true">{expanded ? "▴" : "▾"}</span>
+        <Icon name="caret" size={14} />
       </button>
       <div id={id} hidden={!expanded}>
         <AccountForm a={a} isActive={isActive} />

@@ -15,7 +15,7 @@ export function ExecutionMode() {
     if (await save({ dryRun: false })) setAsking(false);
   };
   return (
-    <SettingsSection title={t("Mode eksekusi")} tag={live ? "LIVE" : t("Simulasi")} tone={live ? "on" : "warn"}>
+    <SettingsSection title={t("Mode eksekusi")} tag={live ? "LIVE" : t("Simulasi")} tone={live ? "live" : "warn"}>
       <p>
         {live
           ? t("LIVE: tombol Kirim order di slip mengirim order sungguhan ke broker.")

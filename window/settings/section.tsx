@@ -6,7 +6,7 @@ interface SettingsSectionProps {
   title?: ReactNode;
   /** The state that the heading tells. */
   tag?: ReactNode;
-  tone?: "on" | "warn";
+  tone?: "on" | "warn" | "live";
   id?: string;
   children: ReactNode;
 }

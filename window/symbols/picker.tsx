@@ -1,5 +1,6 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { Icon } from "../frame/icons.tsx";
 import { Button } from "../widgets/button.tsx";
 import { Popover } from "../widgets/popover.tsx";
 import { readStoredJson, writeStoredJson } from "../widgets/stored-json.ts";
@@ -68,7 +69,7 @@ export function SymbolPicker(props: SymbolPickerProps) {
           <b>{value}</b>
           <span className="symbol-picker-about">{list.rows.find(({ base }) => base === value)?.description}</span>
           {refused && <Tag>{t("belum diizinkan")}</Tag>}
-          <span aria-hidden="true">▾</span>
+          <Icon name="caret" size={14} />
         </Button>
         {open && (
           <Popover label={t("Pilih simbol")} className="sympick-pop" onClose={() => setOpen(false)}>
