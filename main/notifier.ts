@@ -1,4 +1,5 @@
 import type { EaEvent } from "../core/bridge/records.ts";
+import { alertKindPhrase } from "../shared/alert-kinds.ts";
 import { locale, type Phrase, t } from "../shared/i18n/t.ts";
 
 /** A note on the desktop; a click opens its route in the window. */
@@ -32,14 +33,6 @@ const CLOSED_BY: Partial<Record<string, Phrase>> = {
   SO: "terkena stop out",
 };
 
-const ALERTS: Partial<Record<string, Phrase>> = {
-  price_above: "harga naik ke atas",
-  price_below: "harga turun ke bawah",
-  margin_level_below: "margin level di bawah",
-  floating_below: "floating di bawah",
-  equity_below: "equity di bawah",
-};
-
 function figure(value: unknown, maximumFractionDigits = 2): string {
   if (typeof value !== "number") return String(value ?? "");
   return value.toLocaleString(locale(), { minimumFractionDigits: 2, maximumFractionDigits });
@@ -49,7 +42,7 @@ function figure(value: unknown, maximumFractionDigits = 2): string {
 const exact = (value: unknown): string => figure(value, 8);
 
 export function alertText({ kind, symbol, threshold, value }: EaEvent): string {
-  const known = ALERTS[String(kind)];
+  const known = alertKindPhrase(kind);
   const number = String(kind).startsWith("price") ? exact : figure;
   const text = t("{what} {threshold} (sekarang {value}).", {
     what: known ? t(known) : String(kind),

@@ -104,7 +104,7 @@ function EaStatus() {
 function useBadges(route: ScreenRoute): Partial<Record<ScreenRoute, string>> {
   const update = useUpdateState();
   const unseen = useUnseenAlerts();
-  const calendar = useNewsCalendar("XAUUSD");
+  const calendar = useNewsCalendar("XAUUSD", hasScreen("kalender"));
   const fired = unseen?.length ?? 0;
 
   useEffect(() => {

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { alertKindPhrase } from "../../shared/alert-kinds.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { decimalsOf, formatNumber, formatTime } from "../format.ts";
 import { SideLabel, SignedValue } from "../frame/figures.tsx";
@@ -32,8 +33,11 @@ function told({ kind, data }: ListedEvent): ReactNode {
   switch (kind) {
     case "deal":
       return <Deal data={data} />;
-    case "alert":
-      return `${t("Alert terpicu:")} ${text(data.kind).replaceAll("_", " ")} ${text(data.symbol)} ${exact(data.threshold ?? data.value)}`;
+    case "alert": {
+      const kind = alertKindPhrase(data.kind);
+      const what = [text(data.symbol), kind ? t(kind) : text(data.kind), exact(data.threshold ?? data.value)];
+      return `${t("Alert terpicu:")} ${what.filter(Boolean).join(" ")}`;
+    }
     case "auto_sl":
       return `${t("Stop otomatis dipindah:")} ${text(data.symbol)} #${text(data.ticket)} ${t("ke")} ${exact(data.sl ?? data.new_sl)}`;
     default:

@@ -1,0 +1,16 @@
+import type { Phrase } from "./i18n/t.ts";
+
+/** What an alert that the expert keeps waits for, followed by its threshold. */
+const ALERT_KINDS = {
+  price_above: "harga naik ke atas",
+  price_below: "harga turun ke bawah",
+  margin_level_below: "margin level di bawah",
+  floating_below: "floating di bawah",
+  equity_below: "equity di bawah",
+} as const satisfies Record<string, Phrase>;
+
+/** None for a kind that only a newer expert knows. */
+export const alertKindPhrase = (kind: unknown): Phrase | undefined =>
+  typeof kind === "string" && Object.hasOwn(ALERT_KINDS, kind)
+    ? ALERT_KINDS[kind as keyof typeof ALERT_KINDS]
+    : undefined;
