@@ -42,7 +42,6 @@ export interface AccountFigures {
   login: number;
   name: string;
   server: string;
-  company: string;
   currency: string;
   leverage: number;
   balance: number;
@@ -52,15 +51,9 @@ export interface AccountFigures {
   free_margin: number;
   margin_level_pct: number | null;
   margin_call_level?: number | null;
-  stop_out_level?: number | null;
   stop_out_mode?: "percent" | "money" | null;
   usd_per_unit: number | null;
   usd_rate_source: string | null;
-  trade_allowed: boolean;
-  broker_connected?: boolean | null;
-  open_positions: number;
-  total_open_lots: number;
-  pending_orders: number;
   /** The broker's clock, written as if it were UTC. */
   server_time: string;
 }

@@ -9,7 +9,7 @@ type Figure = number | null | undefined;
 // The language changes only with a reload of the window.
 const formats = new Map<string, Intl.NumberFormat>();
 
-export function numberFormat(leastDecimals: number, mostDecimals: number): Intl.NumberFormat {
+function numberFormat(leastDecimals: number, mostDecimals: number): Intl.NumberFormat {
   const key = `${leastDecimals} ${mostDecimals}`;
   const known = formats.get(key);
   if (known) return known;

@@ -2,7 +2,7 @@ import type { IpcResult } from "../shared/result.ts";
 import { windowApi } from "./api.ts";
 
 /** A request of the main process for what only the window holds. */
-export type WindowRequest = Record<string, unknown>;
+type WindowRequest = Record<string, unknown>;
 type Answers = Record<string, (request: WindowRequest) => unknown>;
 
 /**
@@ -15,7 +15,7 @@ const ANSWERS: Record<"alert" | "chart", Answers> = {
 };
 
 /** AI callers read why there is no answer, and are told at once instead of waiting in vain. */
-export async function answerTo(kind: keyof typeof ANSWERS, request: WindowRequest): Promise<IpcResult> {
+async function answerTo(kind: keyof typeof ANSWERS, request: WindowRequest): Promise<IpcResult> {
   const op = String(request.op);
   try {
     if (!Object.hasOwn(ANSWERS[kind], op)) {

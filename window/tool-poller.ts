@@ -9,7 +9,7 @@ export interface ToolRequest {
   account: string | undefined;
 }
 
-export interface PollerState {
+interface PollerState {
   /** Whose data and error these are; another account's are never shown. */
   account: string | undefined;
   data: unknown;

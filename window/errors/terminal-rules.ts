@@ -1,7 +1,7 @@
 import { decimalComma, type ErrorRule, says } from "./rule.ts";
 
 /** Short phrases for what brokers write beside their code; the first that is found anywhere is taken. */
-export const brokerCommentTexts: readonly (readonly [RegExp, string])[] = [
+const brokerCommentTexts: readonly (readonly [RegExp, string])[] = [
   [/market (is )?closed/i, "pasar sedang tutup"],
   [/no money|not enough money/i, "margin tidak cukup"],
   [/invalid stops/i, "SL atau TP tidak valid (terlalu dekat atau salah sisi)"],
@@ -15,7 +15,7 @@ export const brokerCommentTexts: readonly (readonly [RegExp, string])[] = [
   [/^done$/i, "berhasil"],
 ];
 
-export const brokerCommentText = (comment: string): string =>
+const brokerCommentText = (comment: string): string =>
   brokerCommentTexts.find(([pattern]) => pattern.test(comment))?.[1] ?? comment;
 
 /** What the expert, the broker and the connection to them answer, and what their history lacks. */

@@ -64,7 +64,7 @@ export function AiActivityPill() {
     <div className="ai-pill-place">
       <button
         type="button"
-        className="ai-pill"
+        className="bar-pill ai-pill"
         data-state={current?.waiting ? "waiting" : (current?.state ?? "idle")}
         aria-expanded={open}
         title={

@@ -39,7 +39,7 @@ export function pillText(run: AiRun | undefined): [text: string, short: string] 
   return [run.result, run.state === "failed" ? t("AI: ditolak") : t("AI: selesai")];
 }
 
-export type PhaseMark = "failed" | "now" | "seen" | undefined;
+type PhaseMark = "failed" | "now" | "seen" | undefined;
 
 export function phaseMark(run: AiRun, phase: AiPhase): PhaseMark {
   if (phase === run.phase && run.state === "failed") return "failed";

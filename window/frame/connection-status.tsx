@@ -11,7 +11,7 @@ import { Tip } from "../widgets/tip.tsx";
 import { useMt5Restart } from "./mt5-restart.ts";
 import "./connection-status.css";
 
-export type ConnectionState = "ok" | "nobroker" | "warn" | "bad" | "idle";
+type ConnectionState = "ok" | "nobroker" | "warn" | "bad" | "idle";
 
 export function connectionState(bridge: AppStatus["bridge"] | undefined): ConnectionState {
   if (bridge?.error) return "bad";

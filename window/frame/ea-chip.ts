@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountView, AppStatus } from "../../shared/status.ts";
 
-export interface EaChip {
+interface EaChip {
   text: string;
   state: "ok" | "warn" | "bad" | "idle";
   /** Account by account, or whose terminal it is. */

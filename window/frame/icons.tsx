@@ -57,7 +57,7 @@ export const ICONS = {
   plug: "M9 3.5V8M15 3.5V8M6.5 8h11v3.5a5.5 5.5 0 0 1-11 0zM12 17v3.5",
 } as const;
 
-export type IconName = keyof typeof ICONS;
+type IconName = keyof typeof ICONS;
 
 /** Says nothing to a screen reader: what it stands for is named by its control. */
 export function Icon({ name, size = 22 }: { name: IconName; size?: number }) {

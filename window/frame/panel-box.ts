@@ -64,7 +64,7 @@ export function readPanelBox(stored: unknown, defaults: PanelBox): PanelBox {
     .parse(stored);
 }
 
-export interface PanelBoxStore {
+interface PanelBoxStore {
   set(patch: Partial<PanelBox>): void;
   now(): PanelBox;
   use(): PanelBox;

@@ -6,7 +6,7 @@ export const PIN_LENGTH = 6;
 /** When the main process doesn't say how long. */
 const HOLD_MS = 30_000;
 
-export interface PinPadState {
+interface PinPadState {
   digits: string;
   /** A try is on its way. */
   busy: boolean;

@@ -5,7 +5,7 @@ import { windowApi } from "../api.ts";
 import { keepSame } from "../keep-same.ts";
 
 /** Asks the person for the PIN, telling why; answers whether a good one was given. */
-export type PinAsker = (reason: string) => Promise<boolean>;
+type PinAsker = (reason: string) => Promise<boolean>;
 
 let current: PinView | undefined;
 let started = false;

@@ -40,7 +40,7 @@ export function TeamCasesBanner() {
   const text = openCasesText(useTeamBoard(useAccountKey())?.cases ?? []);
   if (!text || !hasScreen("tim")) return null;
   return (
-    <button type="button" className="team-cases-banner" title={text} onClick={() => go("tim")}>
+    <button type="button" className="bar-pill team-cases-banner" title={text} onClick={() => go("tim")}>
       <Icon name="tim" size={18} />
       <span>{text}</span>
       <b>{t("Lihat")}</b>

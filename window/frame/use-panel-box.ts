@@ -8,7 +8,7 @@ import {
 } from "react";
 import { type DockSide, dockSideOf, type PanelBox } from "./panel-box.ts";
 
-export type PanelSide = DockSide | "float";
+type PanelSide = DockSide | "float";
 /** The least sizes, in pixels. */
 export type PanelMinimums = Pick<PanelBox, "h" | "w" | "fw" | "fh">;
 

@@ -44,7 +44,7 @@ export function useServerClockOffset(): number | undefined {
   return held?.account === account ? held?.offset : undefined;
 }
 
-export interface TradeProfit {
+interface TradeProfit {
   /** The closing deals of the last eight days. */
   deals: readonly HistoryDeal[];
   profit: ClosedProfit;

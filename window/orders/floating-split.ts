@@ -1,4 +1,4 @@
-export interface FloatingSplit {
+interface FloatingSplit {
   /** Percent of the bar that the floating result takes. */
   bar: number;
   /** Percent of the balance, rounded; none without a balance. */

@@ -39,7 +39,7 @@ export const isLimitOrder = ({ type }: Pick<ListedOrder, "type">): boolean =>
   type.endsWith("_LIMIT") && !type.endsWith("STOP_LIMIT");
 
 /** How the screen names a position's symbol, and the decimals of its prices. */
-export interface SymbolFacts {
+interface SymbolFacts {
   name: string;
   digits: number;
 }

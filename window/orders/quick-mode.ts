@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { windowApi } from "../api.ts";
 import { type QuickMode, quickModeOf } from "./quick-settings.ts";
 
-export interface QuickOrderMode {
+interface QuickOrderMode {
   mode: QuickMode;
   /** Clicks that may wait in the queue. */
   limit: number;

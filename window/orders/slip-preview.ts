@@ -1,7 +1,7 @@
 import type { TradePreview } from "../../shared/orders.ts";
 
 /** A level before and after; 0 where none is set. */
-export interface LevelChange {
+interface LevelChange {
   from: number;
   to: number;
 }

@@ -3,7 +3,7 @@ import { useNow } from "../clocks.ts";
 import type { SlipProgressState } from "./slip-session.ts";
 import { SlipSteps } from "./slip-steps.tsx";
 
-export interface ProgressView {
+interface ProgressView {
   done: number;
   /** The step that is being sent. */
   current: number;

@@ -2,7 +2,7 @@ import type { SlipFigure } from "./slip-figures.ts";
 
 const TONES = { up: "gain", down: "loss" };
 
-export function SlipRow({ term, value, tone }: SlipFigure) {
+function SlipRow({ term, value, tone }: SlipFigure) {
   return (
     <div className="slip-row">
       <dt>{term}</dt>

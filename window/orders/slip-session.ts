@@ -50,7 +50,7 @@ export const secondsLeft = (phase: SlipPhase, now: number): number =>
 export const previewOf = (phase: SlipPhase): SlipPreview | undefined =>
   "preview" in phase ? phase.preview : undefined;
 
-export function progressAfter(before: SlipProgressState, report: BundleProgress): SlipProgressState {
+function progressAfter(before: SlipProgressState, report: BundleProgress): SlipProgressState {
   const { step } = report;
   return {
     ...before,

@@ -20,7 +20,7 @@ export interface SlipRequest {
   onClose?(): void;
 }
 
-export type OpenSlip = (request: SlipRequest) => void;
+type OpenSlip = (request: SlipRequest) => void;
 
 export const SlipContext = createContext<OpenSlip>(() => {});
 export const useSlip = (): OpenSlip => useContext(SlipContext);

@@ -12,7 +12,7 @@ interface NumberField {
 }
 
 /** In the order of the form, which has the trading hours before the news. */
-export const RISK_FIELDS = {
+const RISK_FIELDS = {
   max_lot_per_order: { label: "Lot per order", step: 0.01, min: 0.01 },
   max_assistant_entries: { label: "Entry asisten maksimal", step: 1, min: 1 },
   confirm_ttl_seconds: { label: "Waktu konfirmasi (detik)", step: 10, min: 30 },
@@ -24,7 +24,7 @@ export const RISK_FIELDS = {
   max_orders_per_hour: { label: "Order baru per jam maks.", step: 1, min: 1, optional: true },
 } as const satisfies Partial<Record<keyof RiskLimits, NumberField>>;
 
-export type RiskField = keyof typeof RISK_FIELDS;
+type RiskField = keyof typeof RISK_FIELDS;
 export const riskFields = Object.entries(RISK_FIELDS) as [RiskField, NumberField][];
 
 /** What stands in the form's fields. */

@@ -3,7 +3,7 @@ import { keepSame } from "../keep-same.ts";
 import type { CategoryId } from "./categories.ts";
 
 /** How many blocks of each category hold the text. */
-export type Matches = Partial<Record<CategoryId, number>>;
+type Matches = Partial<Record<CategoryId, number>>;
 
 /**
  * Leaves only those blocks on the page that hold the text, also while sections are still loading. A block is a child of

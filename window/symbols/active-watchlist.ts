@@ -9,7 +9,7 @@ interface Watchlist {
 }
 
 /** The list that the watchlist panel shows for this account, else the first one. */
-export function activeWatchlist(lists: readonly Watchlist[], shown: string | undefined): Watchlist {
+function activeWatchlist(lists: readonly Watchlist[], shown: string | undefined): Watchlist {
   return lists.find(({ name }) => name === shown) ?? lists[0] ?? { name: t("Watchlist saya"), symbols: [] };
 }
 

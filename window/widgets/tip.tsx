@@ -15,7 +15,7 @@ const GAP = 8;
 const EDGE = 6;
 
 /** Where the bubble's top left corner goes, so that it stays inside the window. */
-export function tipPlace(control: DOMRect, tip: { width: number; height: number }, side: Side, page: [number, number]) {
+function tipPlace(control: DOMRect, tip: { width: number; height: number }, side: Side, page: [number, number]) {
   const centreX = control.left + (control.width - tip.width) / 2;
   const centreY = control.top + (control.height - tip.height) / 2;
   const [x, y] = {
