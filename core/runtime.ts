@@ -2,14 +2,12 @@ import { dirname, join } from "node:path";
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { BundleProgress } from "../shared/orders.ts";
 import type { RiskLimits } from "../shared/risk.ts";
-import type { AiPause } from "../shared/status.ts";
+import type { AiPause, ExecutionMode } from "../shared/status.ts";
 import { ActiveAccount } from "./accounts/active-account.ts";
 import { AccountBook } from "./accounts/book.ts";
-import { accountContext, type RoutedAccount } from "./accounts/context.ts";
+import { accountContext, type TradingAccount } from "./accounts/context.ts";
 import { claimOldRows, recordEquity, recoverDeals } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
-import { RoutedBroker } from "./accounts/routed-broker.ts";
-import { GuardRouter, routedLimits } from "./accounts/routing.ts";
 import { eaCondsDirty, eaCondsReset } from "./automation/ea-conditions.ts";
 import { AutomationStore } from "./automation/store.ts";
 import { BridgeServer } from "./bridge/server.ts";
@@ -17,7 +15,7 @@ import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
 import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
 import { errorText } from "./risk/checks.ts";
-import { TradeGuard } from "./risk/guard.ts";
+import { TradeGuard, unknownToken } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, type RiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
 import type { OrderMagic } from "./risk/options.ts";
 import { AuditLog } from "./store/audit.ts";
@@ -65,12 +63,15 @@ export interface Runtime {
   log(...words: string[]): void;
   readonly bridge: BridgeServer;
   /** Every known account by its key, in the order in which they became known. */
-  readonly accounts: ReadonlyMap<string, RoutedAccount>;
+  readonly accounts: ReadonlyMap<string, TradingAccount>;
   readonly book: AccountBook;
-  /** These three act on the account that the current work is about. */
-  readonly broker: RoutedBroker;
-  readonly limits: Readonly<RiskLimits>;
-  readonly guard: GuardRouter;
+  /** The account that the current work is about. Asked at each call and never kept: the next one may be about another. */
+  account(): TradingAccount;
+
+  readonly mode: ExecutionMode;
+  canConfirm(token: string): boolean;
+  /** Confirms a preview on the account that it was made for, whatever account the call is about. */
+  confirm: TradeGuard["confirm"];
 
   readonly audit: AuditLog;
   readonly events: EventStore;
@@ -84,9 +85,9 @@ export interface Runtime {
   readonly active: string | undefined;
   setActive(account: string | undefined): void;
   /** The known accounts whose terminals are connected, in the order in which those came. */
-  online(): RoutedAccount[];
+  online(): TradingAccount[];
   /** The account of this key, alias or login; without one, the active or only one. Throws when it can't be told. */
-  resolve(reference?: string): RoutedAccount;
+  resolve(reference?: string): TradingAccount;
   withAccount<T>(account: string, fn: () => T): T;
   /** Its rows in the stores stay. */
   forget(account: string): boolean;
@@ -144,16 +145,14 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
   }
   let { orderMagic } = cfg;
 
-  const accounts = new Map<string, RoutedAccount>();
-  const pick = () => accountContext.getStore() ?? resolve();
-  const guard = new GuardRouter(pick, () => [...accounts.values(), detached], cfg.dryRun);
+  const accounts = new Map<string, TradingAccount>();
+  let { dryRun } = cfg;
 
-  function makeAccount(key: string, login: string, server: string): RoutedAccount {
+  function makeAccount(key: string): TradingAccount {
     const broker = new Mt5BridgeBroker(bridge, key);
-    const limits = limitsFor(risk, key);
-    const own = new TradeGuard(broker, limits, stores.audit, {
+    const guard = new TradeGuard(broker, limitsFor(risk, key), stores.audit, {
       magic: cfg.magicNumber,
-      dryRun: guard.mode === "DRY_RUN",
+      dryRun,
       orderMagic: () => orderMagic,
       aiPause: () => pause,
       aiOrdersHeld: hooks.aiOrdersHeld,
@@ -163,12 +162,14 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
       accountLabel: () => book.get(key)?.alias ?? undefined,
       onBundleProgress: hooks.onBundleProgress,
     });
-    return { key, login, server, broker, guard: own, limits };
+    return { key, broker, guard };
   }
 
-  for (const { key, login, server } of book.list()) accounts.set(key, makeAccount(key, login, server));
+  for (const { key } of book.list()) accounts.set(key, makeAccount(key));
   /** Stands in while no account is known: whatever is asked of it fails as not connected. */
-  const detached = makeAccount("", "", "");
+  const detached = makeAccount("");
+  const all = () => [...accounts.values(), detached];
+  const guardOf = (token: string) => all().find(({ guard }) => guard.has(token))?.guard;
 
   const lastActive = hooks.activeAccount && accounts.has(hooks.activeAccount) ? hooks.activeAccount : undefined;
   const active = new ActiveAccount(lastActive, bridge, (account) => {
@@ -176,13 +177,13 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
     hooks.onActiveChange?.(account);
   });
 
-  function known(account: string): RoutedAccount {
+  function known(account: string): TradingAccount {
     const found = accounts.get(account);
     if (!found) throw new Error(`unknown account ${account}`);
     return found;
   }
 
-  function resolve(reference?: string): RoutedAccount {
+  function resolve(reference?: string): TradingAccount {
     const current = !reference && active.current ? accounts.get(active.current) : undefined;
     if (current) return current;
     const inBook = book.list().filter(({ key }) => accounts.has(key));
@@ -193,10 +194,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
   /** The guards hold the same records of limits; what was previewed under others is void. */
   function applyLimits(): void {
     risk = loadRiskFile(cfg.riskFile);
-    for (const { key, limits, guard } of [...accounts.values(), detached]) {
-      const before = JSON.stringify(limits);
-      Object.assign(limits, limitsFor(risk, key));
-      if (JSON.stringify(limits) !== before) guard.forgetPreviews();
+    for (const { key, guard } of all()) {
+      const before = JSON.stringify(guard.limits);
+      Object.assign(guard.limits, limitsFor(risk, key));
+      if (JSON.stringify(guard.limits) !== before) guard.forgetPreviews();
     }
   }
 
@@ -207,10 +208,18 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
     log,
     bridge,
     accounts,
-    broker: new RoutedBroker(pick),
-    limits: routedLimits(pick, () => risk.default),
-    guard,
+    account: () => accountContext.getStore() ?? resolve(),
     ...stores,
+
+    get mode() {
+      return dryRun ? "DRY_RUN" : "LIVE";
+    },
+    canConfirm: (token) => guardOf(token) !== undefined,
+    async confirm(token, options) {
+      const guard = guardOf(token);
+      if (!guard) throw unknownToken();
+      return guard.confirm(token, options);
+    },
 
     get active() {
       return active.current;
@@ -240,7 +249,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
       applyLimits();
       return limits;
     },
-    setDryRun: (dryRun) => guard.setDryRun(dryRun),
+    setDryRun(value) {
+      dryRun = value;
+      for (const { guard } of all()) guard.setDryRun(dryRun);
+    },
     setOrderMagic(rule) {
       orderMagic = rule;
     },
@@ -277,7 +289,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
   // One listener a step: the bridge goes on with the next when one fails.
   bridge.on("connected", ({ login, server }, account) => {
     eaCondsReset(account);
-    if (!accounts.has(account)) accounts.set(account, makeAccount(account, login, server));
+    if (!accounts.has(account)) accounts.set(account, makeAccount(account));
     book.seen(account, login, server);
   });
   bridge.on("connected", (_, account) => claimOldRows(rt, account));

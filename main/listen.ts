@@ -17,7 +17,7 @@ export async function listen(shell: Shell): Promise<void> {
   try {
     await rt.start();
     opened();
-    log("bridge listening on", rt.bridge.address, rt.guard.mode);
+    log("bridge listening on", rt.bridge.address, rt.mode);
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
     log("bridge error:", code ?? message);

@@ -44,7 +44,7 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
   if (shell.language !== spoken) setTimeout(() => shell.window.reload(), RELOAD_AFTER_MS);
   if (runtime && settings.dryRun !== before.dryRun) {
     runtime.setDryRun(settings.dryRun);
-    shell.log("execution mode is now", runtime.guard.mode);
+    shell.log("execution mode is now", runtime.mode);
     shell.status.push();
   }
   runtime?.setOrderMagic(orderMagicOf(settings));

@@ -145,7 +145,7 @@ export class Shell extends EventEmitter<ShellEvents> {
     });
     this.offers = new SlipOffers({
       push,
-      isOpen: (token) => runtime()?.guard.has(token) ?? false,
+      isOpen: (token) => runtime()?.canConfirm(token) ?? false,
       now: Date.now,
     });
     this.showNote = makeShowNote({

@@ -74,7 +74,7 @@ export class StatusDesk {
     return {
       app,
       bridge: this.#bridge(rt),
-      mode: rt?.guard.mode ?? "DRY_RUN",
+      mode: rt?.mode ?? "DRY_RUN",
       aiPause: pause ? { by: pause.by, reason: pause.reason, at: pause.at } : null,
       accounts: rt ? this.accounts(rt) : [],
       activeAccount: rt?.active ?? null,
@@ -125,7 +125,7 @@ export class StatusDesk {
 }
 
 export async function accountSummary(rt: Runtime): Promise<AccountSummary> {
-  const info = await rt.broker.getAccount();
+  const info = await rt.account().broker.getAccount();
   const { login, name, server, currency, balance, equity, margin_level, leverage } = info;
   return { login, name, server, currency, balance, equity, margin_level, leverage };
 }

@@ -71,11 +71,14 @@ test("an AI that reads the audit log finds no token that can still be confirmed"
   expect(await confirm(open)).toMatchObject({ executed: true });
 });
 
-test("a token finds the account that it was previewed on", async () => {
+test("a token finds the account that it was previewed on, and the mode is that of every account", async () => {
   const first = await start();
   const second = await core.terminal({ login: 2, server: "Real" });
   await confirm(await previewed({ account: "2" }));
   expect([first.sent, second.sent]).toEqual([0, 1]);
+  core.rt.setDryRun(true);
+  const modes = ["50012345", "2"].map(async (account) => (await core.call("preview_order", { ...buy, account })).mode);
+  expect(await Promise.all(modes)).toEqual(["DRY_RUN", "DRY_RUN"]);
 });
 
 test("limits that are saved apply at once and void what was previewed under the old ones", async () => {

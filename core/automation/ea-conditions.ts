@@ -77,10 +77,10 @@ export function eaParams(
  */
 export async function syncEaConds(rt: Runtime, account: string, waiting: ConditionalRow[], now: number): Promise<void> {
   const state = stateOf(account);
-  const limits = await rt.guard.condGuard();
+  const limits = await rt.account().guard.condGuard();
   const guard = JSON.stringify(limits);
   if (guard !== state.guard || now - state.guardAt >= GUARD_EVERY_MS) {
-    await rt.broker.condGuard(limits);
+    await rt.account().broker.condGuard(limits);
     Object.assign(state, { guard, guardAt: now });
   }
 
@@ -89,7 +89,7 @@ export async function syncEaConds(rt: Runtime, account: string, waiting: Conditi
   // Cleared first: what changes during the reading is read at the next look.
   Object.assign(state, { dirty: false, listAt: now });
   try {
-    const entries = await rt.broker.condList();
+    const entries = await rt.account().broker.condList();
     for (const entry of entries) await followEntry(rt, account, entry);
     const held = new Set(entries.map(({ id }) => id));
     for (const row of waiting) if (!held.has(row.id)) await armAgain(rt, row, now);
@@ -108,7 +108,7 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry): Pr
   }
   if (row) settle(rt, row, entry);
   else rt.log(`conditional ${id}: the EA holds one this app does not know (${status}); removed from the EA`);
-  await rt.broker.condDel(id);
+  await rt.account().broker.condDel(id);
 }
 
 /** Takes an order out of the expert that has ended here, or that the limits would always refuse. */
@@ -117,7 +117,7 @@ async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry
     // Ended here first: a pending row that the expert no longer holds would be armed again.
     if (!(await refusedByLimits(rt, row))) return;
   }
-  const removed = (await rt.broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
+  const removed = (await rt.account().broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
   // It may have come true since the list was read.
   if (removed?.status && removed.status !== "pending") settle(rt, row, { ...entry, status: removed.status });
 }
@@ -132,7 +132,7 @@ function ownRow(rt: Runtime, account: string, { id, symbol, level }: EaCondEntry
 const sameLevel = (a: number, b: number) => Math.abs(a - b) <= 1e-7 * Math.max(1, Math.abs(a));
 
 async function refusedByLimits(rt: Runtime, row: ConditionalRow): Promise<boolean> {
-  const problems = await rt.guard.condProblems(row.data.symbol, row.data.order.volume);
+  const problems = await rt.account().guard.condProblems(row.data.symbol, row.data.order.volume);
   if (problems.length === 0) return false;
   end(rt, row, "rejected", problems.join("; "));
   return true;
@@ -197,7 +197,7 @@ function readOutcome(text: string): unknown {
 /** A row that can't be written must not hide what happened to the order. */
 function record(rt: Runtime, row: ConditionalRow, outcome: AuditOutcome, detail: unknown): void {
   try {
-    rt.guard.condRecord(outcome, row.id, row.data.symbol, row.data.ea_params, detail, senderOf(row));
+    rt.account().guard.condRecord(outcome, row.id, row.data.symbol, row.data.ea_params, detail, senderOf(row));
   } catch (error) {
     rt.log(`conditional ${row.id}: the audit log could not be written:`, errorText(error));
   }
@@ -217,5 +217,5 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
   // Read now: the order may have been cancelled since the look began.
   if (rt.automations.get(id)?.status !== "pending" || !data.ea_params) return;
   rt.log(`conditional ${id}: not in the EA any more; armed again`);
-  await rt.broker.condAdd(data.ea_params);
+  await rt.account().broker.condAdd(data.ea_params);
 }

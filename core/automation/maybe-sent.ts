@@ -8,7 +8,7 @@ const HISTORY_DAYS = 30;
  * of it. Asked before an order is left to anyone again, so that no condition sends two. Runs in the account's context.
  */
 export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): Promise<boolean> {
-  const { broker, automations } = rt;
+  const { broker } = rt.account();
   const { side, comment } = row.data.order;
   const [{ server_time }, deals, waiting] = await Promise.all([
     broker.getAccount(),
@@ -22,7 +22,7 @@ export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): 
       .map(({ position_id, ...deal }) => ({ ...deal, ticket: position_id })),
     ...waiting.map((order) => ({ ...order, time: order.time_setup })),
   ];
-  const known = automations
+  const known = rt.automations
     .list("conditional", { status: "sent", account: row.account })
     .map(({ data }) => (data.result as { order?: number } | undefined)?.order);
   return opened.some(

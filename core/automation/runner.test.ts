@@ -47,8 +47,8 @@ async function arm(level: number): Promise<number> {
   const id = add({ type: "price_above", level }, { runner: "ea" });
   const { data, due_at, created_by } = row(id)!;
   await core.rt.withAccount(ACCOUNT, async () => {
-    const ea_params = eaParams(id, data, due_at, created_by, core.rt.guard.condRequest(data.order));
-    await core.rt.broker.condAdd(ea_params);
+    const ea_params = eaParams(id, data, due_at, created_by, core.rt.account().guard.condRequest(data.order));
+    await core.rt.account().broker.condAdd(ea_params);
     core.rt.automations.patch(id, { data: { ...data, ea_params } });
   });
   eaCondsDirty(ACCOUNT);
@@ -72,7 +72,7 @@ describe("orders that this program watches", () => {
 
   test("wait for a candle that closes beyond the level after they were set", async () => {
     await start("1.23");
-    const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.broker.getCandles("XAUUSD", "H1", 2));
+    const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.account().broker.getCandles("XAUUSD", "H1", 2));
     const close = (level: number, after_bar: number) =>
       add({ type: "close_above", level, timeframe: "H1" }, { after_bar });
     const ids = [

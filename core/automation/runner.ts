@@ -1,4 +1,4 @@
-import { type RoutedAccount, withAuditSource } from "../accounts/context.ts";
+import { type TradingAccount, withAuditSource } from "../accounts/context.ts";
 import { errorText } from "../risk/checks.ts";
 import type { ConfirmResult } from "../risk/guard.ts";
 import { AnswerLostError } from "../risk/lost-answer.ts";
@@ -8,7 +8,7 @@ import { type ConditionalRow, noteFailed, noteSent, noteUnknown, senderOf } from
 import type { ConditionalOrder } from "./records.ts";
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
-const looking = new WeakSet<RoutedAccount>();
+const looking = new WeakSet<TradingAccount>();
 
 /** One look at everything that is set to happen by itself; it ends when the orders that it sends are through. */
 export async function runAutomations(rt: Runtime, now: number): Promise<void> {
@@ -26,7 +26,7 @@ export async function runAutomations(rt: Runtime, now: number): Promise<void> {
   );
 }
 
-async function lookAt(rt: Runtime, account: RoutedAccount, rows: ConditionalRow[], now: number): Promise<void> {
+async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow[], now: number): Promise<void> {
   const failed = (row: ConditionalRow) => (error: unknown) => rt.log(`conditional ${row.id}: ${errorText(error)}`);
   const sends: Promise<void>[] = [];
   looking.add(account);
@@ -70,7 +70,7 @@ function waitForAccount(rt: Runtime, row: ConditionalRow, now: number): void {
  * watched here.
  */
 async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[], now: number): Promise<void> {
-  if (rt.broker.condSupported()) {
+  if (rt.account().broker.condSupported()) {
     for (const row of rows) if (row.data.ea_params && !row.data.runner) leaveTo(rt, row, "ea");
     const kept = rows.filter(({ data }) => data.runner === "ea");
     return syncEaConds(rt, account, kept, now);
@@ -118,10 +118,10 @@ async function pricePast(rt: Runtime, order: ConditionalOrder): Promise<number |
   const { symbol, condition, after_bar } = order;
   const { type, level, timeframe = "H1" } = condition;
   if (type === "price_above" || type === "price_below") {
-    const { bid } = await rt.broker.getSymbolInfo(symbol);
+    const { bid } = await rt.account().broker.getSymbolInfo(symbol);
     return (type === "price_above" ? bid >= level : bid <= level) ? bid : undefined;
   }
-  const closed = (await rt.broker.getCandles(symbol, timeframe, 2)).at(-2);
+  const closed = (await rt.account().broker.getCandles(symbol, timeframe, 2)).at(-2);
   if (!closed || closed.time <= after_bar) return undefined;
   return (type === "close_above" ? closed.close > level : closed.close < level) ? closed.close : undefined;
 }
@@ -132,7 +132,7 @@ async function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
     throw new Error("the terminal AI is set to prepare orders only (slip mode); the order was not sent");
   }
   return withAuditSource(senderOf(row), async () => {
-    const { confirm_token } = await rt.guard.previewOpen(row.data.order);
-    return rt.guard.confirm(confirm_token, { arranged: true });
+    const { confirm_token } = await rt.account().guard.previewOpen(row.data.order);
+    return rt.confirm(confirm_token, { arranged: true });
   });
 }

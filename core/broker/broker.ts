@@ -70,7 +70,6 @@ export interface PrimeTarget {
 
 /** The one interface through which everything reads an MT5 account and sends it orders. */
 export interface Broker {
-  readonly kind: string;
   readonly ready: boolean;
   getAccount(): Promise<AccountInfo>;
   getPositions(): Promise<Position[]>;
@@ -90,19 +89,19 @@ export interface Broker {
   getHistory(days: number, includeBalanceOps?: boolean): Promise<Deal[]>;
   getCalendar(query: CalendarQuery): Promise<CalendarEvent[]>;
   /** A speed-up only: it never fails. */
-  prime?(target: PrimeTarget): Promise<void>;
+  prime(target: PrimeTarget): Promise<void>;
   /** Null when the expert can't answer many quotes at once. */
-  getQuotesMany?(symbols: readonly string[], withChange: boolean): Promise<QuoteRow[] | null>;
+  getQuotesMany(symbols: readonly string[], withChange: boolean): Promise<QuoteRow[] | null>;
   getTradeLimits(): Promise<EaLimits>;
-  getEaIdentity?(): Promise<Pick<EaLimits, "ownership" | "magic">>;
+  getEaIdentity(): Promise<Pick<EaLimits, "ownership" | "magic">>;
   trade(request: TradeRequest, dryRun: boolean): Promise<TradeReply>;
   getAutoRules(): Promise<unknown>;
   listAlerts(): Promise<EaAlert[]>;
   setAlert(kind: AlertKind, value: number, symbol?: string): Promise<EaAlert>;
   deleteAlerts(which: number | "fired" | "all"): Promise<unknown>;
   condSupported(): boolean;
-  basketSupported?(): boolean;
-  listBaskets?(): Promise<EaBasket[]>;
+  basketSupported(): boolean;
+  listBaskets(): Promise<EaBasket[]>;
   condAdd(params: EaCondParams): Promise<unknown>;
   condList(): Promise<EaCondEntry[]>;
   condDel(id: number): Promise<unknown>;

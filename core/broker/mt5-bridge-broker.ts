@@ -41,7 +41,6 @@ type Bridge = Pick<BridgeServer, "request" | "isConnected" | "infoOf">;
 
 /** One account, read and traded through the expert in its terminal. It outlives the expert's connections. */
 export class Mt5BridgeBroker implements Broker {
-  readonly kind = "mt5-ea-bridge";
   readonly #bridge: Bridge;
   readonly #account: string;
   readonly #history = new DealHistory(

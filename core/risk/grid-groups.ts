@@ -49,11 +49,11 @@ export interface GridGroup {
 /** The latest first. */
 export async function listGrids(guard: TradeGuard): Promise<GridGroup[]> {
   const { broker } = guard;
-  await guard.prime({});
+  await guard.broker.prime({});
   const [positions, orders, baskets] = await Promise.all([
     broker.getPositions(),
     broker.getPendingOrders(),
-    broker.basketSupported?.() && broker.listBaskets ? broker.listBaskets().catch(() => []) : [],
+    broker.basketSupported() ? broker.listBaskets().catch(() => []) : [],
   ]);
 
   const grids = new Map<number, { symbol: string; side: Side; positions: GridPosition[]; orders: GridOrder[] }>();

@@ -14,7 +14,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   const { broker, limits } = guard;
   const symbol = await resolveSymbol(broker, request.symbol);
   const asked: Asked = { action: "grid", ...request, symbol };
-  await guard.prime({ symbol, history: limits.max_daily_loss_usd !== null });
+  await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
   const info = await broker.getSymbolInfo(symbol);
   const { legs, problems } = gridLegs(request, info);
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
@@ -23,7 +23,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   const totals = gridTotals(legs, request.side, moneyPerPrice(info, 1));
   const tooMuch = [
     ...countProblems(guard, legs.length, entries.count),
-    ...(request.tp_mode === "basket" && !broker.basketSupported?.()
+    ...(request.tp_mode === "basket" && !broker.basketSupported()
       ? ["a profit target for the whole grid needs ZUV EA 1.27 or later; install the newest EA in MetaTrader"]
       : []),
     ...gridRiskProblems(guard, account.currency, info, totals.loss_if_all_sl),

@@ -3,7 +3,7 @@ import type { ConfirmResult as Confirmed } from "../../shared/orders.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { type CallSource, callSource } from "../accounts/context.ts";
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
-import type { Broker, PrimeTarget } from "../broker/broker.ts";
+import type { Broker } from "../broker/broker.ts";
 import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bulk.ts";
@@ -156,11 +156,6 @@ export class TradeGuard {
   /** Ends work that was begun before all previews were dropped. */
   assertEra(era: number): void {
     if (era !== this.#era) throw unknownToken();
-  }
-
-  /** Asks the broker for one snapshot that answers the reads to come. */
-  async prime(target: PrimeTarget): Promise<void> {
-    await this.broker.prime?.(target).catch(() => {});
   }
 
   ordersLastHour(): number {

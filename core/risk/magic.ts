@@ -26,7 +26,7 @@ export function magicOfNewOrder(guard: TradeGuard): { magic?: number } {
 
 /** Why the expert could not tell this program's entries from others after this request. */
 export async function magicProblem(guard: TradeGuard, request?: TradeRequest): Promise<string | undefined> {
-  const expert = await (guard.broker.getEaIdentity?.() ?? guard.broker.getTradeLimits());
+  const expert = await guard.broker.getEaIdentity();
   if (expert.ownership === "ticket") return undefined;
   if (request && "foreign" in request && request.foreign) return "managing other entries needs ZUV EA 1.16 or later";
   if (orderMagic(guard).mode !== "ea") {

@@ -55,7 +55,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const asked: Asked = { action: "open", ...order };
   const symbol = await resolveSymbol(broker, order.symbol);
   const needsDay = !quick || limits.max_daily_loss_usd !== null;
-  await guard.prime({ symbol, history: needsDay });
+  await guard.broker.prime({ symbol, history: needsDay });
 
   const [allowed, entries] = await Promise.all([symbolAllowed(guard, symbol), assistantEntries(guard)]);
   const fences = allowed ? [] : [notAllowed(limits, symbol)];
@@ -203,7 +203,7 @@ export interface OrderChange extends Levels {
 export async function prepareModifyOrder(guard: TradeGuard, ticket: number, change: OrderChange) {
   const { price, sl, tp } = change;
   const asked: Asked = { action: "modify_order", ticket, price, sl, tp };
-  await guard.prime({ ticket });
+  await guard.broker.prime({ ticket });
   const order = await ownOrder(guard, ticket, asked);
   const { symbol, type, volume } = order;
   if (price === undefined && sl === undefined && tp === undefined) {

@@ -66,13 +66,13 @@ export class PaperAccount {
   }
 
   readonly broker = {
-    kind: "paper",
     ready: true,
-    prime: async (_: PrimeTarget) => this.#ask("snapshot"),
+    prime: (_: PrimeTarget) => this.#ask("snapshot").catch(() => {}),
     getAccount: async () => this.#answer("account", () => ({ ...this.account })),
     getPositions: async () => this.#answer("positions", () => structuredClone(this.positions)),
     getPendingOrders: async () => this.#answer("orders", () => structuredClone(this.orders)),
     getTradeLimits: async () => this.#answer("limits", () => ({ ...this.limits })),
+    getEaIdentity: async () => this.#answer("limits", () => ({ ...this.limits })),
     getSymbolInfo: async (symbol: string) =>
       this.#answer("symbol_info", () => {
         const info = this.symbols.get(symbol);

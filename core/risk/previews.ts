@@ -47,7 +47,7 @@ export function resultAt(level: number, from: number, dir: number, perPrice: num
 
 export async function prepareClose(guard: TradeGuard, ticket: number, part?: number) {
   const asked: Asked = { action: "close", ticket, volume: part };
-  await guard.prime({ ticket });
+  await guard.broker.prime({ ticket });
   const position = await ownPosition(guard, ticket, asked);
   const { symbol } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
@@ -73,7 +73,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
 
 export async function prepareCloseMany(guard: TradeGuard, tickets: readonly number[], onlyProfit: boolean) {
   const asked: Asked = { action: "close_many", tickets, ...(onlyProfit && { only_profit: 1 }) };
-  await guard.prime({});
+  await guard.broker.prime({});
   const found = (await guard.broker.getPositions()).filter((position) => tickets.includes(position.ticket));
   const allowed = found.filter((position) => mayManage(guard, position));
   if (allowed.length === 0) {
@@ -119,7 +119,7 @@ export const NO_LEVELS = "give sl, tp or both (0 removes the level)";
 
 export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp }: Levels) {
   const asked: Asked = { action: "modify", ticket, sl, tp };
-  await guard.prime({ ticket });
+  await guard.broker.prime({ ticket });
   const position = await ownPosition(guard, ticket, asked);
   const { symbol, type, volume } = position;
   if (sl === undefined && tp === undefined) throw guard.refusal(asked, symbol, [NO_LEVELS]);
@@ -159,7 +159,7 @@ export interface AutoRule {
 export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoRule) {
   const { be_trigger = 0, be_offset = 0, trail = 0 } = rule;
   const asked: Asked = { action: "auto", ticket, be_trigger, be_offset, trail };
-  await guard.prime({ ticket });
+  await guard.broker.prime({ ticket });
   const position = await ownPosition(guard, ticket, asked);
   const { symbol, type, volume, price_open } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
@@ -207,7 +207,7 @@ function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: 
 }
 
 export async function prepareCancel(guard: TradeGuard, ticket: number) {
-  await guard.prime({ ticket });
+  await guard.broker.prime({ ticket });
   const order = await ownOrder(guard, ticket, { action: "cancel", ticket });
   const { symbol, type, volume, price_open } = order;
   const request: TradeRequest = { action: "cancel", ticket, ...foreignFlag(guard, order) };

@@ -83,7 +83,7 @@ type CloseAllResult =
 /** Closes everything that may be managed, in one call. */
 export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
   const { era, mode } = guard;
-  await guard.prime({});
+  await guard.broker.prime({});
   const positions = (await guard.broker.getPositions()).filter((position) => mayManage(guard, position));
   if (positions.length === 0) {
     return { mode, executed: false, positions: 0, note: "there is no open position to close" };

@@ -13,7 +13,7 @@ type OpenRequest = Extract<TradeRequest, { action: "open" }>;
 export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Promise<string[]> {
   const { limits, broker } = guard;
   const { symbol } = request;
-  await guard.prime({ symbol, history: limits.max_daily_loss_usd !== null });
+  await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
   const { count, positions } = await assistantEntries(guard);
   if (count >= limits.max_assistant_entries) {
     return [`the assistant now has ${count} entries; the limit is ${limits.max_assistant_entries}`];

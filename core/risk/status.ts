@@ -70,7 +70,7 @@ export interface RiskBudget {
 
 export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
   const { limits, broker, opts } = guard;
-  await guard.prime({ history: true });
+  await guard.broker.prime({ history: true });
   const [entries, account] = await Promise.all([assistantEntries(guard), broker.getAccount()]);
   const day = await dayResult(guard, account.server_time, entries.positions);
   const units = unitsPerUsd(account.currency);

@@ -1,5 +1,5 @@
 import { accountLabel, type KnownAccount } from "../accounts/book.ts";
-import type { RoutedAccount } from "../accounts/context.ts";
+import type { TradingAccount } from "../accounts/context.ts";
 import { round } from "../analysis/round.ts";
 import { toUsd } from "../risk/money.ts";
 import type { Runtime } from "../runtime.ts";
@@ -7,7 +7,7 @@ import { jsonResult } from "./result.ts";
 import type { ToolServer } from "./server.ts";
 
 /** One account as callers see it: live while its terminal is connected, else its last known figures. */
-async function describeAccount(rt: Runtime, known: KnownAccount, routed: RoutedAccount | undefined) {
+async function describeAccount(rt: Runtime, known: KnownAccount, trading: TradingAccount | undefined) {
   const online = rt.bridge.isConnected(known.key);
   const base = {
     account: known.key,
@@ -19,15 +19,15 @@ async function describeAccount(rt: Runtime, known: KnownAccount, routed: RoutedA
     online,
     healthy: rt.bridge.isHealthy(known.key),
     demo: known.demo,
-    mode: rt.guard.mode,
+    mode: rt.mode,
     last_seen: known.last_seen,
   };
-  if (online && routed) {
+  if (online && trading) {
     try {
       const [account, limits, positions] = await Promise.all([
-        routed.broker.getAccount(),
-        routed.broker.getTradeLimits(),
-        routed.broker.getPositions(),
+        trading.broker.getAccount(),
+        trading.broker.getTradeLimits(),
+        trading.broker.getPositions(),
       ]);
       const equityUsd = toUsd(account.equity, account.currency);
       return {
@@ -78,7 +78,7 @@ export function registerAccountTools(server: ToolServer, rt: Runtime): void {
         active: rt.active ?? null,
         connected: rt.online().length,
         max_accounts: rt.bridge.maxAccounts,
-        mode: rt.guard.mode,
+        mode: rt.mode,
         note: 'Pass "account" (alias, login or server:login) to any tool to work on another account; read tools also take "all".',
         accounts: await Promise.all(
           rt.book.list().map((known) => describeAccount(rt, known, rt.accounts.get(known.key))),

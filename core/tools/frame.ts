@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { accountLabel } from "../accounts/book.ts";
-import { accountContext, type RoutedAccount } from "../accounts/context.ts";
+import { accountContext, type TradingAccount } from "../accounts/context.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import type { Runtime } from "../runtime.ts";
 import { errorResult, jsonResult, type ToolResult } from "./result.ts";
@@ -76,7 +76,7 @@ function textOf(result: ToolResult): string {
  */
 export function accountAware(server: ToolServer, rt: FrameRuntime): ToolServer {
   async function runFor(
-    account: RoutedAccount,
+    account: TradingAccount,
     tool: string,
     handler: ToolHandler,
     args: Record<string, unknown>,

@@ -11,9 +11,11 @@ const limit = z.int().min(1).max(500).default(50);
 const id = z.int().positive();
 
 /** What happened on an account, and what the user and the AI noted about it. */
-export function registerMemoryTools(server: ToolServer, { broker, events, journal }: Runtime): void {
+export function registerMemoryTools(server: ToolServer, rt: Runtime): void {
+  const { events, journal } = rt;
   const since = (days: number | undefined) => (days === undefined ? undefined : new Date(Date.now() - days * DAY_MS));
-  const ownName = async (symbol: string | undefined) => (symbol ? resolveSymbol(broker, symbol) : undefined);
+  const ownName = async (symbol: string | undefined) =>
+    symbol ? resolveSymbol(rt.account().broker, symbol) : undefined;
 
   server.registerTool(
     "get_events",

@@ -1,4 +1,3 @@
-import { unwrapBroker } from "../accounts/routed-broker.ts";
 import type { Broker } from "../broker/broker.ts";
 
 /** Instruments that nearly every broker has: what follows their name is the broker's suffix. */
@@ -44,7 +43,7 @@ export async function resolveSymbol(broker: Broker, text: string): Promise<strin
   const wanted = text.trim();
   if (!wanted) return wanted;
   try {
-    return await ownName(unwrapBroker(broker), wanted);
+    return await ownName(broker, wanted);
   } catch {
     return wanted;
   }

@@ -105,7 +105,8 @@ describe("what an AI changes can be put back, and only that", () => {
     const followed = actions.followTools(server);
     core.rt.registerTools(followed);
     const own = accountAware(toolServerOf(followed), core.rt);
-    const { watchlists, broker } = core.rt;
+    const { watchlists } = core.rt;
+    const { broker } = core.rt.account();
     const spec = { title: "", description: "" };
     const list = { name: z.string(), symbols: z.array(z.string()) };
     own.registerTool("save_watchlist", { ...spec, inputSchema: list }, ({ name, symbols }) =>

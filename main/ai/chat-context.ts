@@ -14,10 +14,10 @@ export interface ChatContext {
   currency?: string;
 }
 
-type Core = Pick<Runtime, "active" | "accounts" | "book" | "bridge" | "guard">;
+type Core = Pick<Runtime, "active" | "accounts" | "book" | "bridge" | "mode">;
 
 export async function chatContext(rt: Core): Promise<ChatContext> {
-  const { active, bridge, book, guard } = rt;
+  const { active, bridge, book, mode } = rt;
   const accounts = book
     .list()
     .map((account) => ({ ...account, online: bridge.isConnected(account.key), active: account.key === active }));
@@ -28,7 +28,7 @@ export async function chatContext(rt: Core): Promise<ChatContext> {
         ?.broker.getAccount()
         .catch(() => undefined)
     : undefined;
-  return { now: new Date(), mode: guard.mode, accounts, currency: info?.currency };
+  return { now: new Date(), mode, accounts, currency: info?.currency };
 }
 
 type Account = ChatContext["accounts"][number];

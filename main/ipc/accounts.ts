@@ -30,7 +30,7 @@ export function registerAccountsIpc(frame: IpcFrame, shell: Shell): void {
 
   const riskOf = (rt: Runtime, account: string): AccountRisk => ({
     override: rt.riskFile().accounts[account] ?? {},
-    effective: { ...rt.accounts.get(account)!.limits },
+    effective: { ...rt.accounts.get(account)!.guard.limits },
   });
 
   frame.handle(CH.riskGet, () => attempt(async () => (await shell.service("runtime")).riskFile().default));

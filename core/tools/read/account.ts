@@ -7,11 +7,11 @@ import { isoFromUnix, jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
 import { resolveSymbol } from "../symbols.ts";
 
-export function registerAccountReads(server: ToolServer, { broker }: Runtime): void {
+export function registerAccountReads(server: ToolServer, rt: Runtime): void {
   /** Only the records of the symbol that the caller named; all when none was. */
   async function ofSymbol<Row extends { symbol: string }>(rows: Promise<Row[]>, text?: string): Promise<Row[]> {
     if (!text) return rows;
-    const [all, symbol] = await Promise.all([rows, resolveSymbol(broker, text)]);
+    const [all, symbol] = await Promise.all([rows, resolveSymbol(rt.account().broker, text)]);
     return all.filter((row) => row.symbol === symbol);
   }
 
@@ -23,6 +23,7 @@ export function registerAccountReads(server: ToolServer, { broker }: Runtime): v
         "Balance, equity, total floating profit, margin, free margin, margin level and counts of open positions / pending orders.",
     },
     async () => {
+      const { broker } = rt.account();
       const [account, positions, orders] = await Promise.all([
         broker.getAccount(),
         broker.getPositions(),
@@ -71,7 +72,9 @@ export function registerAccountReads(server: ToolServer, { broker }: Runtime): v
       },
     },
     async ({ symbol, min_profit = Number.NEGATIVE_INFINITY }) => {
-      const positions = (await ofSymbol(broker.getPositions(), symbol)).filter(({ profit }) => profit >= min_profit);
+      const positions = (await ofSymbol(rt.account().broker.getPositions(), symbol)).filter(
+        ({ profit }) => profit >= min_profit,
+      );
       return jsonResult({
         summary: summarisePositions(positions),
         positions: positions.map((position) => ({
@@ -92,7 +95,7 @@ export function registerAccountReads(server: ToolServer, { broker }: Runtime): v
       inputSchema: { symbol: z.string().optional() },
     },
     async ({ symbol }) => {
-      const orders = await ofSymbol(broker.getPendingOrders(), symbol);
+      const orders = await ofSymbol(rt.account().broker.getPendingOrders(), symbol);
       return jsonResult({
         count: orders.length,
         orders: orders.map((order) => ({

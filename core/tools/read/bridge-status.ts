@@ -1,4 +1,5 @@
 import { round } from "../../analysis/round.ts";
+import type { Broker } from "../../broker/broker.ts";
 import type { Runtime } from "../../runtime.ts";
 import { isoFromUnix, jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
@@ -14,21 +15,30 @@ export function registerBridgeStatus(server: ToolServer, rt: Runtime): void {
         "Check whether the broker backend (MetaTrader 5 ZUV EA) is connected and healthy, list every connected MT5 account, and show the latest trade events pushed by the terminals. Call this first when other tools fail.",
     },
     async () => {
-      const { broker, bridge } = rt;
-      const { ready } = broker;
+      const broker = brokerInReach(rt);
       const status = {
-        backend: broker.kind,
-        ready,
+        backend: "mt5-ea-bridge",
+        ready: broker !== undefined,
         ...bridgeStatus(rt),
-        recent_events: bridge.recentEvents(EVENTS_SHOWN),
+        recent_events: rt.bridge.recentEvents(EVENTS_SHOWN),
       };
-      if (!ready) return jsonResult(status);
+      if (!broker) return jsonResult(status);
       const askedAt = performance.now();
       const { server_time, login, server } = await broker.getAccount();
       const round_trip_ms = Math.round(performance.now() - askedAt);
       return jsonResult({ ...status, round_trip_ms, server_time: isoFromUnix(server_time), login, server });
     },
   );
+}
+
+/** Nothing while its terminal is away, or while it can't be told which account is meant. */
+function brokerInReach(rt: Runtime): Broker | undefined {
+  try {
+    const { broker } = rt.account();
+    return broker.ready ? broker : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 function bridgeStatus({ bridge, book, active }: Runtime) {

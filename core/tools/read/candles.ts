@@ -59,7 +59,7 @@ async function orNewerEa<T>(work: Promise<T>, texts: Record<string, CorePhrase>)
   }
 }
 
-export function registerCandleReads(server: ToolServer, { broker }: Runtime): void {
+export function registerCandleReads(server: ToolServer, rt: Runtime): void {
   server.registerTool(
     "get_mt5_indicator",
     {
@@ -75,6 +75,7 @@ export function registerCandleReads(server: ToolServer, { broker }: Runtime): vo
       },
     },
     async ({ symbol: text, timeframe, name, params, count }) => {
+      const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const { time, buffers } = await orNewerEa(broker.getMt5Indicator(symbol, timeframe, name, params, count), {
         "unknown command":
@@ -103,6 +104,7 @@ export function registerCandleReads(server: ToolServer, { broker }: Runtime): vo
       if (unit === "S" && size > 59) {
         throw new Error("Seconds bars go up to 59 seconds; use M1 and longer from get_candles.");
       }
+      const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const bars = await orNewerEa(broker.getTickBars(symbol, unit, size, count), {
         "unknown timeframe":
@@ -133,6 +135,7 @@ export function registerCandleReads(server: ToolServer, { broker }: Runtime): vo
       },
     },
     async ({ symbol: text, timeframe, count, start }) => {
+      const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const bars = await broker.getCandles(symbol, timeframe, count, start);
       return jsonResult({ symbol, timeframe, count: bars.length, candles: toCandles(bars) });

@@ -4,7 +4,7 @@ import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
 import { guessSuffix, resolveSymbol } from "../symbols.ts";
 
-export function registerSymbolReads(server: ToolServer, { broker }: Runtime): void {
+export function registerSymbolReads(server: ToolServer, rt: Runtime): void {
   server.registerTool(
     "get_symbol_info",
     {
@@ -12,7 +12,10 @@ export function registerSymbolReads(server: ToolServer, { broker }: Runtime): vo
       description: "Current bid/ask, spread, digits, lot limits, contract size and tick value for a symbol.",
       inputSchema: { symbol: z.string().describe("Symbol, e.g. XAUUSD or EURUSD") },
     },
-    async ({ symbol }) => jsonResult(await broker.getSymbolInfo(await resolveSymbol(broker, symbol))),
+    async ({ symbol }) => {
+      const { broker } = rt.account();
+      return jsonResult(await broker.getSymbolInfo(await resolveSymbol(broker, symbol)));
+    },
   );
 
   server.registerTool(
@@ -38,7 +41,7 @@ export function registerSymbolReads(server: ToolServer, { broker }: Runtime): vo
       },
     },
     async ({ market_watch_only, filter, limit }) => {
-      const symbols = await broker.listSymbols(market_watch_only, filter);
+      const symbols = await rt.account().broker.listSymbols(market_watch_only, filter);
       const count = symbols.length;
       const note = `Only the first ${limit} of ${count} symbols are listed. Use filter to narrow, or a higher limit.`;
       return jsonResult({

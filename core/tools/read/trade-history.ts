@@ -6,7 +6,7 @@ import { capRows, isoFromUnix, jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
 import { resolveSymbol } from "../symbols.ts";
 
-export function registerTradeHistory(server: ToolServer, { broker }: Runtime): void {
+export function registerTradeHistory(server: ToolServer, rt: Runtime): void {
   server.registerTool(
     "get_trade_history",
     {
@@ -34,6 +34,7 @@ export function registerTradeHistory(server: ToolServer, { broker }: Runtime): v
       },
     },
     async ({ days, symbol: text, include_balance_ops, include_opening, limit }) => {
+      const { broker } = rt.account();
       const symbol = text && (await resolveSymbol(broker, text));
       const all = await broker.getHistory(days, include_balance_ops);
       const deals = symbol ? all.filter((deal) => deal.symbol === symbol) : all;

@@ -4,9 +4,8 @@ import type { Runtime } from "../../runtime.ts";
 import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
 
-export function registerAuditTool(server: ToolServer, { accounts, audit }: Runtime): void {
-  const isOpen = (token: string | null) =>
-    token !== null && [...accounts.values()].some(({ guard }) => guard.has(token));
+export function registerAuditTool(server: ToolServer, rt: Runtime): void {
+  const isOpen = (token: string | null) => token !== null && rt.canConfirm(token);
 
   server.registerTool(
     "get_audit_log",
@@ -17,7 +16,7 @@ export function registerAuditTool(server: ToolServer, { accounts, audit }: Runti
       inputSchema: { limit: z.int().min(1).max(200).default(20) },
     },
     ({ limit }) => {
-      const rows = audit.recent(limit);
+      const rows = rt.audit.recent(limit);
       if (callSource() === undefined) return jsonResult(rows);
       // Who reads an open token could send what the user is still looking at.
       return jsonResult(rows.map((row) => (isOpen(row.token) ? { ...row, token: null } : row)));

@@ -15,7 +15,7 @@ const BULK_ORDER_TYPES = [
 ] as const;
 
 /** Tools whose one confirmation sends many requests. */
-export function registerBundleTools(server: ToolServer, { guard }: Runtime): void {
+export function registerBundleTools(server: ToolServer, rt: Runtime): void {
   server.registerTool(
     "preview_grid",
     {
@@ -51,7 +51,7 @@ export function registerBundleTools(server: ToolServer, { guard }: Runtime): voi
         expires_in_minutes: expiresInMinutes.describe("The waiting orders are removed after this many minutes"),
       },
     },
-    async (request) => jsonResult(await guard.previewGrid(request)),
+    async (request) => jsonResult(await rt.account().guard.previewGrid(request)),
   );
 
   server.registerTool(
@@ -64,7 +64,7 @@ export function registerBundleTools(server: ToolServer, { guard }: Runtime): voi
     async () => {
       const withTimes = <Member extends { time: number }>(members: Member[]) =>
         members.map((member) => ({ ...member, time: isoFromUnix(member.time) }));
-      const grids = await guard.listGrids();
+      const grids = await rt.account().guard.listGrids();
       return jsonResult(
         grids.map((grid) => ({
           ...grid,
@@ -88,7 +88,8 @@ export function registerBundleTools(server: ToolServer, { guard }: Runtime): voi
         tp: level.describe("modify: take profit price for every member; 0 removes it"),
       },
     },
-    async ({ grid_id, action, sl, tp }) => jsonResult(await guard.previewGridAction(grid_id, action, sl, tp)),
+    async ({ grid_id, action, sl, tp }) =>
+      jsonResult(await rt.account().guard.previewGridAction(grid_id, action, sl, tp)),
   );
 
   server.registerTool(
@@ -111,6 +112,6 @@ export function registerBundleTools(server: ToolServer, { guard }: Runtime): voi
           .describe("clear_sl and clear_tp: open positions, pending orders, or both"),
       },
     },
-    async (request) => jsonResult(await guard.previewBulkAction(request)),
+    async (request) => jsonResult(await rt.account().guard.previewBulkAction(request)),
   );
 }

@@ -4,7 +4,7 @@ import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
 import { APPROVAL, expiresInMinutes, level, lots, price, side, ticket } from "./inputs.ts";
 
-export function registerPreviewTools(server: ToolServer, { guard }: Runtime): void {
+export function registerPreviewTools(server: ToolServer, rt: Runtime): void {
   server.registerTool(
     "get_trade_limits",
     {
@@ -12,7 +12,7 @@ export function registerPreviewTools(server: ToolServer, { guard }: Runtime): vo
       description:
         "The execution mode (DRY_RUN or LIVE), the app's risk limits (lot per order, number of entries, allowed symbols and more), the EA's own limits, and how many entries the assistant has open. Read only.",
     },
-    async () => jsonResult(await guard.status()),
+    async () => jsonResult(await rt.account().guard.status()),
   );
 
   server.registerTool(
@@ -35,7 +35,7 @@ export function registerPreviewTools(server: ToolServer, { guard }: Runtime): vo
         comment: z.string().max(24).optional(),
       },
     },
-    async (order) => jsonResult(await guard.previewOpen(order)),
+    async (order) => jsonResult(await rt.account().guard.previewOpen(order)),
   );
 
   server.registerTool(
@@ -45,7 +45,7 @@ export function registerPreviewTools(server: ToolServer, { guard }: Runtime): vo
       description: `Step 1 of closing all or part of a position. Only positions that the assistant opened, unless the limits allow others.${APPROVAL}`,
       inputSchema: { ticket, volume: price.describe("Lots to close; omit to close the whole position") },
     },
-    async ({ ticket, volume }) => jsonResult(await guard.previewClose(ticket, volume)),
+    async ({ ticket, volume }) => jsonResult(await rt.account().guard.previewClose(ticket, volume)),
   );
 
   server.registerTool(
@@ -58,7 +58,7 @@ export function registerPreviewTools(server: ToolServer, { guard }: Runtime): vo
         only_profit: z.boolean().optional().describe("Close only those that are in profit at that moment"),
       },
     },
-    async ({ tickets, only_profit }) => jsonResult(await guard.previewCloseMany(tickets, only_profit)),
+    async ({ tickets, only_profit }) => jsonResult(await rt.account().guard.previewCloseMany(tickets, only_profit)),
   );
 
   server.registerTool(
@@ -72,7 +72,7 @@ export function registerPreviewTools(server: ToolServer, { guard }: Runtime): vo
         tp: level.describe("New take profit price; 0 removes it"),
       },
     },
-    async ({ ticket, sl, tp }) => jsonResult(await guard.previewModify(ticket, sl, tp)),
+    async ({ ticket, sl, tp }) => jsonResult(await rt.account().guard.previewModify(ticket, sl, tp)),
   );
 
   const distance = z.number().min(0).default(0);
@@ -83,7 +83,7 @@ export function registerPreviewTools(server: ToolServer, { guard }: Runtime): vo
       description: `Step 1 of a break-even and/or trailing rule that the EA keeps on one of the assistant's positions. Distances are in price units (5 means 5.00 on XAUUSD). be_trigger: once the price is this far in profit, the stop moves to the entry price plus be_offset. trail: once the price is this far in profit, the stop follows at that distance. The stop only ever moves in the position's favour. All three 0 removes the rule.${APPROVAL}`,
       inputSchema: { ticket, be_trigger: distance, be_offset: distance, trail: distance },
     },
-    async ({ ticket, ...rule }) => jsonResult(await guard.previewAuto(ticket, rule)),
+    async ({ ticket, ...rule }) => jsonResult(await rt.account().guard.previewAuto(ticket, rule)),
   );
 
   server.registerTool(
@@ -92,7 +92,7 @@ export function registerPreviewTools(server: ToolServer, { guard }: Runtime): vo
       title: "List break-even / trailing rules",
       description: "The break-even and trailing rules that the EA applies now. Read only.",
     },
-    async () => jsonResult(await guard.autoRules()),
+    async () => jsonResult(await rt.account().guard.autoRules()),
   );
 
   server.registerTool(
@@ -102,7 +102,7 @@ export function registerPreviewTools(server: ToolServer, { guard }: Runtime): vo
       description: `Step 1 of cancelling a pending order that the assistant placed.${APPROVAL}`,
       inputSchema: { ticket },
     },
-    async ({ ticket }) => jsonResult(await guard.previewCancel(ticket)),
+    async ({ ticket }) => jsonResult(await rt.account().guard.previewCancel(ticket)),
   );
 
   server.registerTool(
@@ -117,6 +117,6 @@ export function registerPreviewTools(server: ToolServer, { guard }: Runtime): vo
         tp: level.describe("New take profit price; 0 removes it"),
       },
     },
-    async ({ ticket, ...change }) => jsonResult(await guard.previewModifyOrder(ticket, change)),
+    async ({ ticket, ...change }) => jsonResult(await rt.account().guard.previewModifyOrder(ticket, change)),
   );
 }
