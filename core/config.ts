@@ -1,4 +1,4 @@
-import type { OrderMagic } from "./risk/options.ts";
+import type { OrderMagic } from "./risk/magic.ts";
 
 /** What the runtime is built from; fixed for the life of the process. */
 export interface AppConfig {

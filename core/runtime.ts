@@ -1,5 +1,6 @@
 import { dirname, join } from "node:path";
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
+import { errorText } from "../shared/error-text.ts";
 import type { BundleProgress } from "../shared/orders.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import type { AiPause, ExecutionMode } from "../shared/status.ts";
@@ -14,10 +15,9 @@ import { BridgeServer } from "./bridge/server.ts";
 import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
 import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
-import { errorText } from "./risk/checks.ts";
 import { TradeGuard, unknownToken } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, type RiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
-import type { OrderMagic } from "./risk/options.ts";
+import type { OrderMagic } from "./risk/magic.ts";
 import { AuditLog } from "./store/audit.ts";
 import { accountScope, dbInfo, SCHEMA_VERSION } from "./store/db.ts";
 import { type DrawingChange, DrawingStore } from "./store/drawings.ts";

@@ -1,6 +1,6 @@
+import { errorText } from "../shared/error-text.ts";
 import { recordEquity } from "./accounts/recording.ts";
 import { runAutomations } from "./automation/runner.ts";
-import { errorText } from "./risk/checks.ts";
 import type { Runtime } from "./runtime.ts";
 
 interface Repeated {

@@ -4,7 +4,7 @@ import type { z } from "zod";
 import type { AppConfig } from "../core/config.ts";
 import { replaceFile } from "../core/replace-file.ts";
 import { ensureRiskFile } from "../core/risk/limits.ts";
-import type { OrderMagic } from "../core/risk/options.ts";
+import type { OrderMagic } from "../core/risk/magic.ts";
 import type { AiProvider } from "../shared/chat.ts";
 import { t } from "../shared/i18n/t.ts";
 import { type AppSettings, editableSchema, type SettingsPatch, schema } from "./settings-schema.ts";

@@ -7,6 +7,7 @@ import { type MessageBox, showMessage } from "../desktop/dialogs.ts";
 import { version } from "../package.json";
 import { API_TABLE } from "../shared/api.ts";
 import { CH } from "../shared/channels.ts";
+import { errorText } from "../shared/error-text.ts";
 import { setLang, t } from "../shared/i18n/t.ts";
 import type { Language } from "../shared/settings.ts";
 import { type AiGovernance, governAi } from "./ai/governance.ts";
@@ -193,7 +194,7 @@ export class Shell extends EventEmitter<ShellEvents> {
 
   /** Ends the start: whatever would have come next stays away, and the window says why. */
   fatal(error: unknown): void {
-    this.startupError = error instanceof Error ? error.message : String(error);
+    this.startupError = errorText(error);
     log("startup error:", this.startupError);
   }
 

@@ -1,6 +1,7 @@
 import type { TeamRequest } from "../core/automation/records.ts";
 import { CATCH_UP_MS, nextRun, type Schedule, SKIP_GRACE_MS, taskSchedule } from "../core/automation/schedule.ts";
 import type { AutomationStore } from "../core/automation/store.ts";
+import { errorText } from "../shared/error-text.ts";
 import { t } from "../shared/i18n/t.ts";
 import type { IpcResult } from "../shared/result.ts";
 import type { DesktopNote } from "./notifier.ts";
@@ -39,8 +40,6 @@ export interface TaskHooks {
   log: (...parts: unknown[]) => void;
 }
 
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 /**
  * Runs the scheduled tasks whose time has come. A row is moved on or closed before its work begins, so that no run starts
  * twice; and what takes time before a run begins reads the row again, so that a cancelled or edited task doesn't run.
@@ -59,7 +58,7 @@ export class TaskRunner {
     const { store, now, log } = this.#hooks;
     for (const row of store.list("task", { status: "pending" })) {
       if (Date.parse(row.due_at) > now() || this.#held.has(row.id)) continue;
-      this.#due(row).catch((error) => log(`task ${row.id}:`, messageOf(error)));
+      this.#due(row).catch((error) => log(`task ${row.id}:`, errorText(error)));
     }
   }
 
@@ -94,7 +93,7 @@ export class TaskRunner {
       log(`task ${row.id}: routine "${name}" did not finish: ${why}`);
       this.#note(row, t("Rutinitas {name} tidak selesai: {why}", { name, why }), "otomasi");
     } catch (error) {
-      log(`task ${row.id}: routine failed:`, messageOf(error));
+      log(`task ${row.id}: routine failed:`, errorText(error));
     }
   }
 
@@ -105,7 +104,7 @@ export class TaskRunner {
     if (!data.forced && skip && Object.values(skip).includes(true)) {
       this.#held.add(id);
       const why = await team.skipWhy(account, request, skip).catch((error) => {
-        log(`task ${id}: the skip rules could not be read:`, messageOf(error));
+        log(`task ${id}: the skip rules could not be read:`, errorText(error));
         return undefined;
       });
       this.#held.delete(id);
@@ -126,7 +125,7 @@ export class TaskRunner {
       const body = t("Peluang tim {symbol} tidak dibuka: {why}", { symbol: request.symbol, why: answer.error });
       this.#note(row, body, "tim");
     } catch (error) {
-      log(`task ${id}: opening the team case failed:`, messageOf(error));
+      log(`task ${id}: opening the team case failed:`, errorText(error));
     }
   }
 

@@ -1,7 +1,7 @@
 import type { ExecutionMode } from "./status.ts";
 
 /** The answer of every preview; the figures of its kind stand beside these fields. */
-export interface TradePreview {
+export type TradePreview<Figures extends object = Record<string, unknown>> = Figures & {
   mode: ExecutionMode;
   account?: string;
   account_label?: string;
@@ -9,8 +9,7 @@ export interface TradePreview {
   expires_in_s: number;
   /** What the caller must do next. */
   next: string;
-  [figure: string]: unknown;
-}
+};
 
 export interface ConfirmResult<Reply = Record<string, unknown>> {
   /** The mode in which the request went to the terminal. */

@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
+import { errorText } from "../shared/error-text.ts";
 import { t } from "../shared/i18n/t.ts";
 import { Button } from "./widgets/button.tsx";
 import "./error-boundary.css";
@@ -25,7 +26,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { failed: { err
     const { failed } = this.state;
     if (!failed) return this.props.children;
     const whole = this.props.scope === "app";
-    const message = failed.error instanceof Error ? failed.error.message : String(failed.error);
+    const message = errorText(failed.error);
     return (
       <section className="error-boundary" role="alert" data-error-boundary={this.props.scope}>
         <h2>{whole ? t("Aplikasi mengalami kesalahan") : t("Layar ini mengalami kesalahan")}</h2>

@@ -1,3 +1,4 @@
+import { errorText } from "../shared/error-text.ts";
 import type { IpcResult } from "../shared/result.ts";
 import { windowApi } from "./api.ts";
 
@@ -23,7 +24,7 @@ async function answerTo(kind: keyof typeof ANSWERS, request: WindowRequest): Pro
     }
     return { ok: true, data: await ANSWERS[kind][op](request) };
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+    return { ok: false, error: errorText(error) };
   }
 }
 

@@ -1,3 +1,4 @@
+import { errorText } from "../shared/error-text.ts";
 import type { IpcResult } from "../shared/result.ts";
 import { keepSame } from "./keep-same.ts";
 
@@ -78,7 +79,7 @@ export class ToolPoller {
     try {
       answer = await this.#outside.call(request.name, args);
     } catch (error) {
-      answer = { ok: false, error: error instanceof Error ? error.message : String(error) };
+      answer = { ok: false, error: errorText(error) };
     }
     this.#inFlight -= 1;
     if (number === this.#latest) this.#take(request, answer);

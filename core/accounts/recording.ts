@@ -1,4 +1,4 @@
-import { errorText } from "../risk/checks.ts";
+import { errorText } from "../../shared/error-text.ts";
 import { toUsd } from "../risk/money.ts";
 import type { Runtime } from "../runtime.ts";
 

@@ -1,5 +1,5 @@
+import { errorText } from "../../shared/error-text.ts";
 import type { EaCondEntry, EaCondParams } from "../bridge/records.ts";
-import { errorText } from "../risk/checks.ts";
 import type { CondOrder } from "../risk/conditional.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";

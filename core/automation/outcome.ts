@@ -1,4 +1,4 @@
-import { errorText } from "../risk/checks.ts";
+import { errorText } from "../../shared/error-text.ts";
 import type { Runtime } from "../runtime.ts";
 import { ct } from "../text/ct.ts";
 import type { AutomationOf } from "./records.ts";

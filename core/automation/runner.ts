@@ -1,5 +1,5 @@
+import { errorText } from "../../shared/error-text.ts";
 import { type TradingAccount, withAuditSource } from "../accounts/context.ts";
-import { errorText } from "../risk/checks.ts";
 import type { ConfirmResult } from "../risk/guard.ts";
 import { AnswerLostError } from "../risk/lost-answer.ts";
 import type { Runtime } from "../runtime.ts";

@@ -1,7 +1,9 @@
+import { errorText } from "../../shared/error-text.ts";
+import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../tools/symbols.ts";
-import { type Asked, EPS, errorText } from "./checks.ts";
-import type { Mode, TradeGuard } from "./guard.ts";
+import { EPS } from "./checks.ts";
+import type { Asked, TradeGuard } from "./guard.ts";
 import { assistantEntries } from "./ownership.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
 
@@ -33,7 +35,7 @@ interface BracketLeg {
 }
 
 export interface Bracket {
-  mode: Mode;
+  mode: ExecutionMode;
   executed: boolean;
   symbol: string;
   side: Side;
@@ -131,7 +133,7 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
 async function setBreakEven(
   guard: TradeGuard,
   { type = "market", be_trigger = 0, be_offset = 0 }: BracketRequest,
-  mode: Mode,
+  mode: ExecutionMode,
   legs: BracketLeg[],
 ): Promise<string[]> {
   if (!(be_trigger > 0)) return [];

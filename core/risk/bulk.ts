@@ -1,8 +1,8 @@
 import type { PendingOrder, Position, Side } from "../bridge/records.ts";
 import { resolveSymbol } from "../tools/symbols.ts";
 import { type PlannedStep, previewSteps } from "./bundle.ts";
-import { type Asked, GuardError } from "./checks.ts";
-import type { TradeGuard } from "./guard.ts";
+import type { Asked, TradeGuard } from "./guard.ts";
+import { GuardError } from "./guard-error.ts";
 import { orderSide } from "./order-previews.ts";
 import { mayManage } from "./ownership.ts";
 

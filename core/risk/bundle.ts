@@ -1,9 +1,11 @@
-import type { BundleProgress, BundleStep } from "../../shared/orders.ts";
+import { errorText } from "../../shared/error-text.ts";
+import type { BundleProgress, BundleStep, TradePreview } from "../../shared/orders.ts";
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
-import { type Asked, errorText, failureLine, GuardError } from "./checks.ts";
-import type { Confirmable, ConfirmResult, StoredPreview, TradeGuard, TradePreview } from "./guard.ts";
+import type { Asked, Confirmable, ConfirmResult, StoredPreview, TradeGuard } from "./guard.ts";
+import { failureLine, GuardError } from "./guard-error.ts";
 import { aiHeldReason, aiStopReason } from "./halt.ts";
 import { isAnswerLost } from "./lost-answer.ts";
+import type { Figures } from "./previews.ts";
 
 /** Single previews that are confirmed with one token. */
 export interface Bundle extends Confirmable {
@@ -28,7 +30,7 @@ type BasketOutcome =
   | { set: false; target: number; error: string };
 
 /** One step of a bundle that is still to be previewed. */
-export interface PlannedStep<P extends TradePreview = TradePreview> {
+export interface PlannedStep<P extends TradePreview<Figures> = TradePreview<Figures>> {
   label: string;
   preview: () => Promise<P>;
 }
@@ -37,7 +39,7 @@ export interface PlannedStep<P extends TradePreview = TradePreview> {
  * Previews the steps one after another. A refused step doesn't keep the others from being looked at: the caller learns
  * every reason at once. Only what ends the whole bundle ends it early.
  */
-export async function previewSteps<P extends TradePreview>(
+export async function previewSteps<P extends TradePreview<Figures>>(
   guard: TradeGuard,
   asked: Asked,
   symbol: string | undefined,
@@ -69,7 +71,7 @@ function unfit(guard: TradeGuard, era: number): string | undefined {
 }
 
 /** For bundles that go as a whole or not at all. */
-export async function previewWhole<P extends TradePreview>(
+export async function previewWhole<P extends TradePreview<Figures>>(
   guard: TradeGuard,
   asked: Asked,
   symbol: string,

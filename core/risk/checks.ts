@@ -7,29 +7,6 @@ import type { TradeGuard } from "./guard.ts";
 export const EPS = 1e-9;
 const STEP_TOLERANCE = 1e-6;
 
-/** A refusal, with every reason that was found. */
-export class GuardError extends Error {
-  override readonly name = "GuardError";
-  readonly reasons: readonly string[];
-
-  constructor(reasons: readonly string[]) {
-    super(reasons.length === 1 ? reasons[0] : ["Not allowed:", ...reasons].join("\n- "));
-    this.reasons = reasons;
-  }
-}
-
-/** A failure in one line: the reasons of a refusal, or the message of any other error. */
-export function failureLine(error: unknown): string {
-  return error instanceof GuardError ? error.reasons.join("; ") : errorText(error);
-}
-
-export function errorText(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}
-
-/** What a caller asked for, as the audit log keeps it. */
-export type Asked = { action: string; [field: string]: unknown };
-
 export async function symbolAllowed(guard: TradeGuard, symbol: string): Promise<boolean> {
   const allowed = await Promise.all(guard.limits.allowed_symbols.map((name) => resolveSymbol(guard.broker, name)));
   return allowed.includes(symbol);

@@ -1,8 +1,7 @@
 import type { EaBasket, PendingOrder, Position, Side } from "../bridge/records.ts";
 import { type PlannedStep, previewWhole } from "./bundle.ts";
-import type { Asked } from "./checks.ts";
 import { gridIdOf } from "./grid-legs.ts";
-import type { TradeGuard } from "./guard.ts";
+import type { Asked, TradeGuard } from "./guard.ts";
 import { orderSide } from "./order-previews.ts";
 import { mayManage } from "./ownership.ts";
 import { type Levels, NO_LEVELS } from "./previews.ts";

@@ -1,9 +1,9 @@
 import type { SymbolInfo } from "../bridge/records.ts";
 import { resolveSymbol } from "../tools/symbols.ts";
 import { previewWhole } from "./bundle.ts";
-import { type Asked, EPS } from "./checks.ts";
+import { EPS } from "./checks.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
-import type { TradeGuard } from "./guard.ts";
+import type { Asked, TradeGuard } from "./guard.ts";
 import { moneyPerPrice, noTickValue } from "./loss.ts";
 import { unitsPerUsd } from "./money.ts";
 import { assistantEntries } from "./ownership.ts";

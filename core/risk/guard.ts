@@ -1,6 +1,8 @@
 import { randomBytes } from "node:crypto";
-import type { ConfirmResult as Confirmed } from "../../shared/orders.ts";
+import { errorText } from "../../shared/error-text.ts";
+import type { ConfirmResult as Confirmed, TradePreview } from "../../shared/orders.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
+import type { ExecutionMode } from "../../shared/status.ts";
 import { type CallSource, callSource } from "../accounts/context.ts";
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
@@ -8,11 +10,11 @@ import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bulk.ts";
 import { type Bundle, confirmBundle } from "./bundle.ts";
-import { type Asked, errorText, GuardError } from "./checks.ts";
 import { type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
 import { previewGrid } from "./grid.ts";
 import { type GridAction, listGrids, previewGridAction } from "./grid-groups.ts";
 import type { GridRequest } from "./grid-legs.ts";
+import { GuardError } from "./guard-error.ts";
 import { aiStopReason, haltReasons } from "./halt.ts";
 import { AnswerLostError, isAnswerLost } from "./lost-answer.ts";
 import { magicProblem } from "./magic.ts";
@@ -35,21 +37,10 @@ import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./st
 const HOUR_MS = 3_600_000;
 const UNKNOWN_TOKEN = "unknown or already used confirm token; run the preview again";
 
-export type Mode = "DRY_RUN" | "LIVE";
-
-/** A preview's answer: the frame around its figures. */
-export type TradePreview<F extends Figures = Figures> = {
-  mode: Mode;
-  account?: string;
-  account_label?: string;
-} & F & {
-    confirm_token: string;
-    expires_in_s: number;
-    /** What the caller must do next. */
-    next: string;
-  };
-
 export type ConfirmResult = Confirmed<TradeReply>;
+
+/** What a caller asked for, as the audit log keeps it. */
+export type Asked = { action: string; [field: string]: unknown };
 
 interface ConfirmOptions {
   /** The check that a quick order passed a moment ago; the re-checks are left out while it still covers the order. */
@@ -116,7 +107,7 @@ export class TradeGuard {
     this.#dryRun = opts.dryRun;
   }
 
-  get mode(): Mode {
+  get mode(): ExecutionMode {
     return this.#dryRun ? "DRY_RUN" : "LIVE";
   }
 

@@ -1,5 +1,5 @@
+import { errorText } from "../../shared/error-text.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
-import { errorText } from "./checks.ts";
 
 /** The broker's own refusal is an answer, except that it gave up waiting. */
 const REFUSED = /^(order rejected by the broker|broker check failed): retcode (?!10012\b)/;

@@ -1,6 +1,8 @@
 import type { TradeRequest } from "../bridge/records.ts";
 import type { TradeGuard } from "./guard.ts";
-import type { OrderMagic } from "./options.ts";
+
+/** Which magic number new orders carry: the expert's own, a fixed one, 0, or a new random one for each. */
+export type OrderMagic = { mode: "ea" | "empty" | "dynamic" } | { mode: "static"; value: number };
 
 const DYNAMIC_FROM = 100_000;
 const DYNAMIC_SPAN = 2_147_383_647;

@@ -1,8 +1,6 @@
 import type { BundleProgress } from "../../shared/orders.ts";
 import type { AiPause } from "../../shared/status.ts";
-
-/** Which magic number new orders carry: the expert's own, a fixed one, 0, or a new random one for each. */
-export type OrderMagic = { mode: "ea" | "empty" | "dynamic" } | { mode: "static"; value: number };
+import type { OrderMagic } from "./magic.ts";
 
 export interface GuardOptions {
   /** The expert's own magic number: it tells this program's entries from others where the expert marks none. */

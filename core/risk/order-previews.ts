@@ -2,7 +2,6 @@ import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "..
 import { isoFromUnix } from "../tools/result.ts";
 import { resolveSymbol } from "../tools/symbols.ts";
 import {
-  type Asked,
   lotProblems,
   minimumProblems,
   notAllowed,
@@ -11,7 +10,7 @@ import {
   stopProblems,
   symbolAllowed,
 } from "./checks.ts";
-import type { TradeGuard } from "./guard.ts";
+import type { Asked, TradeGuard } from "./guard.ts";
 import { type DayResult, dailyLossProblems, dayResult, moneyPerPrice, riskProblems } from "./loss.ts";
 import { magicOfNewOrder } from "./magic.ts";
 import { assistantEntries, foreignFlag, ownOrder } from "./ownership.ts";

@@ -1,6 +1,5 @@
 import type { PendingOrder, Position } from "../bridge/records.ts";
-import type { Asked } from "./checks.ts";
-import type { TradeGuard } from "./guard.ts";
+import type { Asked, TradeGuard } from "./guard.ts";
 
 /** What tells whose a position, an order or a deal is; older experts give only the magic number. */
 interface Marked {

@@ -1,6 +1,7 @@
+import { errorText } from "../../shared/error-text.ts";
 import type { Position, SymbolInfo, TradeCheck, TradeRequest } from "../bridge/records.ts";
-import { type Asked, EPS, errorText, minimumProblems, stopProblems } from "./checks.ts";
-import type { TradeGuard } from "./guard.ts";
+import { EPS, minimumProblems, stopProblems } from "./checks.ts";
+import type { Asked, TradeGuard } from "./guard.ts";
 import { moneyPerPrice, movedStopProblems } from "./loss.ts";
 import { magicProblem } from "./magic.ts";
 import { foreignFlag, mayManage, ownOrder, ownPosition, owns } from "./ownership.ts";

@@ -1,7 +1,8 @@
+import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side } from "../bridge/records.ts";
 import { resolveSymbol } from "../tools/symbols.ts";
 import { lotProblems, minimumProblems, stepProblems } from "./checks.ts";
-import type { ConfirmResult, Mode, TradeGuard } from "./guard.ts";
+import type { ConfirmResult, TradeGuard } from "./guard.ts";
 import { openRequest, prepareOpen, type QuickCheck } from "./order-previews.ts";
 import { mayManage } from "./ownership.ts";
 
@@ -78,7 +79,7 @@ function goesOn(
 
 type CloseAllResult =
   | (ConfirmResult & { order: string; positions: number; estimated_result: number })
-  | { mode: Mode; executed: false; positions: 0; note: string };
+  | { mode: ExecutionMode; executed: false; positions: 0; note: string };
 
 /** Closes everything that may be managed, in one call. */
 export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {

@@ -1,18 +1,18 @@
+import { errorText } from "../../shared/error-text.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
-import type { AiPause } from "../../shared/status.ts";
+import type { AiPause, ExecutionMode } from "../../shared/status.ts";
 import type { EaLimits } from "../bridge/records.ts";
-import { errorText } from "./checks.ts";
-import type { Mode, TradeGuard } from "./guard.ts";
+import type { TradeGuard } from "./guard.ts";
 import { dayResult } from "./loss.ts";
+import type { OrderMagic } from "./magic.ts";
 import { orderMagic } from "./magic.ts";
 import { unitsPerUsd } from "./money.ts";
-import type { OrderMagic } from "./options.ts";
 import { assistantEntries } from "./ownership.ts";
 import { insideHours } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
 export interface GuardStatus {
-  mode: Mode;
+  mode: ExecutionMode;
   mode_note: string;
   server_limits: RiskLimits & { magic: number; order_magic: OrderMagic["mode"] };
   ea_limits: EaLimits | { error: string };
@@ -46,7 +46,7 @@ const left = (max: number, used: number) => Math.max(0, max - used);
 
 /** How much room the limits leave right now. The limits and the day's figures are in USD. */
 export interface RiskBudget {
-  mode: Mode;
+  mode: ExecutionMode;
   ai_paused: AiPause | false;
   can_open_now: boolean;
   blockers: string[];

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { errorText } from "../../shared/error-text.ts";
 import { accountLabel } from "../accounts/book.ts";
 import { accountContext, type TradingAccount } from "../accounts/context.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
@@ -102,7 +103,7 @@ export function accountAware(server: ToolServer, rt: FrameRuntime): ToolServer {
           const result = await runFor(account, tool, handler, { ...args }, extra);
           return result.isError ? { ...row, error: textOf(result) } : { ...row, result: parsed(textOf(result)) };
         } catch (error) {
-          return { ...row, error: error instanceof Error ? error.message : String(error) };
+          return { ...row, error: errorText(error) };
         }
       }),
     );

@@ -1,3 +1,5 @@
+import { errorText } from "../../shared/error-text.ts";
+
 /** What every tool answers. A picture is one more part beside the text. */
 type ToolContent = { type: "text"; text: string } | { type: "image"; data: string; mimeType: string };
 
@@ -8,7 +10,7 @@ export function jsonResult(value: unknown): ToolResult {
 }
 
 export function errorResult(error: unknown): ToolResult {
-  return { content: [{ type: "text", text: error instanceof Error ? error.message : String(error) }], isError: true };
+  return { content: [{ type: "text", text: errorText(error) }], isError: true };
 }
 
 /** Spread into an answer beside its rows: empty when nothing was left out. */

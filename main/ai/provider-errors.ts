@@ -1,4 +1,5 @@
 import { APIConnectionError, APIError } from "@anthropic-ai/sdk";
+import { errorText } from "../../shared/error-text.ts";
 import { ANTHROPIC_KEY_REFUSED, ANTHROPIC_NO_CREDIT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 
@@ -8,7 +9,7 @@ export const withoutKey = (text: string, key: string): string => (key.length < 8
 /** What the service itself says, without the client's additions. */
 const said = (error: unknown): string => {
   if (error instanceof APIError && error.apiMessage) return error.apiMessage;
-  return error instanceof Error ? error.message : String(error);
+  return errorText(error);
 };
 
 /** Why a request to Anthropic failed, for the user. */

@@ -1,6 +1,7 @@
 import type { Messages } from "../../desktop/messages.ts";
 import { API_TABLE, type WindowApi } from "../../shared/api.ts";
 import { CH, type Channel } from "../../shared/channels.ts";
+import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
 
@@ -55,7 +56,7 @@ export function makeIpc(messages: Pick<Messages, "handle" | "on">, ready: Promis
 
 export const failed = (error: unknown): { ok: false; error: string } => ({
   ok: false,
-  error: error instanceof Error ? error.message : String(error),
+  error: errorText(error),
 });
 
 /** Tells a failure of the work as an answer. */

@@ -1,4 +1,5 @@
 import { API_TABLE, type WindowApi } from "../../shared/api.ts";
+import { errorText } from "../../shared/error-text.ts";
 import type { IpcResult } from "../../shared/result.ts";
 
 /**
@@ -34,7 +35,7 @@ export function installApi(all: Answers[]): void {
     try {
       return { ok: true, data: structuredClone(await tools[name](args)) };
     } catch (error) {
-      return { ok: false, error: error instanceof Error ? error.message : String(error) };
+      return { ok: false, error: errorText(error) };
     }
   };
 

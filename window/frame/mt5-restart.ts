@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { errorText } from "../../shared/error-text.ts";
 import { windowApi } from "../api.ts";
 
 /** How long the experts may take to come back. */
@@ -41,7 +42,7 @@ export function useMt5Restart({ connected, healthy }: ExpertState) {
     setStep({ at: "closing" });
     const answer = await windowApi.mt5Restart().catch((error: unknown) => ({
       ok: false as const,
-      error: error instanceof Error ? error.message : String(error),
+      error: errorText(error),
     }));
     setStep(answer.ok ? { at: "waiting", since: Date.now(), sawDown: false } : { at: "failed", error: answer.error });
   };

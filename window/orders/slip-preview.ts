@@ -70,4 +70,4 @@ interface PreviewFigures {
   steps?: string[];
 }
 
-export type SlipPreview = TradePreview & PreviewFigures;
+export type SlipPreview = TradePreview<PreviewFigures>;

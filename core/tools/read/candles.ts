@@ -1,7 +1,7 @@
 import { z } from "zod";
+import { errorText } from "../../../shared/error-text.ts";
 import type { BrokerCandle } from "../../bridge/records.ts";
 import { TIMEFRAMES } from "../../broker/broker.ts";
-import { errorText } from "../../risk/checks.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import type { CorePhrase } from "../../text/en/index.ts";
