@@ -27,8 +27,8 @@ import { Journal } from "./store/journal.ts";
 import { ScriptStore } from "./store/scripts.ts";
 import { WatchlistStore } from "./store/watchlists.ts";
 import { startTimers } from "./timers.ts";
+import type { ToolGate } from "./tools/account-aware.ts";
 import { registerFamilies } from "./tools/families.ts";
-import type { ToolGate } from "./tools/frame.ts";
 
 const FIRST_EQUITY_MS = 3000;
 

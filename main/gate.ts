@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { callSource } from "../core/accounts/context.ts";
-import type { GateQuestion, ToolGate } from "../core/tools/frame.ts";
+import type { GateQuestion, ToolGate } from "../core/tools/account-aware.ts";
 import { AI_CLIS, type AiCli } from "../shared/ai-clients.ts";
 import { type Phrase, t } from "../shared/i18n/t.ts";
 import type { UiPermissionKind, UiSource } from "../shared/settings.ts";

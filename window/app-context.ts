@@ -1,5 +1,5 @@
 import { createContext, useContext } from "react";
-import type { GridRequest } from "../core/risk/grid-legs.ts";
+import type { GridRequest } from "../core/risk/bundles/grid-legs.ts";
 import type { AccountView, AppStatus, ExecutionMode } from "../shared/status.ts";
 import type { ToolQuery } from "./api.ts";
 

@@ -1,7 +1,7 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side, TradeReply } from "../bridge/records.ts";
-import { resolveSymbol } from "../tools/symbols.ts";
+import { resolveSymbol } from "../broker/symbol-names.ts";
 import { EPS } from "./checks.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 import { assistantEntries } from "./ownership.ts";

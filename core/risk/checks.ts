@@ -1,6 +1,6 @@
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { Side, SymbolInfo } from "../bridge/records.ts";
-import { resolveSymbol } from "../tools/symbols.ts";
+import { resolveSymbol } from "../broker/symbol-names.ts";
 import type { TradeGuard } from "./guard.ts";
 
 /** A value is above a limit only when it exceeds it by more than this: binary fractions are noisy. */

@@ -3,7 +3,7 @@ import { lotProblems, notAllowed, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { magicOfNewOrder } from "./magic.ts";
 import { unitsPerUsd } from "./money.ts";
-import type { NewOrder } from "./order-previews.ts";
+import type { NewOrder } from "./previews/new-order.ts";
 import { hourRange } from "./timing.ts";
 import { fixed } from "./volume.ts";
 

@@ -2,8 +2,8 @@ import { describe, expect, test } from "vitest";
 import type { AiPause } from "../../shared/status.ts";
 import { withAuditSource } from "../accounts/context.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
-import type { NewOrder } from "./order-previews.ts";
 import { paperGuard } from "./paper-account.ts";
+import type { NewOrder } from "./previews/new-order.ts";
 
 const UNKNOWN = "unknown or already used confirm token; run the preview again";
 const buy: NewOrder = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 };

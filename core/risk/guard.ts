@@ -8,28 +8,21 @@ import type { TradeReply, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
-import { type BulkActionRequest, previewBulkAction } from "./bulk.ts";
-import { type Bundle, confirmBundle } from "./bundle.ts";
+import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
+import { type Bundle, confirmBundle } from "./bundles/bundle.ts";
+import { previewGrid } from "./bundles/grid.ts";
+import { type GridAction, listGrids, previewGridAction } from "./bundles/grid-groups.ts";
+import type { GridRequest } from "./bundles/grid-legs.ts";
 import { type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
-import { previewGrid } from "./grid.ts";
-import { type GridAction, listGrids, previewGridAction } from "./grid-groups.ts";
-import type { GridRequest } from "./grid-legs.ts";
 import { GuardError } from "./guard-error.ts";
+import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason, haltReasons } from "./halt.ts";
 import { AnswerLostError, isAnswerLost } from "./lost-answer.ts";
 import { magicProblem } from "./magic.ts";
-import type { GuardOptions } from "./options.ts";
-import { type NewOrder, type OrderChange, prepareModifyOrder, prepareOpen, type QuickCheck } from "./order-previews.ts";
-import {
-  type AutoRule,
-  type Figures,
-  type Prepared,
-  prepareAuto,
-  prepareCancel,
-  prepareClose,
-  prepareCloseMany,
-  prepareModify,
-} from "./previews.ts";
+import { type NewOrder, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
+import { type OrderChange, prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
+import { type AutoRule, prepareAuto, prepareClose, prepareCloseMany, prepareModify } from "./previews/position.ts";
+import type { Figures, Prepared } from "./previews/prepared.ts";
 import { closeAll, QUICK_BURST_MS, type QuickBurst, type QuickOrder, quickOpen } from "./quick.ts";
 import { recheckOpen } from "./recheck.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";

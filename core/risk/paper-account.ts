@@ -13,8 +13,8 @@ import type {
 import type { Broker, PrimeTarget } from "../broker/broker.ts";
 import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
 import { TradeGuard } from "./guard.ts";
+import type { GuardOptions } from "./guard-options.ts";
 import { riskLimitsSchema } from "./limits.ts";
-import type { GuardOptions } from "./options.ts";
 
 export const XAUUSD: SymbolInfo = {
   symbol: "XAUUSD",

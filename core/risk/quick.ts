@@ -1,10 +1,10 @@
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side } from "../bridge/records.ts";
-import { resolveSymbol } from "../tools/symbols.ts";
+import { resolveSymbol } from "../broker/symbol-names.ts";
 import { lotProblems, minimumProblems, stepProblems } from "./checks.ts";
 import type { ConfirmResult, TradeGuard } from "./guard.ts";
-import { openRequest, prepareOpen, type QuickCheck } from "./order-previews.ts";
 import { mayManage } from "./ownership.ts";
+import { openRequest, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
 
 /** How long the check of a quick order covers the next clicks. */
 export const QUICK_BURST_MS = 1500;

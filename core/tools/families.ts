@@ -1,7 +1,7 @@
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { Runtime } from "../runtime.ts";
+import { accountAware } from "./account-aware.ts";
 import { registerAccountTools } from "./accounts.ts";
-import { accountAware } from "./frame.ts";
 import { registerMemoryTools } from "./memory.ts";
 import { registerReadTools } from "./read.ts";
 import { type ToolServer, toolServerOf } from "./server.ts";

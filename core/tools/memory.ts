@@ -1,8 +1,8 @@
 import { z } from "zod";
+import { resolveSymbol } from "../broker/symbol-names.ts";
 import type { Runtime } from "../runtime.ts";
 import { jsonResult } from "./result.ts";
 import type { ToolServer } from "./server.ts";
-import { resolveSymbol } from "./symbols.ts";
 
 const DAY_MS = 86_400_000;
 

@@ -1,6 +1,6 @@
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { describe, expect, it } from "vitest";
-import { capRows, errorResult, isoFromUnix, jsonResult } from "./result.ts";
+import { capRows, errorResult, jsonResult } from "./result.ts";
 
 describe("tool answers", () => {
   it("are one text that MCP clients take", () => {
@@ -27,8 +27,3 @@ describe("tool answers", () => {
     expect(capRows(rows, 0, "").rows).toEqual([]);
   });
 });
-
-it.each([
-  [1714558830, "2024-05-01T10:20:30Z"],
-  [1714558830.5, "2024-05-01T10:20:30.500Z"],
-])("%d s is %s", (seconds, text) => expect(isoFromUnix(seconds)).toBe(text));

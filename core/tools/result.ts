@@ -21,8 +21,3 @@ export function capRows<Row>(rows: Row[], limit: number, hint: string): { rows: 
   if (rows.length <= limit) return { rows, cut: {} };
   return { rows: rows.slice(rows.length - limit), cut: { truncated: true, total: rows.length, note: hint } };
 }
-
-/** ISO text of epoch seconds, without milliseconds that are zero. Broker times keep showing the broker's own clock. */
-export function isoFromUnix(seconds: number): string {
-  return new Date(seconds * 1000).toISOString().replace(".000Z", "Z");
-}

@@ -1,6 +1,6 @@
 import { round } from "../analysis/round.ts";
 import { toUsd } from "../risk/money.ts";
-import type { AccountRow } from "./frame.ts";
+import type { AccountRow } from "./account-aware.ts";
 
 interface Summary {
   currency: string;

@@ -6,7 +6,7 @@ import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { z } from "zod";
 import { withAuditSource } from "../../core/accounts/context.ts";
-import { accountAware } from "../../core/tools/frame.ts";
+import { accountAware } from "../../core/tools/account-aware.ts";
 import { jsonResult } from "../../core/tools/result.ts";
 import { toolServerOf } from "../../core/tools/server.ts";
 import type { Window } from "../../desktop/window.ts";

@@ -1,11 +1,12 @@
 import { z } from "zod";
 import { round } from "../../analysis/round.ts";
 import type { Position } from "../../bridge/records.ts";
+import { isoFromUnix } from "../../broker/server-time.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { toUsd, usdRateSource } from "../../risk/money.ts";
 import type { Runtime } from "../../runtime.ts";
-import { isoFromUnix, jsonResult } from "../result.ts";
+import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
-import { resolveSymbol } from "../symbols.ts";
 
 export function registerAccountReads(server: ToolServer, rt: Runtime): void {
   /** Only the records of the symbol that the caller named; all when none was. */

@@ -1,7 +1,8 @@
 import { round } from "../../analysis/round.ts";
 import type { Broker } from "../../broker/broker.ts";
+import { isoFromUnix } from "../../broker/server-time.ts";
 import type { Runtime } from "../../runtime.ts";
-import { isoFromUnix, jsonResult } from "../result.ts";
+import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
 
 const EVENTS_SHOWN = 10;

@@ -2,12 +2,13 @@ import { z } from "zod";
 import { errorText } from "../../../shared/error-text.ts";
 import type { BrokerCandle } from "../../bridge/records.ts";
 import { TIMEFRAMES } from "../../broker/broker.ts";
+import { isoFromUnix } from "../../broker/server-time.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import type { CorePhrase } from "../../text/en/index.ts";
-import { isoFromUnix, jsonResult } from "../result.ts";
+import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
-import { resolveSymbol } from "../symbols.ts";
 
 const INDICATORS = [
   "sma",

@@ -1,8 +1,8 @@
 import { z } from "zod";
+import { guessSuffix, resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Runtime } from "../../runtime.ts";
 import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
-import { guessSuffix, resolveSymbol } from "../symbols.ts";
 
 export function registerSymbolReads(server: ToolServer, rt: Runtime): void {
   server.registerTool(

@@ -1,10 +1,11 @@
 import { z } from "zod";
 import { round } from "../../analysis/round.ts";
 import type { Deal } from "../../bridge/records.ts";
+import { isoFromUnix } from "../../broker/server-time.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Runtime } from "../../runtime.ts";
-import { capRows, isoFromUnix, jsonResult } from "../result.ts";
+import { capRows, jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
-import { resolveSymbol } from "../symbols.ts";
 
 export function registerTradeHistory(server: ToolServer, rt: Runtime): void {
   server.registerTool(

@@ -1,7 +1,8 @@
 import { z } from "zod";
-import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../risk/grid-legs.ts";
+import { isoFromUnix } from "../../broker/server-time.ts";
+import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../risk/bundles/grid-legs.ts";
 import type { Runtime } from "../../runtime.ts";
-import { isoFromUnix, jsonResult } from "../result.ts";
+import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
 import { APPROVAL, expiresInMinutes, level, lots, price, side } from "./inputs.ts";
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { Broker } from "../broker/broker.ts";
-import { guessSuffix, matchSymbol, resolveSymbol } from "./symbols.ts";
+import type { Broker } from "./broker.ts";
+import { guessSuffix, matchSymbol, resolveSymbol } from "./symbol-names.ts";
 
 /** A broker whose symbol lists are counted as they are asked for. */
 function brokerWith(marketWatch: string[], others: string[] = []) {

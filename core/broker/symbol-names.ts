@@ -1,4 +1,4 @@
-import type { Broker } from "../broker/broker.ts";
+import type { Broker } from "./broker.ts";
 
 /** Instruments that nearly every broker has: what follows their name is the broker's suffix. */
 const KNOWN_BASES = ["XAUUSD", "EURUSD", "GBPUSD", "USDJPY", "AUDUSD", "USDCHF", "USDCAD", "NZDUSD", "XAGUSD"];

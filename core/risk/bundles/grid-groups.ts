@@ -1,11 +1,11 @@
-import type { EaBasket, PendingOrder, Position, Side } from "../bridge/records.ts";
+import type { EaBasket, PendingOrder, Position, Side } from "../../bridge/records.ts";
+import type { Asked, TradeGuard } from "../guard.ts";
+import { mayManage } from "../ownership.ts";
+import { orderSide } from "../previews/pending-order.ts";
+import { type Levels, NO_LEVELS } from "../previews/prepared.ts";
+import { fixed } from "../volume.ts";
 import { type PlannedStep, previewWhole } from "./bundle.ts";
 import { gridIdOf } from "./grid-legs.ts";
-import type { Asked, TradeGuard } from "./guard.ts";
-import { orderSide } from "./order-previews.ts";
-import { mayManage } from "./ownership.ts";
-import { type Levels, NO_LEVELS } from "./previews.ts";
-import { fixed } from "./volume.ts";
 
 interface GridMember {
   ticket: number;

@@ -1,10 +1,10 @@
-import type { PendingOrder, Position, Side } from "../bridge/records.ts";
-import { resolveSymbol } from "../tools/symbols.ts";
+import type { PendingOrder, Position, Side } from "../../bridge/records.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import type { Asked, TradeGuard } from "../guard.ts";
+import { GuardError } from "../guard-error.ts";
+import { mayManage } from "../ownership.ts";
+import { orderSide } from "../previews/pending-order.ts";
 import { type PlannedStep, previewSteps } from "./bundle.ts";
-import type { Asked, TradeGuard } from "./guard.ts";
-import { GuardError } from "./guard-error.ts";
-import { orderSide } from "./order-previews.ts";
-import { mayManage } from "./ownership.ts";
 
 export interface BulkActionRequest {
   action: "clear_sl" | "clear_tp" | "cancel_pending";

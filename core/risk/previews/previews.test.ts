@@ -1,9 +1,9 @@
 import { describe, expect, test } from "vitest";
-import type { RiskLimits } from "../../shared/risk.ts";
-import type { Deal } from "../bridge/records.ts";
-import type { NewOrder } from "./order-previews.ts";
-import { paperGuard } from "./paper-account.ts";
-import { insideHours } from "./timing.ts";
+import type { RiskLimits } from "../../../shared/risk.ts";
+import type { Deal } from "../../bridge/records.ts";
+import { paperGuard } from "../paper-account.ts";
+import { insideHours } from "../timing.ts";
+import type { NewOrder } from "./new-order.ts";
 
 const buy: NewOrder = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 };
 const sell: NewOrder = { ...buy, side: "SELL" };
@@ -206,52 +206,4 @@ test("an automatic stop rule, and its removal", async () => {
   await expect(guard.previewAuto(ticket, { be_offset: 1, trail: 0.05 })).rejects.toThrow(
     "Not allowed:\n- be_offset needs be_trigger\n- trail is closer than the broker minimum stop distance (0.1)",
   );
-});
-
-test("the expert's limits for conditional orders refuse what can't be converted", async () => {
-  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50, trading_hours_wib: "22:00-06:30" });
-  paper.account.currency = "USC";
-  expect(await guard.condGuard()).toMatchObject({ dry: 0, day_loss: 5000, risk_trade: 0, h_from: 1320, h_to: 390 });
-  paper.account.currency = "SEK";
-  expect(await guard.condGuard()).toMatchObject({ day_loss: -1 });
-});
-
-describe("a bracket", () => {
-  const bracket = { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, tps: [2010, 2020, 2030] } as const;
-
-  test("splits the volume and protects what was filled", async () => {
-    const { guard, paper } = paperGuard();
-    const answer = await guard.bracket({ ...bracket, be_trigger: 5 });
-    expect(answer).toMatchObject({ executed: true, total_volume: 0.1 });
-    expect(answer.legs.map((leg) => [leg.volume, leg.tp, leg.sent, leg.break_even?.be_trigger])).toEqual([
-      [0.04, 2010, true, 5],
-      [0.03, 2020, true, 5],
-      [0.03, 2030, true, 5],
-    ]);
-    expect(paper.sent.map((request) => request.action)).toEqual(["open", "open", "open", "auto", "auto", "auto"]);
-  });
-
-  test("stops at the first leg that fails", async () => {
-    const { guard, paper } = paperGuard();
-    paper.onAsk = (command, request) => {
-      if (command === "trade" && request?.action === "open" && request.tp === 2020) throw new Error("no money");
-    };
-    const { legs, executed, warning } = await guard.bracket(bracket);
-    expect(executed).toBe(true);
-    expect(legs.map((leg) => leg.error ?? leg.note)).toEqual([
-      undefined,
-      "no money",
-      "not sent: an earlier leg failed",
-    ]);
-    expect(warning).toBe("not every leg was sent: no money. Check get_positions before doing anything else.");
-  });
-
-  test("that doesn't fit is refused whole", async () => {
-    const { guard, paper } = paperGuard({ max_assistant_entries: 2 });
-    await expect(guard.bracket(bracket)).rejects.toThrow("3 targets need 3 entries; the assistant has 0 of 2");
-    await expect(guard.bracket({ ...bracket, volume: 0.02 })).rejects.toThrow(
-      "0.02 lot over 3 targets is 0 lot per target",
-    );
-    expect(paper.asked).not.toContain("validate");
-  });
 });

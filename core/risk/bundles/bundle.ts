@@ -1,11 +1,11 @@
-import { errorText } from "../../shared/error-text.ts";
-import type { BundleProgress, BundleStep, TradePreview } from "../../shared/orders.ts";
-import type { TradeReply, TradeRequest } from "../bridge/records.ts";
-import type { Asked, Confirmable, ConfirmResult, StoredPreview, TradeGuard } from "./guard.ts";
-import { failureLine, GuardError } from "./guard-error.ts";
-import { aiHeldReason, aiStopReason } from "./halt.ts";
-import { isAnswerLost } from "./lost-answer.ts";
-import type { Figures } from "./previews.ts";
+import { errorText } from "../../../shared/error-text.ts";
+import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/orders.ts";
+import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
+import type { Asked, Confirmable, ConfirmResult, StoredPreview, TradeGuard } from "../guard.ts";
+import { failureLine, GuardError } from "../guard-error.ts";
+import { aiHeldReason, aiStopReason } from "../halt.ts";
+import { isAnswerLost } from "../lost-answer.ts";
+import type { Figures } from "../previews/prepared.ts";
 
 /** Single previews that are confirmed with one token. */
 export interface Bundle extends Confirmable {

@@ -1,5 +1,5 @@
-import type { Side, SymbolInfo } from "../bridge/records.ts";
-import { fixed, stepDecimals } from "./volume.ts";
+import type { Side, SymbolInfo } from "../../bridge/records.ts";
+import { fixed, stepDecimals } from "../volume.ts";
 
 /**
  * The arithmetic of grids: orders of one side at equal distances, made in one go. The window draws with it what the

@@ -1,6 +1,6 @@
-import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../bridge/records.ts";
-import { isoFromUnix } from "../tools/result.ts";
-import { resolveSymbol } from "../tools/symbols.ts";
+import type { OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import { isoFromUnix } from "../../broker/server-time.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
 import {
   lotProblems,
   minimumProblems,
@@ -9,14 +9,15 @@ import {
   stepProblems,
   stopProblems,
   symbolAllowed,
-} from "./checks.ts";
-import type { Asked, TradeGuard } from "./guard.ts";
-import { type DayResult, dailyLossProblems, dayResult, moneyPerPrice, riskProblems } from "./loss.ts";
-import { magicOfNewOrder } from "./magic.ts";
-import { assistantEntries, foreignFlag, ownOrder } from "./ownership.ts";
-import { type BrokerCheck, brokerCheck, type Levels, refuseUnmarked, resultAt } from "./previews.ts";
-import { timingProblems } from "./timing.ts";
-import { fixed } from "./volume.ts";
+} from "../checks.ts";
+import type { Asked, TradeGuard } from "../guard.ts";
+import { type DayResult, dailyLossProblems, dayResult, moneyPerPrice, riskProblems } from "../loss.ts";
+import { magicOfNewOrder } from "../magic.ts";
+import { assistantEntries } from "../ownership.ts";
+import { timingProblems } from "../timing.ts";
+import { fixed } from "../volume.ts";
+import { pendingPriceProblems } from "./pending-order.ts";
+import { type BrokerCheck, brokerCheck, refuseUnmarked } from "./prepared.ts";
 
 export interface NewOrder {
   symbol: string;
@@ -86,7 +87,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   if (quick) await refuseUnmarked(guard, request, symbol);
   const broker_check: BrokerCheck = quick ? "skipped" : await brokerCheck(guard, request, symbol);
   const figures = {
-    order: `${side} ${words(type.toUpperCase())} ${volume} ${symbol}`,
+    order: `${side} ${type.toUpperCase().replace("_", " ")} ${volume} ${symbol}`,
     ...(type === "stop_limit" && { trigger_price: order.price }),
     ...(request.expiration !== undefined && { expires_at_server_time: isoFromUnix(request.expiration) }),
     assistant_result_today: day ? dayFigures(day, account.currency) : null,
@@ -98,8 +99,6 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const check: QuickCheck = { info, free: limits.max_assistant_entries - entries.count, opens };
   return { request, symbol, figures, check };
 }
-
-const words = (type: string) => type.replaceAll("_", " ");
 
 /** Where the order would enter. 0 for a pending order without its price, which is refused anyway. */
 function entryPrice(order: NewOrder, info: SymbolInfo): number {
@@ -117,22 +116,6 @@ function shapeProblems({ type, price, limit_price, expires_in_minutes }: NewOrde
     problems.push("expires_in_minutes only applies to pending orders");
   }
   return problems;
-}
-
-/** A limit order waits behind the price, a stop order in front of it. */
-function pendingPriceProblems(
-  type: Exclude<OrderType, "market">,
-  side: Side,
-  price: number,
-  { bid, ask }: SymbolInfo,
-): string[] {
-  const buy = side === "BUY";
-  if (type === "limit") {
-    if (buy) return price < bid ? [] : [`a BUY LIMIT must be below the current bid ${bid}`];
-    return price > ask ? [] : [`a SELL LIMIT must be above the current ask ${ask}`];
-  }
-  if (buy) return price > ask ? [] : [`a BUY STOP trigger must be above the current ask ${ask}`];
-  return price < bid ? [] : [`a SELL STOP trigger must be below the current bid ${bid}`];
 }
 
 function limitPriceProblems({ side, price, limit_price }: NewOrder): string[] {
@@ -183,70 +166,4 @@ function orderFigures({ volume, sl, tp }: NewOrder, entry: number, info: SymbolI
     profit_if_tp: tp ? fixed(Math.abs(tp - entry) * perPrice, 2) : null,
     value_per_1_price_move: fixed(perPrice, 8),
   };
-}
-
-function orderKind(type: PendingOrder["type"]): Exclude<OrderType, "market"> {
-  if (type.endsWith("STOP_LIMIT")) return "stop_limit";
-  return type.endsWith("_LIMIT") ? "limit" : "stop";
-}
-
-export function orderSide(type: PendingOrder["type"]): Side {
-  return type.startsWith("SELL") ? "SELL" : "BUY";
-}
-
-/** An absent field stays; 0 removes a level. */
-export interface OrderChange extends Levels {
-  price?: number;
-}
-
-export async function prepareModifyOrder(guard: TradeGuard, ticket: number, change: OrderChange) {
-  const { price, sl, tp } = change;
-  const asked: Asked = { action: "modify_order", ticket, price, sl, tp };
-  await guard.broker.prime({ ticket });
-  const order = await ownOrder(guard, ticket, asked);
-  const { symbol, type, volume } = order;
-  if (price === undefined && sl === undefined && tp === undefined) {
-    throw guard.refusal(asked, symbol, ["give price, sl, tp or several of them (0 removes sl / tp)"]);
-  }
-
-  const [info, account] = await Promise.all([guard.broker.getSymbolInfo(symbol), guard.broker.getAccount()]);
-  const side = orderSide(type);
-  const moved = { entry: price ?? order.price_open, sl: sl ?? order.sl, tp: tp ?? order.tp };
-  const problems = [
-    ...(price === undefined ? [] : movedOrderProblems(type, price, info)),
-    ...stopProblems(side, moved.entry, moved.sl, moved.tp, info),
-    ...riskProblems(guard.limits, account.currency, info, { volume, ...moved }),
-  ];
-  if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
-
-  const request: TradeRequest = {
-    action: "modify_order",
-    ticket,
-    ...(price !== undefined && { price }),
-    ...(sl !== undefined && { sl }),
-    ...(tp !== undefined && { tp }),
-    ...foreignFlag(guard, order),
-  };
-  const broker_check = await brokerCheck(guard, request, symbol);
-  const at = (level: number) => resultAt(level, moved.entry, side === "BUY" ? 1 : -1, moneyPerPrice(info, volume));
-  const figures = {
-    order: `MODIFY ${words(type)} ${volume} ${symbol} (order ${ticket})`,
-    price: { from: order.price_open, to: moved.entry },
-    sl: { from: order.sl, to: moved.sl },
-    tp: { from: order.tp, to: moved.tp },
-    bid: info.bid,
-    ask: info.ask,
-    result_at_sl: at(moved.sl),
-    result_at_tp: at(moved.tp),
-    broker_check,
-  };
-  return { request, symbol, figures };
-}
-
-function movedOrderProblems(type: PendingOrder["type"], price: number, info: SymbolInfo): string[] {
-  if (!(price > 0)) return ["price must be above 0"];
-  const kind = orderKind(type);
-  return kind === "stop_limit"
-    ? ["the price of a stop-limit order cannot be moved here; cancel it and place a new one"]
-    : pendingPriceProblems(kind, orderSide(type), price, info);
 }

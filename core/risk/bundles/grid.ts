@@ -1,13 +1,13 @@
-import type { SymbolInfo } from "../bridge/records.ts";
-import { resolveSymbol } from "../tools/symbols.ts";
+import type { SymbolInfo } from "../../bridge/records.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { EPS } from "../checks.ts";
+import type { Asked, TradeGuard } from "../guard.ts";
+import { moneyPerPrice, noTickValue } from "../loss.ts";
+import { unitsPerUsd } from "../money.ts";
+import { assistantEntries } from "../ownership.ts";
+import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
-import { EPS } from "./checks.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
-import type { Asked, TradeGuard } from "./guard.ts";
-import { moneyPerPrice, noTickValue } from "./loss.ts";
-import { unitsPerUsd } from "./money.ts";
-import { assistantEntries } from "./ownership.ts";
-import { fixed, stepDecimals } from "./volume.ts";
 
 /** Previews a grid as one trade: the whole of it must fit the limits, and every order of it as well. */
 export async function previewGrid(guard: TradeGuard, request: GridRequest) {

@@ -1,50 +1,12 @@
-import { errorText } from "../../shared/error-text.ts";
-import type { Position, SymbolInfo, TradeCheck, TradeRequest } from "../bridge/records.ts";
-import { EPS, minimumProblems, stopProblems } from "./checks.ts";
-import type { Asked, TradeGuard } from "./guard.ts";
-import { moneyPerPrice, movedStopProblems } from "./loss.ts";
-import { magicProblem } from "./magic.ts";
-import { foreignFlag, mayManage, ownOrder, ownPosition, owns } from "./ownership.ts";
-import { fixed } from "./volume.ts";
-
-/** The expert's validation: its figures, "ok" where it gives none, "skipped" where it only happens with the send. */
-export type BrokerCheck = TradeCheck | "ok" | "skipped";
-
-/** What a preview shows beside its frame. */
-export interface Figures {
-  order: string;
-  broker_check?: BrokerCheck;
-}
-
-/** A checked request, ready to be kept under a token. */
-export interface Prepared<F extends Figures = Figures> {
-  request: TradeRequest;
-  symbol: string;
-  figures: F;
-}
-
-/** Has the expert validate the request; nothing is sent. */
-export async function brokerCheck(guard: TradeGuard, request: TradeRequest, symbol: string): Promise<BrokerCheck> {
-  await refuseUnmarked(guard, request, symbol);
-  try {
-    return (await guard.broker.trade(request, true)).check ?? "ok";
-  } catch (error) {
-    throw guard.refusal(request, symbol, [errorText(error)]);
-  }
-}
-
-/** Refuses what the expert could not tell from the entries of others. */
-export async function refuseUnmarked(guard: TradeGuard, request: TradeRequest, symbol: string): Promise<void> {
-  const problem = await magicProblem(guard, request);
-  if (problem) throw guard.refusal(request, symbol, [problem]);
-}
+import type { Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import { EPS, minimumProblems, stopProblems } from "../checks.ts";
+import type { Asked, TradeGuard } from "../guard.ts";
+import { moneyPerPrice, movedStopProblems } from "../loss.ts";
+import { foreignFlag, mayManage, ownPosition, owns } from "../ownership.ts";
+import { fixed } from "../volume.ts";
+import { brokerCheck, type Levels, NO_LEVELS, resultAt } from "./prepared.ts";
 
 const direction = (position: Position) => (position.type === "BUY" ? 1 : -1);
-
-/** The result if the price gets to `level`, for a level that is there. */
-export function resultAt(level: number, from: number, dir: number, perPrice: number): number | null {
-  return level ? fixed((level - from) * dir * perPrice, 2) : null;
-}
 
 export async function prepareClose(guard: TradeGuard, ticket: number, part?: number) {
   const asked: Asked = { action: "close", ticket, volume: part };
@@ -109,14 +71,6 @@ export async function prepareCloseMany(guard: TradeGuard, tickets: readonly numb
   };
   return { request, symbol, figures };
 }
-
-/** 0 removes a level, an absent one stays. */
-export interface Levels {
-  sl?: number;
-  tp?: number;
-}
-
-export const NO_LEVELS = "give sl, tp or both (0 removes the level)";
 
 export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp }: Levels) {
   const asked: Asked = { action: "modify", ticket, sl, tp };
@@ -205,17 +159,4 @@ function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: 
     problems.push(`be_trigger - be_offset is closer than the broker minimum stop distance (${minimum})`);
   }
   return problems;
-}
-
-export async function prepareCancel(guard: TradeGuard, ticket: number) {
-  await guard.broker.prime({ ticket });
-  const order = await ownOrder(guard, ticket, { action: "cancel", ticket });
-  const { symbol, type, volume, price_open } = order;
-  const request: TradeRequest = { action: "cancel", ticket, ...foreignFlag(guard, order) };
-  const broker_check = await brokerCheck(guard, request, symbol);
-  const figures = {
-    order: `CANCEL ${type} ${volume} ${symbol} at ${price_open} (ticket ${ticket})`,
-    broker_check,
-  };
-  return { request, symbol, figures };
 }

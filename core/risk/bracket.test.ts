@@ -1,0 +1,42 @@
+import { describe, expect, test } from "vitest";
+import { paperGuard } from "./paper-account.ts";
+
+describe("a bracket", () => {
+  const bracket = { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, tps: [2010, 2020, 2030] } as const;
+
+  test("splits the volume and protects what was filled", async () => {
+    const { guard, paper } = paperGuard();
+    const answer = await guard.bracket({ ...bracket, be_trigger: 5 });
+    expect(answer).toMatchObject({ executed: true, total_volume: 0.1 });
+    expect(answer.legs.map((leg) => [leg.volume, leg.tp, leg.sent, leg.break_even?.be_trigger])).toEqual([
+      [0.04, 2010, true, 5],
+      [0.03, 2020, true, 5],
+      [0.03, 2030, true, 5],
+    ]);
+    expect(paper.sent.map((request) => request.action)).toEqual(["open", "open", "open", "auto", "auto", "auto"]);
+  });
+
+  test("stops at the first leg that fails", async () => {
+    const { guard, paper } = paperGuard();
+    paper.onAsk = (command, request) => {
+      if (command === "trade" && request?.action === "open" && request.tp === 2020) throw new Error("no money");
+    };
+    const { legs, executed, warning } = await guard.bracket(bracket);
+    expect(executed).toBe(true);
+    expect(legs.map((leg) => leg.error ?? leg.note)).toEqual([
+      undefined,
+      "no money",
+      "not sent: an earlier leg failed",
+    ]);
+    expect(warning).toBe("not every leg was sent: no money. Check get_positions before doing anything else.");
+  });
+
+  test("that doesn't fit is refused whole", async () => {
+    const { guard, paper } = paperGuard({ max_assistant_entries: 2 });
+    await expect(guard.bracket(bracket)).rejects.toThrow("3 targets need 3 entries; the assistant has 0 of 2");
+    await expect(guard.bracket({ ...bracket, volume: 0.02 })).rejects.toThrow(
+      "0.02 lot over 3 targets is 0 lot per target",
+    );
+    expect(paper.asked).not.toContain("validate");
+  });
+});

@@ -1,0 +1,101 @@
+import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import { stopProblems } from "../checks.ts";
+import type { Asked, TradeGuard } from "../guard.ts";
+import { moneyPerPrice, riskProblems } from "../loss.ts";
+import { foreignFlag, ownOrder } from "../ownership.ts";
+import { brokerCheck, type Levels, resultAt } from "./prepared.ts";
+
+/** A limit order waits behind the price, a stop order in front of it. */
+export function pendingPriceProblems(
+  type: Exclude<OrderType, "market">,
+  side: Side,
+  price: number,
+  { bid, ask }: SymbolInfo,
+): string[] {
+  const buy = side === "BUY";
+  if (type === "limit") {
+    if (buy) return price < bid ? [] : [`a BUY LIMIT must be below the current bid ${bid}`];
+    return price > ask ? [] : [`a SELL LIMIT must be above the current ask ${ask}`];
+  }
+  if (buy) return price > ask ? [] : [`a BUY STOP trigger must be above the current ask ${ask}`];
+  return price < bid ? [] : [`a SELL STOP trigger must be below the current bid ${bid}`];
+}
+
+function orderKind(type: PendingOrder["type"]): Exclude<OrderType, "market"> {
+  if (type.endsWith("STOP_LIMIT")) return "stop_limit";
+  return type.endsWith("_LIMIT") ? "limit" : "stop";
+}
+
+export function orderSide(type: PendingOrder["type"]): Side {
+  return type.startsWith("SELL") ? "SELL" : "BUY";
+}
+
+/** An absent field stays; 0 removes a level. */
+export interface OrderChange extends Levels {
+  price?: number;
+}
+
+export async function prepareModifyOrder(guard: TradeGuard, ticket: number, change: OrderChange) {
+  const { price, sl, tp } = change;
+  const asked: Asked = { action: "modify_order", ticket, price, sl, tp };
+  await guard.broker.prime({ ticket });
+  const order = await ownOrder(guard, ticket, asked);
+  const { symbol, type, volume } = order;
+  if (price === undefined && sl === undefined && tp === undefined) {
+    throw guard.refusal(asked, symbol, ["give price, sl, tp or several of them (0 removes sl / tp)"]);
+  }
+
+  const [info, account] = await Promise.all([guard.broker.getSymbolInfo(symbol), guard.broker.getAccount()]);
+  const side = orderSide(type);
+  const moved = { entry: price ?? order.price_open, sl: sl ?? order.sl, tp: tp ?? order.tp };
+  const problems = [
+    ...(price === undefined ? [] : movedOrderProblems(type, price, info)),
+    ...stopProblems(side, moved.entry, moved.sl, moved.tp, info),
+    ...riskProblems(guard.limits, account.currency, info, { volume, ...moved }),
+  ];
+  if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
+
+  const request: TradeRequest = {
+    action: "modify_order",
+    ticket,
+    ...(price !== undefined && { price }),
+    ...(sl !== undefined && { sl }),
+    ...(tp !== undefined && { tp }),
+    ...foreignFlag(guard, order),
+  };
+  const broker_check = await brokerCheck(guard, request, symbol);
+  const at = (level: number) => resultAt(level, moved.entry, side === "BUY" ? 1 : -1, moneyPerPrice(info, volume));
+  const figures = {
+    order: `MODIFY ${type.replaceAll("_", " ")} ${volume} ${symbol} (order ${ticket})`,
+    price: { from: order.price_open, to: moved.entry },
+    sl: { from: order.sl, to: moved.sl },
+    tp: { from: order.tp, to: moved.tp },
+    bid: info.bid,
+    ask: info.ask,
+    result_at_sl: at(moved.sl),
+    result_at_tp: at(moved.tp),
+    broker_check,
+  };
+  return { request, symbol, figures };
+}
+
+function movedOrderProblems(type: PendingOrder["type"], price: number, info: SymbolInfo): string[] {
+  if (!(price > 0)) return ["price must be above 0"];
+  const kind = orderKind(type);
+  return kind === "stop_limit"
+    ? ["the price of a stop-limit order cannot be moved here; cancel it and place a new one"]
+    : pendingPriceProblems(kind, orderSide(type), price, info);
+}
+
+export async function prepareCancel(guard: TradeGuard, ticket: number) {
+  await guard.broker.prime({ ticket });
+  const order = await ownOrder(guard, ticket, { action: "cancel", ticket });
+  const { symbol, type, volume, price_open } = order;
+  const request: TradeRequest = { action: "cancel", ticket, ...foreignFlag(guard, order) };
+  const broker_check = await brokerCheck(guard, request, symbol);
+  const figures = {
+    order: `CANCEL ${type} ${volume} ${symbol} at ${price_open} (ticket ${ticket})`,
+    broker_check,
+  };
+  return { request, symbol, figures };
+}
