@@ -2,7 +2,7 @@ import type { ConfirmResult, SlipOffer, TradePreview } from "../shared/orders.ts
 import type { Push } from "./ipc/frame.ts";
 import type { CallReport } from "./mcp/client-session.ts";
 
-export interface SlipOffersHooks {
+interface SlipOffersHooks {
   push: Push;
   /** Whether the token can still be confirmed. */
   isOpen: (token: string) => boolean;

@@ -122,7 +122,7 @@ export const PROVIDER_URL =
 export const isLocalUrl = (url: string): boolean => /^https?:\/\/(127\.0\.0\.1|localhost)(:\d+)?(\/|$)/.test(url);
 
 type RiskyKind = "order" | "position" | "risk" | "terminalInput";
-export type AiUiPreset = Omit<UiPermissions, RiskyKind>;
+type AiUiPreset = Omit<UiPermissions, RiskyKind>;
 
 /** What an AI must ask before it changes something in the window; 0 steps means no limit. */
 export const AI_UI_PRESETS = {

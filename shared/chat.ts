@@ -4,7 +4,7 @@ export interface ConversationSummary {
   updated_at: string;
 }
 
-export type ToolStepStatus = "running" | "ok" | "error";
+type ToolStepStatus = "running" | "ok" | "error";
 
 export interface ToolStep {
   id: string;

@@ -26,7 +26,7 @@ export type UiPermissions = Record<UiPermissionKind, UiPermission> & {
   stepsPerSession: number;
 };
 
-export type TeamRole = "analyst" | "challenger" | "risk" | "guard" | "reviewer";
+type TeamRole = "analyst" | "challenger" | "risk" | "guard" | "reviewer";
 export interface TeamSettings {
   mode: "auto" | "advisor";
   challenger: boolean;

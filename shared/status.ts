@@ -47,7 +47,7 @@ export interface AccountConflict {
   at: number;
 }
 
-export interface BridgeStatus {
+interface BridgeStatus {
   address: string;
   listening: boolean;
   error: string | null;

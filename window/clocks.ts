@@ -5,9 +5,9 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-export type FixedZone = "wib" | "wita" | "wit";
+type FixedZone = "wib" | "wita" | "wit";
 /** "server" is the broker's own clock. */
-export type ClockZone = FixedZone | "server";
+type ClockZone = FixedZone | "server";
 
 export const CLOCK_ZONES: readonly { zone: FixedZone; label: string; hours: number }[] = [
   { zone: "wib", label: "WIB", hours: 7 },

@@ -11,7 +11,7 @@ export interface Candle {
   tick_volume: number;
 }
 
-export type StudyCategory = "trend" | "momentum" | "volatility" | "volume" | "levels" | "structure";
+type StudyCategory = "trend" | "momentum" | "volatility" | "volume" | "levels" | "structure";
 
 export interface StudyInput {
   key: string;

@@ -1,7 +1,7 @@
 import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { loginShell } from "./login-shell.ts";
 
-export interface CliRun {
+interface CliRun {
   /** Whom the run is for, as the starters of tests want to know it. */
   role: string;
   caseId: number;

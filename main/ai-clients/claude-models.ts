@@ -10,7 +10,7 @@ const LIMIT_MS = 20_000;
 const MAX_LINE = 4_000_000;
 
 /** What the CLI takes as its model. */
-export const MODEL_NAME = /^[A-Za-z0-9][A-Za-z0-9._[\]-]{0,63}$/;
+const MODEL_NAME = /^[A-Za-z0-9][A-Za-z0-9._[\]-]{0,63}$/;
 
 /** When the CLI can't be asked: names that every version knows. */
 const ALIASES: CliModel[] = [

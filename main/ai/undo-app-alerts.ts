@@ -51,7 +51,7 @@ export class AppAlertChanges {
 }
 
 /** The present alerts without what the AI did to them; what has changed since, by the user or by firing, stays. */
-export function putBack(now: AppAlert[], before: AppAlert[], after: AppAlert[]): AppAlert[] {
+function putBack(now: AppAlert[], before: AppAlert[], after: AppAlert[]): AppAlert[] {
   const find = (alerts: AppAlert[], id: string) => alerts.find((alert) => alert.id === id);
   const kept = now.flatMap((alert) => {
     const left = find(after, alert.id);

@@ -1,10 +1,10 @@
 import { chmodSync, mkdirSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 
-export type CliStep =
+type CliStep =
   { say: string } | { call: string; args?: Record<string, unknown> } | { wait: number } | { exit: number };
 
-export interface CliScript {
+interface CliScript {
   /** Played for each request. */
   steps?: CliStep[];
   /** What it answers when it is asked for its models. */

@@ -13,9 +13,9 @@ export interface AnthropicStep extends StreamFaults {
   errorEvent?: { type: string; message: string };
 }
 
-export type AnthropicScript = (AnthropicStep | ((asked: Asked) => AnthropicStep))[];
+type AnthropicScript = (AnthropicStep | ((asked: Asked) => AnthropicStep))[];
 
-export interface AnthropicModel {
+interface AnthropicModel {
   id: string;
   display_name?: string;
   /** Effort levels; null for a listing without capabilities. */

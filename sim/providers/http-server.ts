@@ -12,7 +12,7 @@ export interface Asked {
   body: any;
 }
 
-export type Respond = (asked: Asked, response: ServerResponse) => void | Promise<void>;
+type Respond = (asked: Asked, response: ServerResponse) => void | Promise<void>;
 
 /** A server on the loopback address that remembers what it was asked. */
 export class SimulatedService {

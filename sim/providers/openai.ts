@@ -18,7 +18,7 @@ export interface OpenAiStep extends StreamFaults {
   raw?: string[];
 }
 
-export type OpenAiScript = (OpenAiStep | ((asked: Asked) => OpenAiStep))[];
+type OpenAiScript = (OpenAiStep | ((asked: Asked) => OpenAiStep))[];
 
 /** Chat completions, under any path that ends so. A request beyond the script's end is refused with 400. */
 export class SimulatedOpenAi extends SimulatedService {

@@ -6,7 +6,7 @@ import { DAY_SECONDS, weekday } from "./time.ts";
 export type OpenPosition = Position & { own: boolean };
 /** `price_stoplimit`: where the limit order of a stop-limit order will lie once the trigger is reached. */
 export type WaitingOrder = PendingOrder & { own: boolean; price_stoplimit?: number };
-export type BookedDeal = Deal & { order: number; reason: string; own: boolean };
+type BookedDeal = Deal & { order: number; reason: string; own: boolean };
 
 /** MT5's reasons of a deal. */
 export type DealReason = "CLIENT" | "MOBILE" | "WEB" | "EXPERT" | "SL" | "TP" | "SO" | "OTHER";

@@ -24,7 +24,7 @@ interface Command {
 
 const ACCOUNT_ALERTS: AlertKind[] = ["margin_level_below", "floating_below", "equity_below"];
 
-export const COMMANDS: Readonly<Record<string, Command>> = {
+const COMMANDS: Readonly<Record<string, Command>> = {
   ping: { since: 0, run: ({ market }) => ({ pong: true, time: market.clock.server() }) },
   account: { since: 0, run: accountInfo },
   positions: { since: 0, run: ({ account, expert }) => positions(account, expert) },

@@ -4,7 +4,7 @@ import type { Market } from "./market.ts";
 import type { Params } from "./params.ts";
 
 /** A break-even and trailing rule; distances in price. */
-export interface AutoRule {
+interface AutoRule {
   ticket: number;
   symbol: string;
   be_trigger: number;

@@ -1,5 +1,7 @@
 import { useState } from "react";
-import { SymbolCombobox, SymbolNotAllowedNote, SymbolPicker } from "../symbols.tsx";
+import { SymbolNotAllowedNote } from "../symbols/allow-symbol.tsx";
+import { SymbolCombobox } from "../symbols/combobox.tsx";
+import { SymbolPicker } from "../symbols/picker.tsx";
 
 /** The controls that choose a symbol, each by itself: picture.mjs symbols. */
 export function SymbolsScreen() {

@@ -6,7 +6,7 @@ import { type CalendarEvent, type NewsCalendar, relativeMinutesText } from "./ne
 import "./news-table.css";
 
 /** Read by every place that names a release's importance. */
-export function impactLabel(importance: CalendarEvent["importance"]): string {
+function impactLabel(importance: CalendarEvent["importance"]): string {
   if (importance === "none") return "–";
   return { high: t("Tinggi"), moderate: t("Sedang"), low: t("Rendah") }[importance];
 }

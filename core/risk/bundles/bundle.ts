@@ -18,7 +18,7 @@ export interface Bundle extends Confirmable {
   basket?: number;
 }
 
-export interface BundleLeg {
+interface BundleLeg {
   label: string;
   /** Out of the guard's reach: it can be confirmed with its bundle only, and as long as that. */
   preview: StoredPreview;

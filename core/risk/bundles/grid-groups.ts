@@ -17,14 +17,14 @@ interface GridMember {
   time: number;
 }
 
-export interface GridPosition extends GridMember {
+interface GridPosition extends GridMember {
   kind: "position";
   type: Side;
   /** With swap. */
   profit: number;
 }
 
-export interface GridOrder extends GridMember {
+interface GridOrder extends GridMember {
   kind: "order";
   type: PendingOrder["type"];
 }

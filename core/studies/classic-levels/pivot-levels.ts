@@ -4,7 +4,7 @@ export type PivotKind = "classic" | "fibonacci" | "camarilla" | "woodie" | "dema
 export const PIVOT_KEYS = ["p", "r1", "s1", "r2", "s2", "r3", "s3"] as const;
 
 /** NaN where a kind has no such level. */
-export type PivotLevels = Record<(typeof PIVOT_KEYS)[number], number>;
+type PivotLevels = Record<(typeof PIVOT_KEYS)[number], number>;
 
 /** The levels that a finished period gives the next one, whose first bar opens at `opening`. */
 export function pivotLevels(

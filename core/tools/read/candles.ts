@@ -45,7 +45,7 @@ const INDICATORS = [
 const timeframe = z.enum(TIMEFRAMES).default("H1");
 
 /** Candles as everything above the broker takes them. */
-export function toCandles(bars: readonly BrokerCandle[]) {
+function toCandles(bars: readonly BrokerCandle[]) {
   return bars.map((bar) => ({ ...bar, time: isoFromUnix(bar.time) }));
 }
 
