@@ -1,40 +1,10 @@
 import type { Runtime } from "../core/runtime.ts";
 import { t } from "../shared/i18n/t.ts";
-import type { AccountConflict, QuoteEvent, UnseenAlert } from "../shared/status.ts";
+import type { QuoteEvent } from "../shared/status.ts";
 import type { Push } from "./ipc/frame.ts";
-import { alertText, type NoteAccount, type Notifier } from "./notifier.ts";
+import { alertText, type NoteAccount, type Notifier } from "./notices/notifier.ts";
+import type { Unseen } from "./notices/unseen.ts";
 import type { Quotes } from "./quotes.ts";
-
-const MAX_UNSEEN = 20;
-
-/** What the experts told and the user hasn't seen yet. */
-export class Unseen {
-  readonly #push: Push;
-  #alerts: UnseenAlert[] = [];
-  /** The last expert that found every account slot taken. */
-  conflict: AccountConflict | undefined;
-
-  constructor(push: Push) {
-    this.#push = push;
-  }
-
-  get alerts(): UnseenAlert[] {
-    return this.#alerts;
-  }
-
-  add(text: string, at = Date.now()): void {
-    this.#keep([...this.#alerts, { text, at }].slice(-MAX_UNSEEN));
-  }
-
-  clear(): void {
-    this.#keep([]);
-  }
-
-  #keep(alerts: UnseenAlert[]): void {
-    this.#alerts = alerts;
-    this.#push("onAlertsUnseen", alerts);
-  }
-}
 
 interface BridgeEventsHooks {
   notifier: Pick<Notifier, "event" | "connected" | "disconnected">;

@@ -1,5 +1,5 @@
 import { t } from "../shared/i18n/t.ts";
-import { settingsOf } from "./settings-apply.ts";
+import { settingsOf } from "./settings/in-force.ts";
 import type { Shell } from "./shell.ts";
 
 const RETRY_MS = 5000;

@@ -2,11 +2,11 @@ import type { Application } from "../desktop/application.ts";
 import { followSwitches } from "./dev-hooks.ts";
 import { registerIpc } from "./ipc/register.ts";
 import { listen } from "./listen.ts";
-import { loadSettings } from "./settings.ts";
+import { loadSettings } from "./settings/file.ts";
 import { Shell } from "./shell.ts";
 import type { Switches } from "./switches.ts";
 import { startTasks } from "./tasks/wiring.ts";
-import { showTray } from "./tray.ts";
+import { showTray } from "./tray/tray.ts";
 import type { MainWindow } from "./window.ts";
 import { CORE_SERVICES, SERVICES, type Services } from "./wiring.ts";
 
@@ -57,7 +57,7 @@ export function start(app: Application, window: MainWindow, switches: Switches, 
 function readSettings(shell: Shell): void {
   shell.speak();
   try {
-    const { settings, file } = loadSettings({ userData: shell.app.userData });
+    const { settings, file } = loadSettings(shell.app.userData);
     shell.settings = settings;
     shell.settingsFile = file;
   } catch (error) {

@@ -6,7 +6,7 @@ import { Power } from "../desktop/power.ts";
 import { ColourTheme } from "../desktop/theme.ts";
 import { type CloseQuestion, Window } from "../desktop/window.ts";
 import type { Language } from "../shared/settings.ts";
-import { PAGE_API } from "./page-api.ts";
+import { PAGE_API } from "./page/api.ts";
 import type { Switches } from "./switches.ts";
 
 const LOSSES_KEPT_MS = 60_000;

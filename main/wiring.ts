@@ -1,17 +1,19 @@
 import { createRuntime, type Runtime, type RuntimeHooks } from "../core/runtime.ts";
 import { userFolder } from "../desktop/folders.ts";
 import { openSecrets, Secrets } from "../desktop/secrets.ts";
-import { CHAT_SERVICES } from "./ai/chat-services.ts";
-import { ToolHost } from "./ai/tool-host.ts";
+import { aiOrdersHeld } from "./ai/tool-gate.ts";
 import { followBridge } from "./bridge-events.ts";
-import { aiOrdersHeld } from "./gate.ts";
+import { startChat } from "./chat/wiring.ts";
+import { McpHost } from "./mcp/host.ts";
 import type { ToolRegistry } from "./mcp/wrap-tools.ts";
-import { McpHost } from "./mcp-host.ts";
-import { Notifier } from "./notifier.ts";
-import { saveActiveAccount, toAppConfig } from "./settings.ts";
-import { neededSettings, settingsOf } from "./settings-apply.ts";
+import { Notifier } from "./notices/notifier.ts";
+import { TELEGRAM_API, TelegramStore } from "./notices/telegram.ts";
+import { PROVIDER_SERVICES } from "./providers/wiring.ts";
+import { toAppConfig } from "./settings/app-config.ts";
+import { saveActiveAccount } from "./settings/file.ts";
+import { neededSettings, settingsOf } from "./settings/in-force.ts";
 import type { Shell } from "./shell.ts";
-import { TELEGRAM_API, TelegramStore } from "./telegram.ts";
+import { ToolHost } from "./tool-host.ts";
 
 /**
  * The services of the main process. Each is a function of the shell that answers the running service; it finds those
@@ -33,7 +35,8 @@ export const SERVICES = {
   mcpHost: startMcpHost,
   secrets: startSecrets,
   telegram: startTelegram,
-  ...CHAT_SERVICES,
+  ...PROVIDER_SERVICES,
+  chat: startChat,
 };
 
 type Started<List> = { [Name in keyof List]: List[Name] extends (shell: Shell) => infer Made ? Awaited<Made> : never };

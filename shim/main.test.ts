@@ -5,8 +5,8 @@ import { join, resolve } from "node:path";
 import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { callSource } from "../core/accounts/context.ts";
+import { McpHost } from "../main/mcp/host.ts";
 import type { ToolRegistry } from "../main/mcp/wrap-tools.ts";
-import { McpHost } from "../main/mcp-host.ts";
 import { callTool, connected } from "../test/mcp-client.ts";
 
 // Inside the project, so that the program finds its packages.

@@ -9,7 +9,7 @@ import type { TradeGuard } from "../core/risk/guard.ts";
 import { aiStopReason } from "../core/risk/halt.ts";
 import { type PaperAccount, paperGuard } from "../core/risk/paper-account.ts";
 import type { NewOrder } from "../core/risk/previews/new-order.ts";
-import { aiOrdersHeld } from "../main/gate.ts";
+import { aiOrdersHeld } from "../main/ai/tool-gate.ts";
 import { setLang } from "../shared/i18n/t.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import { humaniseError, humaniseErrorLine } from "./errors.ts";

@@ -1,7 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { z } from "zod";
 import type { CliModel, CliModelList } from "../../shared/ai-clients.ts";
-import { priceFor } from "../ai/prices.ts";
+import { priceFor } from "../providers/prices.ts";
 import { type CliLaunch, defaultLaunch } from "./claude-cli.ts";
 
 const KEEP_MS = 10 * 60_000;

@@ -1,5 +1,5 @@
-import type { DesktopNote } from "../notifier.ts";
-import type { TelegramStore } from "../telegram.ts";
+import type { DesktopNote } from "../notices/notifier.ts";
+import type { TelegramStore } from "../notices/telegram.ts";
 
 const HOUR_MS = 3_600_000;
 const PER_HOUR = 20;

@@ -1,5 +1,5 @@
 import type { Runtime } from "../../core/runtime.ts";
-import type { AppSettings, SettingsPatch } from "../settings.ts";
+import type { AppSettings, SettingsPatch } from "../settings/schema.ts";
 
 /** What a tool may change, by the names that tools use. */
 const CHANGEABLE: Partial<Record<string, keyof SettingsPatch>> = {

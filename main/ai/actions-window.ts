@@ -5,15 +5,15 @@ import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import type { Window } from "../../desktop/window.ts";
 import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
 import type { UiPermissions, UiSource } from "../../shared/settings.ts";
-import type { AskWindow } from "../ask-window.ts";
-import { uiLabel } from "../gate.ts";
-import type { DesktopNote } from "../notifier.ts";
-import { type ScreenshotRequest, screenshot } from "../screenshots.ts";
-import type { AppSettings, SettingsPatch } from "../settings.ts";
-import type { TelegramStore } from "../telegram.ts";
+import type { DesktopNote } from "../notices/notifier.ts";
+import type { TelegramStore } from "../notices/telegram.ts";
+import type { AskWindow } from "../page/ask-window.ts";
+import { type ScreenshotRequest, screenshot } from "../page/screenshots.ts";
+import type { AppSettings, SettingsPatch } from "../settings/schema.ts";
 import type { Hands } from "./actions-hands.ts";
 import { type NoticeRequest, Notices } from "./actions-notices.ts";
 import { settingsRecord, toolPatch } from "./actions-settings.ts";
+import { uiLabel } from "./ask-user.ts";
 
 /** Operations on the window's controls. Each may wait for the user, who can be asked about it in the window. */
 export const ACTING: ReadonlySet<string> = new Set(["ui_click", "ui_set", "ui_select", "ui_key"]);

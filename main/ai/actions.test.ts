@@ -13,11 +13,11 @@ import type { Window } from "../../desktop/window.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { callTool, connected } from "../../test/mcp-client.ts";
-import { makeToolGate } from "../gate.ts";
-import { type AppSettings, saveSettings } from "../settings.ts";
-import { schema } from "../settings-schema.ts";
+import { saveSettings } from "../settings/file.ts";
+import { type AppSettings, schema } from "../settings/schema.ts";
 import { type AiActions, createAiActions } from "./actions.ts";
 import { AiActivity } from "./activity.ts";
+import { makeToolGate } from "./tool-gate.ts";
 import { UiPolicy } from "./ui-policy.ts";
 
 type Request = { op: string; [field: string]: unknown };

@@ -4,14 +4,14 @@ import type { AppRequest } from "../../core/runtime.ts";
 import { SENDING_TOOLS } from "../../core/tools/trade.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { UiSource } from "../../shared/settings.ts";
-import type { AskWindow } from "../ask-window.ts";
-import type { AskUser } from "../gate.ts";
 import type { ToolRegistry } from "../mcp/wrap-tools.ts";
+import type { AskWindow } from "../page/ask-window.ts";
 import { Hands } from "./actions-hands.ts";
 import { ActionLog } from "./actions-log.ts";
 import { ACTING, CHART_OPS, type WindowHooks, WindowOperations } from "./actions-window.ts";
 import type { AiActivity, AiCallRecord } from "./activity.ts";
 import { wasSent } from "./activity-outcome.ts";
+import type { AskUser } from "./ask-user.ts";
 import { CONTROL_STOPPED, type UiPolicy } from "./ui-policy.ts";
 import { AiUndo, type UndoReport } from "./undo.ts";
 

@@ -1,13 +1,14 @@
 import type { ToolGate } from "../../core/tools/account-aware.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import type { Note } from "../../shim/endpoint.ts";
-import { makeAskUser, makeToolGate } from "../gate.ts";
 import { paced } from "../paced.ts";
-import { printPage } from "../page-print.ts";
-import { applySettings, settingsOf } from "../settings-apply.ts";
+import { printPage } from "../page/print.ts";
+import { applySettings, settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
 import { type AiActions, createAiActions } from "./actions.ts";
 import { AiActivity, type AiCallRecord } from "./activity.ts";
+import { makeAskUser } from "./ask-user.ts";
+import { makeToolGate } from "./tool-gate.ts";
 import { UiPolicy } from "./ui-policy.ts";
 
 const QUIET_JOBS_MS = 2000;

@@ -4,7 +4,7 @@ import type { Runtime } from "../../core/runtime.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { UiSource } from "../../shared/settings.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
-import type { AppSettings, SettingsPatch } from "../settings.ts";
+import type { AppSettings, SettingsPatch } from "../settings/schema.ts";
 import { AccountChanges, type DataStore } from "./undo-account.ts";
 import { AppAlertChanges, type AskAppAlerts } from "./undo-app-alerts.ts";
 import { Changes } from "./undo-changes.ts";

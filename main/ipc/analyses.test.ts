@@ -6,8 +6,8 @@ import { CH, type Channel } from "../../shared/channels.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { SimulatedAnalyses } from "../../sim/providers/analyses.ts";
-import { makeAnalysisClient } from "../analyses.ts";
-import { pictureFile } from "../page-picture.ts";
+import { makeAnalysisClient } from "../analyses/client.ts";
+import { pictureFile } from "../page/picture.ts";
 import { type AnalysesIpcContext, registerAnalysesIpc } from "./analyses.ts";
 
 const RECT = { x: 10, y: 10, width: 800, height: 400 };

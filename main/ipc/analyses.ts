@@ -3,8 +3,8 @@ import type { Window } from "../../desktop/window.ts";
 import type { ChartShot, FeedQuery } from "../../shared/analyses.ts";
 import { CH, type Channel } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { AnalysisClient, NewAnalysis } from "../analyses.ts";
-import { areaInPage, pictureName } from "../page-picture.ts";
+import type { AnalysisClient, NewAnalysis } from "../analyses/client.ts";
+import { areaInPage, pictureName } from "../page/picture.ts";
 import { attempt, type IpcFrame } from "./frame.ts";
 
 const SEND_WIDTH = 2560;

@@ -1,7 +1,7 @@
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TelegramStoreStatus } from "../../shared/telegram.ts";
-import { applySettings, settingsView } from "../settings-apply.ts";
+import { applySettings, settingsView } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
 import { accountSummary } from "../status.ts";
 import { attempt, failed, type IpcFrame } from "./frame.ts";

@@ -6,12 +6,12 @@ import { Secrets } from "../../desktop/secrets.ts";
 import { CH, type Channel } from "../../shared/channels.ts";
 import type { AiProvider, ChatSettingsView, ChatStreamEvent } from "../../shared/chat.ts";
 import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
-import { ChatEngine } from "../ai/chat-engine.ts";
-import { ChatStore } from "../ai/chat-store.ts";
-import { KeyStore } from "../ai/keys.ts";
-import { ModelCatalog } from "../ai/models.ts";
-import { AiProviders } from "../ai/provider.ts";
-import { AI_PROVIDER_DEFAULT } from "../settings.ts";
+import { ChatEngine } from "../chat/engine.ts";
+import { ChatStore } from "../chat/store.ts";
+import { KeyStore } from "../providers/keys.ts";
+import { ModelCatalog } from "../providers/models.ts";
+import { AiProviders } from "../providers/provider.ts";
+import { AI_PROVIDER_DEFAULT } from "../settings/schema.ts";
 import { type ChatIpcContext, type ChatServices, registerChatIpc } from "./chat.ts";
 
 const KEY = `sk-ant-${"k".repeat(30)}`;

@@ -1,9 +1,9 @@
 import { CH } from "../../shared/channels.ts";
 import type { ChatSettingsView } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { Conversation } from "../ai/chat-store.ts";
-import { toItems } from "../ai/chat-transcript.ts";
-import { type ProviderInUse, providerModels } from "../ai/provider.ts";
+import type { Conversation } from "../chat/store.ts";
+import { toItems } from "../chat/transcript.ts";
+import { type ProviderInUse, providerModels } from "../providers/provider.ts";
 import type { Services } from "../wiring.ts";
 import { attempt, failed, type IpcFrame } from "./frame.ts";
 

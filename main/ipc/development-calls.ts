@@ -4,7 +4,7 @@ import { withAuditSource } from "../../core/accounts/context.ts";
 import type { Window } from "../../desktop/window.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { Note } from "../../shim/endpoint.ts";
-import { areaInPage } from "../page-picture.ts";
+import { areaInPage } from "../page/picture.ts";
 import type { Shell } from "../shell.ts";
 import { type CallTool, callReport } from "./tool-call.ts";
 

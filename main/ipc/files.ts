@@ -9,8 +9,8 @@ import { userFolder } from "../../desktop/folders.ts";
 import { openLink, openPath, showInFolder } from "../../desktop/opening.ts";
 import { CH } from "../../shared/channels.ts";
 import { getLang, t } from "../../shared/i18n/t.ts";
-import { areaInPage, pictureFile, pictureName } from "../page-picture.ts";
-import { printPage } from "../page-print.ts";
+import { areaInPage, pictureFile, pictureName } from "../page/picture.ts";
+import { printPage } from "../page/print.ts";
 import type { Shell } from "../shell.ts";
 import { attempt, type IpcFrame } from "./frame.ts";
 

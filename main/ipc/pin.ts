@@ -1,6 +1,6 @@
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { PinLock } from "../pin.ts";
+import type { PinLock } from "../pin/lock.ts";
 import type { IpcFrame } from "./frame.ts";
 
 /** `showFile` shows pin.json in the system's file manager. */

@@ -1,9 +1,9 @@
 import { copyPicture } from "../../desktop/clipboard.ts";
 import { openLink, showInFolder } from "../../desktop/opening.ts";
-import { chatIpcContext } from "../ai/chat-services.ts";
 import { aiClientsContext } from "../ai-clients/wiring.ts";
-import { makeAnalysisClient } from "../analyses.ts";
-import { pictureFile } from "../page-picture.ts";
+import { makeAnalysisClient } from "../analyses/client.ts";
+import { chatIpcContext } from "../chat/wiring.ts";
+import { pictureFile } from "../page/picture.ts";
 import type { Shell } from "../shell.ts";
 import { registerAccountsIpc } from "./accounts.ts";
 import { registerAiClientsIpc } from "./ai-clients.ts";

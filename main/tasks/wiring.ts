@@ -1,8 +1,8 @@
 import { withAuditSource } from "../../core/accounts/context.ts";
 import { serverOffsetMin } from "../../core/automation/schedule.ts";
 import type { Shell } from "../shell.ts";
-import { TaskRunner } from "../tasks.ts";
 import type { TerminalHost } from "../terminal/host.ts";
+import { TaskRunner } from "./runner.ts";
 
 const LOOK_MS = 2000;
 /** An AI that made a routine's task plays it within its own limits; everybody else's is the program's work. */

@@ -3,7 +3,7 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import { AI_CLIS } from "../../shared/ai-clients.ts";
 import type { ShimCommand } from "../ai-clients/shim-command.ts";
-import { settingsOf } from "../settings-apply.ts";
+import { settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
 import { TerminalHost } from "./host.ts";
 import { installedOf } from "./installed.ts";

@@ -1,8 +1,7 @@
 import { chmodSync, mkdirSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 
-type CliStep =
-  { say: string } | { call: string; args?: Record<string, unknown> } | { wait: number } | { exit: number };
+type CliStep = { say: string } | { call: string; args?: Record<string, unknown> } | { wait: number } | { exit: number };
 
 interface CliScript {
   /** Played for each request. */

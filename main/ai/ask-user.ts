@@ -1,0 +1,77 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { AI_CLIS, type AiCli } from "../../shared/ai-clients.ts";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import type { UiPermissionKind, UiSource } from "../../shared/settings.ts";
+import type { AskWindow } from "../page/ask-window.ts";
+
+const ASK_LIMIT_MS = 70_000;
+
+interface Question {
+  ask: Phrase;
+  delete?: Phrase;
+}
+
+const QUESTIONS: Partial<Record<UiPermissionKind, Question>> = {
+  watchlist: { ask: "Ubah watchlist{q}", delete: "Hapus watchlist{q}" },
+  alert: { ask: "Pasang atau ubah alert{q}", delete: "Hapus alert" },
+  journal: { ask: "Tulis catatan jurnal", delete: "Hapus catatan jurnal" },
+  drawing: { ask: "Hapus gambar chart milik Anda" },
+  export: { ask: "Ekspor berkas ke folder ZUV" },
+  language: { ask: "Ganti bahasa aplikasi" },
+  look: { ask: "Ubah tampilan atau suara aplikasi" },
+  chart: { ask: "Ubah chart (tata letak, gaya, atau indikator)" },
+  scheduled: { ask: "Mengoperasikan ZUV dari tugas terjadwal" },
+};
+
+/** What the user reads when an AI wants to do this. */
+export function askWords(kind: UiPermissionKind, name: string, args: Record<string, unknown>): string {
+  const question = QUESTIONS[kind];
+  if (!question) return name;
+  const subject = args.name ?? args.title ?? args.symbol;
+  const q = subject === undefined || subject === null ? "" : ` "${String(subject).slice(0, 40)}"`;
+  const text = name.startsWith("delete") ? (question.delete ?? question.ask) : question.ask;
+  return t(text, { q });
+}
+
+const CLI_NAMES: Record<AiCli, string> = { claude: "Claude", codex: "Codex", gemini: "Gemini", qwen: "Qwen" };
+
+/** The name under which the window shows an AI. */
+export function uiLabel(source: UiSource, userData: string): string {
+  if (source === "chat") return "AI Chat";
+  if (source === "mcp") return t("AI luar");
+  try {
+    const started = readFileSync(join(userData, "terminal-agent"), "utf8").trim();
+    const cli = AI_CLIS.find((name) => name === started);
+    return cli ? CLI_NAMES[cli] : t("AI di Terminal");
+  } catch {
+    return t("AI di Terminal");
+  }
+}
+
+export type AskUser = (
+  source: UiSource,
+  kind: UiPermissionKind,
+  name: string,
+  args: Record<string, unknown>,
+) => Promise<void>;
+
+interface AskUserHooks {
+  asking: Pick<AskWindow, "ask">;
+  userData: string;
+  /** How the window shows an AI's steps. */
+  cursor: () => string;
+  /** The user let the present scheduled run operate the window. */
+  scheduledAllowed: () => void;
+}
+
+/** Puts an AI's wish to the user, in the window. */
+export function makeAskUser({ asking, userData, cursor, scheduledAllowed }: AskUserHooks): AskUser {
+  return async (source, kind, name, args) => {
+    const what = askWords(kind, name, args);
+    const label = uiLabel(source, userData);
+    const question = { op: "ui_ask", kind, what, by: source, label, cursor: cursor() };
+    await asking.ask("chart", "screen", question, ASK_LIMIT_MS);
+    if (kind === "scheduled") scheduledAllowed();
+  };
+}

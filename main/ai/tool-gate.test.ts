@@ -1,0 +1,72 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { withAuditSource } from "../../core/accounts/context.ts";
+import { setLang } from "../../shared/i18n/t.ts";
+import type { UiPermission } from "../../shared/settings.ts";
+import { settingsOf } from "../settings/in-force.ts";
+import { askWords, uiLabel } from "./ask-user.ts";
+import { makeToolGate } from "./tool-gate.ts";
+import { UiPolicy } from "./ui-policy.ts";
+
+beforeEach(() => setLang("id"));
+
+function gate(permission: UiPermission, { holdsAiOrders = false, allows = true } = {}) {
+  const perms = { ...settingsOf({ settings: undefined }).aiUiPermissions, alert: permission };
+  const policy = new UiPolicy({
+    locked: () => false,
+    mode: () => "act",
+    paused: () => false,
+    perms: () => perms,
+    scheduledAt: () => 0,
+    now: Date.now,
+  });
+  const said: string[] = [];
+  const pass = makeToolGate({
+    policy,
+    pin: { holdsAiOrders },
+    askUser: async (source, kind, tool) => {
+      said.push(`${source} asks: ${kind} ${tool}`);
+      if (!allows) throw new Error("the user refused");
+    },
+    noteDataWrite: (source, tool) => said.push(`${source} ${tool}`),
+  });
+  const call = (source: string | undefined, tool: string) =>
+    withAuditSource(source, () => pass({ tool, account: "A", args: {} }));
+  return { call, said };
+}
+
+test("the user passes untouched, an AI within what its owner allows", async () => {
+  const never = gate("never", { holdsAiOrders: true });
+  expect(await never.call(undefined, "set_alert")).toBeUndefined();
+  expect(await never.call(undefined, "preview_order")).toBeUndefined();
+  expect(await never.call("chat", "set_alert")).toContain("does not let AI create or change alerts");
+  expect(never.said).toEqual([]);
+
+  const ask = gate("ask");
+  expect(await ask.call("mcp", "set_alert")).toBeUndefined();
+  expect(ask.said).toEqual(["mcp asks: alert set_alert", "mcp set_alert"]);
+  expect(await gate("ask", { allows: false }).call("mcp", "set_alert")).toBe("the user refused");
+});
+
+test("a locked window holds new orders of every AI, and lets them protect positions", async () => {
+  const { call } = gate("auto", { holdsAiOrders: true });
+  for (const source of ["chat", "team:risk:4", "watch:2"]) {
+    expect(await call(source, "preview_order")).toContain("ZUV is locked with a PIN");
+    expect(await call(source, "preview_close_position")).toBeUndefined();
+  }
+});
+
+test("the question names what it is about, and who asks", () => {
+  expect(askWords("watchlist", "save_watchlist", { name: "Swing" })).toBe('Ubah watchlist "Swing"');
+  expect(askWords("watchlist", "delete_watchlist", {})).toBe("Hapus watchlist");
+  expect(askWords("alert", "set_alert", { symbol: "X".repeat(50) })).toBe(`Pasang atau ubah alert "${"X".repeat(40)}"`);
+  expect(askWords("order", "ui_click", {})).toBe("ui_click");
+
+  const folder = mkdtempSync(join(tmpdir(), "zuv-gate-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  expect(uiLabel("terminal", folder)).toBe("AI di Terminal");
+  writeFileSync(join(folder, "terminal-agent"), "codex\n");
+  expect(uiLabel("terminal", folder)).toBe("Codex");
+});

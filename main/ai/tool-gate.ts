@@ -1,0 +1,54 @@
+import { callSource } from "../../core/accounts/context.ts";
+import type { GateQuestion, ToolGate } from "../../core/tools/account-aware.ts";
+import type { UiPermissionKind, UiSource } from "../../shared/settings.ts";
+import type { AskUser } from "./ask-user.ts";
+
+const NEW_ORDER_TOOLS: ReadonlySet<string> = new Set([
+  "preview_order",
+  "preview_grid",
+  "quick_order",
+  "place_bracket_order",
+  "set_conditional_order",
+]);
+
+const HELD =
+  "ZUV is locked with a PIN and the user chose to hold orders from AI until it is unlocked (Settings > Keamanan). No new order is sent now; closing positions and moving stops still work. Try again after the user unlocks ZUV.";
+
+/** Why AI callers may open nothing now; nothing while they may. */
+export const aiOrdersHeld = (pin: { holdsAiOrders: boolean }): string | undefined =>
+  pin.holdsAiOrders ? HELD : undefined;
+
+/** How an AI's work in the window and on the user's data is governed. */
+interface AiPolicy {
+  /** The callers that the user sets limits for; none for the user, the AI team and the watches. */
+  sourceOf(source: string | undefined): UiSource | undefined;
+  /** Answers the kind that the user must be asked about first, if any; throws when it is forbidden. */
+  tool(name: string, source: UiSource): { ask?: UiPermissionKind };
+}
+
+interface GateHooks {
+  policy: AiPolicy;
+  pin: { holdsAiOrders: boolean };
+  /** Resolves when the user allows, fails when not. */
+  askUser: AskUser;
+  /** Told before an AI changes the user's data, so that it can be undone. */
+  noteDataWrite: (source: UiSource, tool: string, account: string) => unknown;
+}
+
+/** Every tool call that is about an account passes here first; the user's own pass untouched. */
+export function makeToolGate({ policy, pin, askUser, noteDataWrite }: GateHooks): ToolGate {
+  return async ({ tool, account, args }: GateQuestion) => {
+    const caller = callSource();
+    const source = policy.sourceOf(caller);
+    if (source) {
+      try {
+        const { ask } = policy.tool(tool, source);
+        if (ask) await askUser(source, ask, tool, args);
+        await noteDataWrite(source, tool, account);
+      } catch (error) {
+        return (error as Error).message;
+      }
+    }
+    return caller !== undefined && NEW_ORDER_TOOLS.has(tool) ? aiOrdersHeld(pin) : undefined;
+  };
+}

@@ -1,0 +1,35 @@
+import { afterEach, expect, test } from "vitest";
+import { setLang } from "../../shared/i18n/t.ts";
+import { type ChatContext, contextNote } from "./context.ts";
+import { systemPrompt } from "./prompt.ts";
+
+const first = { key: "Broker-Live:7", login: "7", server: "Broker-Live", alias: "Utama", demo: false };
+const second = { key: "Broker-Demo:8", login: "8", server: "Broker-Demo", alias: null, demo: true };
+const note = (accounts: ChatContext["accounts"], rest: Partial<ChatContext> = {}) =>
+  contextNote({ now: new Date(2026, 1, 25, 9, 30), mode: "DRY_RUN", accounts, ...rest });
+const EMPTY =
+  "[Konteks dari aplikasi, bukan tulisan pengguna] Waktu laptop: Rabu, 25 Februari 2026 pukul 09.30. EA belum terhubung: tool yang membaca MT5 akan gagal, jurnal tetap bisa dipakai. Mode eksekusi: Simulasi (slip hanya memvalidasi, tidak mengirim order).";
+
+afterEach(() => setLang("id"));
+
+test("the model is told how things stand", () => {
+  expect(note([])).toBe(EMPTY);
+  expect(note([{ ...first, online: false, active: false }])).toBe(EMPTY);
+  const both = [
+    { ...first, online: true, active: true },
+    { ...second, online: false, active: false },
+  ];
+  expect(note(both, { mode: "LIVE", currency: "USC" })).toContain(
+    'EA terhubung, akun aktif "Utama" (7 di Broker-Live), mata uang USC. Akun yang dikenal: "Utama" = Broker-Live:7 (terhubung, aktif); Broker-Demo:8 (offline, demo). Mode eksekusi: LIVE (slip mengirim order sungguhan).',
+  );
+  expect(note([{ ...second, online: false, active: true }])).toContain(
+    "EA akun aktif 8 di Broker-Demo belum terhubung",
+  );
+});
+
+test("it answers in the program's language", () => {
+  expect(systemPrompt()).toContain("Jawab dalam bahasa Indonesia");
+  setLang("en");
+  expect(systemPrompt()).toContain("Always answer in simple, concise English");
+  expect(systemPrompt()).not.toContain("Jawab dalam");
+});

@@ -1,0 +1,290 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import type { ChatSettingsView, ChatStreamEvent } from "../../shared/chat.ts";
+import type { IpcResult } from "../../shared/result.ts";
+import { type AnthropicStep, SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
+import { SimulatedOpenAi } from "../../sim/providers/openai.ts";
+import { startCore } from "../../test/core-runtime.ts";
+import { OpenAiBridge } from "../providers/openai-bridge.ts";
+import type { ProviderInUse } from "../providers/provider.ts";
+import { ToolHost } from "../tool-host.ts";
+import { type ChatContext, chatContext } from "./context.ts";
+import { ChatEngine } from "./engine.ts";
+import { ChatStore } from "./store.ts";
+import { toItems } from "./transcript.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "chat-"));
+let core: Awaited<ReturnType<typeof startCore>>;
+let host: ToolHost;
+beforeAll(async () => {
+  core = await startCore();
+  await core.terminal({ login: 7, currency: "USC" });
+  host = new ToolHost(core.rt);
+  await host.start();
+});
+afterAll(async () => {
+  await core.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+let files = 0;
+let settings: ChatSettingsView;
+let model: SimulatedAnthropic;
+let store: ChatStore;
+let chat: ReturnType<typeof start>;
+let conv: number;
+beforeEach(async () => {
+  files++;
+  settings = { model: "claude-sonnet-5-5", effort: "medium", dailyLimitUsd: 0, monthlyLimitUsd: 0, historyTurns: 20 };
+  model = await new SimulatedAnthropic().listen();
+  chat = start();
+  conv = store.create().id;
+});
+afterEach(() => model.close());
+
+type Ended = Extract<ChatStreamEvent, { type: "done" | "error" }>;
+
+interface Options {
+  provider?: ProviderInUse;
+  call?: (name: unknown, input: unknown) => Promise<IpcResult>;
+  context?: () => Promise<ChatContext>;
+}
+
+/** A program that was started on the files of the last one. */
+function start({ provider, call, context }: Options = {}) {
+  store = new ChatStore(join(folder, `${files}.sqlite`));
+  const events: ChatStreamEvent[] = [];
+  const listeners: ((event: ChatStreamEvent) => void)[] = [];
+  const engine = new ChatEngine({
+    tools: { chatTools: host.chatTools, call: call ?? ((name, input) => host.call(name, input)) },
+    store,
+    baseURL: model.url,
+    apiKey: () => provider?.key ?? "sk-ant-test",
+    provider: () => provider,
+    settings: () => settings,
+    context: context ?? (() => chatContext(core.rt)),
+    emit(event) {
+      events.push(event);
+      for (const listener of listeners.splice(0)) listener(event);
+    },
+  });
+  const next = async <Type extends ChatStreamEvent["type"]>(...types: Type[]) => {
+    for (;;) {
+      const event = await new Promise<ChatStreamEvent>((heard) => listeners.push(heard));
+      if (types.includes(event.type as Type)) return event as Extract<ChatStreamEvent, { type: Type }>;
+    }
+  };
+  const ask = (text: string): Promise<Ended> => {
+    const ended = next("done", "error");
+    expect(engine.send(conv, text)).toBeUndefined();
+    return ended;
+  };
+  const text = () => events.flatMap((event) => (event.type === "text" ? [event.delta] : [])).join("");
+  return { engine, events, next, ask, text };
+}
+
+const use = (name: string, input = {}) => ({ name, input });
+
+test("a question that needs two tools is answered, streamed, stored and priced", async () => {
+  model.script.push(
+    {
+      text: "Let me look.",
+      tools: [use("get_positions"), use("get_account_summary")],
+      usage: { input: 1000, cacheWrite: 2000, cacheRead: 10_000, output: 500 },
+    },
+    ({ body }) => ({ text: `In ${JSON.parse(body.messages.at(-1).content[1].content).currency}.` }),
+  );
+  const end = await chat.ask("How much do I have?");
+  expect(chat.text()).toBe("Let me look.In USC.");
+  expect(end).toMatchObject({ type: "done", notice: undefined });
+  expect(end.costConv).toBeCloseTo(0.013 + 0.0004, 10);
+  const steps = chat.events.flatMap((event) => (event.type === "tool" ? [`${event.name} ${event.status}`] : []));
+  expect(steps).toEqual([
+    "get_positions running",
+    "get_positions ok",
+    "get_account_summary running",
+    "get_account_summary ok",
+  ]);
+  expect(toItems(store.messages(conv))).toMatchObject([
+    { kind: "user", text: "How much do I have?" },
+    { kind: "assistant", text: "Let me look." },
+    { kind: "tool", name: "get_positions", status: "ok" },
+    { kind: "tool", name: "get_account_summary", status: "ok" },
+    { kind: "assistant", text: "In USC." },
+  ]);
+  expect(store.get(conv)?.title).toBe("How much do I have?");
+  const [first] = model.messages;
+  expect(first).toMatchObject({
+    max_tokens: 16_000,
+    cache_control: { type: "ephemeral" },
+    output_config: { effort: "medium" },
+  });
+  expect(first.messages[0].content[0].text).toContain("akun aktif 7 di Zuvara-Demo, mata uang USC");
+  expect(first.tools.map(({ name }: { name: string }) => name)).not.toContain("confirm_trade");
+});
+
+test("a kill in the middle of a tool leaves a conversation that goes on", async () => {
+  let reached = () => {};
+  const inTool = new Promise<void>((resolve) => {
+    reached = resolve;
+  });
+  const dying = start({
+    call(name, input) {
+      if (name !== "get_quotes") return host.call(name, input);
+      reached();
+      return new Promise(() => {});
+    },
+  });
+  model.script.push({ text: "One moment.", tools: [use("get_positions"), use("get_quotes", { symbols: ["EURUSD"] })] });
+  expect(dying.engine.send(conv, "Prices?")).toBeUndefined();
+  await inTool;
+
+  const next = start();
+  expect(toItems(store.messages(conv)).at(-1)).toMatchObject({ status: "error", error: "Dihentikan." });
+  model.script.push({ text: "Here I am again." });
+  expect(await next.ask("Still there?")).toMatchObject({ type: "done" });
+  const sent = model.messages.at(-1).messages;
+  expect(sent.map(({ role }: { role: string }) => role)).toEqual(["user", "assistant", "user"]);
+  expect(sent[2].content).toMatchObject([
+    { type: "tool_result", is_error: true, content: "Dihentikan." },
+    { type: "tool_result", is_error: true, content: "Dihentikan." },
+    { type: "text" },
+    { type: "text", text: "Still there?" },
+  ]);
+});
+
+test("the same chat through a service that speaks chat completions", async () => {
+  const service = await new SimulatedOpenAi([
+    {
+      text: "Let me look.",
+      tools: [
+        { name: "get_positions", arguments: {} },
+        { name: "get_account_summary", arguments: {} },
+      ],
+    },
+    ({ body }) => ({ text: `In ${JSON.parse(body.messages.at(-1).content).currency}.` }),
+  ]).listen();
+  const bridge = new OpenAiBridge(() => ({ baseURL: service.url, key: "the real key" }), console.log);
+  await bridge.start();
+  const provider = { model: "big", fastModel: "small", chatModel: "small", priceIn: 1, priceOut: 10, core: true };
+  const other = start({ provider: { ...provider, name: "Other", baseURL: bridge.url!, key: bridge.secret } });
+  const end = await other.ask("How much do I have?");
+  expect(end).toMatchObject({ type: "done" });
+  expect(other.text()).toBe("Let me look.In USC.");
+  expect(end.costConv).toBeCloseTo((2 * (100 + 20 * 10)) / 1_000_000, 10);
+  const [{ body, headers }] = service.asked;
+  expect([body.model, headers.authorization]).toEqual(["small", "Bearer the real key"]);
+  expect(body.tools.length).toBeLessThan(host.chatTools.length);
+  service.script.push({ status: 401 });
+  expect(await other.ask("And now?")).toMatchObject({
+    type: "error",
+    message: expect.stringContaining("API key ditolak oleh Other."),
+  });
+  await bridge.stop();
+  await service.close();
+});
+
+test("the model prepares orders, and sends none", async () => {
+  const order = { symbol: "EURUSD", side: "BUY", volume: 0.1, sl: 1 };
+  model.script.push(
+    { tools: [use("preview_order", order), use("confirm_trade", { confirm_token: "x" })] },
+    { text: "Check the slip." },
+  );
+  await chat.ask("Buy");
+  expect(chat.events).toContainEqual({
+    conv,
+    type: "slip",
+    tool: "preview_order",
+    preview: expect.objectContaining({ confirm_token: expect.any(String) }),
+  });
+  expect(model.messages[1].messages.at(-1).content[1]).toMatchObject({
+    is_error: true,
+    content: "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.",
+  });
+});
+
+test("a stop ends the answer at once, bills it, and lets the next question in", async () => {
+  model.script.push({ text: "one two three", pace: 5, usage: { input: 1_000_000 } });
+  const ended = chat.ask("Count");
+  await chat.next("text");
+  const stopped = chat.next("done");
+  chat.engine.stop(conv);
+  expect(await stopped).toMatchObject({ notice: "Dihentikan.", costConv: expect.closeTo(2, 3) });
+  await ended;
+
+  let finish = (_: IpcResult) => {};
+  const slow = start({
+    call: () =>
+      new Promise((done) => {
+        finish = done;
+      }),
+  });
+  model.script.push({ tools: [use("get_positions"), use("get_quotes")] }, { text: "Hello." });
+  const first = slow.ask("Slow");
+  await slow.next("tool");
+  slow.engine.stop(conv);
+  expect(await first).toMatchObject({ notice: "Dihentikan." });
+  expect(slow.engine.busy(conv)).toBe(false);
+  const second = slow.ask("Next");
+  finish({ ok: true, data: "late" });
+  expect(await second).toMatchObject({ type: "done", notice: undefined });
+  const steps = toItems(store.messages(conv)).filter(({ kind }) => kind === "tool");
+  expect(steps).toMatchObject([{ status: "ok" }, { status: "error", error: "Dihentikan oleh pengguna." }]);
+  expect(store.costOf(conv)).toBeCloseTo(2 + 3 * 0.0004, 3);
+});
+
+const cut: AnthropicStep = { text: "one two three", breakAfter: 5 };
+const stale: AnthropicStep = { status: 400, error: "Invalid signature in thinking block" };
+test.each([
+  ["two broken replies", [cut, cut, { text: "Done" }], { type: "done" }],
+  ["three", [cut, cut, cut], { type: "error", message: expect.stringContaining("Tidak bisa terhubung") }],
+  [
+    "a service that fails while it answers",
+    [{ text: "a", errorEvent: { type: "api_error", message: "x" } }, { text: "b" }],
+    { type: "done" },
+  ],
+  [
+    "thinking that is no longer valid",
+    [{ thinking: "hm", tools: [use("get_positions")] }, stale, { text: "Done" }],
+    { type: "done" },
+  ],
+  ["the same without thinking", [stale], { type: "error", message: expect.stringContaining("Permintaan ditolak") }],
+  ["a refused key", [{ status: 401 }], { type: "error", message: expect.stringContaining("API key tidak valid") }],
+  [
+    "a cut call",
+    [{ tools: [use("get_positions")], stop: "max_tokens" }],
+    { notice: expect.stringContaining("terpotong") },
+  ],
+  ["a refusal", [{ text: "No.", stop: "refusal" }], { notice: "Asisten tidak melanjutkan permintaan ini." }],
+  ["a pause", [{ text: "Wait", stop: "pause_turn" }, { text: "Done" }], { type: "done", notice: undefined }],
+  ["tools without end", Array(16).fill({ tools: [use("get_positions")] }), { type: "done", notice: undefined }],
+] as [string, AnthropicStep[], object][])("every answer ends, whatever comes: %s", async (_, steps, end) => {
+  model.script.push(...steps);
+  expect(await chat.ask("Go")).toMatchObject(end);
+  expect(model.script).toEqual([]);
+  expect(chat.engine.busy(conv)).toBe(false);
+});
+
+test("limits are heeded before a question and before every call", async () => {
+  settings = { ...settings, dailyLimitUsd: 5 };
+  const spend = (cost_usd: number) =>
+    store.addUsage(99, { input: 0, cache_write: 0, cache_read: 0, output: 0, cost_usd });
+  spend(4);
+  expect(chat.engine.warning(settings)).toBe(
+    "Pemakaian hari ini 80% dari batas harian $5.00. Asisten berhenti saat batas tercapai.",
+  );
+  model.script.push({ tools: [use("get_positions")], usage: { input: 1_000_000 } });
+  const limit = "Batas biaya harian $5.00 sudah tercapai. Ubah batasnya di Pengaturan atau lanjutkan besok.";
+  expect(await chat.ask("Go")).toMatchObject({ notice: `Berhenti. ${limit}` });
+  expect(chat.engine.send(conv, "Go on")).toBe(limit);
+});
+
+test("what can't be answered is refused; a failure before the model is asked ends the answer too", async () => {
+  expect(chat.engine.send(99, "Hi")).toBe("Percakapan tidak ditemukan.");
+  expect(chat.engine.send(conv, " \n")).toBe("Pesan kosong.");
+  const broken = start({ context: () => Promise.reject(new Error("no context")) });
+  expect(await broken.ask("Hi")).toMatchObject({ type: "error", message: "no context", costConv: 0 });
+  expect(broken.engine.busy(conv)).toBe(false);
+});

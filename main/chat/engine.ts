@@ -1,0 +1,93 @@
+import type { ChatSettingsView } from "../../shared/chat.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { ProviderInUse } from "../providers/provider.ts";
+import { nearLimit, overLimit } from "./limits.ts";
+import type { ChatStore } from "./store.ts";
+import { ChatTurn, type TurnHooks } from "./turn.ts";
+
+interface ChatHooks extends TurnHooks {
+  /** The key of the service that answers now. */
+  apiKey: () => string | undefined;
+  /** None while Anthropic answers. */
+  provider: () => ProviderInUse | undefined;
+}
+
+/** Answers the user's questions, one at a time in each conversation. */
+export class ChatEngine {
+  readonly #hooks: ChatHooks;
+  readonly #turns = new Map<number, ChatTurn>();
+
+  constructor(hooks: ChatHooks) {
+    this.#hooks = hooks;
+  }
+
+  /** Its conversations. */
+  get store(): ChatStore {
+    return this.#hooks.store;
+  }
+
+  /** Starts an answer, which then goes out as events; or answers why not. */
+  send(conv: number, text: string): string | undefined {
+    const { store, apiKey, provider, settings } = this.#hooks;
+    if (!store.get(conv)) return t("Percakapan tidak ditemukan.");
+    if (this.busy(conv)) return t("Asisten masih menjawab. Tunggu atau tekan Hentikan.");
+    const key = apiKey();
+    if (!key) return t("Belum ada API key. Isi API key Anthropic Anda dulu.");
+    const limit = overLimit(settings(), store);
+    if (limit) return limit;
+    const question = text.trim();
+    if (!question) return t("Pesan kosong.");
+    const turn = new ChatTurn(this.#hooks, conv, key, provider());
+    this.#turns.set(conv, turn);
+    void this.#follow(conv, turn, question);
+    return undefined;
+  }
+
+  /** The answer ends for its user at once, so that the next question need not wait for a tool that still runs. */
+  stop(conv: number): void {
+    const turn = this.#turns.get(conv);
+    if (!turn) return;
+    turn.stop();
+    this.#done(conv, t("Dihentikan."));
+  }
+
+  stopAll(): void {
+    for (const conv of [...this.#turns.keys()]) this.stop(conv);
+  }
+
+  busy(conv: number): boolean {
+    return this.#turns.has(conv);
+  }
+
+  /** The heads-up before a spending limit. */
+  warning(settings: ChatSettingsView): string | undefined {
+    return nearLimit(settings, this.#hooks.store);
+  }
+
+  async #follow(conv: number, turn: ChatTurn, question: string): Promise<void> {
+    try {
+      const notice = await turn.answer(question);
+      if (!turn.stopped) this.#done(conv, notice);
+    } catch (error) {
+      if (turn.stopped) return;
+      this.#turns.delete(conv);
+      this.#hooks.emit({ conv, type: "error", message: (error as Error).message, ...this.#costs(conv) });
+    }
+  }
+
+  #done(conv: number, notice: string | undefined): void {
+    this.#turns.delete(conv);
+    const warning = this.warning(this.#hooks.settings());
+    this.#hooks.emit({ conv, type: "done", ...this.#costs(conv), notice, warning });
+  }
+
+  #costs(conv: number): { costConv: number; costToday: number } {
+    const { store } = this.#hooks;
+    try {
+      return { costConv: store.costOf(conv), costToday: store.costToday() };
+    } catch {
+      // The window must hear of the end even when the store fails.
+      return { costConv: 0, costToday: 0 };
+    }
+  }
+}

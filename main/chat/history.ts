@@ -1,0 +1,81 @@
+import type { ContentBlockParam, ToolResultBlockParam } from "@anthropic-ai/sdk/resources/messages";
+import { t } from "../../shared/i18n/t.ts";
+import { type ChatMessage, isThinking } from "./store.ts";
+
+export const blocksOf = (content: ChatMessage["content"]): ContentBlockParam[] =>
+  typeof content === "string" ? [{ type: "text", text: content }] : content;
+
+/** A message of tool results alone is no question. */
+const isQuestion = ({ role, content }: ChatMessage): boolean =>
+  role === "user" && blocksOf(content).some(({ type }) => type === "text");
+
+/**
+ * The last `turns` questions and what followed each; 0 for all. The beginning moves in steps of half the window, so
+ * that it stays the same over several questions and the service can keep it in its cache.
+ */
+export function historyWindow(messages: ChatMessage[], turns: number): ChatMessage[] {
+  const questions = messages.flatMap((message, at) => (isQuestion(message) ? [at] : []));
+  const excess = questions.length - turns;
+  if (turns <= 0 || excess <= 0) return messages;
+  const step = Math.max(1, Math.floor(turns / 2));
+  const dropped = Math.min(Math.ceil(excess / step) * step, questions.length - 1);
+  return messages
+    .slice(questions[dropped])
+    .map(({ role, content }) =>
+      role === "assistant"
+        ? { role, content: blocksOf(content).filter((block) => !isThinking(block)) }
+        : { role, content },
+    );
+}
+
+const FORM_OF_ID = /^[\w-]+$/;
+
+/**
+ * Stored messages as every service accepts them, whatever came between: a crash, a stop, or another service. Each call
+ * of a tool is followed by one message that begins with its results, wherever those were stored; nobody speaks twice
+ * in a row after a question without an answer; no message and no text is blank.
+ * `plainIds`: the ids of another service's calls may not suit this one.
+ */
+export function sendable(messages: ChatMessage[], plainIds: boolean): ChatMessage[] {
+  const sent: { role: ChatMessage["role"]; content: ContentBlockParam[] }[] = [];
+  const waiting = new Map<string, ToolResultBlockParam>();
+  const ids = new Set<string>();
+  for (const { role, content } of messages) {
+    const blocks = blocksOf(content);
+    if (role === "assistant") {
+      const results: ToolResultBlockParam[] = [];
+      const said = blocks.map((block) => {
+        if (block.type !== "tool_use") return block;
+        const suits = !plainIds || (FORM_OF_ID.test(block.id) && !ids.has(block.id));
+        const id = suits ? block.id : `call_${sent.length}_${results.length}`;
+        ids.add(id);
+        results.push({ type: "tool_result", tool_use_id: id, content: t("Dihentikan."), is_error: true });
+        waiting.set(block.id, results.at(-1)!);
+        return { ...block, id };
+      });
+      sent.push({ role, content: said });
+      if (results.length > 0) sent.push({ role: "user", content: results });
+      continue;
+    }
+    const rest = blocks.filter((block) => {
+      if (block.type !== "tool_result") return true;
+      const { tool_use_id, ...result } = block;
+      const place = waiting.get(tool_use_id);
+      if (place) Object.assign(place, { is_error: undefined }, result);
+      return false;
+    });
+    const last = sent.at(-1);
+    if (last?.role === "user") last.content.push(...rest);
+    else if (rest.length > 0) sent.push({ role, content: rest });
+  }
+  return sent.map(({ role, content }) => ({ role, content: withoutBlanks(content) }));
+}
+
+const NOTHING: ContentBlockParam = { type: "text", text: "…" };
+
+function withoutBlanks(blocks: ContentBlockParam[]): ContentBlockParam[] {
+  const filled = blocks.map((block) => (block.type === "text" && block.text.trim() === "" ? NOTHING : block));
+  const last = filled.at(-1);
+  // A reply can be cut while the model still thinks; no service takes one that ends so.
+  return !last || isThinking(last) ? [...filled, NOTHING] : filled;
+}

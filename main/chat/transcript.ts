@@ -1,0 +1,70 @@
+import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { blocksOf } from "./history.ts";
+import type { ChatMessage } from "./store.ts";
+
+export const recordOf = (value: unknown): Record<string, unknown> =>
+  typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
+
+/** What the window offers beside a step: a report to open, a previewed order to look at. */
+export function offerOf(tool: string, answer: () => unknown): Pick<ToolStep, "file" | "preview"> {
+  const field = tool.startsWith("render_") ? "file" : tool.startsWith("preview_") ? "order" : undefined;
+  const value = field && recordOf(answer())[field];
+  if (typeof value !== "string") return {};
+  return field === "file" ? { file: value } : { preview: value };
+}
+
+function parsed(text: unknown): unknown {
+  try {
+    return typeof text === "string" ? JSON.parse(text) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** A conversation as the window shows it. */
+export function toItems(messages: ChatMessage[]): ChatTranscriptItem[] {
+  const items: ChatTranscriptItem[] = [];
+  const steps = new Map<string, ToolStep>();
+  for (const { role, content } of messages) {
+    const blocks = blocksOf(content);
+    if (role === "assistant") {
+      for (const block of blocks) {
+        if (block.type === "text" && block.text.trim()) items.push({ kind: "assistant", text: block.text });
+        if (block.type !== "tool_use") continue;
+        const { id, name } = block;
+        const step: ChatTranscriptItem & ToolStep = {
+          kind: "tool",
+          id,
+          name,
+          input: recordOf(block.input),
+          status: "running",
+        };
+        steps.set(id, step);
+        items.push(step);
+      }
+      continue;
+    }
+    for (const block of blocks) {
+      const step = block.type === "tool_result" && steps.get(block.tool_use_id);
+      if (!step) continue;
+      const result = block.content;
+      if (block.is_error) Object.assign(step, { status: "error", error: typeof result === "string" ? result : "" });
+      else
+        Object.assign(
+          step,
+          { status: "ok" },
+          offerOf(step.name, () => parsed(result)),
+        );
+    }
+    // The context note stands before the question.
+    const question = blocks.findLast((block) => block.type === "text");
+    if (question) items.push({ kind: "user", text: question.text });
+  }
+  for (const item of items) {
+    if (item.kind === "tool" && item.status === "running") {
+      Object.assign(item, { status: "error", error: t("Dihentikan.") });
+    }
+  }
+  return items;
+}

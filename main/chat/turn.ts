@@ -1,0 +1,247 @@
+import type Anthropic from "@anthropic-ai/sdk";
+import { AnthropicError, APIConnectionError, APIError, APIUserAbortError } from "@anthropic-ai/sdk";
+import type { MessageStream } from "@anthropic-ai/sdk/lib/MessageStream";
+import type { Message, ToolResultBlockParam, ToolUseBlock, Usage } from "@anthropic-ai/sdk/resources/messages";
+import { withAuditSource } from "../../core/accounts/context.ts";
+import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/chat.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { anthropicClient, providerClient } from "../providers/client.ts";
+import { explain, explainOther, withoutKey } from "../providers/errors.ts";
+import { type ModelPrice, usageRow } from "../providers/prices.ts";
+import type { ProviderInUse } from "../providers/provider.ts";
+import { CHAT_FORBIDDEN, type ToolHost } from "../tool-host.ts";
+import { type ChatContext, contextNote } from "./context.ts";
+import { historyWindow, sendable } from "./history.ts";
+import { overLimit } from "./limits.ts";
+import { CORE_TOOLS, systemPrompt } from "./prompt.ts";
+import type { ChatMessage, ChatStore } from "./store.ts";
+import { offerOf, recordOf } from "./transcript.ts";
+
+const MAX_CALLS = 16;
+const MAX_TOKENS = 16_000;
+const MAX_TOOL_RESULT = 60_000;
+const MAX_TITLE = 48;
+/** In a row. */
+const MAX_BROKEN = 2;
+
+export interface TurnHooks {
+  tools: Pick<ToolHost, "chatTools" | "call">;
+  store: ChatStore;
+  /** The address of Anthropic's API, if it is another. */
+  baseURL?: string;
+  settings: () => ChatSettingsView;
+  emit: (event: ChatStreamEvent) => void;
+  context: () => Promise<ChatContext>;
+}
+
+/** Everything that answers one question: calls of the model, and of the tools that it asks for. */
+export class ChatTurn {
+  readonly #hooks: TurnHooks;
+  readonly #conv: number;
+  readonly #key: string;
+  readonly #provider: ProviderInUse | undefined;
+  readonly #client: Anthropic;
+  #messages: ChatMessage[] = [];
+  #stream: MessageStream | undefined;
+  /** What the reply on its way has taken so far. */
+  #unpaid: { model: string; usage: Usage } | undefined;
+  #stopped = false;
+
+  /** The key and the service stay the same until the answer is there. */
+  constructor(hooks: TurnHooks, conv: number, key: string, provider: ProviderInUse | undefined) {
+    this.#hooks = hooks;
+    this.#conv = conv;
+    this.#key = key;
+    this.#provider = provider;
+    this.#client = provider ? providerClient(provider.baseURL, key) : anthropicClient(key, hooks.baseURL);
+  }
+
+  get stopped(): boolean {
+    return this.#stopped;
+  }
+
+  /** A tool that runs goes on, and its result is stored. */
+  stop(): void {
+    this.#stopped = true;
+    this.#stream?.abort();
+    this.#pay();
+  }
+
+  /** Answers why it ended early, if it did. Its errors are worded for the user. */
+  async answer(question: string): Promise<string | undefined> {
+    await this.#ask(question);
+    try {
+      return await this.#work();
+    } catch (error) {
+      const why = this.#provider ? explainOther(this.#provider.name, error) : explain(error);
+      throw new Error(withoutKey(why, this.#key), { cause: error });
+    }
+  }
+
+  async #ask(question: string): Promise<void> {
+    const { store, context } = this.#hooks;
+    this.#emit({ type: "start" });
+    this.#messages = store.messages(this.#conv);
+    const isFirst = this.#messages.length === 0;
+    const note = contextNote(await context());
+    this.#keep({
+      role: "user",
+      content: [
+        { type: "text", text: note },
+        { type: "text", text: question },
+      ],
+    });
+    if (!isFirst) return;
+    const title = question.length > MAX_TITLE ? `${question.slice(0, MAX_TITLE - 1)}…` : question;
+    store.rename(this.#conv, title);
+    this.#emit({ type: "title", title });
+  }
+
+  async #work(): Promise<string | undefined> {
+    const { store, settings: settingsNow } = this.#hooks;
+    let broken = 0;
+    let cleaned = false;
+    for (let call = 0; call < MAX_CALLS && !this.#stopped; call++) {
+      const settings = settingsNow();
+      const why = overLimit(settings, store);
+      if (why) return t("Berhenti. {why}", { why });
+
+      let reply: Message;
+      try {
+        reply = await this.#reply(settings);
+        broken = 0;
+      } catch (error) {
+        if (!cleaned && isStaleThinking(error)) {
+          cleaned = true;
+          if (store.dropThinking(this.#conv) === 0) throw error;
+          this.#messages = store.messages(this.#conv);
+        } else if (!this.#brokeOff(error) || ++broken > MAX_BROKEN) throw error;
+        continue;
+      }
+
+      const uses = reply.content.filter((block) => block.type === "tool_use");
+      if (reply.stop_reason === "max_tokens" && uses.length > 0) {
+        return t("Jawaban terpotong karena terlalu panjang. Coba minta bagian yang lebih kecil.");
+      }
+      this.#keep({ role: "assistant", content: reply.content });
+      if (reply.stop_reason === "refusal") return t("Asisten tidak melanjutkan permintaan ini.");
+      if (reply.stop_reason === "pause_turn") continue;
+      if (uses.length === 0) return undefined;
+
+      const results: ToolResultBlockParam[] = [];
+      for (const use of uses) {
+        results.push(this.#stopped ? failure(use, t("Dihentikan oleh pengguna.")) : await this.#run(use));
+      }
+      this.#keep({ role: "user", content: results });
+    }
+    return undefined;
+  }
+
+  async #reply(settings: ChatSettingsView): Promise<Message> {
+    const provider = this.#provider;
+    const { chatTools } = this.#hooks.tools;
+    const model = provider?.chatModel ?? settings.model;
+    const stream = this.#client.messages.stream({
+      model,
+      max_tokens: MAX_TOKENS,
+      system: systemPrompt(),
+      tools: chatTools.filter(({ name }) => !provider?.core || CORE_TOOLS.has(name)),
+      messages: sendable(historyWindow(this.#messages, settings.historyTurns), !provider),
+      ...(!provider && { cache_control: { type: "ephemeral" }, output_config: { effort: settings.effort } }),
+    });
+    this.#stream = stream;
+    stream.on("streamEvent", (_, { usage }) => {
+      if (!this.#stopped) this.#unpaid = { model, usage };
+    });
+    stream.on("text", (delta) => {
+      if (!this.#stopped) this.#emit({ type: "text", delta });
+    });
+    try {
+      return await stream.finalMessage();
+    } finally {
+      this.#pay();
+    }
+  }
+
+  /** Replies that were stopped or broke off cost as well. */
+  #pay(): void {
+    const unpaid = this.#unpaid;
+    if (!unpaid) return;
+    this.#unpaid = undefined;
+    this.#hooks.store.addUsage(this.#conv, usageRow(unpaid.model, unpaid.usage, priceOf(this.#provider)));
+  }
+
+  /** The reply had begun, and its line or its service failed: another try may go well. */
+  #brokeOff(error: unknown): boolean {
+    if (!(error instanceof APIError)) return error instanceof AnthropicError;
+    if (error instanceof APIUserAbortError || !this.#stream?.response) return false;
+    return error instanceof APIConnectionError || error.type === "api_error";
+  }
+
+  async #run(use: ToolUseBlock): Promise<ToolResultBlockParam> {
+    const { id, name } = use;
+    const input = recordOf(use.input);
+    const step = (rest: Pick<ToolStep, "status" | "error" | "file" | "preview">) =>
+      this.#emit({ type: "tool", id, name, input, ...rest });
+    const failed = (error: string) => {
+      step({ status: "error", error });
+      return failure(use, error);
+    };
+
+    step({ status: "running" });
+    if (CHAT_FORBIDDEN.has(name)) {
+      return failed(t("Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip."));
+    }
+    const answer = await withAuditSource("chat", () => this.#hooks.tools.call(name, input));
+    if (!answer.ok) return failed(answer.error);
+    const offer = offerOf(name, () => answer.data);
+    step({ status: "ok", ...offer });
+    const preview = recordOf(answer.data);
+    if (offer.preview !== undefined && typeof preview.confirm_token === "string") {
+      this.#emit({ type: "slip", tool: name, preview });
+    }
+    return { type: "tool_result", tool_use_id: id, content: resultText(answer.data) };
+  }
+
+  #keep(message: ChatMessage): void {
+    this.#hooks.store.append(this.#conv, message);
+    this.#messages.push(message);
+  }
+
+  #emit(event: WithoutConv<ChatStreamEvent>): void {
+    this.#hooks.emit({ conv: this.#conv, ...event });
+  }
+}
+
+/** Other services have one price for whatever they read. */
+const priceOf = (provider: ProviderInUse | undefined): ModelPrice | undefined =>
+  provider && {
+    input: provider.priceIn,
+    cacheWrite: provider.priceIn,
+    cacheRead: provider.priceIn,
+    output: provider.priceOut,
+  };
+
+type WithoutConv<Event> = Event extends unknown ? Omit<Event, "conv"> : never;
+
+const failure = ({ id }: ToolUseBlock, content: string): ToolResultBlockParam => ({
+  type: "tool_result",
+  tool_use_id: id,
+  content,
+  is_error: true,
+});
+
+function resultText(data: unknown): string {
+  const text = typeof data === "string" ? data : (JSON.stringify(data) ?? "");
+  if (text.length <= MAX_TOOL_RESULT) return text;
+  // Half an emoji at the cut would make the service refuse the conversation for good.
+  const cut = text.slice(0, MAX_TOOL_RESULT).replace(/[\uD800-\uDBFF]$/, "");
+  return `${cut}\n${t("[dipotong: hasil terlalu panjang, minta data yang lebih sedikit]")}`;
+}
+
+/** Thinking is bound to the request that it came from; an update that changes the tools may make it void. */
+const isStaleThinking = (error: unknown): boolean =>
+  error instanceof APIError &&
+  error.status === 400 &&
+  /thinking/i.test(error.message) &&
+  /signature|bound to a different conversation/i.test(error.message);

@@ -1,0 +1,46 @@
+import { join } from "node:path";
+import type { ChatStreamEvent } from "../../shared/chat.ts";
+import type { ChatIpcContext } from "../ipc/chat.ts";
+import type { Shell } from "../shell.ts";
+import { chatContext } from "./context.ts";
+import { ChatEngine } from "./engine.ts";
+import { chatSettingsView, saveChatSettings } from "./settings.ts";
+import { ChatStore } from "./store.ts";
+
+/** The chat, joined to the program. */
+export function startChat(shell: Shell): ChatEngine {
+  const { runtime, tools, anthropicKey, providers } = shell.services;
+  const store = new ChatStore(join(shell.app.userData, "data", "chat.sqlite"));
+  const provider = () => providers!.customProvider();
+  const chat = new ChatEngine({
+    tools: tools!,
+    store,
+    baseURL: shell.switches.anthropicApi,
+    apiKey: () => provider()?.key ?? anthropicKey!.get(),
+    provider,
+    settings: () => chatSettingsView(shell, provider()),
+    context: () => chatContext(runtime!),
+    emit: (event) => heard(shell, event),
+  });
+  shell.quit.atEnd("chat", () => {
+    chat.stopAll();
+    store.close();
+  });
+  return chat;
+}
+
+function heard({ switches, ai, push, log }: Shell, event: ChatStreamEvent): void {
+  if (switches.smoke && event.type !== "text") log("chat:", JSON.stringify(event));
+  if (event.type === "tool" && event.status !== "running") {
+    const { name: tool, input: args, status, error = "" } = event;
+    ai.called({ source: "chat", tool, args, ok: status === "ok", text: error });
+  }
+  push("onChat", event);
+}
+
+export const chatIpcContext = (shell: Shell): ChatIpcContext => ({
+  service: (name) => shell.service(name),
+  settings: (own) => chatSettingsView(shell, own),
+  saveSettings: (patch, own) => saveChatSettings(shell, patch, own),
+  slowLoad: shell.switches.chatSlowLoad,
+});

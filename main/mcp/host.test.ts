@@ -1,0 +1,223 @@
+import { once } from "node:events";
+import { existsSync, mkdtempSync, statSync, writeFileSync } from "node:fs";
+import { connect, createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { z } from "zod";
+import { callSource } from "../../core/accounts/context.ts";
+import { setLang } from "../../shared/i18n/t.ts";
+import { startCore } from "../../test/core-runtime.ts";
+import { callTool, joinEndpoint, keyOf, knock } from "../../test/mcp-client.ts";
+import type { CallReport, SeatGrant } from "./client-session.ts";
+import { McpHost, type McpHostOptions } from "./host.ts";
+import type { ToolRegistry } from "./wrap-tools.ts";
+
+const TOKEN = "ab".repeat(24);
+
+let userData: string;
+let host: McpHost;
+let logged: string[];
+let calls: CallReport[];
+
+function registerTools(server: ToolRegistry): void {
+  const answer = (value: unknown) => ({ content: [{ type: "text" as const, text: JSON.stringify(value) }] });
+  const inputSchema = { account: z.string().optional(), broken: z.boolean().optional() };
+  for (const name of ["who", "confirm_trade", "quick_order", "preview_order", "preview_none"]) {
+    server.registerTool(name, { inputSchema }, ({ account, broken }) => ({
+      ...answer({ source: callSource(), account, ...(name === "preview_order" && { confirm_token: "t1" }) }),
+      ...(broken && { isError: true }),
+    }));
+  }
+}
+
+function makeHost(options: Partial<McpHostOptions> = {}): McpHost {
+  const log = (...words: unknown[]) => void logged.push(words.join(" "));
+  const onCall = (report: CallReport) => void calls.push(report);
+  return new McpHost({ userData, registerTools, log, onCall, ...options });
+}
+
+beforeEach(() => {
+  setLang("id");
+  userData = mkdtempSync(join(tmpdir(), "zuv-mcp-"));
+  logged = [];
+  calls = [];
+});
+afterEach(() => host.stop());
+
+const enter = (word?: string) => joinEndpoint(host.endpoint, keyOf(userData), word);
+
+describe("who may come in", () => {
+  beforeEach(async () => {
+    host = makeHost({ team: { bind: () => undefined, tools: () => [] } });
+    await host.start();
+  });
+
+  test.each<[string, (key: string) => string, string | undefined]>([
+    ["a wrong key", (key) => `ZUV-MCP 1 ${key.replace(/./, "x")}\n`, "wrong key"],
+    ["two spaces before the key", (key) => `ZUV-MCP 1  ${key}\n`, "wrong key"],
+    ["another first line", () => "GET / HTTP/1.1\n", "wrong key"],
+    ["513 bytes without an end", () => "Z".repeat(513), undefined],
+    ["an unknown seat", (key) => `ZUV-MCP 1 ${key} ${TOKEN}\n`, "team token unknown"],
+  ])("%s is turned away without a word", async (_, line, reason) => {
+    expect(await knock(host.endpoint, line(keyOf(userData)))).toBe("");
+    expect(logged.slice(1).join("\n")).toMatch(reason ?? /^$/);
+    expect(host.clients).toBe(0);
+  });
+
+  test("silence ends after five seconds", async () => {
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    const silent = connect(host.endpoint);
+    await once(silent, "connect");
+    await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1), { interval: 1 });
+    vi.advanceTimersByTime(5000);
+    vi.useRealTimers();
+    await once(silent, "close");
+  });
+
+  test("what follows the first line in the same bytes is not lost, and a client that hangs up is still answered", async () => {
+    const socket = connect(host.endpoint);
+    const ask = (id: number, method: string, params: object) => JSON.stringify({ jsonrpc: "2.0", id, method, params });
+    const hello = { protocolVersion: "2025-06-18", capabilities: {}, clientInfo: { name: "x", version: "1" } };
+    const lines = [ask(1, "initialize", hello), ask(2, "tools/call", { name: "who", arguments: {} })];
+    socket.end(`ZUV-MCP 1 ${keyOf(userData)} ${"x".repeat(600)}\r\n${lines.join("\n")}\n`);
+    let heard = "";
+    for await (const chunk of socket) heard += chunk;
+    const [ok, first, second] = heard.split("\n");
+    expect(ok).toBe("OK");
+    expect(JSON.parse(first).result.serverInfo).toEqual({ name: "rizod-ivava", version: "0.7.0" });
+    expect(JSON.parse(second).result.content[0].text).toBe('{"source":"mcp"}');
+  });
+});
+
+test("key and socket belong to their owner alone, at every moment; the key outlives a restart", async () => {
+  const file = join(userData, "mcp.key");
+  host = makeHost();
+  const started = host.start();
+  expect(statSync(host.endpoint).mode & 0o777).toBe(0o600);
+  await started;
+  expect(statSync(file).mode & 0o777).toBe(0o600);
+  const key = keyOf(userData);
+  expect(key).toMatch(/^[0-9a-f]{64}$/);
+  await host.stop();
+  expect(existsSync(host.endpoint)).toBe(false);
+
+  host = makeHost();
+  await host.start();
+  expect(keyOf(userData)).toBe(key);
+  await host.stop();
+  writeFileSync(file, "spoilt", { mode: 0o644 });
+  host = makeHost();
+  await host.start();
+  expect(keyOf(userData)).toMatch(/^[0-9a-f]{64}$/);
+  expect(statSync(file).mode & 0o777).toBe(0o600);
+});
+
+test("a socket that nobody serves is taken over, one that is served is left alone", async () => {
+  const other = createServer().listen(join(userData, "mcp.sock"));
+  await once(other, "listening");
+  host = makeHost();
+  await expect(host.start()).rejects.toThrow("another app instance already serves the MCP socket");
+  expect(existsSync(host.endpoint)).toBe(true);
+  other.close();
+  writeFileSync(host.endpoint, "");
+  await host.start();
+  expect((await callTool(await enter(), "who")).failed).toBe(false);
+});
+
+test("notes of the terminal's AI programs are heard, and need no server", async () => {
+  const onNote = vi.fn();
+  host = makeHost({ onNote });
+  await host.start();
+  expect(await knock(host.endpoint, `ZUV-MCP 1 ${keyOf(userData)} note:ask\n`)).toBe("OK\n");
+  expect(onNote.mock.calls).toEqual([["terminal", "ask"]]);
+  expect(await knock(host.endpoint, "ZUV-MCP 1 nokey note:ask\n")).toBe("");
+  const client = await enter("note:done");
+  expect((await callTool(client, "who")).text).toBe('{"source":"mcp"}');
+  expect(onNote).toHaveBeenCalledTimes(1);
+});
+
+test("orders of the terminal's AI go to the slip, or out, as the user has it at that moment", async () => {
+  let alone = false;
+  const onPreview = vi.fn();
+  host = makeHost({ onPreview, terminalMayConfirm: () => alone });
+  await host.start();
+  const terminal = await enter("terminal");
+
+  await callTool(terminal, "preview_order");
+  await callTool(terminal, "preview_none");
+  await callTool(terminal, "preview_order", { broken: true });
+  expect(onPreview.mock.calls).toEqual([["preview_order", { source: "terminal", confirm_token: "t1" }]]);
+  expect(await callTool(terminal, "confirm_trade")).toMatchObject({
+    failed: true,
+    text: expect.stringContaining("are sent by the user, in the slip"),
+  });
+  expect(calls.at(-1)).toMatchObject({
+    source: "terminal",
+    tool: "confirm_trade",
+    ok: false,
+    text: expect.stringContaining("menunggu klik Anda"),
+  });
+  expect(await callTool(terminal, "quick_order")).toMatchObject({
+    failed: true,
+    text: expect.stringContaining("no slip is open for this"),
+  });
+
+  alone = true;
+  expect(await callTool(terminal, "confirm_trade")).toEqual({ failed: false, text: '{"source":"terminal"}' });
+  await callTool(terminal, "preview_order");
+  expect(onPreview).toHaveBeenCalledTimes(1);
+  expect(calls.at(-1)).toMatchObject({ tool: "preview_order", ok: true });
+});
+
+test("a desk's session has its own tools, its own account, and only as long as its turn", async () => {
+  const seats = new Map<string, string>();
+  let over = false;
+  const grant: SeatGrant = { role: "risk", caseId: 12, account: "Broker:7" };
+  const bind = (token: string, connection: string) => {
+    if (over || (seats.get(token) ?? connection) !== connection) return undefined;
+    seats.set(token, connection);
+    return grant;
+  };
+  host = makeHost({ team: { bind, tools: (role) => (role === "risk" ? ["who", "confirm_trade"] : []) } });
+  await host.start();
+  const seat = await enter(TOKEN);
+  expect((await seat.listTools()).tools.map(({ name }) => name)).toEqual(["who", "confirm_trade"]);
+  expect((await callTool(seat, "who", { account: "another" })).text).toBe(
+    '{"source":"team:risk:12","account":"Broker:7"}',
+  );
+  expect((await callTool(seat, "confirm_trade")).failed).toBe(false);
+  expect(await knock(host.endpoint, `ZUV-MCP 1 ${keyOf(userData)} ${TOKEN}\n`)).toBe("");
+  over = true;
+  expect(await callTool(seat, "who")).toEqual({
+    failed: true,
+    text: "This session's turn is over: the case has moved on. Stop here.",
+  });
+});
+
+describe("with the core behind it", () => {
+  let core: Awaited<ReturnType<typeof startCore>>;
+  beforeAll(async () => {
+    core = await startCore();
+    await core.terminal({ balance: 5000 });
+  });
+  afterAll(() => core.stop());
+
+  test("a stranger lists the tools, reads the account and previews an order, which the user may send", async () => {
+    const onPreview = vi.fn();
+    host = makeHost({ registerTools: core.rt.registerTools, onPreview });
+    await host.start();
+    const stranger = await enter();
+    expect(stranger.getInstructions()).toContain("the user's MetaTrader 5 account");
+    const { tools } = await stranger.listTools();
+    expect(tools.map(({ name }) => name)).toEqual((await core.client.listTools()).tools.map(({ name }) => name));
+    expect(JSON.parse((await callTool(stranger, "get_account_summary")).text)).toMatchObject({ balance: 5000 });
+    const order = { symbol: "EURUSD", side: "BUY", volume: 0.1 };
+    const preview = JSON.parse((await callTool(stranger, "preview_order", order)).text);
+    expect(onPreview.mock.calls).toEqual([["preview_order", preview]]);
+    expect(calls.map(({ source, tool, ok }) => [source, tool, ok])).toEqual([
+      ["mcp", "get_account_summary", true],
+      ["mcp", "preview_order", true],
+    ]);
+  });
+});

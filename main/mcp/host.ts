@@ -1,0 +1,178 @@
+import { randomBytes, timingSafeEqual } from "node:crypto";
+import { once } from "node:events";
+import { chmodSync, existsSync, readFileSync, rmSync } from "node:fs";
+import { connect, createServer, type Server, type Socket } from "node:net";
+import { join } from "node:path";
+import { replaceFile } from "../../core/replace-file.ts";
+import { ASK_KEY, endpointFor, firstLine, HELLO, KEY_FILE, NOTES, type Note, SEAT_TOKEN } from "../../shim/endpoint.ts";
+import { type Seat, type SeatGrant, type SessionHooks, serveClient } from "./client-session.ts";
+
+const HANDSHAKE_MS = 5000;
+const KEY = /^[0-9a-f]{64}$/;
+const OWNER_ONLY = 0o600;
+const WINDOWS = process.platform === "win32";
+
+export interface McpHostOptions extends Omit<SessionHooks, "seatTools"> {
+  userData: string;
+  /** In place of the data folder's own address. */
+  endpoint?: string;
+  /** Who sits in the seats of the desks. A token belongs to the first connection that shows it. */
+  team?: {
+    bind: (token: string, connection: string) => SeatGrant | undefined;
+    tools: (role: string) => readonly string[] | undefined;
+  };
+  /** An AI program in the terminal tells how its turn goes. */
+  onNote?: (source: "terminal", note: Note) => void;
+  onClients?: (count: number) => void;
+  /** The key of the service that works in Anthropic's place. */
+  providerKey?: () => string | undefined;
+}
+
+/**
+ * The door for AI clients outside this process. Whoever shows the key of the data folder is served the tools under the
+ * name of its kind, so that what it does is governed and noted as its own; everyone else is turned away without a word.
+ */
+export class McpHost {
+  readonly endpoint: string;
+  readonly #options: McpHostOptions;
+  readonly #open = new Set<Socket>();
+  readonly #served = new Set<Socket>();
+  #server: Server | undefined;
+  #key = "";
+
+  constructor(options: McpHostOptions) {
+    this.#options = options;
+    this.endpoint = options.endpoint ?? endpointFor(options.userData);
+  }
+
+  get clients(): number {
+    return this.#served.size;
+  }
+
+  async start(): Promise<void> {
+    const { userData, log } = this.#options;
+    this.#key = ensureKey(userData);
+    if (!WINDOWS && existsSync(this.endpoint)) {
+      if (await answers(this.endpoint)) throw new Error("another app instance already serves the MCP socket");
+      rmSync(this.endpoint, { force: true });
+    }
+    const server = createServer({ allowHalfOpen: true }, (socket) => {
+      this.#accept(socket).catch((error) => {
+        log(`mcp host: could not serve a client (${(error as Error).message})`);
+        socket.destroy();
+      });
+    });
+    await listenForOwner(server, this.endpoint);
+    server.on("error", (error) => log("mcp host:", error));
+    this.#server = server;
+    log("mcp host listening on", this.endpoint);
+  }
+
+  async stop(): Promise<void> {
+    const server = this.#server;
+    if (!server) return;
+    this.#server = undefined;
+    const closed = new Promise((resolve) => server.close(resolve));
+    for (const socket of this.#open) socket.destroy();
+    await closed;
+    if (!WINDOWS) rmSync(this.endpoint, { force: true });
+  }
+
+  async #accept(socket: Socket): Promise<void> {
+    const { onNote, team, log } = this.#options;
+    this.#open.add(socket);
+    socket.once("close", () => this.#open.delete(socket));
+    // A broken connection also closes, and that is all there is to do.
+    socket.on("error", () => {});
+
+    const line = await firstLine(socket, HANDSHAKE_MS);
+    if (line === undefined || socket.destroyed) return void socket.destroy();
+    const [key, word = ""] = line.startsWith(`${HELLO} `) ? line.slice(HELLO.length + 1).split(" ") : [""];
+    if (!sameText(key, this.#key)) {
+      log("mcp host: client refused (wrong key)");
+      return void socket.destroy();
+    }
+
+    const note = NOTES.find((note) => word === `note:${note}`);
+    if (note) {
+      socket.write("OK\n");
+      socket.destroySoon();
+      try {
+        onNote?.("terminal", note);
+      } catch (error) {
+        log("mcp host:", error);
+      }
+      return;
+    }
+
+    if (word === ASK_KEY) {
+      socket.end(`${this.#options.providerKey?.() ?? ""}\n`);
+      return;
+    }
+
+    if (!SEAT_TOKEN.test(word)) return this.#serve(socket, word === "terminal" ? "terminal" : "mcp");
+    const connection = randomBytes(8).toString("hex");
+    const grant = team?.bind(word, connection);
+    if (!grant) {
+      log("mcp host: client refused (team token unknown, expired or already in use)");
+      return void socket.destroy();
+    }
+    const { role, caseId, account, source = `team:${role}:${caseId}` } = grant;
+    await this.#serve(socket, source, { role, account, holds: () => team!.bind(word, connection) !== undefined });
+  }
+
+  async #serve(socket: Socket, source: string, seat?: Seat): Promise<void> {
+    const { team, onClients, providerKey, log, ...hooks } = this.#options;
+    this.#served.add(socket);
+    socket.once("close", () => {
+      this.#served.delete(socket);
+      onClients?.(this.clients);
+      log(`mcp host: client left (${this.clients})`);
+    });
+    onClients?.(this.clients);
+    log(`mcp host: client connected (${this.clients}) from ${source}`);
+    socket.write("OK\n");
+    await serveClient(socket, { source, seat }, { ...hooks, log, seatTools: team?.tools });
+    socket.resume();
+  }
+}
+
+/** The key that a client must show. It stays the same as long as its file holds one, so that clients needn't start anew. */
+function ensureKey(userData: string): string {
+  const file = join(userData, KEY_FILE);
+  const kept = existsSync(file) ? readFileSync(file, "utf8").trim() : "";
+  const key = KEY.test(kept) ? kept : randomBytes(32).toString("hex");
+  if (key !== kept) replaceFile(file, `${key}\n`, OWNER_ONLY);
+  chmodSync(file, OWNER_ONLY);
+  return key;
+}
+
+function sameText(given: string, wanted: string): boolean {
+  const [a, b] = [Buffer.from(given), Buffer.from(wanted)];
+  return a.length === b.length && timingSafeEqual(a, b);
+}
+
+/** Whether a program serves this socket; what a killed one left behind doesn't answer. */
+async function answers(endpoint: string): Promise<boolean> {
+  const socket = connect(endpoint);
+  try {
+    await once(socket, "connect");
+    return true;
+  } catch {
+    return false;
+  } finally {
+    socket.destroy();
+  }
+}
+
+async function listenForOwner(server: Server, endpoint: string): Promise<void> {
+  // The socket appears within this call. With a later chmod alone, others could open it for a moment.
+  const before = process.umask(0o177);
+  try {
+    server.listen(endpoint);
+  } finally {
+    process.umask(before);
+  }
+  await once(server, "listening");
+  if (!WINDOWS) chmodSync(endpoint, OWNER_ONLY);
+}

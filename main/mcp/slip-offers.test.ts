@@ -1,0 +1,62 @@
+import { beforeEach, expect, test } from "vitest";
+import type { TradePreview } from "../../shared/orders.ts";
+import type { Push } from "../ipc/frame.ts";
+import { SlipOffers } from "./slip-offers.ts";
+
+const preview = (confirm_token: string) => ({ confirm_token, expires_in_s: 300 }) as TradePreview;
+const confirmation = {
+  source: "mcp",
+  tool: "confirm_trade",
+  args: { confirm_token: "a" },
+  ok: true,
+  text: "{}",
+} as const;
+
+let now: number;
+let open: Set<string>;
+let pushed: unknown[][];
+let offers: SlipOffers;
+
+beforeEach(() => {
+  now = 1000;
+  open = new Set(["a", "b"]);
+  pushed = [];
+  offers = new SlipOffers({
+    push: ((...values: unknown[]) => void pushed.push(values)) as Push,
+    isOpen: (token) => open.has(token),
+    now: () => now,
+  });
+  offers.show("preview_order", preview("a"));
+});
+
+test("a page that is loaded anew gets the offer with the time that is left", () => {
+  now += 100_500;
+  expect(offers.waiting).toEqual({ tool: "preview_order", preview: { confirm_token: "a", expires_in_s: 199 } });
+});
+
+test.each([
+  ["it has run out", () => (now += 300_000)],
+  ["its token was used", () => open.delete("a")],
+  ["its user put it away", () => offers.closed("a")],
+])("nothing waits once %s", (_, end) => {
+  end();
+  expect(offers.waiting).toBeNull();
+});
+
+test("an offer stays when the one before it is put away", () => {
+  offers.show("preview_order", preview("b"));
+  offers.closed("a");
+  expect(offers.waiting).toMatchObject({ preview: { confirm_token: "b" } });
+});
+
+test("the window is told what an AI's own confirmation of the offer came to", () => {
+  pushed = [];
+  offers.called({ ...confirmation, tool: "get_positions" });
+  offers.called({ ...confirmation, args: { confirm_token: "b" } });
+  offers.called({ ...confirmation, text: '{"executed":true}' });
+  offers.called({ ...confirmation, ok: false, text: "paused" });
+  expect(pushed).toEqual([
+    ["onSlipAnswered", "a", { ok: true, data: { executed: true } }],
+    ["onSlipAnswered", "a", { ok: false, error: "paused" }],
+  ]);
+});

@@ -1,0 +1,51 @@
+import type { ConfirmResult, SlipOffer, TradePreview } from "../../shared/orders.ts";
+import type { Push } from "../ipc/frame.ts";
+import type { CallReport } from "./client-session.ts";
+
+interface SlipOffersHooks {
+  push: Push;
+  /** Whether the token can still be confirmed. */
+  isOpen: (token: string) => boolean;
+  now: () => number;
+}
+
+/**
+ * The order that an AI client prepared last, until its user answers it in the window's slip. The page with the slip may be
+ * loaded anew meanwhile, and the AI may confirm the order itself: the slip must never ask about an order that has gone.
+ */
+export class SlipOffers {
+  readonly #hooks: SlipOffersHooks;
+  #last: { offer: SlipOffer; until: number } | undefined;
+
+  constructor(hooks: SlipOffersHooks) {
+    this.#hooks = hooks;
+  }
+
+  show(tool: string, preview: TradePreview): void {
+    const offer = { tool, preview };
+    this.#last = { offer, until: this.#hooks.now() + preview.expires_in_s * 1000 };
+    this.#hooks.push("onSlip", offer);
+  }
+
+  /** For a page that has just been loaded. */
+  get waiting(): SlipOffer | null {
+    if (!this.#last) return null;
+    const { offer, until } = this.#last;
+    const left = Math.floor((until - this.#hooks.now()) / 1000);
+    if (left <= 0 || !this.#hooks.isOpen(offer.preview.confirm_token)) return null;
+    return { ...offer, preview: { ...offer.preview, expires_in_s: left } };
+  }
+
+  /** The user has put the slip away. */
+  closed(token: unknown): void {
+    if (this.#last?.offer.preview.confirm_token === token) this.#last = undefined;
+  }
+
+  /** Told of every finished call of an AI client. */
+  called({ tool, args, ok, text }: CallReport): void {
+    const token = this.#last?.offer.preview.confirm_token;
+    if (tool !== "confirm_trade" || !token || args.confirm_token !== token) return;
+    const answer = ok ? { ok, data: JSON.parse(text) as ConfirmResult } : { ok, error: text };
+    this.#hooks.push("onSlipAnswered", token, answer);
+  }
+}

@@ -1,0 +1,81 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setLang } from "../../shared/i18n/t.ts";
+import { type DesktopNote, Notifier } from "./notifier.ts";
+
+const account = { key: "Demo:1", label: "Utama", currency: "USD" };
+
+let shown: DesktopNote[];
+let enabled: boolean;
+let notifier: Notifier;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  setLang("id");
+  shown = [];
+  enabled = true;
+  notifier = new Notifier({ enabled: () => enabled, show: (note) => shown.push(note) });
+});
+afterEach(() => void vi.useRealTimers());
+
+test("a position closed by its stop is told by its own side, in the language's figures", () => {
+  const deal = {
+    event: "deal",
+    entry: "OUT",
+    symbol: "EURUSD",
+    type: "SELL",
+    volume: 0.1,
+    price: 1.08523,
+    profit: -12.5,
+  };
+  notifier.event({ ...deal, reason: "SL" }, account);
+  setLang("en");
+  notifier.event({ ...deal, reason: "TP", type: "BUY", volume: 0.001, profit: 1234.5 }, { ...account, currency: "" });
+  expect(shown).toEqual([
+    {
+      title: "EURUSD kena stop loss, akun Utama",
+      body: "Buy 0,10 lot ditutup di 1.08523. Hasil −12,50 USD.",
+      route: "ringkasan",
+    },
+    {
+      title: "EURUSD hit its take profit, account Utama",
+      body: "Sell 0.001 lot closed at 1.08523. Result +1,234.50.",
+      route: "ringkasan",
+    },
+  ]);
+  notifier.event({ ...deal, reason: "CLIENT" }, account);
+  notifier.event({ ...deal, reason: "SL", entry: "IN" }, account);
+  expect(shown).toHaveLength(2);
+});
+
+test("an alert keeps the digits of its price", () => {
+  notifier.event({ event: "alert", kind: "price_above", symbol: "EURUSD", threshold: 1.085, value: 1.08512 }, account);
+  notifier.event({ event: "alert", kind: "margin_level_below", threshold: 200, value: 187.23456 }, account);
+  expect(shown.map(({ body }) => body)).toEqual([
+    "EURUSD: harga naik ke atas 1,085 (sekarang 1,08512).",
+    "margin level di bawah 200,00 (sekarang 187,23).",
+  ]);
+});
+
+test("only an outage of a minute is told, once, and so is its end", () => {
+  notifier.disconnected(account);
+  vi.advanceTimersByTime(59_000);
+  notifier.connected(account);
+  vi.advanceTimersByTime(120_000);
+  expect(shown).toEqual([]);
+
+  notifier.disconnected(account);
+  notifier.disconnected(account);
+  vi.advanceTimersByTime(60_000);
+  expect(shown.map(({ title }) => title)).toEqual(["EA terputus, akun Utama"]);
+  notifier.connected(account);
+  notifier.connected(account);
+  expect(shown).toHaveLength(2);
+
+  enabled = false;
+  notifier.disconnected(account);
+  vi.advanceTimersByTime(60_000);
+  expect(shown).toHaveLength(2);
+  enabled = true;
+  notifier.connected(account);
+  expect(shown.at(-1)?.title).toBe("EA tersambung kembali, akun Utama");
+});

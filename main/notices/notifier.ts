@@ -1,0 +1,131 @@
+import type { EaEvent } from "../../core/bridge/records.ts";
+import { alertKindPhrase } from "../../shared/alert-kinds.ts";
+import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
+
+/** A note on the desktop; a click opens its route in the window. */
+export interface DesktopNote {
+  title: string;
+  body: string;
+  /** A screen, with ":" and a tab where it has tabs. */
+  route: string;
+}
+
+/** The account that a note speaks of. */
+export interface NoteAccount {
+  key: string;
+  label: string;
+  /** Empty while unknown. */
+  currency: string;
+}
+
+interface NotifierHooks {
+  /** Asked for each note at the moment it would show. */
+  enabled: () => boolean;
+  show: (note: DesktopNote) => void;
+}
+
+/** Shorter outages are not worth a note. */
+const LOST_AFTER_MS = 60_000;
+
+const CLOSED_BY: Partial<Record<string, Phrase>> = {
+  SL: "kena stop loss",
+  TP: "kena take profit",
+  SO: "terkena stop out",
+};
+
+function figure(value: unknown, maximumFractionDigits = 2): string {
+  if (typeof value !== "number") return String(value ?? "");
+  return value.toLocaleString(locale(), { minimumFractionDigits: 2, maximumFractionDigits });
+}
+
+/** Prices and lots lose their meaning when they are cut to cents. */
+const exact = (value: unknown): string => figure(value, 8);
+
+export function alertText({ kind, symbol, threshold, value }: EaEvent): string {
+  const known = alertKindPhrase(kind);
+  const number = String(kind).startsWith("price") ? exact : figure;
+  const text = t("{what} {threshold} (sekarang {value}).", {
+    what: known ? t(known) : String(kind),
+    threshold: number(threshold),
+    value: number(value),
+  });
+  return symbol ? `${symbol}: ${text}` : text;
+}
+
+function closeNote(deal: EaEvent, reason: Phrase, { label, currency }: NoteAccount): DesktopNote {
+  const profit = typeof deal.profit === "number" ? deal.profit : 0;
+  const body = t("{side} {volume} lot ditutup di {price}. Hasil {sign}{profit} {currency}.", {
+    // A position is closed by a deal of the other side.
+    side: deal.type === "BUY" ? "Sell" : "Buy",
+    volume: exact(deal.volume),
+    price: String(deal.price ?? ""),
+    sign: profit < 0 ? "−" : "+",
+    profit: figure(Math.abs(profit)),
+    currency,
+  });
+  return {
+    title: t("{symbol} {reason}, akun {label}", { symbol: String(deal.symbol ?? ""), reason: t(reason), label }),
+    body: currency ? body : body.replace(/ \.$/, "."),
+    route: "ringkasan",
+  };
+}
+
+/** Tells the user on the desktop what happened in the terminals. */
+export class Notifier {
+  readonly #hooks: NotifierHooks;
+  /** By account: the wait before an outage is told, or that it was told. */
+  readonly #lost = new Map<string, NodeJS.Timeout | "told">();
+
+  constructor(hooks: NotifierHooks) {
+    this.#hooks = hooks;
+  }
+
+  event(event: EaEvent, account: NoteAccount): void {
+    if (event.event === "alert") {
+      this.#show({
+        title: t("Alert terpicu, akun {label}", { label: account.label }),
+        body: alertText(event),
+        route: "alert",
+      });
+    }
+    if (event.event === "deal" && event.entry === "OUT") {
+      const reason = CLOSED_BY[String(event.reason)];
+      if (reason) this.#show(closeNote(event, reason, account));
+    }
+  }
+
+  disconnected({ key, label }: NoteAccount): void {
+    const lost = this.#lost.get(key);
+    if (lost && lost !== "told") return;
+    const tell = () => {
+      this.#lost.set(key, "told");
+      this.#show({
+        title: t("EA terputus, akun {label}", { label }),
+        body: t(
+          "Aplikasi tidak lagi terhubung ke MetaTrader 5 akun {label}. Periksa apakah MT5 masih terbuka dan EA ZUV masih terpasang.",
+          { label },
+        ),
+        route: "ringkasan",
+      });
+    };
+    this.#lost.set(key, setTimeout(tell, LOST_AFTER_MS).unref());
+  }
+
+  connected({ key, label }: NoteAccount): void {
+    const lost = this.#lost.get(key);
+    this.#lost.delete(key);
+    if (lost !== "told") {
+      clearTimeout(lost);
+      return;
+    }
+    this.#show({
+      title: t("EA tersambung kembali, akun {label}", { label }),
+      body: t("Koneksi ke MetaTrader 5 sudah pulih."),
+      route: "ringkasan",
+    });
+  }
+
+  #show(note: DesktopNote): void {
+    if (this.#hooks.enabled()) this.#hooks.show(note);
+  }
+}

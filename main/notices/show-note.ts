@@ -1,0 +1,32 @@
+import { showNotice } from "../../desktop/notices.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { Push } from "../ipc/frame.ts";
+import type { MainWindow } from "../window.ts";
+import type { DesktopNote } from "./notifier.ts";
+
+interface NotesHooks {
+  window: Pick<MainWindow, "ready" | "focus">;
+  /** A locked window tells nothing to who passes by. */
+  hidden: () => boolean;
+  /** Nobody sees the screen: notes are only logged. */
+  unseen: boolean;
+  push: Push;
+  log: (...parts: unknown[]) => void;
+}
+
+/** Shows a note on the desktop; whoever calls has asked whether the user wants any. */
+export function makeShowNote({ window, hidden, unseen, push, log }: NotesHooks): (note: DesktopNote) => void {
+  return (note) => {
+    const { title, body, route } = hidden()
+      ? { title: "Zuvara", body: t("Ada pemberitahuan baru. Buka ZUV untuk melihatnya."), route: note.route }
+      : note;
+    log("notify:", JSON.stringify({ title, body, route }));
+    const open = window.ready;
+    if (unseen || !open) return;
+    const onClick = async () => {
+      await window.focus();
+      push("onNavigate", route);
+    };
+    showNotice(open, { title, body, onClick: () => void onClick().catch((error) => log("notify:", error)) });
+  };
+}

@@ -1,0 +1,76 @@
+import type { Push } from "../ipc/frame.ts";
+
+const USUAL_LIMIT_MS = 8000;
+const CHART_LIMIT_MS = 12_000;
+
+type WindowRequest = { op: string; [field: string]: unknown };
+
+interface AskWindowHooks {
+  push: Push;
+  /** Whether a window is open and its page loaded. */
+  open: () => boolean;
+  /** Whether the user asked for the present work, and no AI. */
+  byUser: () => boolean;
+}
+
+interface Waiting {
+  resolve: (data: unknown) => void;
+  reject: (error: Error) => void;
+  timer: NodeJS.Timeout;
+}
+
+const KINDS = {
+  alert: "onAlertRequest",
+  chart: "onChartRequest",
+} as const;
+
+/** Asks the page for what only it holds: its price alerts, the chart's view, the controls on the screen. */
+export class AskWindow {
+  readonly #hooks: AskWindowHooks;
+  readonly #waiting = new Map<number, Waiting>();
+  #last = 0;
+
+  constructor(hooks: AskWindowHooks) {
+    this.#hooks = hooks;
+  }
+
+  /** `what` names in the failures what could not be reached. */
+  ask(kind: keyof typeof KINDS, what: string, request: WindowRequest, limitMs = USUAL_LIMIT_MS): Promise<unknown> {
+    if (!this.#hooks.open()) {
+      const closed = `The Zuvara window is closed, so its ${what} cannot be reached. Open the window and try again.`;
+      return Promise.reject(new Error(closed));
+    }
+    return new Promise((resolve, reject) => {
+      this.#last += 1;
+      const id = this.#last;
+      const late = () => {
+        this.#waiting.delete(id);
+        reject(new Error(`the app window did not answer the request for its ${what} in time; try again`));
+      };
+      this.#waiting.set(id, { resolve, reject, timer: setTimeout(late, limitMs) });
+      this.#hooks.push(KINDS[kind], id, request);
+    });
+  }
+
+  readonly appAlerts = (request: WindowRequest): Promise<unknown> => this.ask("alert", "alerts", request);
+
+  /** A routine that the user plays may move the chart, whatever an AI may do. */
+  readonly chartView = (request: WindowRequest): Promise<unknown> => {
+    const by_user = request.routine === true && this.#hooks.byUser();
+    return this.ask("chart", "chart", { ...request, by_user }, CHART_LIMIT_MS);
+  };
+
+  /** The page's answer; one that nobody waits for any more is ignored. */
+  reply(id: unknown, reply: unknown): void {
+    const waiting = this.#waiting.get(id as number);
+    if (!waiting) return;
+    this.#waiting.delete(id as number);
+    clearTimeout(waiting.timer);
+    const { ok, data, error } = (reply ?? {}) as { ok?: unknown; data?: unknown; error?: unknown };
+    if (ok === true) waiting.resolve(data);
+    else
+      waiting.reject(
+        new Error(typeof error === "string" ? error : "the app window could not handle the alert request"),
+      );
+  }
+}

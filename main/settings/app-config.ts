@@ -1,0 +1,30 @@
+import { join } from "node:path";
+import type { AppConfig } from "../../core/config.ts";
+import { ensureRiskFile } from "../../core/risk/limits.ts";
+import type { OrderMagic } from "../../core/risk/magic.ts";
+import type { AppSettings } from "./schema.ts";
+
+interface Folders {
+  userData: string;
+  documents: string;
+}
+
+export const orderMagicOf = ({ orderMagicMode: mode, orderMagicValue: value }: AppSettings): OrderMagic =>
+  mode === "static" ? { mode, value } : { mode };
+
+export function toAppConfig(settings: AppSettings, { userData, documents }: Folders): AppConfig {
+  const riskFile = join(userData, "risk.json");
+  ensureRiskFile(riskFile);
+  return {
+    bridge: { host: "127.0.0.1", port: settings.bridgePort, requestTimeoutMs: settings.bridgeTimeoutMs },
+    maxAccounts: settings.maxAccounts,
+    magicNumber: settings.magicNumber,
+    orderMagic: orderMagicOf(settings),
+    dryRun: settings.dryRun,
+    riskFile,
+    auditDb: join(userData, "data", "audit.sqlite"),
+    storeDb: join(userData, "data", "store.sqlite"),
+    reportsDir: settings.reportsDir || join(documents, "Zuvara", "reports"),
+    usdIdrRate: settings.usdIdrRate,
+  };
+}

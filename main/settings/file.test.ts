@@ -1,0 +1,120 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { setLang } from "../../shared/i18n/t.ts";
+import { toAppConfig } from "./app-config.ts";
+import { loadSettings, saveAiProvider, saveSettings } from "./file.ts";
+import { AI_PROVIDER_DEFAULT, type AppSettings, TEAM_DEFAULT } from "./schema.ts";
+
+let userData: string;
+let file: string;
+
+beforeEach(() => {
+  setLang("id");
+  userData = mkdtempSync(join(tmpdir(), "zuv-settings-"));
+  file = join(userData, "settings.json");
+});
+afterEach(() => rmSync(userData, { recursive: true }));
+
+const stored = () => JSON.parse(readFileSync(file, "utf8")) as AppSettings;
+
+test("a first start writes every setting; a lacking key is added, one lacking inside a record only in memory", () => {
+  const { settings } = loadSettings(userData);
+  expect(stored()).toEqual(settings);
+  expect(Object.keys(stored()).slice(0, 3)).toEqual(["bridgePort", "bridgeTimeoutMs", "magicNumber"]);
+  expect(Object.keys(stored().aiUiPermissions).at(-1)).toBe("stepsPerMinute");
+  expect(settings).toMatchObject({ language: "en", dryRun: true, chatModel: "claude-sonnet-5-5", team: TEAM_DEFAULT });
+
+  const { trayShowPl: _, ...older } = settings;
+  writeFileSync(file, `\uFEFF${JSON.stringify({ ...older, theme: "dark", gone: 1 })}`);
+  expect(loadSettings(userData).settings).toEqual({ ...settings, theme: "dark" });
+  expect(stored()).toEqual({ ...settings, theme: "dark" });
+
+  const { stepsPerMinute: _steps, ...permissions } = settings.aiUiPermissions;
+  const short = JSON.stringify({ ...settings, aiUiPermissions: permissions });
+  writeFileSync(file, short);
+  expect(loadSettings(userData).settings.aiUiPermissions.stepsPerMinute).toBe(0);
+  expect(readFileSync(file, "utf8")).toBe(short);
+});
+
+test.each([
+  ["", /^settings\.json tidak bisa dibaca \(.+\): .+settings\.json$/],
+  ['{ "theme": "dark", }', /^settings\.json tidak bisa dibaca/],
+  ["null", /^settings\.json tidak valid: /],
+  ["[]", /^settings\.json tidak valid: /],
+  [
+    '{ "bridgePort": 80, "team": { "mode": "auto" } }',
+    /^settings\.json tidak valid: bridgePort: .+; team\.challenger: /,
+  ],
+  ['{ "floatLevels": [0.3, 0.3, 0.6] }', /^settings\.json tidak valid: floatLevels: floatLevels must rise$/],
+])("a broken file says what is wrong and stays as it is: %s", (content, message) => {
+  writeFileSync(file, content);
+  expect(() => loadSettings(userData)).toThrow(message);
+  expect(readFileSync(file, "utf8")).toBe(content);
+});
+
+test("a save changes what the patch names, whole or not at all", () => {
+  const { settings } = loadSettings(userData);
+  const dark = saveSettings(file, settings, { theme: "dark", beastLimit: undefined });
+  expect(dark).toEqual({ settings: { ...settings, theme: "dark" }, restartRequired: false });
+  expect(stored()).toEqual(dark.settings);
+  expect(saveSettings(file, settings, { reportsDir: "" }).restartRequired).toBe(false);
+  expect(saveSettings(file, settings, { usdIdrRate: 16_000 }).restartRequired).toBe(true);
+
+  const before = readFileSync(file, "utf8");
+  const { sendAccounts: _, ...team } = TEAM_DEFAULT;
+  for (const bad of [
+    { theme: "dark", bridgePort: 9091 },
+    { aiProvider: AI_PROVIDER_DEFAULT },
+    { activeAccount: "a:1" },
+    { trayShowPl: true },
+    { nothing: 1 },
+    { priceRefreshMs: 750 },
+    { usdIdrRate: 1_000_001 },
+    { usdIdrRate: Number.NaN },
+    { aiUiControl: { terminal: "off" } },
+    { team },
+    null,
+  ]) {
+    expect(() => saveSettings(file, settings, bad), JSON.stringify(bad)).toThrow();
+  }
+  expect(readFileSync(file, "utf8")).toBe(before);
+  expect(readdirSync(userData)).toEqual(["settings.json"]);
+});
+
+test("a key goes to services over https or on this computer only", () => {
+  const { settings } = loadSettings(userData);
+  const custom = {
+    ...AI_PROVIDER_DEFAULT,
+    kind: "custom",
+    baseURL: "https://ai.example:8443/v1",
+    model: "a/b:c",
+  } as const;
+  expect(saveAiProvider(file, settings, custom).aiProvider).toEqual(custom);
+  expect(saveAiProvider(file, settings, { ...custom, baseURL: "http://localhost:1234" })).toBeTruthy();
+  expect(() => saveAiProvider(file, settings, { ...custom, model: "" })).toThrow("custom needs url and model");
+  for (const baseURL of [
+    "http://ai.example",
+    "http://localhost.ai.example",
+    "https://key@ai.example",
+    "https://a?b=c",
+  ]) {
+    expect(() => saveAiProvider(file, settings, { ...custom, baseURL }), baseURL).toThrow("bad url");
+  }
+});
+
+test("the runtime's configuration; the first risk limits are written once", () => {
+  const { settings } = loadSettings(userData);
+  const folders = { userData, documents: join(userData, "docs") };
+  const config = toAppConfig({ ...settings, orderMagicMode: "static", orderMagicValue: 7 }, folders);
+  expect(config).toMatchObject({
+    bridge: { host: "127.0.0.1", port: 9090, requestTimeoutMs: 5000 },
+    orderMagic: { mode: "static", value: 7 },
+    reportsDir: join(userData, "docs", "Zuvara", "reports"),
+  });
+  expect(existsSync(config.riskFile)).toBe(true);
+  writeFileSync(config.riskFile, "the user's own");
+  expect(toAppConfig({ ...settings, reportsDir: "/elsewhere" }, folders).reportsDir).toBe("/elsewhere");
+  expect(readFileSync(config.riskFile, "utf8")).toBe("the user's own");
+});

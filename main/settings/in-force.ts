@@ -1,0 +1,57 @@
+import { t } from "../../shared/i18n/t.ts";
+import type { SettingsView } from "../../shared/settings.ts";
+import type { Shell } from "../shell.ts";
+import { orderMagicOf } from "./app-config.ts";
+import { saveSettings } from "./file.ts";
+import { type AppSettings, schema } from "./schema.ts";
+
+/** The page reads its language only while it loads, and the answer to the save must reach it before. */
+const RELOAD_AFTER_MS = 150;
+
+/** The settings in force, or what a new installation has while none could be read. */
+export const settingsOf = (shell: Pick<Shell, "settings">): AppSettings => shell.settings ?? schema.parse({});
+
+export function settingsView(shell: Shell): SettingsView {
+  const { bridgeTimeoutMs, activeAccount, trayShowPl, aiProvider, ...settings } = settingsOf(shell);
+  const { chatEffort, chatDailyLimitUsd, chatMonthlyLimitUsd, chatModel, chatHistoryTurns, ...shown } = settings;
+  return {
+    ...shown,
+    language: shell.language,
+    updateDefault: shell.updateDefault,
+    eaFolder: shell.eaFolder,
+    reportsDir: shell.services.runtime?.cfg.reportsDir ?? shown.reportsDir,
+    restartPending: shell.restartPending,
+    settingsFile: shell.settingsFile,
+  };
+}
+
+/** Fails while no settings could be read: a save would write over a file that its owner has yet to mend. */
+export function neededSettings(shell: Shell): AppSettings {
+  if (!shell.settings) throw new Error(shell.startupError ?? t("Settings belum termuat."));
+  return shell.settings;
+}
+
+/** Saves what a patch names and makes the running program follow. A refused patch changes nothing. */
+export function applySettings(shell: Shell, patch: unknown): SettingsView {
+  const before = neededSettings(shell);
+  const { settings, restartRequired } = saveSettings(shell.settingsFile, before, patch);
+  const named = Object.keys(patch as object);
+  const spoken = shell.language;
+  const { runtime } = shell.services;
+
+  shell.settings = settings;
+  shell.restartPending ||= restartRequired;
+  shell.speak();
+  if (shell.language !== spoken) setTimeout(() => shell.window.reload(), RELOAD_AFTER_MS);
+  if (runtime && settings.dryRun !== before.dryRun) {
+    runtime.setDryRun(settings.dryRun);
+    shell.log("execution mode is now", runtime.mode);
+    shell.status.push();
+  }
+  runtime?.setOrderMagic(orderMagicOf(settings));
+  if (named.includes("theme")) shell.showColours();
+  if (named.includes("updateSource")) void shell.updates.check();
+  shell.log("settings saved", JSON.stringify({ dryRun: settings.dryRun, restartPending: shell.restartPending }));
+  shell.emit("settings", settings, before);
+  return settingsView(shell);
+}

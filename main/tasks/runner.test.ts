@@ -1,0 +1,222 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { ScheduledTask } from "../../core/automation/records.ts";
+import type { Schedule } from "../../core/automation/schedule.ts";
+import { AutomationStore } from "../../core/automation/store.ts";
+import { type TaskHooks, TaskRunner } from "./runner.ts";
+
+const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
+const EIGHT = Date.parse("2026-03-02T08:00:00+07:00");
+const DAILY: Schedule = { kind: "repeat", tz: "Asia/Jakarta", days: [0, 1, 2, 3, 4, 5, 6], times: ["08:00"] };
+
+let folder: string;
+let store: AutomationStore;
+let now: number;
+let done: string[];
+let notes: string[];
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "zuv-tasks-"));
+  store = new AutomationStore(join(folder, "store.sqlite"));
+  now = EIGHT;
+  [done, notes] = [[], []];
+});
+afterEach(() => {
+  store.close();
+  rmSync(folder, { recursive: true });
+});
+
+function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
+  return new TaskRunner({
+    store,
+    now: () => now,
+    paused: () => false,
+    send: (text) => done.push(text),
+    launch: () => "none",
+    sent: () => {},
+    serverOffsetMin: async () => 120,
+    note: ({ title, body, route }) => notes.push(`${route} | ${title} | ${body}`),
+    log: () => {},
+    ...hooks,
+  });
+}
+
+const add = (data: Partial<ScheduledTask> = {}, due = EIGHT) =>
+  store.add("task", null, { prompt: "check gold", repeat: "once", runs: 0, ...data }, "user", due).id;
+const get = (id: number) => store.get(id) as { status: string; due_at: string; data: ScheduledTask };
+const settled = () => new Promise((resolve) => setImmediate(resolve));
+
+test("a task runs once, at its time", () => {
+  const id = add({}, EIGHT + 1);
+  const tasks = runner();
+  tasks.run();
+  expect(done).toEqual([]);
+  now += 5 * DAY;
+  tasks.run();
+  tasks.run();
+  expect(done).toEqual([`[Tugas terjadwal #${id}] check gold`]);
+  const { status, data } = get(id);
+  expect([status, data.runs, data.last_result]).toEqual(["done", 1, "sent to the terminal AI"]);
+});
+
+test("a repeating task moves on from run to run until its last one", () => {
+  const id = add({ schedule: { ...DAILY, end: { count: 2 } } });
+  const tasks = runner();
+  tasks.run();
+  expect(get(id)).toMatchObject({ status: "pending", due_at: new Date(EIGHT + DAY).toISOString() });
+  now += DAY;
+  tasks.run();
+  expect(get(id)).toMatchObject({ status: "done", data: { runs: 2 } });
+  expect(done).toHaveLength(2);
+});
+
+test.each<[Schedule["missed"], number, boolean]>([
+  ["catch_up", 30, true],
+  ["catch_up", 31, false],
+  ["skip", 2, true],
+  ["skip", 3, false],
+])("with the rule %s a run that is %i minutes late still starts: %s", (missed, late, runs) => {
+  const id = add({ schedule: { ...DAILY, missed } });
+  now += late * MINUTE;
+  runner().run();
+  expect(done).toHaveLength(Number(runs));
+  expect(get(id)).toMatchObject({ status: "pending", due_at: new Date(EIGHT + DAY).toISOString() });
+  expect(notes).toHaveLength(Number(!runs));
+  const forced = add({ schedule: { ...DAILY, missed }, forced: true });
+  runner().run();
+  expect(get(forced).data).toMatchObject({ runs: 1, forced: false });
+});
+
+test("a late start still looks for an AI before it gives up", () => {
+  const id = add({ schedule: DAILY });
+  now += 20 * MINUTE;
+  const answers: ReturnType<TaskHooks["launch"]>[] = ["wait", "started"];
+  const tasks = runner({ send: () => undefined, launch: () => answers.shift()! });
+  tasks.run();
+  tasks.run();
+  expect(notes).toEqual([]);
+  expect(get(id).data).toMatchObject({ runs: 1, last_result: "started an AI in the terminal" });
+});
+
+test("a prompt waits for an AI, then is given up", () => {
+  let answer: ReturnType<TaskHooks["launch"]> = "wait";
+  const asked: string[] = [];
+  const launch = (text: string) => {
+    asked.push(text);
+    return answer;
+  };
+  const id = add();
+  const tasks = runner({ send: () => undefined, launch });
+  tasks.run();
+  expect(notes).toEqual([]);
+  answer = "none";
+  for (const minutes of [1, 5, 10]) {
+    now = EIGHT + minutes * MINUTE;
+    tasks.run();
+  }
+  expect(notes).toHaveLength(1);
+  expect(get(id)).toMatchObject({ status: "pending", data: { warned: true } });
+  now++;
+  tasks.run();
+  expect(get(id)).toMatchObject({ status: "missed", data: { runs: 0, warned: false } });
+  expect(notes[1]).toBe(
+    `pasar | Tugas terjadwal #${id} | Terlewat: tidak ada AI yang terpasang atau berjalan di terminal. check gold`,
+  );
+  // One that is busy is waited for a minute; then another is started.
+  const next = add({}, now);
+  answer = "started";
+  asked.length = 0;
+  const busy = runner({ send: () => "wait", launch });
+  busy.run();
+  expect(asked).toEqual([]);
+  now += MINUTE;
+  busy.run();
+  expect(get(next)).toMatchObject({ status: "done", data: { last_result: "started an AI in the terminal" } });
+});
+
+test("a prompt that could not be written down as sent doesn't go out again", async () => {
+  add();
+  const patch = () => {
+    throw new Error("disk full");
+  };
+  const tasks = runner({ store: { list: store.list.bind(store), get: store.get.bind(store), patch } });
+  tasks.run();
+  await settled();
+  tasks.run();
+  expect(done).toHaveLength(1);
+});
+
+test("while AIs are paused a prompt is left out", () => {
+  const id = add();
+  runner({ paused: () => true }).run();
+  expect(done).toEqual([]);
+  expect(get(id)).toMatchObject({ status: "missed", data: { last_result: "skipped: trading by AI is paused" } });
+});
+
+const team = { symbol: "XAUUSD", request: "look" };
+const teamTask = { team, schedule: { ...DAILY, skip: { busy: true } } };
+
+test.each<[string, (id: number) => void, string[]]>([
+  ["goes on", () => {}, ["XAUUSD"]],
+  ["is cancelled", (id) => store.patch(id, { status: "cancelled" }), []],
+  ["is put off", (id) => store.patch(id, { due: EIGHT + DAY }), []],
+  [
+    "is edited",
+    (id) => store.patch(id, { data: { ...get(id).data, team: { ...team, symbol: "EURUSD" } } }),
+    ["EURUSD"],
+  ],
+])("a team task that %s during its skip check", async (_, meanwhile, opened) => {
+  const id = add(teamTask);
+  const checks: ((why?: string) => void)[] = [];
+  const skipWhy = () => new Promise<string | undefined>((resolve) => checks.push(resolve));
+  const open = async (_: unknown, { symbol }: { symbol: string }) => {
+    done.push(symbol);
+    return { ok: true } as const;
+  };
+  const tasks = runner({ team: { open, skipWhy } });
+  tasks.run();
+  tasks.run();
+  expect(checks).toHaveLength(1);
+  meanwhile(id);
+  for (let looks = 0; looks < 3; looks++) {
+    checks.shift()?.();
+    await settled();
+    tasks.run();
+  }
+  expect(done).toEqual(opened);
+});
+
+test("what there is no service for is left out, and says so", async () => {
+  const [byTeam, routine] = [add(teamTask), add({ routine: "Morning" })];
+  runner().run();
+  await settled();
+  expect(get(byTeam).data).toMatchObject({ runs: 0, last_result: "skipped: the team is not available" });
+  expect(get(routine)).toMatchObject({
+    status: "missed",
+    data: { last_result: "skipped: routines are not available" },
+  });
+});
+
+test("a routine counts when it starts; one that stops half-way is told", async () => {
+  const id = add({ routine: "Morning" });
+  const data = { completed: false, stopped_at: 2, error: "no chart" };
+  runner({ play: async () => ({ ok: true, data }) }).run();
+  expect(get(id)).toMatchObject({ status: "done", data: { runs: 1, last_result: "playing the routine" } });
+  await settled();
+  expect(notes[0]).toContain("Rutinitas Morning tidak selesai: berhenti di langkah 2: no chart");
+});
+
+test("a candle schedule follows the broker's clock, unless the task was changed meanwhile", async () => {
+  const schedule: Schedule = { kind: "candle", timeframe: "H4", server_offset_min: 120 };
+  const [id, cancelled] = [add({ schedule }), add({ schedule })];
+  runner({ serverOffsetMin: async () => 180 }).run();
+  store.patch(cancelled, { status: "cancelled" });
+  expect(get(id).due_at).toBe("2026-03-02T02:00:00.000Z");
+  await settled();
+  const { due_at: due, data } = get(id);
+  expect(data.schedule?.server_offset_min).toBe(180);
+  expect(due).toBe("2026-03-02T05:00:00.000Z");
+  expect(get(cancelled).data.schedule?.server_offset_min).toBe(120);
+});

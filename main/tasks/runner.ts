@@ -1,0 +1,225 @@
+import type { TeamRequest } from "../../core/automation/records.ts";
+import { CATCH_UP_MS, nextRun, type Schedule, SKIP_GRACE_MS, taskSchedule } from "../../core/automation/schedule.ts";
+import type { AutomationStore } from "../../core/automation/store.ts";
+import { errorText } from "../../shared/error-text.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { IpcResult } from "../../shared/result.ts";
+import type { DesktopNote } from "../notices/notifier.ts";
+import { outcome, type TaskRow } from "./outcome.ts";
+
+const WAIT_MS = 60_000;
+const NO_AI_MS = 10 * 60_000;
+const MAX_NOTE = 300;
+
+export interface TaskHooks {
+  store: Pick<AutomationStore, "list" | "get" | "patch">;
+  now: () => number;
+  /** Whether trading by AI is paused. */
+  paused: () => boolean;
+  /** Types a prompt for the AI that runs in the terminal; answers its session. "wait": it can't take one just now. */
+  send: (text: string) => number | "wait" | undefined;
+  /** Starts an AI in the terminal with the prompt. "wait": it will be known in a moment which there are. */
+  launch: (text: string) => "started" | "wait" | "none";
+  /** A prompt reached the terminal's AI. */
+  sent: (prompt: string) => void;
+  /** Plays a routine for the one who made the task; absent while there are no routines. */
+  play?: (name: string, createdBy: string) => Promise<IpcResult>;
+  /** Absent while there is no AI team. */
+  team?: {
+    open: (account: string | null, request: TeamRequest) => Promise<IpcResult>;
+    /** Why this run is left out by the schedule's own rules; nothing when it isn't. */
+    skipWhy: (
+      account: string | null,
+      request: TeamRequest,
+      skip: NonNullable<Schedule["skip"]>,
+    ) => Promise<string | undefined>;
+  };
+  /** What the broker's clock is ahead of UTC; rejects while it can't be read. */
+  serverOffsetMin: (account: string | null) => Promise<number>;
+  note: (note: DesktopNote) => void;
+  log: (...parts: unknown[]) => void;
+}
+
+/**
+ * Runs the scheduled tasks whose time has come. A row is moved on or closed before its work begins, so that no run starts
+ * twice; and what takes time before a run begins reads the row again, so that a cancelled or edited task doesn't run.
+ */
+export class TaskRunner {
+  readonly #hooks: TaskHooks;
+  /** Tasks that are not looked at: their skip rules are being read, or their run could not be written down. */
+  readonly #held = new Set<number>();
+
+  constructor(hooks: TaskHooks) {
+    this.#hooks = hooks;
+  }
+
+  /** Call it every few seconds. */
+  run(): void {
+    const { store, now, log } = this.#hooks;
+    for (const row of store.list("task", { status: "pending" })) {
+      if (Date.parse(row.due_at) > now() || this.#held.has(row.id)) continue;
+      this.#due(row).catch((error) => log(`task ${row.id}:`, errorText(error)));
+    }
+  }
+
+  async #due(row: TaskRow): Promise<void> {
+    const { data } = row;
+    const schedule = taskSchedule(row);
+    const late = this.#lateMs(row);
+    if (schedule && !data.forced && late > (schedule.missed === "skip" ? SKIP_GRACE_MS : CATCH_UP_MS)) {
+      this.#finish(row, "missed: the app was not open or not ready at its time", false);
+      this.#hooks.log(`task ${row.id}: its time passed ${Math.round(late / 60_000)} min ago, left out`);
+      const body = t("Terlewat: aplikasi tidak terbuka atau belum siap pada waktunya. {prompt}", {
+        prompt: data.prompt,
+      });
+      this.#note(row, body, "otomasi");
+    } else if (data.routine !== undefined) {
+      await this.#playRoutine(row, data.routine);
+    } else if (data.team) {
+      await this.#workAsTeam(row, data.team, schedule?.skip);
+    } else {
+      this.#prompt(row);
+    }
+  }
+
+  async #playRoutine(row: TaskRow, name: string): Promise<void> {
+    const { play, log } = this.#hooks;
+    if (!play) return this.#finish(row, "skipped: routines are not available", false);
+    this.#finish(row, "playing the routine", true);
+    log(`task ${row.id}: playing routine "${name}"`);
+    try {
+      const why = stopOf(await play(name, row.created_by));
+      if (why === undefined) return;
+      log(`task ${row.id}: routine "${name}" did not finish: ${why}`);
+      this.#note(row, t("Rutinitas {name} tidak selesai: {why}", { name, why }), "otomasi");
+    } catch (error) {
+      log(`task ${row.id}: routine failed:`, errorText(error));
+    }
+  }
+
+  async #workAsTeam(row: TaskRow, request: TeamRequest, skip: Schedule["skip"]): Promise<void> {
+    const { team, store, log } = this.#hooks;
+    const { id, account, data } = row;
+    if (!team) return this.#finish(row, "skipped: the team is not available", false);
+    if (!data.forced && skip && Object.values(skip).includes(true)) {
+      this.#held.add(id);
+      const why = await team.skipWhy(account, request, skip).catch((error) => {
+        log(`task ${id}: the skip rules could not be read:`, errorText(error));
+        return undefined;
+      });
+      this.#held.delete(id);
+      // Cancelled, paused or edited meanwhile: the next look takes it as it is now.
+      if (JSON.stringify(store.get(id)) !== JSON.stringify(row)) return;
+      if (why !== undefined) {
+        this.#finish(row, `skipped: ${why}`, false);
+        log(`task ${id}: left out, ${why}`);
+        return;
+      }
+    }
+    this.#finish(row, "opening the team case", true);
+    log(`task ${id}: opening a team case on ${request.symbol}`);
+    try {
+      const answer = await team.open(account, request);
+      if (answer.ok) return;
+      log(`task ${id}: the team case did not open: ${answer.error}`);
+      const body = t("Peluang tim {symbol} tidak dibuka: {why}", { symbol: request.symbol, why: answer.error });
+      this.#note(row, body, "tim");
+    } catch (error) {
+      log(`task ${id}: opening the team case failed:`, errorText(error));
+    }
+  }
+
+  #prompt(row: TaskRow): void {
+    const { paused, send, launch, store, log } = this.#hooks;
+    const { id, data } = row;
+    const { prompt } = data;
+    if (paused()) {
+      this.#finish(row, "skipped: trading by AI is paused", false);
+      this.#note(row, t("Dilewati karena AI sedang dijeda: {prompt}", { prompt }), "pengaturan/ai");
+      return;
+    }
+    const text = `[${titleOf(row)}] ${prompt}`;
+    const late = this.#lateMs(row);
+    const session = send(text);
+    if (typeof session === "number") {
+      log(`task ${id}: sent to terminal ${session}`);
+      this.#sent(row, "sent to the terminal AI");
+      return;
+    }
+    if (session === "wait" && late < WAIT_MS) return;
+    const launched = launch(text);
+    if (launched === "started") {
+      log(`task ${id}: started an AI in a new terminal session`);
+      this.#sent(row, "started an AI in the terminal");
+    } else if (launched === "wait") {
+      return;
+    } else if (late > NO_AI_MS) {
+      this.#finish(row, "missed: no AI was running in the terminal", false);
+      const body = t("Terlewat: tidak ada AI yang terpasang atau berjalan di terminal. {prompt}", { prompt });
+      this.#note(row, body, "pasar");
+    } else if (!data.warned) {
+      store.patch(id, { data: { ...data, warned: true } });
+      const body = t(
+        "Sudah waktunya, tetapi belum ada AI terpasang di terminal. Pasang dan mulai AI dalam 10 menit agar tugas ini berjalan: {prompt}",
+        { prompt },
+      );
+      this.#note(row, body, "pasar");
+    }
+  }
+
+  /** The AI is at work already: when that can't be written down, the prompt must not go out again. */
+  #sent(row: TaskRow, result: string): void {
+    this.#held.add(row.id);
+    this.#finish(row, result, true);
+    this.#held.delete(row.id);
+    this.#hooks.sent(row.data.prompt);
+  }
+
+  #finish(row: TaskRow, result: string, ran: boolean): void {
+    const schedule = taskSchedule(row);
+    const change = outcome(row, schedule, result, ran, this.#hooks.now());
+    this.#hooks.store.patch(row.id, change);
+    if (schedule?.kind === "candle" && change.due !== undefined) {
+      // Without the broker's clock the next run keeps the last known one.
+      this.#followBrokerClock(row, change.due).catch(() => {});
+    }
+  }
+
+  /** The broker's candles move with its summer time. */
+  async #followBrokerClock({ id, account }: TaskRow, due: number): Promise<void> {
+    const { store, serverOffsetMin, now } = this.#hooks;
+    const offset = await serverOffsetMin(account);
+    const row = store.get(id);
+    if (row?.kind !== "task" || row.status !== "pending" || Date.parse(row.due_at) !== due) return;
+    const { schedule } = row.data;
+    if (schedule?.kind !== "candle" || schedule.server_offset_min === offset) return;
+    const moved = { ...schedule, server_offset_min: offset };
+    const next = nextRun(moved, now());
+    if (next !== undefined) store.patch(id, { due: next, data: { ...row.data, schedule: moved } });
+  }
+
+  #lateMs({ due_at: due }: TaskRow): number {
+    return this.#hooks.now() - Date.parse(due);
+  }
+
+  #note(row: TaskRow, body: string, route: string): void {
+    this.#hooks.note({ title: titleOf(row), body: body.slice(0, MAX_NOTE), route });
+  }
+}
+
+const titleOf = ({ id }: TaskRow): string => t("Tugas terjadwal #{id}", { id });
+
+/** Why a routine didn't come to its end. */
+function stopOf(answer: IpcResult): string | undefined {
+  if (!answer.ok) return answer.error;
+  const {
+    completed,
+    stopped_at: step = 0,
+    error = "",
+  } = answer.data as {
+    completed?: boolean;
+    stopped_at?: number;
+    error?: string;
+  };
+  return completed ? undefined : t("berhenti di langkah {n}: {why}", { n: step, why: error });
+}

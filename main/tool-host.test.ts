@@ -1,0 +1,62 @@
+import { beforeAll, expect, test } from "vitest";
+import { z } from "zod";
+import { callSource, withAuditSource } from "../core/accounts/context.ts";
+import type { Runtime } from "../core/runtime.ts";
+import { setLang } from "../shared/i18n/t.ts";
+import { ToolHost } from "./tool-host.ts";
+
+const registerTools: Runtime["registerTools"] = (server) => {
+  const text = (value: string, isError?: true) => ({ content: [{ type: "text" as const, text: value }], isError });
+  const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+  server.registerTool("who", { title: "Who", description: "Who asks", inputSchema: {} }, async () => {
+    await wait(1);
+    return text(JSON.stringify({ source: callSource() ?? "user" }));
+  });
+  server.registerTool("say", { inputSchema: { text: z.string(), error: z.boolean().default(false) } }, (input) =>
+    text(input.text, input.error || undefined),
+  );
+  server.registerTool("picture", { inputSchema: {} }, () => ({
+    content: [{ type: "image" as const, data: "AA==", mimeType: "image/png" }, text("seen").content[0]],
+  }));
+  server.registerTool("confirm_trade", { inputSchema: {} }, () => text("sent"));
+};
+
+const host = new ToolHost({ registerTools });
+beforeAll(async () => {
+  setLang("id");
+  expect(await host.call("who")).toEqual({ ok: false, error: "Aplikasi belum siap." });
+  await host.start();
+});
+
+test("each call reaches the tool under the source of its own caller", async () => {
+  const sources = [undefined, "chat", "mcp", "team:risk:12", "terminal", undefined];
+  const answers = await Promise.all(sources.map((source) => withAuditSource(source, () => host.call("who"))));
+  expect(answers).toEqual(sources.map((source) => ({ ok: true, data: { source: source ?? "user" } })));
+});
+
+test.each([
+  ["x".repeat(100), {}, `Tool tidak dikenal: ${"x".repeat(60)}`],
+  [null, {}, "Tool tidak dikenal: null"],
+  ["say", null, "Argumen tool harus berupa objek."],
+  ["say", ["text"], "Argumen tool harus berupa objek."],
+  ["say", { text: "no such symbol", error: true }, "no such symbol"],
+  ["say", { text: "", error: true }, "Tool gagal."],
+  ["say", { text: 5 }, expect.stringContaining("text")],
+])("what is wrong reaches the caller: %s %j", async (name, args, error) => {
+  expect(await host.call(name, args)).toEqual({ ok: false, error });
+});
+
+test("answers come as values, else as their text, never as pictures", async () => {
+  expect(await host.call("say", { text: '{"a":[1]}' })).toEqual({ ok: true, data: { a: [1] } });
+  expect(await host.call("say", { text: "done." })).toEqual({ ok: true, data: "done." });
+  expect(await host.call("picture")).toEqual({ ok: true, data: "seen" });
+});
+
+test("the chat is offered no tool that sends, the window may call it", async () => {
+  expect(host.chatTools.map(({ name, description }) => [name, description])).toEqual([
+    ["who", "Who. Who asks"],
+    ["say", ""],
+    ["picture", ""],
+  ]);
+  expect(await host.call("confirm_trade")).toEqual({ ok: true, data: "sent" });
+});

@@ -1,0 +1,104 @@
+import { Client } from "@modelcontextprotocol/sdk/client/index.js";
+import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
+import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
+import type { Runtime } from "../core/runtime.ts";
+import { SENDING_TOOLS } from "../core/tools/trade.ts";
+import { t } from "../shared/i18n/t.ts";
+import type { IpcResult } from "../shared/result.ts";
+
+/** The chat prepares orders; their owner sends them. */
+export const CHAT_FORBIDDEN: ReadonlySet<string> = new Set(SENDING_TOOLS);
+
+/**
+ * An order that is still being sent must never be told as failed, and a tool may wait for the user's answer: so these
+ * only end what hangs.
+ */
+const LIMIT_MS = 600_000;
+const SENDING_LIMIT_MS = 300_000;
+const LONG_SENDING: ReadonlySet<string> = new Set([
+  "preview_grid",
+  "preview_grid_action",
+  "preview_bulk_action",
+  "confirm_trade",
+]);
+
+/** One tool as the Messages protocol wants it. */
+interface ChatTool {
+  name: string;
+  description: string;
+  input_schema: { type: "object"; [part: string]: unknown };
+}
+
+const failed = (error: string): { ok: false; error: string } => ({ ok: false, error });
+
+/**
+ * The way in which the program itself calls a tool, for the window, the chat and its own timers. It is a client of the
+ * same server that outside AI clients get, joined in memory, so that a call's source and account go along.
+ */
+export class ToolHost {
+  readonly #runtime: Pick<Runtime, "registerTools">;
+  #client: Client | undefined;
+  #names: ReadonlySet<string> = new Set();
+  #chatTools: readonly ChatTool[] = [];
+
+  constructor(runtime: Pick<Runtime, "registerTools">) {
+    this.#runtime = runtime;
+  }
+
+  async start(): Promise<void> {
+    const server = new McpServer({ name: "rizod-ivava", version: "0.6.0" });
+    this.#runtime.registerTools(server);
+    const client = new Client({ name: "zuvara-desktop", version: "0.1.0" });
+    const [here, there] = InMemoryTransport.createLinkedPair();
+    await server.connect(there);
+    await client.connect(here);
+    const { tools } = await client.listTools();
+    this.#names = new Set(tools.map(({ name }) => name));
+    this.#chatTools = tools
+      .filter(({ name }) => !CHAT_FORBIDDEN.has(name))
+      .map(({ name, title, description, inputSchema }) => ({
+        name,
+        description: [title, description].filter(Boolean).join(". "),
+        input_schema: inputSchema,
+      }));
+    this.#client = client;
+  }
+
+  get chatTools(): readonly ChatTool[] {
+    return this.#chatTools;
+  }
+
+  get toolNames(): ReadonlySet<string> {
+    return this.#names;
+  }
+
+  /** Never throws. Callers give what they were given: a name and arguments of any kind. */
+  async call(name: unknown, args?: unknown): Promise<IpcResult> {
+    const client = this.#client;
+    if (!client) return failed(t("Aplikasi belum siap."));
+    if (typeof name !== "string" || !this.#names.has(name)) {
+      return failed(t("Tool tidak dikenal: {name}", { name: String(name).slice(0, 60) }));
+    }
+    if (args !== undefined && (typeof args !== "object" || args === null || Array.isArray(args))) {
+      return failed(t("Argumen tool harus berupa objek."));
+    }
+    const timeout = LONG_SENDING.has(name) ? SENDING_LIMIT_MS : LIMIT_MS;
+    try {
+      const call = { name, arguments: (args ?? {}) as Record<string, unknown> };
+      const { content, isError } = await client.callTool(call, undefined, { timeout });
+      const part = (content as { type: string; text?: string }[]).find(({ type }) => type === "text");
+      const text = part?.text ?? "";
+      return isError ? failed(text || t("Tool gagal.")) : { ok: true, data: read(text) };
+    } catch (error) {
+      return failed((error as Error).message);
+    }
+  }
+}
+
+function read(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}
