@@ -1,9 +1,9 @@
 import type { Runtime } from "../core/runtime.ts";
 import { t } from "../shared/i18n/t.ts";
 import type { QuoteEvent } from "../shared/status.ts";
-import type { Push } from "./ipc/frame.ts";
 import { alertText, type NoteAccount, type Notifier } from "./notices/notifier.ts";
 import type { Unseen } from "./notices/unseen.ts";
+import type { Push } from "./page/push.ts";
 import type { Quotes } from "./quotes.ts";
 
 interface BridgeEventsHooks {

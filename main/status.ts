@@ -1,8 +1,8 @@
 import type { KnownAccount } from "../core/accounts/book.ts";
 import type { Runtime } from "../core/runtime.ts";
 import type { AccountConflict, AccountSummary, AccountView, AppStatus } from "../shared/status.ts";
-import type { Push } from "./ipc/frame.ts";
 import { paced } from "./paced.ts";
+import type { Push } from "./page/push.ts";
 
 const CONFLICT_SHOWN_MS = 90_000;
 const DEFAULT_MAX_ACCOUNTS = 10;

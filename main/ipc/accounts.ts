@@ -3,7 +3,7 @@ import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountRisk } from "../../shared/risk.ts";
 import type { Shell } from "../shell.ts";
-import { attempt, type IpcFrame } from "./frame.ts";
+import { attempt, type Ipc } from "./ipc.ts";
 
 /** The account book's refusals of a name, in the user's words. */
 function aliasError(message: string): string {
@@ -17,7 +17,7 @@ function aliasError(message: string): string {
   return message;
 }
 
-export function registerAccountsIpc(frame: IpcFrame, shell: Shell): void {
+export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
   const { status, log } = shell;
 
   /** Runs the work on a known account's key. */
@@ -33,16 +33,16 @@ export function registerAccountsIpc(frame: IpcFrame, shell: Shell): void {
     effective: { ...rt.accounts.get(account)!.guard.limits },
   });
 
-  frame.handle(CH.riskGet, () => attempt(async () => (await shell.service("runtime")).riskFile().default));
-  frame.handle(CH.riskSave, (limits) =>
+  ipc.handle(CH.riskGet, () => attempt(async () => (await shell.service("runtime")).riskFile().default));
+  ipc.handle(CH.riskSave, (limits) =>
     attempt(async () => {
       const saved = (await shell.service("runtime")).saveDefaultLimits(limits);
       log("risk limits saved and applied", JSON.stringify(saved));
       return saved;
     }),
   );
-  frame.handle(CH.riskAccountGet, (key) => onAccount(key, riskOf));
-  frame.handle(CH.riskAccountSave, (key, own) =>
+  ipc.handle(CH.riskAccountGet, (key) => onAccount(key, riskOf));
+  ipc.handle(CH.riskAccountSave, (key, own) =>
     onAccount(key, (rt, account) => {
       rt.saveAccountLimits(account, own);
       const stored = rt.riskFile().accounts[account] ?? null;
@@ -51,14 +51,14 @@ export function registerAccountsIpc(frame: IpcFrame, shell: Shell): void {
     }),
   );
 
-  frame.handle(CH.accountActive, (key) =>
+  ipc.handle(CH.accountActive, (key) =>
     onAccount(key, (rt, account) => {
       rt.setActive(account);
       status.push();
       return true as const;
     }),
   );
-  frame.handle(CH.accountUpdate, async (key, patch) => {
+  ipc.handle(CH.accountUpdate, async (key, patch) => {
     const answer = await onAccount(key, ({ book }, account) => {
       const { alias, color } = (patch ?? {}) as { alias?: unknown; color?: unknown };
       if (alias !== undefined) {
@@ -71,7 +71,7 @@ export function registerAccountsIpc(frame: IpcFrame, shell: Shell): void {
     status.push();
     return answer.ok ? answer : { ok: false, error: aliasError(answer.error) };
   });
-  frame.handle(CH.accountForget, (key) =>
+  ipc.handle(CH.accountForget, (key) =>
     onAccount(key, (rt, account) => {
       if (rt.bridge.isConnected(account)) {
         throw new Error(t("Akun ini sedang terhubung. Lepas EA-nya dari chart di MT5 dulu, baru hapus dari daftar."));

@@ -5,7 +5,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { claudeConfigPath, connect, disconnect } from "../ai-clients/claude-desktop.ts";
 import { claudeLink } from "../ai-clients/client-setups.ts";
 import type { ShimCommand } from "../ai-clients/shim-command.ts";
-import { attempt, type IpcFrame } from "./frame.ts";
+import { attempt, type Ipc } from "./ipc.ts";
 
 export interface AiClientsIpcContext {
   shim: ShimCommand;
@@ -19,26 +19,26 @@ export interface AiClientsIpcContext {
 }
 
 /** The ways in for AI clients outside. Only Claude Desktop's file is ever written; the others' are their users'. */
-export function registerAiClientsIpc(frame: IpcFrame, context: AiClientsIpcContext): void {
+export function registerAiClientsIpc(ipc: Ipc, context: AiClientsIpcContext): void {
   const { shim, clients, models, showInFolder, log } = context;
   const view = () => claudeLink(shim, clients());
 
-  frame.handle(CH.watchModels, (refresh) => models(refresh === true));
-  frame.handle(CH.claudeStatus, view);
-  frame.handle(CH.claudeConnect, () =>
+  ipc.handle(CH.watchModels, (refresh) => models(refresh === true));
+  ipc.handle(CH.claudeStatus, view);
+  ipc.handle(CH.claudeConnect, () =>
     attempt(() => {
       connect(claudeConfigPath().file, shim);
       log("claude desktop: connected");
       return view();
     }),
   );
-  frame.handle(CH.claudeDisconnect, () =>
+  ipc.handle(CH.claudeDisconnect, () =>
     attempt(() => {
       disconnect(claudeConfigPath().file);
       return view();
     }),
   );
-  frame.handle(CH.claudeOpenConfig, () =>
+  ipc.handle(CH.claudeOpenConfig, () =>
     attempt(async () => {
       const { file } = claudeConfigPath();
       if (!existsSync(file)) {

@@ -32,8 +32,8 @@ afterEach(async () => {
 
 function open(change: Partial<AnalysesIpcContext> = {}): typeof ask {
   const handlers = new Map<string, (...args: unknown[]) => unknown>();
-  const frame = { handle: handlers.set.bind(handlers), on: () => {} };
-  registerAnalysesIpc(frame, {
+  const ipc = { handle: handlers.set.bind(handlers), on: () => {} };
+  registerAnalysesIpc(ipc, {
     client: makeAnalysisClient(`${service.url}/`),
     credential: (account) => (account === "nobody" ? undefined : `secret of ${account}`),
     window: () => ({

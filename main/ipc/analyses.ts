@@ -5,7 +5,7 @@ import { CH, type Channel } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { AnalysisClient, NewAnalysis } from "../analyses/client.ts";
 import { areaInPage, pictureName } from "../page/picture.ts";
-import { attempt, type IpcFrame } from "./frame.ts";
+import { attempt, type Ipc } from "./ipc.ts";
 
 const SEND_WIDTH = 2560;
 const MIN_SIDE = 40;
@@ -58,7 +58,7 @@ function newAnalysis(request: unknown, image: string): NewAnalysis {
   };
 }
 
-export function registerAnalysesIpc(frame: IpcFrame, context: AnalysesIpcContext): void {
+export function registerAnalysesIpc(ipc: Ipc, context: AnalysesIpcContext): void {
   const { client, window, copyPicture, pictureFile, openLink, log } = context;
   /** The last captured picture, once to copy and save, once to see and post. */
   let shot: { png: Buffer; jpeg: string } | undefined;
@@ -69,7 +69,7 @@ export function registerAnalysesIpc(frame: IpcFrame, context: AnalysesIpcContext
     return open;
   };
 
-  frame.handle(CH.analysisCapture, (rect) => {
+  ipc.handle(CH.analysisCapture, (rect) => {
     const open = openWindow();
     return attempt(async (): Promise<ChartShot> => {
       const area = areaInPage(rect, await open.pageSize());
@@ -82,7 +82,7 @@ export function registerAnalysesIpc(frame: IpcFrame, context: AnalysesIpcContext
     });
   });
 
-  frame.handle(CH.analysisImage, (mode, name) => {
+  ipc.handle(CH.analysisImage, (mode, name) => {
     openWindow();
     return attempt(async (): Promise<{ saved: boolean; file?: string }> => {
       if (!shot) throw new Error(t("Ambil gambar chart dulu."));
@@ -100,7 +100,7 @@ export function registerAnalysesIpc(frame: IpcFrame, context: AnalysesIpcContext
   });
 
   const serve = (channel: Channel, ask: (client: AnalysisClient, ...args: unknown[]) => Promise<unknown>) =>
-    frame.handle(channel, (...args) =>
+    ipc.handle(channel, (...args) =>
       attempt(async () => {
         if (!client) throw new Error(t("Server analisa belum diatur di build ini."));
         return ask(client, ...args);
@@ -151,8 +151,8 @@ export function registerAnalysesIpc(frame: IpcFrame, context: AnalysesIpcContext
     return true;
   });
 
-  frame.handle(CH.analysisPicture, async (path) => (await client?.image(path)) ?? null);
-  frame.handle(CH.analysisOpen, async (link) => {
+  ipc.handle(CH.analysisPicture, async (path) => (await client?.image(path)) ?? null);
+  ipc.handle(CH.analysisOpen, async (link) => {
     const post = like(/^https:\/\/\S+\/a\/[0-9A-Z]{8}$/, link);
     if (post) await openLink(post);
   });

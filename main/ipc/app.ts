@@ -4,7 +4,7 @@ import type { TelegramStoreStatus } from "../../shared/telegram.ts";
 import { applySettings, settingsView } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
 import { accountSummary } from "../status.ts";
-import { attempt, failed, type IpcFrame } from "./frame.ts";
+import { attempt, failed, type Ipc } from "./ipc.ts";
 
 const SYMBOL = /^[A-Za-z0-9._#-]{1,32}$/;
 
@@ -13,14 +13,14 @@ const NO_BOT: TelegramStoreStatus = { present: false, last4: null, chatId: null,
 const isText = (value: unknown, longest: number): value is string =>
   typeof value === "string" && value.length <= longest;
 
-export function registerAppIpc(frame: IpcFrame, shell: Shell): void {
+export function registerAppIpc(ipc: Ipc, shell: Shell): void {
   const { status, updates, unseen, quotes, asking, offers, quit } = shell;
   /** Not offered to users yet. */
   const telegramSoon = !shell.switches.telegram;
   const telegram = () => shell.service("telegram").catch(() => undefined);
 
   let seen = false;
-  frame.handle(CH.statusGet, () => {
+  ipc.handle(CH.statusGet, () => {
     if (!seen) {
       seen = true;
       shell.log("renderer ready");
@@ -28,25 +28,25 @@ export function registerAppIpc(frame: IpcFrame, shell: Shell): void {
     }
     return status.status();
   });
-  frame.handle(CH.accountSummary, () => attempt(async () => accountSummary(await shell.service("runtime"))));
-  frame.handle(CH.settingsGet, () => settingsView(shell));
-  frame.handle(CH.settingsSave, (patch) => attempt(() => applySettings(shell, patch)));
-  frame.handle(CH.appRelaunch, () => quit.relaunch());
+  ipc.handle(CH.accountSummary, () => attempt(async () => accountSummary(await shell.service("runtime"))));
+  ipc.handle(CH.settingsGet, () => settingsView(shell));
+  ipc.handle(CH.settingsSave, (patch) => attempt(() => applySettings(shell, patch)));
+  ipc.handle(CH.appRelaunch, () => quit.relaunch());
 
-  frame.handle(CH.quoteWatch, (symbol) =>
+  ipc.handle(CH.quoteWatch, (symbol) =>
     quotes.watch(typeof symbol === "string" && SYMBOL.test(symbol) ? symbol : null),
   );
-  frame.handle(CH.alertsUnseen, () => unseen.alerts);
-  frame.handle(CH.alertsSeen, () => unseen.clear());
-  frame.on(CH.alertsReply, (id, reply) => asking.reply(id, reply));
-  frame.handle(CH.slipWaiting, () => offers.waiting);
-  frame.on(CH.slipClosed, (token) => offers.closed(token));
+  ipc.handle(CH.alertsUnseen, () => unseen.alerts);
+  ipc.handle(CH.alertsSeen, () => unseen.clear());
+  ipc.on(CH.alertsReply, (id, reply) => asking.reply(id, reply));
+  ipc.handle(CH.slipWaiting, () => offers.waiting);
+  ipc.on(CH.slipClosed, (token) => offers.closed(token));
 
-  frame.handle(CH.telegramStatus, async () => ({
+  ipc.handle(CH.telegramStatus, async () => ({
     ...((await telegram())?.status() ?? NO_BOT),
     soon: telegramSoon,
   }));
-  frame.handle(CH.telegramSave, async (token, chatId) => {
+  ipc.handle(CH.telegramSave, async (token, chatId) => {
     if (telegramSoon) return failed(t("Telegram segera hadir; belum tersedia di versi ini."));
     const store = await telegram();
     if (!store || !isText(token, 200) || !isText(chatId, 64)) {
@@ -54,8 +54,8 @@ export function registerAppIpc(frame: IpcFrame, shell: Shell): void {
     }
     return store.save(token, chatId);
   });
-  frame.handle(CH.telegramRemove, async () => (await telegram())?.remove() ?? NO_BOT);
-  frame.handle(CH.telegramSend, async (text) => {
+  ipc.handle(CH.telegramRemove, async () => (await telegram())?.remove() ?? NO_BOT);
+  ipc.handle(CH.telegramSend, async (text) => {
     if (telegramSoon) return { ok: true };
     const store = await telegram();
     if (!store || !isText(text, 4000) || text.trim() === "") {
@@ -64,8 +64,8 @@ export function registerAppIpc(frame: IpcFrame, shell: Shell): void {
     return store.send(text);
   });
 
-  frame.handle(CH.aiActivity, () => ({ ok: true, data: shell.ai.activity() }));
+  ipc.handle(CH.aiActivity, () => ({ ok: true, data: shell.ai.activity() }));
 
-  frame.handle(CH.updateGet, () => updates.state);
-  frame.handle(CH.updateCheck, () => updates.check());
+  ipc.handle(CH.updateGet, () => updates.state);
+  ipc.handle(CH.updateCheck, () => updates.check());
 }

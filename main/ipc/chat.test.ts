@@ -68,8 +68,8 @@ afterEach(async () => {
 function open(service: ChatIpcContext["service"]): typeof ask {
   const handlers = new Map<string, (...args: unknown[]) => unknown>();
   const settings = (own?: { chatModel: string }) => ({ model: own?.chatModel }) as ChatSettingsView;
-  const frame = { handle: handlers.set.bind(handlers), on: () => {} };
-  registerChatIpc(frame, { service, settings, saveSettings: () => {} });
+  const ipc = { handle: handlers.set.bind(handlers), on: () => {} };
+  registerChatIpc(ipc, { service, settings, saveSettings: () => {} });
   return async (channel, ...args) => handlers.get(channel)!(...args);
 }
 

@@ -5,7 +5,7 @@ import type { Conversation } from "../chat/store.ts";
 import { toItems } from "../chat/transcript.ts";
 import { type ProviderInUse, providerModels } from "../providers/provider.ts";
 import type { Services } from "../wiring.ts";
-import { attempt, failed, type IpcFrame } from "./frame.ts";
+import { attempt, failed, type Ipc } from "./ipc.ts";
 
 const MAX_MESSAGE = 20_000;
 const MAX_KEY = 400;
@@ -30,29 +30,29 @@ function conversationId(id: unknown): number {
 
 const summary = ({ id, title, updated_at }: Conversation) => ({ id, title, updated_at });
 
-export function registerChatIpc(frame: IpcFrame, context: ChatIpcContext): void {
+export function registerChatIpc(ipc: Ipc, context: ChatIpcContext): void {
   const { service, settings, saveSettings, slowLoad } = context;
   const own = async () => (await service("providers")).customProvider();
 
-  frame.handle(CH.chatList, async () => (await service("chat")).store.list().map(summary));
-  frame.handle(CH.chatCreate, async () => summary((await service("chat")).store.create()));
-  frame.handle(CH.chatRename, async (id, title) => {
+  ipc.handle(CH.chatList, async () => (await service("chat")).store.list().map(summary));
+  ipc.handle(CH.chatCreate, async () => summary((await service("chat")).store.create()));
+  ipc.handle(CH.chatRename, async (id, title) => {
     const name = typeof title === "string" ? title.trim() : "";
     if (!name) throw new Error("empty title");
     (await service("chat")).store.rename(conversationId(id), name);
   });
-  frame.handle(CH.chatDelete, async (id) => {
+  ipc.handle(CH.chatDelete, async (id) => {
     const chat = await service("chat");
     const conv = conversationId(id);
     chat.stop(conv);
     chat.store.remove(conv);
   });
-  frame.handle(CH.chatDeleteAll, async () => {
+  ipc.handle(CH.chatDeleteAll, async () => {
     const chat = await service("chat");
     chat.stopAll();
     chat.store.removeAll();
   });
-  frame.handle(CH.chatLoad, async (id) => {
+  ipc.handle(CH.chatLoad, async (id) => {
     const chat = await service("chat");
     const conv = conversationId(id);
     if (slowLoad?.conv === conv) await new Promise((loaded) => setTimeout(loaded, slowLoad.ms));
@@ -64,44 +64,44 @@ export function registerChatIpc(frame: IpcFrame, context: ChatIpcContext): void 
       warning: chat.warning(settings(await own())),
     };
   });
-  frame.handle(CH.chatSend, async (id, text) => {
+  ipc.handle(CH.chatSend, async (id, text) => {
     if (typeof text !== "string" || text.length > MAX_MESSAGE) return failed(t("Pesan terlalu panjang."));
     const refusal = (await service("chat")).send(conversationId(id), text);
     return refusal === undefined ? { ok: true, data: true } : failed(refusal);
   });
-  frame.handle(CH.chatStop, async (id) => (await service("chat")).stop(conversationId(id)));
+  ipc.handle(CH.chatStop, async (id) => (await service("chat")).stop(conversationId(id)));
 
   // The choices can be seen even when the chat can't start.
-  frame.handle(CH.chatSettings, async () => settings(await own().catch(() => undefined)));
-  frame.handle(CH.chatSettingsSave, (patch) =>
+  ipc.handle(CH.chatSettings, async () => settings(await own().catch(() => undefined)));
+  ipc.handle(CH.chatSettingsSave, (patch) =>
     attempt(async () => {
       saveSettings(patch as Partial<ChatSettingsView>, await own());
       return settings(await own());
     }),
   );
-  frame.handle(CH.chatModels, async (refresh) => {
+  ipc.handle(CH.chatModels, async (refresh) => {
     const provider = await own();
     if (provider) return providerModels(provider);
     return (await service("models")).list((await service("anthropicKey")).get(), refresh === true);
   });
 
-  frame.handle(CH.keyStatus, async () => {
+  ipc.handle(CH.keyStatus, async () => {
     const providers = await service("providers");
     return providers.customProvider() ? providers.providerKeyStatus() : (await service("anthropicKey")).status();
   });
-  frame.handle(CH.keySave, async (key) => {
+  ipc.handle(CH.keySave, async (key) => {
     if (typeof key !== "string" || key.length > MAX_KEY) return failed(t("Format key tidak dikenali."));
     (await service("models")).clear();
     return (await service("anthropicKey")).save(key);
   });
-  frame.handle(CH.keyRemove, async () => {
+  ipc.handle(CH.keyRemove, async () => {
     (await service("models")).clear();
     return (await service("anthropicKey")).remove();
   });
 
-  frame.handle(CH.providerGet, async () => (await service("providers")).aiProviderView());
-  frame.handle(CH.providerSave, (form) =>
+  ipc.handle(CH.providerGet, async () => (await service("providers")).aiProviderView());
+  ipc.handle(CH.providerSave, (form) =>
     service("providers").then((providers) => providers.aiProviderSave(form), failed),
   );
-  frame.handle(CH.providerOff, async (forget) => (await service("providers")).aiProviderOff(forget === true));
+  ipc.handle(CH.providerOff, async (forget) => (await service("providers")).aiProviderOff(forget === true));
 }

@@ -12,7 +12,7 @@ import { getLang, t } from "../../shared/i18n/t.ts";
 import { areaInPage, pictureFile, pictureName } from "../page/picture.ts";
 import { printPage } from "../page/print.ts";
 import type { Shell } from "../shell.ts";
-import { attempt, type IpcFrame } from "./frame.ts";
+import { attempt, type Ipc } from "./ipc.ts";
 
 const MAX_COPIED_TEXT = 20_000;
 const MAX_PICTURE = 12_000_000;
@@ -108,7 +108,7 @@ const opened = (work: Promise<string>) =>
     return true as const;
   });
 
-export function registerFilesIpc(frame: IpcFrame, shell: Shell): void {
+export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
   const { switches, log } = shell;
 
   const openWindow = () => {
@@ -117,7 +117,7 @@ export function registerFilesIpc(frame: IpcFrame, shell: Shell): void {
     return window;
   };
 
-  frame.handle(CH.analyticPdf, (label) => {
+  ipc.handle(CH.analyticPdf, (label) => {
     openWindow();
     return attempt(async () => {
       const pdf = await printPage(shell);
@@ -137,7 +137,7 @@ export function registerFilesIpc(frame: IpcFrame, shell: Shell): void {
     });
   });
 
-  frame.handle(CH.chartSnap, (request) => {
+  ipc.handle(CH.chartSnap, (request) => {
     const window = openWindow();
     return attempt(async (): Promise<{ saved: boolean; file?: string }> => {
       const { mode, rect, name } = (request ?? {}) as Record<string, unknown>;
@@ -158,7 +158,7 @@ export function registerFilesIpc(frame: IpcFrame, shell: Shell): void {
     });
   });
 
-  frame.handle(CH.shareImages, (request) => {
+  ipc.handle(CH.shareImages, (request) => {
     const window = openWindow();
     return attempt(async (): Promise<{ done: boolean; files?: string[] }> => {
       const { mode, name } = (request ?? {}) as Record<string, unknown>;
@@ -188,13 +188,13 @@ export function registerFilesIpc(frame: IpcFrame, shell: Shell): void {
     });
   });
 
-  frame.handle(CH.textCopy, async (text) => {
+  ipc.handle(CH.textCopy, async (text) => {
     if (typeof text === "string" && text.length < MAX_COPIED_TEXT) await copyText(openWindow(), text);
   });
 
-  frame.handle(CH.eaOpenFolder, () => opened(openPath(shell.eaFolder)));
+  ipc.handle(CH.eaOpenFolder, () => opened(openPath(shell.eaFolder)));
 
-  frame.handle(CH.guideOpen, () => {
+  ipc.handle(CH.guideOpen, () => {
     const name = getLang() === "en" ? "ZUV-Setup-Guide" : "Panduan-Setup-ZUV";
     const file = switches.packaged
       ? join(shell.resources, "manual", `${name}.pdf`)
@@ -203,7 +203,7 @@ export function registerFilesIpc(frame: IpcFrame, shell: Shell): void {
     return opened(openPath(file));
   });
 
-  frame.handle(CH.reportOpen, (path) => {
+  ipc.handle(CH.reportOpen, (path) => {
     const reports = shell.services.runtime?.cfg.reportsDir;
     if (!reports || typeof path !== "string" || !isInside(reports, path)) {
       return { ok: false, error: t("Hanya file di folder report yang bisa dibuka.") };
@@ -211,7 +211,7 @@ export function registerFilesIpc(frame: IpcFrame, shell: Shell): void {
     return opened(openPath(path));
   });
 
-  frame.handle(CH.updateOpen, async () => {
+  ipc.handle(CH.updateOpen, async () => {
     const { location } = shell.updates.state;
     if (!location) return { ok: false, error: t("Belum ada lokasi rilis.") };
     if (/^https:\/\//i.test(location)) return opened(openLink(location));

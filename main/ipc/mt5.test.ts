@@ -42,8 +42,8 @@ function serve(options: { platform?: NodeJS.Platform; rehearsal?: { configFile: 
     },
   };
   const served = new Map<Channel, (...args: unknown[]) => unknown>();
-  const frame = { handle: served.set.bind(served), on: () => {} };
-  registerMt5Ipc(frame, { log: () => {}, rehearsal: options.rehearsal, system });
+  const ipc = { handle: served.set.bind(served), on: () => {} };
+  registerMt5Ipc(ipc, { log: () => {}, rehearsal: options.rehearsal, system });
   return async (channel: Channel, ...args: unknown[]) => served.get(channel)!(...args);
 }
 

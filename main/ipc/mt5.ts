@@ -6,7 +6,7 @@ import type { Mt5ConfigView, Mt5Patch, Mt5Restarted } from "../../shared/mt5.ts"
 import { changeConfig, configFiles, mt5ConfigFile, patchProblem, viewOfIni } from "../mt5/config.ts";
 import { decodeIni } from "../mt5/ini.ts";
 import { defaultMt5, findMt5, type Mt5Instance, type Mt5System, mt5System, restartMt5 } from "../mt5/terminals.ts";
-import { attempt, failed, type IpcFrame } from "./frame.ts";
+import { attempt, failed, type Ipc } from "./ipc.ts";
 
 interface Mt5IpcContext {
   log: (...parts: unknown[]) => void;
@@ -19,7 +19,7 @@ const REHEARSED: Mt5Restarted = { closed: 1, started: 1 };
 const UNREAD = { algo: null, keepOnSwitch: null, webRequest: null, push: null, maxBars: null };
 
 /** Restarting MetaTrader 5, and those of its settings that the expert depends on. */
-export function registerMt5Ipc(frame: IpcFrame, { log, rehearsal, system = mt5System }: Mt5IpcContext): void {
+export function registerMt5Ipc(ipc: Ipc, { log, rehearsal, system = mt5System }: Mt5IpcContext): void {
   const supported = system.platform === "darwin" || system.platform === "win32";
   /** Those that ran when any did: a closed one can still be found and started. */
   let remembered: Mt5Instance[] = [];
@@ -92,9 +92,9 @@ export function registerMt5Ipc(frame: IpcFrame, { log, rehearsal, system = mt5Sy
     return { supported, found: file !== undefined, many, ...values };
   }
 
-  frame.handle(CH.mt5Restart, () => inTurn(restart));
-  frame.handle(CH.mt5Config, () => attempt(read));
-  frame.handle(CH.mt5ConfigApply, (patch) => {
+  ipc.handle(CH.mt5Restart, () => inTurn(restart));
+  ipc.handle(CH.mt5Config, () => attempt(read));
+  ipc.handle(CH.mt5ConfigApply, (patch) => {
     if (!supported) return failed("unsupported platform");
     if (patchProblem(patch)) return failed("bad request");
     return inTurn(() => change(patch as Mt5Patch));

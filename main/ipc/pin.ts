@@ -1,20 +1,20 @@
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { PinLock } from "../pin/lock.ts";
-import type { IpcFrame } from "./frame.ts";
+import type { Ipc } from "./ipc.ts";
 
 /** `showFile` shows pin.json in the system's file manager. */
-export function registerPinIpc(frame: IpcFrame, lock: PinLock, showFile: () => void): void {
-  frame.handle(CH.pinState, () => lock.view);
-  frame.handle(CH.pinUnlock, (pin) => lock.check(pin));
-  frame.handle(CH.pinConfirm, (pin) => lock.check(pin));
-  frame.handle(CH.pinBio, async () => ({ ok: await lock.bio(t("membuka Zuvara")) }));
-  frame.handle(CH.pinLock, () => {
+export function registerPinIpc(ipc: Ipc, lock: PinLock, showFile: () => void): void {
+  ipc.handle(CH.pinState, () => lock.view);
+  ipc.handle(CH.pinUnlock, (pin) => lock.check(pin));
+  ipc.handle(CH.pinConfirm, (pin) => lock.check(pin));
+  ipc.handle(CH.pinBio, async () => ({ ok: await lock.bio(t("membuka Zuvara")) }));
+  ipc.handle(CH.pinLock, () => {
     lock.lock("manual");
   });
-  frame.on(CH.pinActive, () => lock.active());
-  frame.handle(CH.pinSet, (pin, current) => lock.setPin(pin, current));
-  frame.handle(CH.pinDisable, (current) => lock.disable(current));
-  frame.handle(CH.pinConfig, (patch) => lock.setConfig(patch));
-  frame.handle(CH.pinShowFile, showFile);
+  ipc.on(CH.pinActive, () => lock.active());
+  ipc.handle(CH.pinSet, (pin, current) => lock.setPin(pin, current));
+  ipc.handle(CH.pinDisable, (current) => lock.disable(current));
+  ipc.handle(CH.pinConfig, (patch) => lock.setConfig(patch));
+  ipc.handle(CH.pinShowFile, showFile);
 }

@@ -11,26 +11,26 @@ import { type AnalysesIpcContext, registerAnalysesIpc } from "./analyses.ts";
 import { registerAppIpc } from "./app.ts";
 import { registerChatIpc } from "./chat.ts";
 import { registerFilesIpc } from "./files.ts";
-import { type IpcFrame, makeIpc } from "./frame.ts";
+import { type Ipc, makeIpc } from "./ipc.ts";
 import { registerMt5Ipc } from "./mt5.ts";
 import { registerPinIpc } from "./pin.ts";
 import { registerTerminalIpc } from "./terminal.ts";
 import { registerToolCallIpc } from "./tool-call.ts";
 
-type IpcFamily = (frame: IpcFrame, shell: Shell) => void;
+type IpcFamily = (ipc: Ipc, shell: Shell) => void;
 
 /** Everything that the window can ask; what no family serves is answered as not ready. */
 const FAMILIES: readonly IpcFamily[] = [
   registerAppIpc,
   registerToolCallIpc,
-  (frame, shell) => registerChatIpc(frame, chatIpcContext(shell)),
+  (ipc, shell) => registerChatIpc(ipc, chatIpcContext(shell)),
   registerTerminalIpc,
-  (frame, shell) => registerMt5Ipc(frame, { log: shell.log, rehearsal: shell.switches.mt5Rehearsal }),
-  (frame, shell) => registerAiClientsIpc(frame, aiClientsContext(shell, shell.shim)),
+  (ipc, shell) => registerMt5Ipc(ipc, { log: shell.log, rehearsal: shell.switches.mt5Rehearsal }),
+  (ipc, shell) => registerAiClientsIpc(ipc, aiClientsContext(shell, shell.shim)),
   registerAccountsIpc,
   registerFilesIpc,
-  (frame, shell) => registerAnalysesIpc(frame, analysesContext(shell)),
-  (frame, shell) => registerPinIpc(frame, shell.pin, () => shell.noted(showInFolder(shell.pin.path))),
+  (ipc, shell) => registerAnalysesIpc(ipc, analysesContext(shell)),
+  (ipc, shell) => registerPinIpc(ipc, shell.pin, () => shell.noted(showInFolder(shell.pin.path))),
 ];
 
 function analysesContext({ window, switches, log }: Shell): AnalysesIpcContext {
@@ -47,7 +47,7 @@ function analysesContext({ window, switches, log }: Shell): AnalysesIpcContext {
 
 /** Requests wait until the core has started or failed. */
 export function registerIpc(shell: Shell, core: Promise<unknown>): void {
-  const { frame, closeGaps } = makeIpc(shell.window.messages, core);
-  for (const register of FAMILIES) register(frame, shell);
+  const { ipc, closeGaps } = makeIpc(shell.window.messages, core);
+  for (const register of FAMILIES) register(ipc, shell);
   closeGaps();
 }

@@ -5,8 +5,8 @@ import { registerTerminalIpc } from "./terminal.ts";
 
 function serve(terminal: Partial<TerminalHost>) {
   const served = new Map<Channel, (...args: unknown[]) => unknown>();
-  const frame = { handle: served.set.bind(served), on: served.set.bind(served) };
-  registerTerminalIpc(frame, { terminal: terminal as TerminalHost, started: Promise.resolve(), log: () => {} });
+  const ipc = { handle: served.set.bind(served), on: served.set.bind(served) };
+  registerTerminalIpc(ipc, { terminal: terminal as TerminalHost, started: Promise.resolve(), log: () => {} });
   return async (channel: Channel, ...args: unknown[]) => served.get(channel)!(...args);
 }
 

@@ -2,7 +2,7 @@ import { AI_CLIS } from "../../shared/ai-clients.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TerminalHost } from "../terminal/host.ts";
-import { attempt, failed, type IpcFrame } from "./frame.ts";
+import { attempt, failed, type Ipc } from "./ipc.ts";
 
 const MAX_INPUT = 1_000_000;
 
@@ -14,11 +14,11 @@ interface TerminalIpcContext {
 }
 
 /** The sessions of the terminal panel. */
-export function registerTerminalIpc(frame: IpcFrame, context: TerminalIpcContext): void {
+export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void {
   const { terminal, log } = context;
-  frame.handle(CH.termWaiting, () => ({ ok: true, data: terminal.waiting() }));
-  frame.handle(CH.termAdopt, (id) => ({ ok: true, data: terminal.adopt(id as number) ?? null }));
-  frame.handle(CH.termOpen, async (cols, rows) => {
+  ipc.handle(CH.termWaiting, () => ({ ok: true, data: terminal.waiting() }));
+  ipc.handle(CH.termAdopt, (id) => ({ ok: true, data: terminal.adopt(id as number) ?? null }));
+  ipc.handle(CH.termOpen, async (cols, rows) => {
     const opened = await attempt(() => ({
       id: terminal.open(Number(cols), Number(rows)),
       workspace: terminal.workspace,
@@ -27,13 +27,13 @@ export function registerTerminalIpc(frame: IpcFrame, context: TerminalIpcContext
     log("terminal open failed:", opened.error);
     return failed(t("Terminal tidak bisa dibuka di komputer ini: {error}", { error: opened.error }));
   });
-  frame.on(CH.termWrite, (id, data) => {
+  ipc.on(CH.termWrite, (id, data) => {
     if (typeof data === "string" && data.length <= MAX_INPUT) terminal.write(id as number, data);
   });
-  frame.on(CH.termResize, (id, cols, rows) => terminal.resize(id as number, Number(cols), Number(rows)));
-  frame.handle(CH.termClose, (id) => terminal.close(id as number));
-  frame.handle(CH.termAgents, (fresh) => attempt(() => terminal.agents(fresh === true)));
-  frame.handle(CH.termStart, (id, name, prompt) => {
+  ipc.on(CH.termResize, (id, cols, rows) => terminal.resize(id as number, Number(cols), Number(rows)));
+  ipc.handle(CH.termClose, (id) => terminal.close(id as number));
+  ipc.handle(CH.termAgents, (fresh) => attempt(() => terminal.agents(fresh === true)));
+  ipc.handle(CH.termStart, (id, name, prompt) => {
     const agent = AI_CLIS.find((one) => one === name);
     if (typeof id !== "number" || !agent) return failed("bad request");
     return attempt(async () => {

@@ -5,7 +5,7 @@ import type { AiCallRecord } from "../ai/activity.ts";
 import type { AiGovernance } from "../ai/governance.ts";
 import type { Shell } from "../shell.ts";
 import { developmentCalls } from "./development-calls.ts";
-import { attempt, failed, type IpcFrame } from "./frame.ts";
+import { attempt, failed, type Ipc } from "./ipc.ts";
 
 /** What decides over money or over the desks that run by themselves. */
 const DECIDING =
@@ -43,7 +43,7 @@ export function attributed(
 }
 
 /** The window may call every tool, the sending ones too: its calls are the user's. */
-export function registerToolCallIpc(frame: IpcFrame, shell: Shell): void {
+export function registerToolCallIpc(ipc: Ipc, shell: Shell): void {
   const { ai, switches, log } = shell;
   const plain: CallTool = async (name, args) => {
     const host = await shell.service("tools").catch(failed);
@@ -52,7 +52,7 @@ export function registerToolCallIpc(frame: IpcFrame, shell: Shell): void {
   const call = attributed(plain, ai, log);
   const development = switches.uiScript === undefined ? undefined : developmentCalls(shell, plain);
 
-  frame.handle(CH.toolCall, async (name, args) => {
+  ipc.handle(CH.toolCall, async (name, args) => {
     if (name === "ui:resume") {
       ai.resume();
       return { ok: true, data: {} };

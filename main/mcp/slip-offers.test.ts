@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { TradePreview } from "../../shared/orders.ts";
-import type { Push } from "../ipc/frame.ts";
+import type { Push } from "../page/push.ts";
 import { SlipOffers } from "./slip-offers.ts";
 
 const preview = (confirm_token: string) => ({ confirm_token, expires_in_s: 300 }) as TradePreview;

@@ -1,5 +1,5 @@
 import type { ConfirmResult, SlipOffer, TradePreview } from "../../shared/orders.ts";
-import type { Push } from "../ipc/frame.ts";
+import type { Push } from "../page/push.ts";
 import type { CallReport } from "./client-session.ts";
 
 interface SlipOffersHooks {

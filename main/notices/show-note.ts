@@ -1,6 +1,6 @@
 import { showNotice } from "../../desktop/notices.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { Push } from "../ipc/frame.ts";
+import type { Push } from "../page/push.ts";
 import type { MainWindow } from "../window.ts";
 import type { DesktopNote } from "./notifier.ts";
 

@@ -1,5 +1,5 @@
 import type { AccountConflict, UnseenAlert } from "../../shared/status.ts";
-import type { Push } from "../ipc/frame.ts";
+import type { Push } from "../page/push.ts";
 
 const MAX_UNSEEN = 20;
 

@@ -1,4 +1,4 @@
-import type { Push } from "../ipc/frame.ts";
+import type { Push } from "./push.ts";
 
 const USUAL_LIMIT_MS = 8000;
 const CHART_LIMIT_MS = 12_000;

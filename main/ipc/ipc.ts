@@ -6,20 +6,14 @@ import { t } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
 
 type Table = typeof API_TABLE;
-type Function = keyof Table;
-type OfKind<Kind> = { [Name in Function]: Table[Name][0] extends Kind ? Name : never }[Function];
+type RequestName = { [Name in keyof Table]: Table[Name][0] extends "request" ? Name : never }[keyof Table];
 type Requested<On extends Channel> = {
-  [Name in OfKind<"request">]: (typeof CH)[Table[Name][1]] extends On ? Name : never;
-}[OfKind<"request">];
+  [Name in RequestName]: (typeof CH)[Table[Name][1]] extends On ? Name : never;
+}[RequestName];
 type AnswerOn<On extends Channel> = Awaited<ReturnType<WindowApi[Requested<On>]>>;
 
-/** The subscriptions of the window api, and what each is told. */
-type PushName = OfKind<"push">;
-type PushValues<Name extends PushName> = Parameters<Parameters<WindowApi[Name]>[0]>;
-export type Push = <Name extends PushName>(name: Name, ...values: PushValues<Name>) => void;
-
 /** Where the handler families register; values come from the window as it sent them, unchecked. */
-export interface IpcFrame {
+export interface Ipc {
   /** Serves a request: what the handler answers or throws reaches the window. */
   handle<On extends Channel>(channel: On, handler: (...args: unknown[]) => AnswerOn<On> | Promise<AnswerOn<On>>): void;
   /** Receives a message that has no answer. */
@@ -32,7 +26,7 @@ export interface IpcFrame {
  */
 export function makeIpc(messages: Pick<Messages, "handle" | "on">, ready: Promise<unknown>) {
   const served = new Set<Channel>();
-  const frame: IpcFrame = {
+  const ipc: Ipc = {
     handle(channel, handler) {
       served.add(channel);
       messages.handle(channel, async (...args: unknown[]) => {
@@ -51,7 +45,7 @@ export function makeIpc(messages: Pick<Messages, "handle" | "on">, ready: Promis
       });
     }
   };
-  return { frame, closeGaps };
+  return { ipc, closeGaps };
 }
 
 export const failed = (error: unknown): { ok: false; error: string } => ({
