@@ -1,3 +1,4 @@
+import { steadyNow } from "../steady-clock.ts";
 /** How long after a start the account of the last run may take to come back before another takes its place. */
 export const START_GRACE_MS = 15_000;
 
@@ -13,7 +14,7 @@ interface Connections {
 export class ActiveAccount {
   readonly #connections: Connections;
   readonly #changed: (account: string | undefined) => void;
-  readonly #startedAt = Date.now();
+  readonly #startedAt = steadyNow();
   readonly #seen = new Set<string>();
   #current: string | undefined;
   #grace: NodeJS.Timeout | undefined;
@@ -39,7 +40,7 @@ export class ActiveAccount {
     const current = this.#current;
     if (current !== undefined && this.#onlyOther() === undefined) return;
     const mayReturn = current !== undefined && !this.#seen.has(current);
-    const left = mayReturn ? this.#startedAt + START_GRACE_MS - Date.now() : 0;
+    const left = mayReturn ? this.#startedAt + START_GRACE_MS - steadyNow() : 0;
     if (left <= 0) {
       this.set(account);
       return;

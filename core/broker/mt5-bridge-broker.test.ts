@@ -90,6 +90,11 @@ test("a snapshot answers the reads of the next 300 ms, until an order changes th
   expect(await broker.getPositions()).toEqual([]);
 
   await broker.prime({});
+  vi.advanceTimersByTime(2000);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  expect(await broker.getPositions()).toEqual([]);
+
+  await broker.prime({});
   bridge.connected = false;
   expect(await broker.getPositions()).toEqual([]);
 });

@@ -23,6 +23,7 @@ import type {
 import type { BridgeServer } from "../bridge/server.ts";
 import type { BridgeParams } from "../bridge/wire.ts";
 import { learnUsdRate } from "../risk/money.ts";
+import { steadyNow } from "../steady-clock.ts";
 import type { Broker, CalendarQuery, PrimeTarget } from "./broker.ts";
 import { DealHistory, type DealsStamp, HISTORY_DAYS } from "./deal-history.ts";
 
@@ -141,7 +142,7 @@ export class Mt5BridgeBroker implements Broker {
       ticket: symbol ? undefined : ticket,
       history: history ? HISTORY_DAYS : undefined,
     });
-    if (snapshot && changes === this.#changes) this.#primed = { at: Date.now(), snapshot };
+    if (snapshot && changes === this.#changes) this.#primed = { at: steadyNow(), snapshot };
   }
 
   async getQuotesMany(symbols: readonly string[], withChange: boolean): Promise<QuoteRow[] | null> {
@@ -247,7 +248,7 @@ export class Mt5BridgeBroker implements Broker {
 
   /** The held snapshot while it is fresh. */
   #snapshot(): EaSnapshot | undefined {
-    if (this.#primed && (Date.now() - this.#primed.at > PRIME_MS || !this.ready)) this.#primed = undefined;
+    if (this.#primed && (steadyNow() - this.#primed.at > PRIME_MS || !this.ready)) this.#primed = undefined;
     return this.#primed?.snapshot;
   }
 

@@ -1,3 +1,4 @@
+import { steadyNow } from "../steady-clock.ts";
 import type { Broker } from "./broker.ts";
 
 /** Instruments that nearly every broker has: what follows their name is the broker's suffix. */
@@ -63,9 +64,9 @@ function ownName(broker: Broker, wanted: string): Promise<string> {
 
 function knownNames(broker: Broker): KnownNames {
   const held = known.get(broker);
-  if (held && Date.now() - held.at <= CACHE_TTL_MS) return held;
+  if (held && steadyNow() - held.at <= CACHE_TTL_MS) return held;
   const marketWatch = listNames(broker, true);
-  const names = { at: Date.now(), marketWatch, resolved: new Map() };
+  const names = { at: steadyNow(), marketWatch, resolved: new Map() };
   known.set(broker, names);
   return names;
 }

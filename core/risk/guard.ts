@@ -6,6 +6,7 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import { type CallSource, callSource } from "../accounts/context.ts";
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
+import { steadyNow } from "../steady-clock.ts";
 import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
@@ -113,7 +114,12 @@ export class TradeGuard {
     return this.#opens;
   }
 
+  /** For ages: it never goes back. */
   now(): number {
+    return this.opts.now?.() ?? steadyNow();
+  }
+
+  timeOfDay(): number {
     return this.opts.now?.() ?? Date.now();
   }
 

@@ -31,7 +31,7 @@ export function insideHours(range: string, ms: number): boolean {
 export async function timingProblems(guard: TradeGuard, info: SymbolInfo, serverTime: number): Promise<string[]> {
   const { trading_hours_wib: hours } = guard.limits;
   const problems: string[] = [];
-  if (hours !== null && !insideHours(hours, guard.now())) {
+  if (hours !== null && !insideHours(hours, guard.timeOfDay())) {
     problems.push(`new orders are only allowed ${hours} WIB`);
   }
   problems.push(...hourlyProblems(guard), ...(await newsProblems(guard, info, serverTime)));

@@ -1,0 +1,19 @@
+import { expect, test, vi } from "vitest";
+import { steadyNow } from "./steady-clock.ts";
+
+const HOUR = 3_600_000;
+
+test("ages count on when the computer's clock is set back, and through its sleep", () => {
+  vi.useFakeTimers();
+  const start = steadyNow();
+  const age = () => Math.round(steadyNow() - start);
+  vi.advanceTimersByTime(2000);
+  vi.setSystemTime(Date.now() - 7 * HOUR);
+  expect(age()).toBe(2000);
+  vi.advanceTimersByTime(3000);
+  expect(age()).toBe(5000);
+  // Asleep, only the time of day goes on.
+  vi.setSystemTime(Date.now() + HOUR);
+  expect(age()).toBe(HOUR + 5000);
+  vi.useRealTimers();
+});
