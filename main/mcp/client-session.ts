@@ -9,6 +9,8 @@ import { t } from "../../shared/i18n/t.ts";
 import type { TradePreview } from "../../shared/orders.ts";
 import { type ToolCall, type ToolRegistry, wrapTools } from "./wrap-tools.ts";
 
+const MAX_UNREAD_BYTES = 8 * 1024 * 1024;
+
 /** What a seat token stands for: the work of one desk on one account. */
 export interface SeatGrant {
   /** A role of the AI team, or "watch". */
@@ -131,6 +133,14 @@ export async function serveClient(
     } while (running.size > 0);
     await nextTurn();
     socket.end();
+  });
+  // Each answer that is still to be read waits for that with a listener.
+  socket.setMaxListeners(0);
+  // A client that doesn't read is not listened to either: its answers would all pile up in this process.
+  socket.on("data", () => {
+    if (socket.writableLength < MAX_UNREAD_BYTES) return;
+    socket.pause();
+    socket.once("drain", () => socket.resume());
   });
   await server.connect(new StdioServerTransport(socket, socket));
 }

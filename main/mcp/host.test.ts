@@ -90,6 +90,33 @@ describe("who may come in", () => {
   });
 });
 
+test("a client that doesn't read its answers is not listened to until it does", async () => {
+  const big = "x".repeat(1024 * 1024);
+  let served = 0;
+  host = makeHost({
+    registerTools: (server) =>
+      void server.registerTool("big", { inputSchema: {} }, () => {
+        served += 1;
+        return { content: [{ type: "text", text: big }] };
+      }),
+  });
+  await host.start();
+  const other = await enter();
+  const deaf = connect(host.endpoint);
+  deaf.write(`ZUV-MCP 1 ${keyOf(userData)}\n`);
+  const ask = JSON.stringify({ jsonrpc: "2.0", id: 1, method: "tools/call", params: { name: "big" } });
+  for (let i = 0; i < 40; i++) {
+    deaf.write(`${ask}\n`);
+    await other.ping();
+  }
+  expect(served).toBeGreaterThan(5);
+  expect(served).toBeLessThan(20);
+  deaf.resume();
+  await vi.waitFor(() => expect(served).toBe(40));
+  deaf.destroy();
+  await other.close();
+});
+
 test("key and socket belong to their owner alone, at every moment; the key outlives a restart", async () => {
   const file = join(userData, "mcp.key");
   host = makeHost();
