@@ -106,14 +106,14 @@ test("one account's refusal or failure leaves the others' answers", async () => 
 test("symbols are found under the account's own names, positions filtered by them", async () => {
   const terminal = await core.terminal({ login: 4, server: "Real", suffix: "c" });
   const open = (symbol: string, side: "BUY" | "SELL", volume: number) => terminal.open({ symbol, side, volume }).ticket;
-  const tickets = [open("EURUSD", "SELL", 0.3), open("EURUSD", "BUY", 0.1)];
+  const tickets = [open("EURUSD", "SELL", 0.3), open("EURUSD", "BUY", 0.001)];
   open("XAUUSD", "BUY", 0.5);
   const { summary, positions } = await core.call("get_positions", { symbol: "eurusd", account: "4" });
   expect(positions.map((position: { ticket: number }) => position.ticket)).toEqual(tickets);
   expect(summary).toMatchObject({
     open_positions: 2,
-    total_lots: 0.4,
-    per_symbol: { EURUSDc: { buy_lots: 0.1, sell_lots: 0.3, net_lots: -0.2, count: 2 } },
+    total_lots: 0.301,
+    per_symbol: { EURUSDc: { buy_lots: 0.001, sell_lots: 0.3, net_lots: -0.299, count: 2 } },
   });
   expect((await core.call("get_positions", { min_profit: 0, account: "4" })).positions).toEqual([]);
   terminal.offline();

@@ -50,7 +50,10 @@ function positionsTotal(rows: AccountRow[]) {
   );
   return {
     open_positions: summaries.reduce((sum, summary) => sum + (summary?.open_positions ?? 0), 0),
-    total_lots: round(summaries.reduce((sum, summary) => sum + (summary?.total_lots ?? 0), 0)),
+    total_lots: round(
+      summaries.reduce((sum, summary) => sum + (summary?.total_lots ?? 0), 0),
+      8,
+    ),
     note: "Floating profit is per account, each in its own currency.",
   };
 }

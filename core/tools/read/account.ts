@@ -51,7 +51,7 @@ export function registerAccountReads(server: ToolServer, rt: Runtime): void {
         trade_allowed: account.trade_allowed,
         broker_connected: account.broker_connected ?? null,
         open_positions: positions.length,
-        total_open_lots: round(positions.reduce((lots, position) => lots + position.volume, 0)),
+        total_open_lots: lotsOf(positions),
         pending_orders: orders.length,
         server_time: isoFromUnix(account.server_time),
       });
@@ -109,27 +109,27 @@ export function registerAccountReads(server: ToolServer, rt: Runtime): void {
   );
 }
 
+/** Some brokers trade far less than 0.01 lot: an open position must never add up to nothing. */
+const lotsOf = (positions: readonly Position[]) =>
+  round(
+    positions.reduce((lots, position) => lots + position.volume, 0),
+    8,
+  );
+
 function summarisePositions(positions: readonly Position[]) {
-  const total = (rows: readonly Position[], field: "volume" | "profit") =>
-    round(rows.reduce((sum, row) => sum + row[field], 0));
+  const profitOf = (rows: readonly Position[]) => round(rows.reduce((sum, row) => sum + row.profit, 0));
   const symbols = [...new Set(positions.map(({ symbol }) => symbol))];
   return {
     open_positions: positions.length,
-    total_lots: total(positions, "volume"),
-    floating_profit: total(positions, "profit"),
+    total_lots: lotsOf(positions),
+    floating_profit: profitOf(positions),
     per_symbol: Object.fromEntries(
       symbols.map((symbol) => {
         const own = positions.filter((position) => position.symbol === symbol);
-        const buy_lots = total(
-          own.filter(({ type }) => type === "BUY"),
-          "volume",
-        );
-        const sell_lots = total(
-          own.filter(({ type }) => type !== "BUY"),
-          "volume",
-        );
-        const net_lots = round(buy_lots - sell_lots);
-        return [symbol, { buy_lots, sell_lots, net_lots, count: own.length, floating_profit: total(own, "profit") }];
+        const buy_lots = lotsOf(own.filter(({ type }) => type === "BUY"));
+        const sell_lots = lotsOf(own.filter(({ type }) => type !== "BUY"));
+        const net_lots = round(buy_lots - sell_lots, 8);
+        return [symbol, { buy_lots, sell_lots, net_lots, count: own.length, floating_profit: profitOf(own) }];
       }),
     ),
   };
