@@ -79,10 +79,10 @@ afterEach(async () => {
 test("numbers requests, cleans their values and matches the replies", async () => {
   await open();
   const expert = await greet("1");
-  const first = bridge.request(A, "symbol_info", { symbol: "a=b;c\t\r\nd", none: undefined, price: 1e-7 });
+  const first = bridge.request(A, "symbol_info", { symbol: "a=b;c\t\r\nd", none: undefined, price: 1e-7, tp: 1e21 });
   const second = bridge.request(A, "ping");
   await until(() => expert.lines.length === 2);
-  expect(expert.lines).toEqual(["1\tsymbol_info\tsymbol=abcd;price=0.0000001", "2\tping\t"]);
+  expect(expert.lines).toEqual(["1\tsymbol_info\tsymbol=abcd;price=0.0000001;tp=1000000000000000000000", "2\tping\t"]);
   expert.reply(2, "pong");
   expert.reply(1, { bid: 1 });
   expect(await Promise.all([first, second])).toEqual([{ bid: 1 }, "pong"]);

@@ -22,9 +22,10 @@ function sanitize(text: string): string {
   return text.replace(/[\t\n\r;=]/g, "");
 }
 
-/** Never "1e-7": the expert would read that as a price of 1. */
+/** Never "1e-7" or "1e+21": the expert would read that as a price of 1. */
 function decimal(value: number): string {
   const text = String(value);
+  if (text.includes("e+")) return String(BigInt(value));
   return text.includes("e-") ? value.toFixed(20).replace(/\.?0+$/, "") : text;
 }
 
