@@ -52,6 +52,13 @@ test("a file from before versions is marked 1, a later version's file is left al
   }
 });
 
+test("a file that can't be read as a database is named", () => {
+  const file = newFile();
+  mkdirSync(join(folder, "deeper"), { recursive: true });
+  writeFileSync(file, "x".repeat(5000));
+  expect(() => open(file)).toThrow(`file is not a database: ${file}`);
+});
+
 test("a nested failure undoes only its own work, and a failed commit leaves no transaction open", () => {
   const db = open(newFile());
   db.pragma("foreign_keys = ON");

@@ -45,8 +45,9 @@ export function openDb(path: string): Db {
     return open.handle;
   }
   mkdirSync(dirname(file), { recursive: true });
-  const handle = new Database(file);
+  let handle: Db | undefined;
   try {
+    handle = new Database(file);
     handle.pragma(`busy_timeout = ${BUSY_MS}`);
     // A folder that can't hold a write-ahead log (a network share) keeps the mode that it can.
     for (const mode of ["journal_mode = WAL", "synchronous = NORMAL"]) {
@@ -56,7 +57,9 @@ export function openDb(path: string): Db {
     }
     entries.set(file, { handle, refs: 1, ...bringUpToDate(handle, file) });
   } catch (error) {
-    handle.close();
+    handle?.close();
+    // SQLite's own words don't tell which file they are about.
+    if (error instanceof Database.SqliteError) error.message += `: ${file}`;
     throw error;
   }
   paths.set(handle, file);
