@@ -141,6 +141,7 @@ function indicatorSeries({ market, expert }: Terminal, params: Params) {
   // enough earlier bars for averages that never quite forget
   const bars = candles(instrument, market.clock, timeframe, count + 600);
   if (!bars) throw new Error(`unknown timeframe: ${timeframe}`);
+  if (inputs.some((input) => input < 0 || input > bars.length)) throw new Error(`cannot create indicator: ${name}`);
   const buffers = indicator(name, inputs, bars, expert.since(26));
   if (!buffers) throw new Error(`unknown indicator: ${name}`);
   const clean = (value: number) => (Number.isFinite(value) ? Number(value.toPrecision(12)) : null);

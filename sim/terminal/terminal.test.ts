@@ -43,6 +43,7 @@ test.each([
   ["1.11", "trade", { action: "modify_order" }, "unknown trade action: modify_order"],
   ["1.14", "candles", { symbol: "EURUSD", tf: "S5" }, "unknown timeframe: S5"],
   ["1.14", "indicator", { symbol: "EURUSD", tf: "H1", name: "sma" }, "unknown command: indicator"],
+  ["1.27", "indicator", { symbol: "EURUSD", tf: "H1", name: "sma", p1: 1e300 }, "cannot create indicator: sma"],
   ["1.25", "indicator", { symbol: "EURUSD", tf: "H1", name: "wma" }, "unknown indicator: wma"],
   ["1.19", "snapshot", {}, "unknown command: snapshot"],
   ["1.20", "trade", { action: "close_many" }, "unknown trade action: close_many"],
