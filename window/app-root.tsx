@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
 import type { AppStatus } from "../shared/status.ts";
+import { accountColourClass } from "./account/account.ts";
 import { useTool, windowApi } from "./api.ts";
 import {
   type AccountFigures,
@@ -8,17 +9,16 @@ import {
   type AppContextValue,
   type OrderDraft,
 } from "./app-context.ts";
+import { CloseReceipts } from "./closing/close-receipts.tsx";
+import { FirstRunDialog } from "./connection/first-run.tsx";
 import { ErrorBoundary } from "./error-boundary.tsx";
-import { accountColourClass } from "./frame/account.ts";
 import { AccountSlotBanner, UpdateBanner } from "./frame/banners.tsx";
-import { CloseReceipts } from "./frame/close-receipts.tsx";
-import { FirstRunDialog } from "./frame/first-run.tsx";
-import { PinGate } from "./frame/pin-gate.tsx";
 import { MainRail, RightRail } from "./frame/rails.tsx";
 import { TopBar } from "./frame/top-bar.tsx";
-import { SlipProvider } from "./orders/slip.tsx";
+import { PinGate } from "./pin/gate.tsx";
 import { answerRequests } from "./requests.ts";
 import { belongsToAccount, PLACES, routeFromHash, SCREENS } from "./routes.ts";
+import { SlipProvider } from "./slip/provider.tsx";
 import { useStatus } from "./use-status.ts";
 import { View } from "./view.tsx";
 import "./app-root.css";

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { AppStatus } from "../shared/status.ts";
-import { setCurrentAccountKey } from "./account-key.ts";
+import { setCurrentAccountKey } from "./account/account-key.ts";
 import { windowApi } from "./api.ts";
 import { keepSame } from "./keep-same.ts";
 

@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { useTool } from "../api.ts";
 import { useApp } from "../app-context.ts";
-import type { CloseAsk } from "../orders/close-ask.ts";
-import { CloseAllDialog } from "../orders/close-dialog.tsx";
+import type { CloseAsk } from "../closing/close-ask.ts";
+import { CloseAllDialog } from "../closing/close-dialog.tsx";
+import { BulkManageMenu } from "../orders/bulk-menu.tsx";
 import { commonSymbolName, type ListedOrder, type ListedPosition } from "../orders/position-rules.ts";
-import { BulkManageMenu } from "../orders/quick-bulk-menu.tsx";
-import { InstantCloseSettings } from "../orders/quick-close-section.tsx";
-import { QuickOrderSettings } from "../orders/quick-order-section.tsx";
+import { InstantCloseSettings } from "../settings/quick-close.tsx";
+import { QuickOrderSettings } from "../settings/quick-orders.tsx";
 import { Button } from "../widgets/button.tsx";
 import { scene } from "./fake-api.ts";
 

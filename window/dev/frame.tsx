@@ -1,10 +1,10 @@
-import { AiActivityPill } from "../frame/ai-pill.tsx";
-import { EaMissingState } from "../frame/connection-wait.tsx";
-import { type CalendarEvent, highImpactSoon } from "../frame/news.ts";
-import { NewsBanner } from "../frame/news-banner.tsx";
-import { NewsTable } from "../frame/news-table.tsx";
+import { AiActivityPill } from "../ai/pill.tsx";
+import { EaMissingState } from "../connection/wait.tsx";
 import { toolboxBoxStore } from "../frame/panel-box.ts";
 import { Toolbox } from "../frame/toolbox.tsx";
+import { NewsBanner } from "../news/banner.tsx";
+import { type CalendarEvent, highImpactSoon } from "../news/news.ts";
+import { NewsTable } from "../news/table.tsx";
 import { scene } from "./fake-api.ts";
 
 const release = (minutes: number, importance: CalendarEvent["importance"], event: string): CalendarEvent => ({

@@ -1,4 +1,4 @@
-import { useSlip } from "../orders/slip-support.ts";
+import { useSlip } from "../slip/open-slip.ts";
 import { Button } from "../widgets/button.tsx";
 
 const KINDS: [string, string, Record<string, unknown>?][] = [

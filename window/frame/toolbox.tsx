@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { IconButton } from "../widgets/button.tsx";
-import { Icon } from "./icons.tsx";
+import { Icon } from "../widgets/icons.tsx";
 import { boxModeLabel, placeLabel, toolboxBoxStore } from "./panel-box.ts";
 import { PanelPlaceMenu } from "./panel-place-menu.tsx";
 import { RailButton } from "./rail-button.tsx";

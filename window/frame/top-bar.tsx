@@ -1,23 +1,23 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
+import { type ClosedProfit, freeMarginState, marginState, maskLogin } from "../account/account.ts";
+import { FreeMargin, MarginLevel, SignedValue, UsdNote } from "../account/figures.tsx";
+import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { AccountSwitcher } from "../account/switcher.tsx";
+import { useClosedProfit } from "../account/use-trade-profit.ts";
+import { AiActivityPill } from "../ai/pill.tsx";
 import { windowApi } from "../api.ts";
 import { type AccountFigures, useAccount, useApp } from "../app-context.ts";
+import { ConnectionStatus } from "../connection/status.tsx";
 import { formatWithUnit } from "../format.ts";
+import { usePinState } from "../pin/state.ts";
 import { lockKeys } from "../platform.ts";
 import { hasPlace } from "../routes.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
+import { Icon } from "../widgets/icons.tsx";
 import { Tip } from "../widgets/tip.tsx";
-import { type ClosedProfit, freeMarginState, marginState, maskLogin } from "./account.ts";
-import { AccountSwitcher } from "./account-switcher.tsx";
-import { AiActivityPill } from "./ai-pill.tsx";
-import { ConnectionStatus } from "./connection-status.tsx";
-import { FreeMargin, MarginLevel, SignedValue, UsdNote } from "./figures.tsx";
-import { useHideAccountNumbers } from "./hidden-numbers.ts";
-import { Icon } from "./icons.tsx";
-import { usePinState } from "./pin-state.ts";
 import { TeamCasesBanner } from "./team-cases-banner.tsx";
-import { useClosedProfit } from "./use-trade-profit.ts";
 import "./top-bar.css";
 
 /** A change of today's result so long after a close is the close's. */

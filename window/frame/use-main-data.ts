@@ -3,7 +3,7 @@ import type { TeamBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { UnseenAlert } from "../../shared/status.ts";
 import type { UpdateState } from "../../shared/update.ts";
-import { useAccountKey } from "../account-key.ts";
+import { useAccountKey } from "../account/account-key.ts";
 import { windowApi } from "../api.ts";
 import { keepSame } from "../keep-same.ts";
 

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { alertKindPhrase } from "../../shared/alert-kinds.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { SideLabel, SignedValue } from "../account/figures.tsx";
 import { decimalsOf, formatNumber, formatTime } from "../format.ts";
-import { SideLabel, SignedValue } from "../frame/figures.tsx";
 import { dealCloseReason, eventTime, type ListedEvent } from "./event-text.ts";
 
 /** A number with the decimals that it came with. */

@@ -1,12 +1,12 @@
 import { memo } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { SideLabel } from "../account/figures.tsx";
 import { formatNumber, formatTime } from "../format.ts";
-import { SideLabel } from "../frame/figures.tsx";
+import { useSlip } from "../slip/open-slip.ts";
 import { Button } from "../widgets/button.tsx";
 import { LevelCell } from "./level-cell.tsx";
 import { LevelsForm } from "./levels-form.tsx";
 import { canManage, type ListedOrder, type OwnershipLimits } from "./position-rules.ts";
-import { useSlip } from "./slip-support.ts";
 import type { LevelName } from "./typed-levels.ts";
 import { type EditLevel, useEditedRow } from "./use-edited-row.ts";
 import "./entry-table.css";

@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { FreeMargin, MarginLevel, SignedValue, UsdNote } from "../account/figures.tsx";
+import { useClosedProfit } from "../account/use-trade-profit.ts";
 import { useAccount, useApp } from "../app-context.ts";
 import { formatAmount } from "../format.ts";
-import { FreeMargin, MarginLevel, SignedValue, UsdNote } from "../frame/figures.tsx";
-import { useClosedProfit } from "../frame/use-trade-profit.ts";
+import { isUnlimitedLeverage } from "../slip/figures.ts";
 import { floatingSplit } from "./floating-split.ts";
-import { isUnlimitedLeverage } from "./slip-figures.ts";
 import "./overview-account.css";
 
 /** What the account is worth, what it has brought, and what its margin still allows. */

@@ -1,10 +1,10 @@
 import { type ReactNode, useMemo, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { useServerClockOffset } from "../account/use-trade-profit.ts";
 import { useTool } from "../api.ts";
 import { useApp } from "../app-context.ts";
+import { EaMissingState } from "../connection/wait.tsx";
 import { formatNumber } from "../format.ts";
-import { EaMissingState } from "../frame/connection-wait.tsx";
-import { useServerClockOffset } from "../frame/use-trade-profit.ts";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Tabs } from "../widgets/tabs.tsx";
 import { EventRow } from "./event-row.tsx";

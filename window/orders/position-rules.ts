@@ -1,7 +1,7 @@
 import type { PendingOrder, Position } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
+import type { ReceiptRow } from "../closing/receipts.ts";
 import { decimalsOf } from "../format.ts";
-import type { ReceiptRow } from "../frame/receipts.ts";
 
 /** As "get_positions" lists it; the time is the broker's. */
 export type ListedPosition = Omit<Position, "time"> & { time: string };

@@ -1,8 +1,8 @@
 import { useEffect, useId, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountView } from "../../shared/status.ts";
-import { AccountChip, AccountStateTag, AccountWho } from "../frame/account-widgets.tsx";
-import { Icon } from "../frame/icons.tsx";
+import { AccountChip, AccountStateTag, AccountWho } from "../account/widgets.tsx";
+import { Icon } from "../widgets/icons.tsx";
 import { AccountForm } from "./account-form.tsx";
 import "./account-card.css";
 

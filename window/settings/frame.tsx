@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { SettingsView } from "../../shared/settings.ts";
 import { windowApi } from "../api.ts";
-import { usePinState } from "../frame/pin-state.ts";
+import { usePinState } from "../pin/state.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { type CategoryId, isPinClosed, isPinGuarded, SETTINGS_CATEGORIES } from "./categories.ts";

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { PinConfig, PinView } from "../../shared/pin.ts";
 import { windowApi } from "../api.ts";
-import { pinProblemText, requirePin, usePinState } from "../frame/pin-state.ts";
+import { pinProblemText, requirePin, usePinState } from "../pin/state.ts";
 import { isMac, lockKeys } from "../platform.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";

@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { playCloseSound } from "../frame/close-sound.ts";
+import { playCloseSound } from "../closing/close-sound.ts";
 import { Button } from "../widgets/button.tsx";
 import { Toggle } from "../widgets/toggle.tsx";
 import { SettingsSection } from "./section.tsx";

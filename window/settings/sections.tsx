@@ -1,6 +1,4 @@
 import type { ReactElement } from "react";
-import { InstantCloseSettings } from "../orders/quick-close-section.tsx";
-import { QuickOrderSettings } from "../orders/quick-order-section.tsx";
 import { AccountsSection } from "./accounts.tsx";
 import { AppFacts } from "./app-facts.tsx";
 import { LanguageSetting, ThemeSetting } from "./appearance.tsx";
@@ -10,6 +8,8 @@ import { FloatLevelsSection } from "./float-levels.tsx";
 import { LockSettings } from "./lock.tsx";
 import { CloseSound, DesktopNotifications } from "./notices.tsx";
 import { OrderMagicSection } from "./order-magic.tsx";
+import { InstantCloseSettings } from "./quick-close.tsx";
+import { QuickOrderSettings } from "./quick-orders.tsx";
 import { ReportSettings } from "./report.tsx";
 import { RiskLimitsSection } from "./risk.tsx";
 import { UpdateSection } from "./updates.tsx";

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { PinView } from "../../shared/pin.ts";
-import { currentPinState, requirePin, usePinState } from "../frame/pin-state.ts";
+import { currentPinState, requirePin, usePinState } from "../pin/state.ts";
 import { type CategoryId, categoryFromHash, isCategory, isPinClosed, isPinGuarded } from "./categories.ts";
 import { SECTIONS } from "./sections.tsx";
 

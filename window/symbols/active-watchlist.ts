@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { currentAccountKey } from "../account-key.ts";
+import { currentAccountKey } from "../account/account-key.ts";
 import { callTool } from "../api.ts";
 import { readStoredJson } from "../widgets/stored-json.ts";
 

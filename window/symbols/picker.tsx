@@ -1,7 +1,7 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { Icon } from "../frame/icons.tsx";
 import { Button } from "../widgets/button.tsx";
+import { Icon } from "../widgets/icons.tsx";
 import { Popover } from "../widgets/popover.tsx";
 import { readStoredJson, writeStoredJson } from "../widgets/stored-json.ts";
 import { addToActiveWatchlist, type WatchlistNote } from "./active-watchlist.ts";

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from "react";
-import { useAccountKey } from "../account-key.ts";
+import { useAccountKey } from "../account/account-key.ts";
 import { callTool, useTool } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { type BrokerRow, brokerRows, marketRows, queryOf, type SymbolRow, type SymbolsAnswer } from "./rows.ts";

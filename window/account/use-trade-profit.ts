@@ -1,0 +1,91 @@
+import { useEffect, useMemo, useState } from "react";
+import { useTool } from "../api.ts";
+import { useAccount, useApp } from "../app-context.ts";
+import { useNow } from "../clocks.ts";
+import { type ClosedProfit, type HistoryDeal, nextClockOffset, realizedProfit } from "./account.ts";
+import { useAccountKey } from "./account-key.ts";
+
+const MINUTE = 60_000;
+const QUARTER_HOUR = 15 * MINUTE;
+/** The broker's history has a closed trade a little later than its answer. */
+const AFTER_CLOSE_MS = [200, 1500, 5000];
+
+interface BrokerClock {
+  account: string | undefined;
+  serverTime: string;
+  offset: number;
+}
+
+/** Kept for the whole window: a reading counts at the moment when it arrives, not when a later screen looks at it. */
+let clock: BrokerClock | undefined;
+
+function readClock(account: string | undefined, serverTime: string): BrokerClock | undefined {
+  if (clock?.account === account && clock?.serverTime === serverTime) return clock;
+  const read = Date.parse(serverTime) - Date.now();
+  if (Number.isNaN(read)) return clock;
+  const held = clock?.account === account ? clock?.offset : undefined;
+  clock = { account, serverTime, offset: nextClockOffset(held, read) };
+  return clock;
+}
+
+/** The broker's clock minus ours, in milliseconds; none until the active account's first figures came. */
+export function useServerClockOffset(): number | undefined {
+  const account = useAccountKey();
+  const serverTime = useAccount().data?.server_time;
+  const [held, setHeld] = useState<Omit<BrokerClock, "serverTime">>();
+  useEffect(() => {
+    const now = serverTime ? readClock(account, serverTime) : undefined;
+    if (!now) return;
+    // The same object while the offset is the same, so that nothing is drawn again.
+    setHeld((before) =>
+      before?.account === now.account && before?.offset === now.offset ? before : { account, offset: now.offset },
+    );
+  }, [account, serverTime]);
+  return held?.account === account ? held?.offset : undefined;
+}
+
+interface TradeProfit {
+  /** The closing deals of the last eight days. */
+  deals: readonly HistoryDeal[];
+  profit: ClosedProfit;
+}
+
+const NO_DEALS: readonly HistoryDeal[] = [];
+
+/** The active account's closed trades and what they brought; read again after every close ("zuv:closed"). */
+export function useTradeProfit(enabled = true): TradeProfit | undefined {
+  const { connected } = useApp();
+  const history = useTool<{ deals?: HistoryDeal[] }>(
+    "get_trade_history",
+    { days: 8, limit: 5000 },
+    MINUTE,
+    connected && enabled,
+  );
+  const offset = useServerClockOffset();
+  const minute = Math.floor(useNow(20_000) / MINUTE);
+
+  const { refresh } = history;
+  useEffect(() => {
+    if (!enabled) return;
+    let timers: ReturnType<typeof setTimeout>[] = [];
+    const stop = () => timers.forEach(clearTimeout);
+    const readAgain = () => {
+      stop();
+      timers = AFTER_CLOSE_MS.map((ms) => setTimeout(refresh, ms));
+    };
+    addEventListener("zuv:closed", readAgain);
+    return () => {
+      removeEventListener("zuv:closed", readAgain);
+      stop();
+    };
+  }, [enabled, refresh]);
+
+  const deals = history.data && (history.data.deals ?? NO_DEALS);
+  const quarters = offset === undefined ? undefined : Math.round(offset / QUARTER_HOUR);
+  return useMemo(() => {
+    if (!deals || quarters === undefined) return undefined;
+    return { deals, profit: realizedProfit(deals, (minute + 1) * MINUTE, quarters * QUARTER_HOUR) };
+  }, [deals, quarters, minute]);
+}
+
+export const useClosedProfit = (enabled = true): ClosedProfit | undefined => useTradeProfit(enabled)?.profit;

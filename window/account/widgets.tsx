@@ -1,0 +1,97 @@
+import { t } from "../../shared/i18n/t.ts";
+import type { AccountView } from "../../shared/status.ts";
+import { useApp } from "../app-context.ts";
+import {
+  accountColourClass,
+  accountInitials,
+  accountKind,
+  accountName,
+  accountOnlineState,
+  maskLogin,
+} from "./account.ts";
+import { useHideAccountNumbers } from "./hidden-numbers.ts";
+import "./widgets.css";
+
+/** The account's letters in its colour, beside a place that names it. */
+export function AccountChip({ a, small = false }: { a: AccountView; small?: boolean }) {
+  return (
+    <span
+      className={`account-chip ${accountColourClass(a)}${small ? " account-chip-small" : ""}`}
+      data-offline={!a.online || undefined}
+      aria-hidden="true"
+    >
+      {accountInitials(a)}
+    </span>
+  );
+}
+
+export function AccountKindTag({ a }: { a: AccountView }) {
+  const kind = accountKind(a);
+  if (!kind) return null;
+  const text = { real: "Real", demo: "Demo", contest: t("Kontes") }[kind];
+  return (
+    <span className="account-kind" data-kind={kind}>
+      {text}
+    </span>
+  );
+}
+
+export function AccountStateTag({ a }: { a: AccountView }) {
+  const { text, tone } = accountOnlineState(a);
+  return (
+    <span className="account-state" data-tone={tone}>
+      {text}
+    </span>
+  );
+}
+
+export function AccountTag({ a }: { a: AccountView | undefined }) {
+  return a ? <span className={`account-tag ${accountColourClass(a)}`}>{a.label}</span> : null;
+}
+
+/** Whose account it is: its name, its number, and with `lines="both"` its server. */
+export function AccountWho({ a, lines = "both" }: { a: AccountView; lines?: "both" | "login" }) {
+  const hidden = useHideAccountNumbers();
+  return (
+    <span className="account-who">
+      <span className="account-who-name">
+        <b>{accountName(a, hidden)}</b>
+        <AccountKindTag a={a} />
+      </span>
+      <small>Login {hidden ? maskLogin(a.login) : a.login}</small>
+      {lines === "both" && !hidden && <small>{a.server}</small>}
+    </span>
+  );
+}
+
+interface AccountSelectProps {
+  /** Empty for the active account, "all", or an account's key. */
+  value: string;
+  onChange(value: string): void;
+  /** Offers all accounts together. */
+  all?: boolean;
+  disabled?: boolean;
+}
+
+/** For screens that can work on another account than the active one. With one account there is nothing to choose. */
+export function AccountSelect({ value, onChange, all = true, disabled = false }: AccountSelectProps) {
+  const { accounts, active } = useApp();
+  const online = accounts.filter((account) => account.online);
+  if (online.length < 2) return null;
+  return (
+    <label className="account-select">
+      {t("Akun")}
+      <select value={value} disabled={disabled} onChange={(event) => onChange(event.target.value)}>
+        <option value="">{active ? t("{label} (aktif)", { label: active.label }) : t("Akun aktif")}</option>
+        {online
+          .filter((account) => account.key !== active?.key)
+          .map((account) => (
+            <option key={account.key} value={account.key}>
+              {account.label}
+            </option>
+          ))}
+        {all && <option value="all">{t("Semua akun")}</option>}
+      </select>
+    </label>
+  );
+}

@@ -1,0 +1,148 @@
+import { useEffect, useLayoutEffect, useRef } from "react";
+import type { AiRun } from "../../shared/ai-activity.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { showTerminal } from "../frame/open-terminal.ts";
+import { hasPlace } from "../routes.ts";
+import { Button, IconButton } from "../widgets/button.tsx";
+import { Icon } from "../widgets/icons.tsx";
+import { clockOf, longPhase, PHASES, phaseMark, runTitle, shortPhase, sourceName } from "./runs.ts";
+import "./panel.css";
+
+interface AiPanelProps {
+  /** Newest first. */
+  runs: readonly AiRun[];
+  run: AiRun;
+  now: number;
+  onPick(id: number): void;
+  onClose(): void;
+}
+
+/** One AI job step by step; the window stays usable beside it. */
+export function AiPanel({ runs, run, now, onPick, onClose }: AiPanelProps) {
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== "Escape" || event.defaultPrevented) return;
+      event.preventDefault();
+      onClose();
+    };
+    document.addEventListener("keydown", onKey);
+    return () => document.removeEventListener("keydown", onKey);
+  }, [onClose]);
+
+  return (
+    <aside className="ai-panel" aria-label={t("Aktivitas AI")}>
+      <header>
+        <h2>{t("Aktivitas AI")}</h2>
+        {runs.length > 1 && (
+          <select
+            aria-label={t("Pekerjaan lain")}
+            value={run.id}
+            onChange={(event) => onPick(Number(event.target.value))}
+          >
+            {runs.map((one) => (
+              <option key={one.id} value={one.id}>
+                {clockOf(one.started)} {runTitle(one).slice(0, 40)}
+              </option>
+            ))}
+          </select>
+        )}
+        <IconButton small label={t("Tutup panel")} onClick={onClose}>
+          <Icon name="t-no" size={16} />
+        </IconButton>
+      </header>
+      <div className="ai-panel-job">
+        <h3>{runTitle(run)}</h3>
+        <p className="muted">
+          {sourceName(run.source)}, {t("mulai {time}", { time: clockOf(run.started) })}
+        </p>
+        <ol className="ai-panel-phases" aria-label={t("Fase: {name}", { name: longPhase(run.phase) })}>
+          {PHASES.map((phase) => (
+            <li key={phase} data-mark={phaseMark(run, phase)}>
+              {shortPhase(phase)}
+            </li>
+          ))}
+        </ol>
+      </div>
+      <Steps run={run} now={now} />
+      <footer data-state={run.state}>
+        {run.state === "running" ? <Running run={run} onClose={onClose} /> : <Ended run={run} />}
+      </footer>
+    </aside>
+  );
+}
+
+function Steps({ run, now }: { run: AiRun; now: number }) {
+  const list = useRef<HTMLOListElement>(null);
+  const { id, steps } = run;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the job and its number of steps
+  useLayoutEffect(() => {
+    list.current?.scrollTo({ top: list.current.scrollHeight });
+  }, [id, steps.length]);
+  return (
+    <ol ref={list} className="ai-panel-steps">
+      {steps.map((step, i) => (
+        <li key={`${step.at} ${step.tool} ${step.what}`}>
+          {step.phase !== steps[i - 1]?.phase && <h4>{longPhase(step.phase)}</h4>}
+          <div className={step.ok ? "ai-panel-step" : "ai-panel-step ai-panel-failed"}>
+            <time>{clockOf(step.at)}</time>
+            <span aria-hidden="true">{step.ok ? "✓" : "×"}</span>
+            <p>
+              {step.what}
+              {!step.ok && <span className="unseen">, {t("gagal")}</span>}
+              {step.more && <span className="ai-panel-more">{step.more}</span>}
+            </p>
+          </div>
+        </li>
+      ))}
+      {run.state === "running" && (
+        <li className="ai-panel-step muted">
+          <time>{clockOf(now)}</time>
+          <span aria-hidden="true">{run.waiting && "?"}</span>
+          <p>{run.waiting ? t("Menunggu jawaban Anda di Terminal") : t("AI sedang berpikir")}</p>
+        </li>
+      )}
+    </ol>
+  );
+}
+
+function Running({ run, onClose }: { run: AiRun; onClose(): void }) {
+  const openTerminal = () => {
+    onClose();
+    showTerminal();
+  };
+  return (
+    <>
+      <p>
+        {run.waiting
+          ? t("AI bertanya dan menunggu jawaban Anda di Terminal.")
+          : t("Sedang berjalan. Batas risiko Anda tetap berlaku.")}
+      </p>
+      <div className="ai-panel-actions">
+        {hasPlace("terminal") && run.waiting && (
+          <Button kind="main" onClick={openTerminal}>
+            {t("Jawab di Terminal")}
+          </Button>
+        )}
+        {hasPlace("terminal") && run.source === "terminal" && !run.waiting && (
+          <Button onClick={openTerminal}>{t("Buka Terminal")}</Button>
+        )}
+        {hasPlace("pengaturan/ai") && <a href="#/pengaturan/ai">{t("Jeda order AI")}</a>}
+      </div>
+    </>
+  );
+}
+
+function Ended({ run }: { run: AiRun }) {
+  return (
+    <>
+      <p className={run.state === "failed" ? "loss" : undefined}>
+        <b>{run.result}</b>
+      </p>
+      {run.reason && <p>{run.reason}</p>}
+      <p className="muted">
+        {t("{n} langkah, selesai {time}", { n: run.steps.length, time: clockOf(run.ended ?? run.updated) })}
+      </p>
+      {run.state === "failed" && <a href="#/pengaturan/order">{t("Atur batas risiko")}</a>}
+    </>
+  );
+}

@@ -1,0 +1,38 @@
+import { closeKindText, type ListedPosition } from "../orders/position-rules.ts";
+import type { CloseProgress } from "./close-many.ts";
+import { closeName } from "./receipts.ts";
+
+/** What a close button asks for: one position, those in profit, or all; `locked` counts those that must stay. */
+export type CloseAsk =
+  | { kind: "one"; ticket: number }
+  | { kind: "all"; tickets: readonly number[] }
+  | { kind: "close"; tickets: readonly number[]; locked: number };
+
+/** The question as the open positions have it now. */
+export interface CloseOffer {
+  /** What would be closed; none when there is nothing left to ask. */
+  offered: readonly ListedPosition[];
+  amount: number;
+  title: string;
+}
+
+export const profitSum = (positions: readonly ListedPosition[]): number =>
+  positions.reduce((sum, { profit }) => sum + profit, 0);
+
+export function closeOffer(
+  ask: CloseAsk,
+  list: readonly ListedPosition[],
+  progress?: Pick<CloseProgress, "sum">,
+): CloseOffer {
+  const asked = ask.kind === "one" ? [ask.ticket] : ask.tickets;
+  const offered = list.filter(({ ticket, profit }) => asked.includes(ticket) && (ask.kind !== "all" || profit > 0));
+  const amount = progress?.sum ?? profitSum(offered);
+  const kind =
+    ask.kind === "all" ? "TAKE CUANS" : ask.kind === "close" ? "TUTUP SEMUA" : closeKindText({ profit: amount });
+  return { offered, amount, title: closeName(kind) };
+}
+
+/** What is closed when the person says yes: never more than what was shown at that moment. */
+export function confirmedAsk(ask: CloseAsk, { offered }: CloseOffer): CloseAsk {
+  return ask.kind === "one" ? ask : { ...ask, tickets: offered.map(({ ticket }) => ticket) };
+}

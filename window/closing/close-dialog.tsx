@@ -1,0 +1,239 @@
+import { useEffect, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { UsdNote } from "../account/figures.tsx";
+import { useApp } from "../app-context.ts";
+import { formatNumber, formatSigned } from "../format.ts";
+import { type ListedPosition, sideArrowText } from "../orders/position-rules.ts";
+import { openQuickOrderSettings } from "../orders/quick-settings.ts";
+import { Button } from "../widgets/button.tsx";
+import { Dialog } from "../widgets/dialog.tsx";
+import { useArmed } from "../widgets/use-armed.ts";
+import { type CloseAsk, type CloseOffer, closeOffer, confirmedAsk, profitSum } from "./close-ask.ts";
+import type { CloseProgress } from "./close-many.ts";
+import { closeWithReceipt } from "./close-one.ts";
+import "./close-dialog.css";
+
+interface CloseAllDialogProps {
+  ask: CloseAsk;
+  /** Every open position, kept up while the dialog is open. */
+  list: readonly ListedPosition[];
+  /** What the positions' symbol is called, or that there are several. */
+  symbol: string;
+  /** Decimals of the price of a single position. */
+  digits: number;
+  currency: string;
+  /** A close is running. */
+  busy: boolean;
+  /** Of a running close of all. */
+  progress?: CloseProgress;
+  onStop?(): void;
+  onCancel(): void;
+  onConfirm(ask: CloseAsk): void;
+}
+
+/** Stands between a close button and the broker; its owner does the closing. */
+export function CloseAllDialog(props: CloseAllDialogProps) {
+  const { ask, list, currency, busy, progress, onStop, onCancel, onConfirm } = props;
+  const armed = useArmed(ask.kind !== "close");
+  const offer = closeOffer(ask, list, progress);
+  const over = offer.offered.length === 0 && !progress;
+  useEffect(() => {
+    if (over && !busy) onCancel();
+  }, [over, busy, onCancel]);
+  if (over) return null;
+
+  const tone = offer.amount >= 0 ? "up" : "down";
+  const amount = (
+    <p className="close-dialog-amount">
+      <span className={tone === "up" ? "gain" : "loss"}>{formatSigned(offer.amount)}</span> <small>{currency}</small>{" "}
+      {progress ? <small className="muted">{t("hasil sejauh ini")}</small> : <UsdNote value={offer.amount} signed />}
+    </p>
+  );
+  if (progress) {
+    return (
+      <Dialog title={t("MENUTUP…")} className="close-dialog" actions={!progress.together && <Stop onStop={onStop} />}>
+        {amount}
+        <Progress {...progress} />
+      </Dialog>
+    );
+  }
+  const actions = (
+    <>
+      <Button disabled={busy} onClick={onCancel} data-autofocus={ask.kind === "close" || undefined}>
+        {t("BATAL")}
+      </Button>
+      <Button
+        kind={tone === "up" ? "main" : "danger"}
+        className={tone === "up" ? "close-dialog-take" : "close-dialog-cut"}
+        disabled={busy || !armed}
+        onClick={() => onConfirm(confirmedAsk(ask, offer))}
+        data-autofocus={ask.kind !== "close" || undefined}
+      >
+        {busy ? t("MENUTUP…") : offer.title}
+      </Button>
+    </>
+  );
+  return (
+    <Dialog title={offer.title} light onClose={busy ? undefined : onCancel} className="close-dialog" actions={actions}>
+      {amount}
+      <Details {...props} offer={offer} />
+      {!busy && (
+        <p className="close-dialog-hint">
+          {t("Mau tanpa popup ini?")}{" "}
+          <button
+            type="button"
+            onClick={() => {
+              onCancel();
+              openQuickOrderSettings();
+            }}
+          >
+            {t("Atur di Eksekusi cepat")}
+          </button>
+        </p>
+      )}
+    </Dialog>
+  );
+}
+
+const lots = (positions: readonly ListedPosition[]) =>
+  `${formatNumber(positions.reduce((sum, { volume }) => sum + volume, 0))} lot`;
+
+function Details({ ask, offer: { offered }, symbol, digits }: CloseAllDialogProps & { offer: CloseOffer }) {
+  if (ask.kind === "one") {
+    const [{ type, volume, price_open, price_current }] = offered;
+    const move = type === "BUY" ? price_current - price_open : price_open - price_current;
+    return (
+      <>
+        <p>
+          <b>{sideArrowText({ type })}</b> {formatNumber(volume)} lot <b>{symbol}</b>
+        </p>
+        <p className="close-dialog-prices">
+          <span className="muted">{t("Buka")}</span> {formatNumber(price_open, digits)}
+          <span className={move >= 0 ? "gain" : "loss"}>{formatSigned(move, digits)}</span>
+          <span className="muted">{t("Sekarang")}</span> {formatNumber(price_current, digits)}
+        </p>
+      </>
+    );
+  }
+  if (ask.kind === "all") {
+    return (
+      <>
+        <p>
+          <b>
+            {offered.length} {t("posisi untung")}
+          </b>{" "}
+          · {symbol}
+        </p>
+        <ul className="close-dialog-list">
+          {offered.map((position) => (
+            <li key={position.ticket}>
+              <span>{sideArrowText(position)}</span>
+              <span>{formatNumber(position.volume)} lot</span>
+              <span className="gain">{formatSigned(position.profit)}</span>
+            </li>
+          ))}
+        </ul>
+        <p className="muted">{t("Posisi yang berbalik rugi dilewati.")}</p>
+      </>
+    );
+  }
+  const winners = offered.filter(({ profit }) => profit > 0);
+  const losers = offered.filter(({ profit }) => profit <= 0);
+  return (
+    <>
+      <p>
+        <b>{offered.length === 1 ? t("1 posisi") : t("{n} posisi", { n: offered.length })}</b> · {lots(offered)} ·{" "}
+        {symbol}
+      </p>
+      <ul className="close-dialog-list">
+        {winners.length > 0 && <Share name={t("Untung")} positions={winners} tone="gain" />}
+        {losers.length > 0 && <Share name={t("Rugi")} positions={losers} tone="loss" />}
+      </ul>
+      <p className="muted">
+        {t("Perkiraan. Semua ditutup sekaligus di harga pasar.")}
+        {ask.locked > 0 && ` ${t("{n} posisi bergembok dilewati.", { n: ask.locked })}`}
+      </p>
+    </>
+  );
+}
+
+function Share({ name, positions, tone }: { name: string; positions: readonly ListedPosition[]; tone: string }) {
+  return (
+    <li>
+      <span>{name}</span>
+      <span>{positions.length}</span>
+      <span className={tone}>{formatSigned(profitSum(positions))}</span>
+    </li>
+  );
+}
+
+function Progress({ done, total, together }: CloseProgress) {
+  return (
+    <>
+      <p>
+        {t("Ditutup")}{" "}
+        <b>
+          {done} / {total}
+        </b>
+      </p>
+      <progress className="close-dialog-progress" aria-label={t("Ditutup")} value={done} max={total || 1} />
+      <p className="muted">
+        {together
+          ? t("Semua penutupan dikirim sekaligus; menunggu jawaban broker.")
+          : t("Yang sudah ditutup tidak bisa dibatalkan.")}
+      </p>
+    </>
+  );
+}
+
+function Stop({ onStop }: { onStop: (() => void) | undefined }) {
+  const [pressed, setPressed] = useState(false);
+  return (
+    <Button
+      disabled={pressed}
+      onClick={() => {
+        setPressed(true);
+        onStop?.();
+      }}
+    >
+      {pressed ? t("MENGHENTIKAN…") : t("HENTIKAN")}
+    </Button>
+  );
+}
+
+interface CloseOneDialogProps {
+  ticket: number;
+  list: readonly ListedPosition[];
+  digits: number;
+  /** How the screen names a symbol; the broker's name without it. */
+  nameOf?(symbol: string): string;
+  /** True after an attempt to close it, whatever came of it: the receipt tells that. */
+  onClose(tried: boolean): void;
+}
+
+/** Asks, and closes the position itself. */
+export function CloseOneDialog({ ticket, list, digits, nameOf = (symbol) => symbol, onClose }: CloseOneDialogProps) {
+  const { currency, active } = useApp();
+  // The positions are this account's, whichever becomes active meanwhile.
+  const [account] = useState(active?.key);
+  const [busy, setBusy] = useState(false);
+  const position = list.find((one) => one.ticket === ticket);
+  const close = async () => {
+    if (busy || !position || !account) return;
+    setBusy(true);
+    await closeWithReceipt(position, ({ symbol }) => ({ name: nameOf(symbol), digits }), account);
+    onClose(true);
+  };
+  return (
+    <CloseAllDialog
+      ask={{ kind: "one", ticket }}
+      list={list}
+      symbol={position ? nameOf(position.symbol) : ""}
+      digits={digits}
+      currency={currency}
+      busy={busy}
+      onCancel={() => onClose(false)}
+      onConfirm={() => void close()}
+    />
+  );
+}

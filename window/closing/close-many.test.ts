@@ -1,0 +1,225 @@
+import { beforeEach, expect, test } from "vitest";
+import type { IpcResult } from "../../shared/result.ts";
+import type { ListedPosition } from "../orders/position-rules.ts";
+import {
+  type CloseProgress,
+  type CloseRun,
+  closeAllOneByOne,
+  closeManyTogether,
+  closeProfitableOneByOne,
+} from "./close-many.ts";
+import { type CloseOutside, closePositionNow } from "./close-one.ts";
+
+const LOST =
+  "No answer from MT5 (Bridge timeout after 15000 ms for 'trade'). The order MAY have been executed: check get_positions / get_pending_orders before trying again.";
+
+const position = (ticket: number, profit = 10): ListedPosition => ({
+  ticket,
+  symbol: "XAUUSD",
+  type: "BUY",
+  volume: 0.1,
+  price_open: 2350,
+  price_current: 2351,
+  sl: 0,
+  tp: 0,
+  profit,
+  swap: 0,
+  magic: 0,
+  comment: "",
+  time: "2024-06-03T10:00:00.000Z",
+});
+
+/** An account whose answers each test sets. Time passes only while a close waits. */
+let time = 1_000_000;
+let active = "A";
+let open: ListedPosition[];
+let asked: [string, Record<string, unknown>][];
+let refuse: Record<string, string>;
+let result: Record<string, unknown>;
+let live = true;
+/** Runs at every look at the list. */
+let onLook: () => void;
+
+const outside: CloseOutside = {
+  activeAccount: () => active,
+  now: () => time,
+  sleep: async (ms) => {
+    time += ms;
+  },
+  async call(tool, args): Promise<IpcResult> {
+    asked.push([tool, args]);
+    if (refuse[tool]) return { ok: false, error: refuse[tool] };
+    const mode = live ? "LIVE" : "DRY_RUN";
+    if (tool === "get_positions") {
+      onLook();
+      return { ok: true, data: { positions: [...open] } };
+    }
+    if (tool !== "confirm_trade") return { ok: true, data: { mode, confirm_token: String(args.ticket ?? "many") } };
+    if (live) open = open.filter(({ ticket }) => String(ticket) !== args.confirm_token);
+    return { ok: true, data: { mode, executed: live, result } };
+  },
+};
+
+let progress: CloseProgress[];
+let closed: number[];
+let stopped: () => boolean;
+const run: CloseRun = {
+  account: "A",
+  factsOf: ({ symbol }) => ({ name: symbol, digits: 2 }),
+  onProgress: (one) => progress.push(one),
+  onClosed: (ticket) => closed.push(ticket),
+  stopped: () => stopped(),
+};
+
+beforeEach(() => {
+  // Whatever an earlier test has paused is over.
+  time += 100_000;
+  active = "A";
+  live = true;
+  open = [1, 2, 3, 4, 5].map((ticket) => position(ticket));
+  asked = [];
+  refuse = {};
+  result = {};
+  progress = [];
+  closed = [];
+  stopped = () => false;
+  onLook = () => {};
+});
+
+test("one position closes on the account that was named, at the price that the broker gave", async () => {
+  result = { fill_price: 2352.5 };
+  expect(await closePositionNow(1, "B", outside)).toMatchObject({ ok: true, executed: true, price: 2352.5 });
+  expect(asked).toEqual([
+    ["preview_close_position", { ticket: 1, account: "B" }],
+    ["confirm_trade", { confirm_token: "1" }],
+  ]);
+  result = { price: 2353, fill_price: 2352.5 };
+  expect(await closePositionNow(1, "B", outside)).toMatchObject({ price: 2353 });
+});
+
+test.each([
+  [
+    "a refused preview",
+    { preview_close_position: "Not allowed:\n- position 1 not found" },
+    "Posisi #1 tidak ditutup. Posisi #1 tidak ditemukan (mungkin sudah tertutup).",
+  ],
+  [
+    "a refused order",
+    { confirm_trade: "order rejected by the broker: retcode 10018 Market closed" },
+    "Posisi #1 gagal ditutup. Order ditolak broker (kode 10018): pasar sedang tutup",
+  ],
+  [
+    "a lost answer",
+    { confirm_trade: LOST },
+    "Posisi #1 belum pasti ditutup. MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.",
+  ],
+])("%s is told as what it is", async (_, refusals, text) => {
+  refuse = refusals;
+  expect(await closePositionNow(1, "A", outside)).toEqual({ ok: false, text });
+});
+
+test("positions that close together are told as they go, with what was left out", async () => {
+  result = {
+    sent: [1, 2, 3].map((ticket) => ({ ticket, profit: ticket, price: 2352 })),
+    skipped: [{ ticket: 4, reason: "gone" }],
+  };
+  onLook = () => {
+    open = open.slice(1);
+  };
+  const outcome = await closeManyTogether([...open], false, run, outside);
+  expect(outcome?.rows.map(({ ticket, profit, close }) => [ticket, profit, close])).toEqual([
+    [1, 1, 2352],
+    [2, 2, 2352],
+    [3, 3, 2352],
+  ]);
+  expect(outcome?.notes).toEqual(["1 dilewati: sudah tertutup.", "1 dilewati: bukan milik asisten."]);
+  expect(progress.map(({ done, total, sum, together }) => [done, total, sum, together])).toEqual([
+    [2, 5, 0, true],
+    [3, 5, 1, true],
+    [4, 5, 3, true],
+    [5, 5, 6, true],
+  ]);
+  expect(closed).toEqual([1, 2, 3]);
+});
+
+test("the notes of a close together stand in a fixed order", async () => {
+  result = {
+    sent: [],
+    skipped: [
+      { ticket: 1, reason: "Requote" },
+      { ticket: 2, reason: "foreign" },
+      { ticket: 3, reason: "gone" },
+      { ticket: 4, reason: "not_profit" },
+      { ticket: 5, reason: "not_profit" },
+    ],
+  };
+  expect((await closeManyTogether([...open], true, run, outside))?.notes).toEqual([
+    "2 dilewati: sudah tidak untung.",
+    "1 dilewati: sudah tertutup.",
+    "1 dilewati: bukan milik asisten.",
+    "Posisi #1 tidak ditutup. Requote",
+  ]);
+});
+
+test("in simulation nothing is waited for", async () => {
+  live = false;
+  result = { sent: open };
+  const started = time;
+  expect(await closeManyTogether([...open], false, run, outside)).toEqual({ rows: [], validated: 5, notes: [] });
+  expect(time).toBe(started);
+});
+
+test.each([
+  ["that stay are given up 6 s after the last one went", 1, 6000],
+  ["that go one by one are given up after 30 s", 40, 30_000],
+])("positions %s", async (_, going, waited) => {
+  open = Array.from({ length: 100 }, (_, i) => position(i));
+  let looks = 0;
+  onLook = () => {
+    if (looks++ % 5 === 0 && going-- > 0) open = open.slice(1);
+  };
+  const all = [...open];
+  const started = time;
+  const outcome = await closeManyTogether(all, false, run, outside);
+  expect(time - started).toBeCloseTo(waited, -3);
+  expect(outcome?.notes).toEqual([
+    `${100 - (outcome?.rows.length ?? 0)} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.`,
+  ]);
+});
+
+test("an expert that can't close several together isn't asked again for a minute", async () => {
+  refuse = { preview_close_positions: "Not allowed:\n- unknown trade action: close_many" };
+  expect(await closeManyTogether([...open], false, run, outside)).toBeUndefined();
+  time += 59_000;
+  expect(await closeManyTogether([...open], false, run, outside)).toBeUndefined();
+  expect(asked).toHaveLength(1);
+  time += 1000;
+  refuse = { preview_close_positions: "Not allowed:\n- none of these positions is open" };
+  expect((await closeManyTogether([...open], false, run, outside))?.notes).toHaveLength(1);
+  expect(await closeManyTogether([position(1)], false, run, outside)).toBeUndefined();
+});
+
+test("closing what is in profit looks at each position again", async () => {
+  open = [position(1), position(2, 0), position(4)];
+  const outcome = await closeProfitableOneByOne([1, 2, 3, 4], run, outside);
+  expect(closed).toEqual([1, 4]);
+  expect(outcome.notes).toEqual(["2 dilewati: sudah tidak untung."]);
+});
+
+test("a stop leaves the rest open, and says so first", async () => {
+  open = open.filter(({ ticket }) => ticket !== 2);
+  stopped = () => progress.length === 2;
+  const outcome = await closeAllOneByOne([1, 2, 3, 4, 5], run, outside);
+  expect(outcome.notes).toEqual(["3 dibatalkan, masih terbuka.", "1 dilewati: sudah tertutup."]);
+  expect(progress.at(-1)).toEqual({ done: 2, total: 5, sum: 10, together: false });
+});
+
+test("after a change of the active account nothing more is closed", async () => {
+  onLook = () => {
+    if (closed.length === 1) active = "B";
+  };
+  const outcome = await closeAllOneByOne([1, 2, 3], run, outside);
+  expect(closed).toEqual([1]);
+  expect(outcome.notes).toEqual(["Akun aktif berganti: sisanya tidak disentuh. Periksa posisi di akun sebelumnya."]);
+  expect(asked.filter(([tool]) => tool === "confirm_trade")).toHaveLength(1);
+});

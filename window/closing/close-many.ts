@@ -1,0 +1,188 @@
+import { t } from "../../shared/i18n/t.ts";
+import type { TradePreview } from "../../shared/orders.ts";
+import { humaniseError } from "../errors.ts";
+import { accountSwitchedText, type FactsOf, type ListedPosition, receiptRowOf } from "../orders/position-rules.ts";
+import { ask, type CloseOutcome, type CloseOutside, closeOneForReceipt, confirm, PAGE } from "./close-one.ts";
+
+const LOOK_MS = 400;
+const QUIET_MS = 6000;
+const LONGEST_MS = 30_000;
+const PAUSE_MS = 60_000;
+/** As many as one preview takes. */
+const MOST_TOGETHER = 500;
+
+export interface CloseProgress {
+  done: number;
+  total: number;
+  /** What the closed ones brought. */
+  sum: number;
+  /** All were sent at once: there is nothing left to stop. */
+  together: boolean;
+}
+
+/** One close action on the positions of one account. */
+export interface CloseRun {
+  /** Named in every call, so that a change of the active account can't redirect a close. */
+  account: string;
+  factsOf: FactsOf;
+  onClosed?(ticket: number): void;
+  onProgress?(progress: CloseProgress): void;
+  /** Asked before each position that is closed on its own. */
+  stopped?(): boolean;
+}
+
+const hasSwitched = ({ account }: CloseRun, outside: CloseOutside) => outside.activeAccount() !== account;
+const countNote = (n: number, text: () => string) => (n > 0 ? [text()] : []);
+const profitOf = (rows: readonly { profit: number }[]) => rows.reduce((sum, { profit }) => sum + profit, 0);
+
+async function openPositions({ account }: CloseRun, outside: CloseOutside) {
+  const answer = await ask<{ positions: ListedPosition[] }>(outside, "get_positions", { account });
+  return answer.ok ? new Map(answer.data.positions.map((position) => [position.ticket, position])) : undefined;
+}
+
+interface Sent {
+  ticket: number;
+  profit?: number;
+  price?: number;
+}
+interface Skipped {
+  ticket: number;
+  reason: string;
+}
+
+const NO_SUCH_CLOSE = /unknown trade action|unknown tool|\btool .* not found/i;
+
+/** Until then positions close one by one: the expert or the main process can't close several together. */
+let pausedUntil = 0;
+
+/** Closes several positions with one request. None when they have to be closed one by one. */
+export async function closeManyTogether(
+  positions: readonly ListedPosition[],
+  onlyProfit: boolean,
+  run: CloseRun,
+  outside = PAGE,
+): Promise<CloseOutcome | undefined> {
+  if (positions.length < 2 || positions.length > MOST_TOGETHER || outside.now() < pausedUntil) return undefined;
+  const tickets = positions.map(({ ticket }) => ticket);
+  const asked = { tickets, only_profit: onlyProfit, account: run.account };
+  const preview = await ask<TradePreview>(outside, "preview_close_positions", asked);
+  if (!preview.ok && NO_SUCH_CLOSE.test(preview.error)) {
+    pausedUntil = outside.now() + PAUSE_MS;
+    return undefined;
+  }
+  const answer = preview.ok ? await confirm<{ sent?: Sent[]; skipped?: unknown }>(outside, preview.data) : preview;
+  if (!answer.ok) return { rows: [], validated: 0, notes: [answer.reason] };
+
+  const { executed, result, audit_error } = answer.data;
+  const skipped: Skipped[] = Array.isArray(result.skipped) ? result.skipped : [];
+  // A reply without the list doesn't mean that nothing was sent: then all of them are watched.
+  const sent = result.sent ?? tickets.map((ticket) => ({ ticket }));
+  const notes = skippedNotes(skipped, positions.length - sent.length - skipped.length);
+  if (audit_error) notes.push(audit_error);
+  if (!executed) return { rows: [], validated: sent.length, notes };
+
+  const { rows, left } = await untilClosed(positions, sent, run, outside);
+  if (left > 0 && hasSwitched(run, outside)) notes.push(accountSwitchedText());
+  else if (left > 0) {
+    notes.push(t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left }));
+  }
+  return { rows, validated: 0, notes };
+}
+
+/** `leftOut`: those that the preview had already left out. */
+function skippedNotes(skipped: readonly Skipped[], leftOut: number): string[] {
+  const count = (why: string) => skipped.filter(({ reason }) => reason === why).length;
+  const [profitless, gone, foreign] = [count("not_profit"), count("gone"), count("foreign") + leftOut];
+  return [
+    ...countNote(profitless, () => t("{n} dilewati: sudah tidak untung.", { n: profitless })),
+    ...countNote(gone, () => t("{n} dilewati: sudah tertutup.", { n: gone })),
+    ...countNote(foreign, () => t("{n} dilewati: bukan milik asisten.", { n: foreign })),
+    ...skipped
+      .filter(({ reason }) => !["not_profit", "gone", "foreign"].includes(reason))
+      .map(({ ticket, reason }) => `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${humaniseError(reason)}`),
+  ];
+}
+
+/** Watches the sent positions go, for as long as any still does. `left` counts those that are still there. */
+async function untilClosed(
+  positions: readonly ListedPosition[],
+  sent: readonly Sent[],
+  run: CloseRun,
+  outside: CloseOutside,
+) {
+  const awaited = new Map(sent.map((one) => [one.ticket, one]));
+  const rows: CloseOutcome["rows"] = [];
+  const total = positions.length;
+  const tell = () => run.onProgress?.({ done: total - awaited.size, total, sum: profitOf(rows), together: true });
+  tell();
+
+  const end = outside.now() + LONGEST_MS;
+  let quietEnd = outside.now() + QUIET_MS;
+  while (awaited.size > 0 && outside.now() < Math.min(end, quietEnd) && !hasSwitched(run, outside)) {
+    const open = await openPositions(run, outside);
+    if (hasSwitched(run, outside)) break;
+    const closed = open ? positions.filter(({ ticket }) => awaited.has(ticket) && !open.has(ticket)) : [];
+    for (const position of closed) {
+      const { profit = position.profit, price } = awaited.get(position.ticket)!;
+      awaited.delete(position.ticket);
+      rows.push(receiptRowOf({ ...position, profit }, run.factsOf, price));
+      run.onClosed?.(position.ticket);
+    }
+    if (closed.length > 0) {
+      quietEnd = outside.now() + QUIET_MS;
+      tell();
+    }
+    if (awaited.size > 0) await outside.sleep(LOOK_MS);
+  }
+  return { rows, left: awaited.size };
+}
+
+/** Closes one position after the other, each as it is at its turn. */
+async function closeEach(tickets: readonly number[], onlyProfit: boolean, run: CloseRun, outside: CloseOutside) {
+  const outcome: CloseOutcome = { rows: [], validated: 0, notes: [] };
+  const total = tickets.length;
+  let done = 0;
+  /** Those that have closed, or lost their profit, since the list was shown. */
+  let passed = 0;
+  for (const ticket of tickets) {
+    if (run.stopped?.() || hasSwitched(run, outside)) break;
+    const open = await openPositions(run, outside);
+    if (hasSwitched(run, outside)) break;
+    const position = open?.get(ticket);
+    if (!open) {
+      outcome.notes.push(t("Posisi #{ticket} tidak ditutup: daftar posisi tidak terbaca.", { ticket }));
+    } else if (!position || (onlyProfit && position.profit <= 0)) {
+      passed += 1;
+    } else {
+      const { rows, validated, notes } = await closeOneForReceipt(position, run.factsOf, run.account, outside);
+      outcome.rows.push(...rows);
+      outcome.validated += validated;
+      outcome.notes.push(...notes);
+      if (rows.length > 0) run.onClosed?.(ticket);
+    }
+    done += 1;
+    run.onProgress?.({ done, total, sum: profitOf(outcome.rows), together: false });
+  }
+  const left = total - done;
+  return { outcome, passed, left, switched: left > 0 && hasSwitched(run, outside) };
+}
+
+export async function closeProfitableOneByOne(tickets: readonly number[], run: CloseRun, outside = PAGE) {
+  const { outcome, passed, switched } = await closeEach(tickets, true, run, outside);
+  const notes = [
+    ...countNote(passed, () => t("{n} dilewati: sudah tidak untung.", { n: passed })),
+    ...outcome.notes,
+    ...(switched ? [accountSwitchedText()] : []),
+  ];
+  return { ...outcome, notes };
+}
+
+export async function closeAllOneByOne(tickets: readonly number[], run: CloseRun, outside = PAGE) {
+  const { outcome, passed, left, switched } = await closeEach(tickets, false, run, outside);
+  const notes = [
+    ...(switched ? [accountSwitchedText()] : countNote(left, () => t("{n} dibatalkan, masih terbuka.", { n: left }))),
+    ...countNote(passed, () => t("{n} dilewati: sudah tertutup.", { n: passed })),
+    ...outcome.notes,
+  ];
+  return { ...outcome, notes };
+}

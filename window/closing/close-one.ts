@@ -1,0 +1,127 @@
+import { t } from "../../shared/i18n/t.ts";
+import type { ConfirmResult, TradePreview } from "../../shared/orders.ts";
+import type { IpcResult } from "../../shared/result.ts";
+import { currentAccountKey } from "../account/account-key.ts";
+import { callTool } from "../api.ts";
+import { closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "../orders/position-rules.ts";
+import { failureText, mayHaveBeenSent, refusalText } from "../slip/failure.ts";
+import { pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
+
+/** What came of a close action. */
+export interface CloseOutcome {
+  /** Of each position that closed. */
+  rows: ReceiptRow[];
+  /** How many closes the broker only checked, in simulation. */
+  validated: number;
+  /** What was skipped, refused or left open. */
+  notes: string[];
+}
+
+export interface CloseOutside {
+  call(tool: string, args: Record<string, unknown>): Promise<IpcResult>;
+  activeAccount(): string | undefined;
+  now(): number;
+  sleep(ms: number): Promise<void>;
+}
+
+export const PAGE: CloseOutside = {
+  call: callTool,
+  activeAccount: currentAccountKey,
+  now: Date.now,
+  sleep: (ms) => new Promise((done) => setTimeout(done, ms)),
+};
+
+interface Answered<T> {
+  ok: true;
+  data: T;
+}
+interface Failed {
+  ok: false;
+  /** For the reader, in one line. */
+  reason: string;
+  /** In the main process's words. */
+  error: string;
+  /** What was asked for may have happened all the same. */
+  unsure: boolean;
+}
+
+function failed(error: string, unsure = false): Failed {
+  const lines = (unsure ? failureText(error, true) : refusalText(error)).split("\n");
+  return { ok: false, error, unsure, reason: lines.map((line) => line.replace(/^[•-] /, "")).join("; ") };
+}
+
+/** Asks for a preview or a list: when it fails, nothing was sent. */
+export async function ask<T>({ call }: CloseOutside, tool: string, args: object): Promise<Answered<T> | Failed> {
+  try {
+    const answer = await call(tool, { ...args });
+    return answer.ok ? { ok: true, data: answer.data as T } : failed(answer.error);
+  } catch (error) {
+    return failed(String(error));
+  }
+}
+
+/** Sends what was previewed. */
+export async function confirm<Reply>(
+  { call }: CloseOutside,
+  { confirm_token, mode }: TradePreview,
+): Promise<Answered<ConfirmResult<Reply>> | Failed> {
+  const live = mode === "LIVE";
+  try {
+    const answer = await call("confirm_trade", { confirm_token });
+    if (answer.ok) return { ok: true, data: answer.data as ConfirmResult<Reply> };
+    return failed(answer.error, live && mayHaveBeenSent(answer.error));
+  } catch (error) {
+    return failed(String(error), live);
+  }
+}
+
+interface Closed {
+  ok: true;
+  /** False when the broker only checked it, in simulation. */
+  executed: boolean;
+  price: number | undefined;
+  text: string;
+  /** It went through, but could not be written down. */
+  unwritten: string | undefined;
+}
+
+/** Closes one position of this account without asking. */
+export async function closePositionNow(
+  ticket: number,
+  account: string,
+  outside = PAGE,
+): Promise<Closed | { ok: false; text: string }> {
+  const preview = await ask<TradePreview>(outside, "preview_close_position", { ticket, account });
+  if (!preview.ok) return { ok: false, text: `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${preview.reason}` };
+  const answer = await confirm<{ price?: number; fill_price?: number }>(outside, preview.data);
+  if (!answer.ok) {
+    const what = answer.unsure ? "Posisi #{ticket} belum pasti ditutup." : "Posisi #{ticket} gagal ditutup.";
+    return { ok: false, text: `${t(what, { ticket })} ${answer.reason}` };
+  }
+  const { executed, result, audit_error: unwritten } = answer.data;
+  const what = executed
+    ? "Posisi #{ticket} ditutup."
+    : "Mode simulasi: penutupan posisi #{ticket} divalidasi broker, tidak dikirim.";
+  return { ok: true, executed, price: result.price ?? result.fill_price, text: t(what, { ticket }), unwritten };
+}
+
+export async function closeOneForReceipt(
+  position: ListedPosition,
+  factsOf: FactsOf,
+  account: string,
+  outside = PAGE,
+): Promise<CloseOutcome> {
+  const answer = await closePositionNow(position.ticket, account, outside);
+  if (!answer.ok) return { rows: [], validated: 0, notes: [answer.text] };
+  const notes = answer.unwritten ? [answer.unwritten] : [];
+  if (!answer.executed) return { rows: [], validated: 1, notes };
+  return { rows: [receiptRowOf(position, factsOf, answer.price)], validated: 0, notes };
+}
+
+/** Closes one position and shows its receipt. Answers whether it is closed. */
+export async function closeWithReceipt(position: ListedPosition, factsOf: FactsOf, account: string): Promise<boolean> {
+  const begun = Date.now();
+  const outcome = await closeOneForReceipt(position, factsOf, account);
+  pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome });
+  return outcome.rows.length > 0;
+}

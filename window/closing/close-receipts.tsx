@@ -1,0 +1,223 @@
+import { useEffect, useRef, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import type { HistoryDeal } from "../account/account.ts";
+import { useAccountKey } from "../account/account-key.ts";
+import { SignedValue, UsdNote } from "../account/figures.tsx";
+import { useServerClockOffset, useTradeProfit } from "../account/use-trade-profit.ts";
+import { windowApi } from "../api.ts";
+import { useApp } from "../app-context.ts";
+import { formatNumber, formatPrice, formatSigned } from "../format.ts";
+import { IconButton } from "../widgets/button.tsx";
+import { Icon } from "../widgets/icons.tsx";
+import { Tip } from "../widgets/tip.tsx";
+import { playCloseSound } from "./close-sound.ts";
+import { CountUpNumber } from "./count-up-number.tsx";
+import {
+  type CloseReceiptRecord,
+  closeName,
+  dismissCloseReceipt,
+  heldTimeText,
+  type ReceiptFigures,
+  receiptFigures,
+  useCloseReceipts,
+} from "./receipts.ts";
+import "./close-receipts.css";
+
+const LIFE_MS = 6000;
+const LIFE_WITH_NOTES_MS = 15_000;
+const LEAST_LIFE_MS = 800;
+const LEAVING_MS = 200;
+
+/** One sound for every receipt with closed positions, where the person wants it. */
+function useReceiptSound(newest: CloseReceiptRecord | undefined): void {
+  const heard = useRef(newest?.id ?? 0);
+  useEffect(() => {
+    if (!newest || newest.id <= heard.current) return;
+    heard.current = newest.id;
+    if (newest.rows.length === 0) return;
+    const profit = newest.rows.reduce((sum, row) => sum + row.profit, 0) >= 0;
+    windowApi.getSettings().then(
+      ({ closeSound }) => closeSound && playCloseSound(profit),
+      () => {}, // Silence, then.
+    );
+  }, [newest]);
+}
+
+/** What closes have just brought, over the screen; each card leaves by itself. */
+export function CloseReceipts() {
+  const all = useCloseReceipts();
+  const account = useAccountKey();
+  const trades = useTradeProfit();
+  const offset = useServerClockOffset();
+  useReceiptSound(all.at(-1));
+  // Another account's receipts wait until it is active again: currency and deals are those of the active one.
+  const shown = all.filter((record) => record.account === account);
+  return (
+    <div className="close-receipts" aria-live="polite">
+      {shown.map((record) => (
+        <CloseReceipt
+          key={record.id}
+          record={record}
+          old={record !== shown.at(-1)}
+          deals={trades?.deals}
+          today={trades?.profit.today.net}
+          offset={offset}
+        />
+      ))}
+    </div>
+  );
+}
+
+/** The card stays while the pointer rests on it, and takes its leave when its time is over. */
+function useCardLife({ id, notes }: CloseReceiptRecord) {
+  const [leaving, setLeaving] = useState(false);
+  const [paused, setPaused] = useState(false);
+  const left = useRef(notes.length > 0 ? LIFE_WITH_NOTES_MS : LIFE_MS);
+
+  useEffect(() => {
+    if (paused || leaving) return;
+    const start = performance.now();
+    const timer = setTimeout(() => setLeaving(true), left.current);
+    return () => {
+      clearTimeout(timer);
+      left.current = Math.max(LEAST_LIFE_MS, left.current - (performance.now() - start));
+    };
+  }, [paused, leaving]);
+  useEffect(() => {
+    if (!leaving) return;
+    const still = matchMedia("(prefers-reduced-motion: reduce)").matches;
+    const timer = setTimeout(() => dismissCloseReceipt(id), still ? 0 : LEAVING_MS);
+    return () => clearTimeout(timer);
+  }, [leaving, id]);
+
+  return { leaving, leave: () => setLeaving(true), pause: () => setPaused(true), resume: () => setPaused(false) };
+}
+
+interface CloseReceiptProps {
+  record: CloseReceiptRecord;
+  /** Not the newest. */
+  old: boolean;
+  deals: readonly HistoryDeal[] | undefined;
+  /** What was closed today, this included. */
+  today: number | undefined;
+  offset: number | undefined;
+}
+
+function CloseReceipt({ record, old, deals, today, offset }: CloseReceiptProps) {
+  const { currency } = useApp();
+  const { kind, asked, rows, validated, notes } = record;
+  const { leaving, leave, pause, resume } = useCardLife(record);
+  const figures = receiptFigures(record, deals, offset);
+  const tone = rows.length === 0 ? "plain" : figures.total >= 0 ? "up" : "down";
+  const single = rows.length === 1 && asked === 1;
+  return (
+    <article
+      className="close-receipt"
+      data-tone={tone}
+      data-old={old || undefined}
+      data-leaving={leaving || undefined}
+      onPointerEnter={pause}
+      onPointerLeave={resume}
+    >
+      <header>
+        <b>{closeName(kind)}</b>
+        {rows.length > 0 && !single && (
+          <span className="muted">
+            {rows.length === asked
+              ? t("{n} posisi ditutup", { n: rows.length })
+              : t("{n} dari {total} posisi ditutup", { n: rows.length, total: asked })}
+          </span>
+        )}
+        <IconButton label={t("Tutup kuitansi")} small onClick={leave}>
+          <Icon name="t-no" size={14} />
+        </IconButton>
+      </header>
+      {rows.length > 0 && <Amount figures={figures} currency={currency} counts={tone === "up"} />}
+      {single && <OnePosition record={record} offset={offset} />}
+      {rows.length > 0 && !single && <Shares figures={figures} />}
+      {rows.length === 0 && validated > 0 && (
+        <p>
+          {t("Simulasi: tidak dikirim")}
+          <br />
+          <small className="muted">{t("{n} posisi divalidasi broker.", { n: validated })}</small>
+        </p>
+      )}
+      {notes.map((note) => (
+        <p key={note} className="loss copyable">
+          {note}
+        </p>
+      ))}
+      {figures.settled && today !== undefined && (
+        <p className="close-receipt-today">
+          <span className="muted">{t("Hari ini jadi")}</span>
+          <span>
+            <SignedValue value={today} /> {currency}
+          </span>
+        </p>
+      )}
+      <div className="close-receipt-life" data-long={notes.length > 0 || undefined} />
+    </article>
+  );
+}
+
+function Amount({ figures, currency, counts }: { figures: ReceiptFigures; currency: string; counts: boolean }) {
+  const { settled, total } = figures;
+  const long = formatSigned(total).length > 11;
+  return (
+    <>
+      <Tip
+        text={
+          settled
+            ? t("Hasil akhir, sudah termasuk swap dan komisi.")
+            : t("Perkiraan dari floating terakhir; angka akhir menyusul dari riwayat.")
+        }
+      >
+        <p className="close-receipt-amount" data-long={long || undefined}>
+          <CountUpNumber value={total} count={counts} /> <small>{currency}</small>
+        </p>
+      </Tip>
+      <UsdNote value={total} signed />
+    </>
+  );
+}
+
+function OnePosition({ record, offset }: { record: CloseReceiptRecord; offset: number | undefined }) {
+  const [row] = record.rows;
+  // Both on the broker's clock; not a number without a readable time.
+  const held = offset === undefined ? Number.NaN : record.at + offset - Date.parse(row.openedAt);
+  return (
+    <div className="close-receipt-position">
+      <p>
+        <b>{row.name}</b> <b className={row.side === "BUY" ? "gain" : "loss"}>{row.side}</b> {formatNumber(row.volume)}{" "}
+        lot
+      </p>
+      <p>
+        {formatPrice(row.open, row.digits)} → <b>{formatPrice(row.close, row.digits)}</b>
+      </p>
+      {held >= 0 && <p className="muted">{t("Dipegang {held}", { held: heldTimeText(held) })}</p>}
+    </div>
+  );
+}
+
+function Shares({ figures: { gains, losses } }: { figures: ReceiptFigures }) {
+  return (
+    <dl className="close-receipt-shares">
+      {gains.count > 0 && (
+        <div>
+          <dt>
+            {t("Untung")} {gains.count}
+          </dt>
+          <dd className="gain">{formatSigned(gains.sum)}</dd>
+        </div>
+      )}
+      {losses.count > 0 && (
+        <div>
+          <dt>
+            {t("Rugi")} {losses.count}
+          </dt>
+          <dd className="loss">{formatSigned(losses.sum)}</dd>
+        </div>
+      )}
+    </dl>
+  );
+}

@@ -1,0 +1,83 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { HistoryDeal } from "../account/account.ts";
+import {
+  type CloseReport,
+  currentCloseReceipts,
+  dismissCloseReceipt,
+  heldTimeText,
+  pushCloseReceipt,
+  type ReceiptRow,
+  receiptFigures,
+} from "./receipts.ts";
+
+const HOUR = 3_600_000;
+const begun = Date.parse("2024-06-03T08:00:00.400Z");
+const row = (ticket: number, profit: number) => ({ ticket, profit }) as ReceiptRow;
+const report = (more: Partial<CloseReport>): CloseReport => ({
+  kind: "TUTUP",
+  account: "A",
+  begun,
+  asked: 1,
+  rows: [],
+  validated: 0,
+  notes: [],
+  ...more,
+});
+
+const sent: string[] = [];
+beforeEach(() => {
+  vi.stubGlobal("dispatchEvent", (event: Event) => sent.push(event.type));
+  for (const { id } of currentCloseReceipts()) dismissCloseReceipt(id);
+  sent.length = 0;
+});
+
+test("the three newest receipts; only a real close has the figures read again", () => {
+  pushCloseReceipt(report({}));
+  expect([currentCloseReceipts().length, sent.length]).toEqual([0, 0]);
+  pushCloseReceipt(report({ notes: ["refused"] }));
+  pushCloseReceipt(report({ validated: 1 }));
+  expect(sent).toEqual(["zuv:receipts", "zuv:receipts"]);
+  pushCloseReceipt(report({ rows: [row(1, 5)] }));
+  pushCloseReceipt(report({ rows: [row(2, 5)] }));
+  expect(sent.slice(2)).toEqual(["zuv:receipts", "zuv:closed", "zuv:receipts", "zuv:closed"]);
+  const left = currentCloseReceipts();
+  expect(left.map(({ validated, rows }) => [validated, rows[0]?.ticket])).toEqual([
+    [1, undefined],
+    [0, 1],
+    [0, 2],
+  ]);
+  dismissCloseReceipt(left[1].id);
+  expect(currentCloseReceipts()).toEqual([left[0], left[2]]);
+});
+
+const closing = (ticket: number, profit: number, time: string) =>
+  ({ position_id: ticket, entry: "OUT", profit, swap: -0.5, commission: -0.7, time }) as HistoryDeal;
+
+test("estimates until the history has every close, and no deal older than the close itself", () => {
+  const closed = { begun, rows: [row(1, 10), row(2, -4)] };
+  const ofTheMorning = closing(1, 1000, "2024-06-03T10:15:00Z");
+  const first = closing(1, 9.2, "2024-06-03T11:00:00Z");
+  const second = closing(2, -5, "2024-06-03T11:00:03Z");
+  const figures = (deals: HistoryDeal[] | undefined) => receiptFigures(closed, deals, 3 * HOUR - 300);
+
+  expect(figures(undefined)).toMatchObject({ settled: false, total: 6 });
+  expect(figures([ofTheMorning, first])).toMatchObject({ settled: false, total: 4 });
+  expect(figures([ofTheMorning, first, second])).toEqual({
+    settled: true,
+    total: expect.closeTo(1.8),
+    gains: { count: 1, sum: 8 },
+    losses: { count: 1, sum: -6.2 },
+  });
+  expect(receiptFigures({ begun, rows: [] }, [first], 0).settled).toBe(false);
+});
+
+test("how long a position was held", () => {
+  const [minute, day] = [60_000, 24 * HOUR];
+  expect([45_000, 5 * minute, 3 * HOUR + 7 * minute, 2 * day + 3 * HOUR, -1].map(heldTimeText)).toEqual([
+    "45 dtk",
+    "5 m",
+    "3 j 7 m",
+    "2 h 3 j",
+    "0 dtk",
+  ]);
+});

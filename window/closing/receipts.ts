@@ -1,0 +1,138 @@
+import { useSyncExternalStore } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { type HistoryDeal, isClosing, netOf, toCents } from "../account/account.ts";
+
+export interface ReceiptRow {
+  ticket: number;
+  symbol: string;
+  /** The symbol as the screen names it. */
+  name: string;
+  side: "BUY" | "SELL";
+  volume: number;
+  open: number;
+  /** What the trade returned, else the last price. */
+  close: number;
+  digits: number;
+  /** The broker's time. */
+  openedAt: string;
+  /** The floating profit when it was closed. */
+  profit: number;
+}
+
+/** What one close action did. */
+export interface CloseReport {
+  kind: "TAKE CUAN" | "TUTUP" | "TAKE CUANS" | "TUTUP SEMUA";
+  /** The key of the account whose positions they were. */
+  account: string;
+  /** When the closing began, on this computer's clock: an earlier deal of the same position is none of it. */
+  begun: number;
+  /** How many positions were meant to be closed. */
+  asked: number;
+  rows: ReceiptRow[];
+  /** How many the broker only checked, in simulation. */
+  validated: number;
+  /** What went wrong or was left out. */
+  notes: string[];
+}
+
+export interface CloseReceiptRecord extends CloseReport {
+  id: number;
+  at: number;
+}
+
+/** What the reader calls it; taking a profit has one name in every language. */
+export const closeName = (kind: CloseReport["kind"]): string =>
+  kind === "TUTUP" || kind === "TUTUP SEMUA" ? t(kind) : kind;
+
+const MOST = 3;
+const CHANGED = "zuv:receipts";
+
+let receipts: readonly CloseReceiptRecord[] = [];
+let lastId = 0;
+
+function replace(next: readonly CloseReceiptRecord[]): void {
+  receipts = next;
+  dispatchEvent(new Event(CHANGED));
+}
+
+/** Shows the person what a close did, and has everything that tells closed profit read it again. */
+export function pushCloseReceipt(report: CloseReport): void {
+  if (report.rows.length === 0 && report.validated === 0 && report.notes.length === 0) return;
+  lastId += 1;
+  replace([...receipts, { ...report, id: lastId, at: Date.now() }].slice(-MOST));
+  if (report.rows.length > 0) dispatchEvent(new Event("zuv:closed"));
+}
+
+export function dismissCloseReceipt(id: number): void {
+  const rest = receipts.filter((receipt) => receipt.id !== id);
+  if (rest.length < receipts.length) replace(rest);
+}
+
+export const currentCloseReceipts = (): readonly CloseReceiptRecord[] => receipts;
+
+function subscribe(listener: () => void): () => void {
+  addEventListener(CHANGED, listener);
+  return () => removeEventListener(CHANGED, listener);
+}
+
+/** Oldest first. */
+export const useCloseReceipts = (): readonly CloseReceiptRecord[] =>
+  useSyncExternalStore(subscribe, currentCloseReceipts, currentCloseReceipts);
+
+/** What closing a position brought in the end, with swap and costs; none until the history has it. `since`: broker's time. */
+export function settledProfit(deals: readonly HistoryDeal[], ticket: number, since: number): number | undefined {
+  const own = deals.filter((deal) => deal.position_id === ticket && isClosing(deal) && Date.parse(deal.time) >= since);
+  return own.length > 0 ? toCents(own.reduce((sum, deal) => sum + netOf(deal), 0)) : undefined;
+}
+
+interface Share {
+  count: number;
+  sum: number;
+}
+
+export interface ReceiptFigures {
+  /** Every row's final result is known; until then the last floating profit stands for it. */
+  settled: boolean;
+  total: number;
+  gains: Share;
+  losses: Share;
+}
+
+/** Deals are told to the second, and the broker's clock is known a little less exactly. */
+const CLOCK_ERROR_MS = 2000;
+
+export function receiptFigures(
+  { rows, begun }: Pick<CloseReport, "rows" | "begun">,
+  deals: readonly HistoryDeal[] | undefined,
+  offset: number | undefined,
+): ReceiptFigures {
+  const known = rows.map(({ ticket }) =>
+    deals && offset !== undefined ? settledProfit(deals, ticket, begun + offset - CLOCK_ERROR_MS) : undefined,
+  );
+  const values = rows.map(({ profit }, i) => known[i] ?? profit);
+  const share = (part: number[]): Share => ({ count: part.length, sum: part.reduce((sum, value) => sum + value, 0) });
+  return {
+    settled: rows.length > 0 && known.every((value) => value !== undefined),
+    total: share(values).sum,
+    gains: share(values.filter((value) => value > 0)),
+    losses: share(values.filter((value) => value <= 0)),
+  };
+}
+
+export function durationParts(ms: number) {
+  const all = Math.max(0, Math.floor(ms / 1000));
+  return {
+    days: Math.floor(all / 86_400),
+    hours: Math.floor((all % 86_400) / 3600),
+    minutes: Math.floor((all % 3600) / 60),
+    seconds: all % 60,
+  };
+}
+
+/** How long a position was held, in its two largest units at most. */
+export function heldTimeText(ms: number): string {
+  const { days, hours, minutes, seconds } = durationParts(ms);
+  if (days > 0) return t("{d} h {h} j", { d: days, h: hours });
+  if (hours > 0) return t("{h} j {m} m", { h: hours, m: minutes });
+  return minutes > 0 ? t("{m} m", { m: minutes }) : t("{s} dtk", { s: seconds });
+}

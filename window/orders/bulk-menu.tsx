@@ -1,0 +1,85 @@
+import { t } from "../../shared/i18n/t.ts";
+import { useSlip } from "../slip/open-slip.ts";
+import { Button } from "../widgets/button.tsx";
+import { Icon } from "../widgets/icons.tsx";
+import { Menu } from "../widgets/menu.tsx";
+import { type BulkScope, bulkCounts } from "./bulk-counts.ts";
+import "./bulk-menu.css";
+
+/** The kinds of pending orders that are cancelled together by kind. */
+const PENDING_TYPES = [
+  ["BUY_LIMIT", "Buy Limit"],
+  ["SELL_LIMIT", "Sell Limit"],
+  ["BUY_STOP", "Buy Stop"],
+  ["SELL_STOP", "Sell Stop"],
+] as const;
+
+interface BulkManageMenuProps extends BulkScope {
+  /** The key of the account whose entries they are. */
+  account: string;
+  /** The one symbol that the list shows. */
+  symbol?: string;
+  scopeName: string;
+  digits: number;
+  onChanged(): void;
+  /** For the bar above a table. */
+  compact?: boolean;
+}
+
+/** One action on everything that a list shows, through the slip. The counts only guide: the guard says what it touches. */
+export function BulkManageMenu(props: BulkManageMenuProps) {
+  const { account, symbol, side, scopeName, digits, onChanged, compact = false } = props;
+  const openSlip = useSlip();
+  const counts = bulkCounts(props);
+  const run = (title: string, action: string, order_types?: readonly string[]) => {
+    const args = {
+      account,
+      action,
+      ...(order_types && { order_types }),
+      ...(symbol && { symbol }),
+      ...(side && { side }),
+    };
+    openSlip({ title, tool: "preview_bulk_action", args, digits, onDone: onChanged });
+  };
+  const item = (text: string, count: number, onClick: () => void, className = "") => (
+    <button
+      key={text}
+      type="button"
+      role="menuitem"
+      className={`bulk-item ${className}`}
+      disabled={count === 0}
+      onClick={onClick}
+    >
+      {text} <span className="muted">{count}</span>
+    </button>
+  );
+  return (
+    <Menu
+      label={t("Kelola SL, TP, dan order pending")}
+      button={(control) => (
+        <Button
+          small
+          kind={compact ? "quiet" : "plain"}
+          title={t("Kelola SL, TP, dan order pending")}
+          aria-label={t("Kelola SL, TP, dan order pending")}
+          {...control}
+        >
+          {t("Kelola")} <Icon name="caret" size={14} />
+        </Button>
+      )}
+    >
+      <fieldset>
+        <legend>{t("Berlaku untuk {where}", { where: side ? `${side} ${scopeName}` : scopeName })}</legend>
+        {item(t("Hapus semua TP"), counts.tp, () => run(t("Hapus semua TP"), "clear_tp"))}
+        {item(t("Hapus semua SL"), counts.sl, () => run(t("Hapus semua SL"), "clear_sl"), "loss")}
+      </fieldset>
+      <fieldset>
+        <legend>{t("Batalkan order pending")}</legend>
+        {PENDING_TYPES.map(([type, kind]) =>
+          item(kind, counts.ofType(type), () => run(t("Batalkan semua {kind}", { kind }), "cancel_pending", [type])),
+        )}
+        {item(t("Semua order pending"), counts.pending, () => run(t("Batalkan semua order pending"), "cancel_pending"))}
+      </fieldset>
+    </Menu>
+  );
+}

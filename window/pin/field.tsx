@@ -1,0 +1,31 @@
+import type { ReactNode } from "react";
+import { Field } from "../widgets/field.tsx";
+import { PIN_LENGTH } from "./pad.ts";
+
+interface PinFieldProps {
+  label: string;
+  value: string;
+  onChange(value: string): void;
+  hint?: ReactNode;
+  /** Gets the focus when its dialog opens. */
+  first?: boolean;
+}
+
+/** Takes only digits, whatever is typed or pasted. */
+export function PinField({ label, value, onChange, hint, first }: PinFieldProps) {
+  return (
+    <Field label={label} hint={hint}>
+      {(control) => (
+        <input
+          {...control}
+          type="password"
+          inputMode="numeric"
+          autoComplete="off"
+          data-autofocus={first || undefined}
+          value={value}
+          onChange={(event) => onChange(event.target.value.replace(/\D/g, "").slice(0, PIN_LENGTH))}
+        />
+      )}
+    </Field>
+  );
+}

@@ -1,0 +1,109 @@
+import { useEffect, useLayoutEffect, useState } from "react";
+import { createPortal } from "react-dom";
+import { windowApi } from "../api.ts";
+import { PinConfirmDialog } from "./confirm-dialog.tsx";
+import { PinLockScreen } from "./lock-screen.tsx";
+import { currentPinState, setPinAsker, usePinState } from "./state.ts";
+
+const PING_MS = 20_000;
+
+type LockKey = Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "shiftKey" | "altKey">;
+
+/** Ctrl+L belongs to a shell that it is typed into; Cmd+L locks there too. */
+export function isLockKey({ key, ctrlKey, metaKey, shiftKey, altKey }: LockKey, inTerminal: boolean): boolean {
+  if (key.toLowerCase() !== "l" || shiftKey || altKey) return false;
+  return metaKey || (ctrlKey && !inTerminal);
+}
+
+const isInTerminal = ({ target }: Event) => target instanceof Element && target.closest(".xterm") !== null;
+
+/** The idle lock counts from the last press or key, told at most every twenty seconds. */
+function useActivityPing(): void {
+  useEffect(() => {
+    let last = Number.NEGATIVE_INFINITY;
+    const ping = () => {
+      const now = performance.now();
+      if (now - last <= PING_MS) return;
+      last = now;
+      windowApi.pinActive();
+    };
+    addEventListener("pointerdown", ping, true);
+    addEventListener("keydown", ping, true);
+    return () => {
+      removeEventListener("pointerdown", ping, true);
+      removeEventListener("keydown", ping, true);
+    };
+  }, []);
+}
+
+function useLockKey(): void {
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      const pin = currentPinState();
+      if (!pin?.set || pin.locked || !isLockKey(event, isInTerminal(event))) return;
+      event.preventDefault();
+      void windowApi.pinLockNow();
+    };
+    addEventListener("keydown", press, true);
+    return () => removeEventListener("keydown", press, true);
+  }, []);
+}
+
+/** Nothing behind the lock can be pressed, typed into or reached by Tab: slip and dialogs lie there too. */
+function useShellClosed(closed: boolean, locked: boolean): void {
+  useLayoutEffect(() => {
+    document.getElementById("root")?.toggleAttribute("inert", closed);
+    document.body.classList.toggle("pin-locked", locked);
+    if (closed && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  }, [closed, locked]);
+}
+
+interface Request {
+  reason: string;
+  answer(yes: boolean): void;
+}
+
+/** The question that a guarded place waits for. */
+function usePinRequest(): Request | undefined {
+  const [request, setRequest] = useState<Request>();
+  useEffect(() => {
+    let open: Request | undefined;
+    const show = (next: Request | undefined) => {
+      open = next;
+      setRequest(next);
+    };
+    setPinAsker(
+      (reason) =>
+        new Promise((resolve) => {
+          // A later question takes the place of the earlier one, which is thereby refused.
+          open?.answer(false);
+          show({
+            reason,
+            answer: (yes) => {
+              show(undefined);
+              resolve(yes);
+            },
+          });
+        }),
+    );
+    return () => {
+      setPinAsker(undefined);
+      open?.answer(false);
+    };
+  }, []);
+  return request;
+}
+
+/** Stands before the whole window: the lock, its keys, and the PIN that guarded places ask for. */
+export function PinGate() {
+  const pin = usePinState();
+  const locked = pin?.locked ?? false;
+  const request = usePinRequest();
+  useActivityPing();
+  useLockKey();
+  // Until it is known whether the window is locked, nothing of it is shown.
+  useShellClosed(!pin || locked, locked);
+  if (!pin) return createPortal(<div className="pin-lock" />, document.body);
+  if (locked) return createPortal(<PinLockScreen pin={pin} />, document.body);
+  return request ? <PinConfirmDialog key={request.reason} reason={request.reason} onDone={request.answer} /> : null;
+}

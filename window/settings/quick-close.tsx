@@ -1,0 +1,156 @@
+import { useEffect, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import type { SettingsView } from "../../shared/settings.ts";
+import { useTool, windowApi } from "../api.ts";
+import { useApp } from "../app-context.ts";
+import { formatSigned } from "../format.ts";
+import type { ListedPosition } from "../orders/position-rules.ts";
+import { FOCUS_QUICK_KEY, INSTANT_CLOSE_FLAGS, type InstantFlag, instantCloseEvent } from "../orders/quick-settings.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { SettingRow, SettingSwitch, SettingsSection } from "./section.tsx";
+import "./quick-sections.css";
+
+const PLACE = "quick-close";
+
+/** Whether another view has sent the person here; told once. */
+function takeFocusWish(): boolean {
+  try {
+    const wished = sessionStorage.getItem(FOCUS_QUICK_KEY) === "1";
+    sessionStorage.removeItem(FOCUS_QUICK_KEY);
+    return wished;
+  } catch {
+    return false;
+  }
+}
+
+/** Which close buttons work without a question. Switching one on is asked about, switching it off isn't. */
+export function InstantCloseSettings() {
+  const [flags, setFlags] = useState<Pick<SettingsView, InstantFlag>>();
+  const [asking, setAsking] = useState<InstantFlag>();
+  const [error, setError] = useState<string>();
+  useEffect(() => {
+    windowApi.getSettings().then(setFlags, (reason: Error) => setError(reason.message));
+  }, []);
+  const isShown = flags !== undefined;
+  useEffect(() => {
+    if (isShown && takeFocusWish()) document.getElementById(PLACE)?.scrollIntoView({ block: "start" });
+  }, [isShown]);
+
+  const save = async (flag: InstantFlag, on: boolean) => {
+    const answer = await windowApi.saveSettings({ [flag]: on });
+    setError(answer.ok ? undefined : answer.error);
+    if (!answer.ok) return;
+    setFlags((before) => before && { ...before, [flag]: on });
+    setAsking(undefined);
+    dispatchEvent(new CustomEvent(instantCloseEvent(flag), { detail: on }));
+  };
+  return (
+    <SettingsSection id={PLACE} title={t("Eksekusi cepat")}>
+      <p>{t("Tombol tutup bekerja dengan satu klik, tanpa popup konfirmasi. Bawaan mati.")}</p>
+      {flags &&
+        INSTANT_CLOSE_FLAGS.map(({ flag, name, about, warning, classes }) => {
+          const on = flags[flag];
+          const question = {
+            className: classes.confirm,
+            onCancel: () => setAsking(undefined),
+            onYes: () => void save(flag, true),
+          };
+          return (
+            <div key={flag} className="settings-block">
+              <SettingRow name={name()} help={t(about)}>
+                <span className={on ? classes.on : "muted"}>
+                  {on ? t("Aktif: langsung dijalankan, tanpa popup.") : t("Mati: popup konfirmasi muncul dulu.")}
+                </span>
+                <span className={classes.box}>
+                  <SettingSwitch
+                    on={on}
+                    label={name()}
+                    onChange={(next) => (next ? setAsking(flag) : void save(flag, false))}
+                  />
+                </span>
+              </SettingRow>
+              {asking === flag &&
+                !on &&
+                (warning ? <Question {...question} warning={t(warning)} /> : <EveryQuestion {...question} />)}
+            </div>
+          );
+        })}
+      <p className="settings-hint">
+        {t("Penutupan dari AI Chat selalu lewat slip konfirmasi, apa pun setelan di sini.")}
+      </p>
+      {error && <ErrorText>{error}</ErrorText>}
+    </SettingsSection>
+  );
+}
+
+interface QuestionProps {
+  /** Of the button that switches it on. */
+  className: string;
+  onCancel(): void;
+  onYes(): void;
+}
+
+function Answers({ className, onCancel, onYes, disabled = false }: QuestionProps & { disabled?: boolean }) {
+  return (
+    <div className="settings-actions">
+      <Button onClick={onCancel}>{t("Batal")}</Button>
+      <Button kind="main" className={className} disabled={disabled} onClick={onYes}>
+        {t("Aktifkan")}
+      </Button>
+    </div>
+  );
+}
+
+function Question({ warning, ...answers }: QuestionProps & { warning: string }) {
+  return (
+    <div role="alert" className="settings-question">
+      <p>
+        <b>{warning}</b>{" "}
+        {t("Tidak ada popup dan tidak bisa dibatalkan. Di mode LIVE itu penutupan sungguhan dengan uang asli.")}
+      </p>
+      <Answers {...answers} />
+    </div>
+  );
+}
+
+const EVERY_WARNINGS = [
+  "Posisi rugi ikut ditutup, jadi ruginya langsung menjadi rugi nyata.",
+  "Tidak ada popup dan tidak ada jeda. Salah klik tidak bisa dibatalkan.",
+  'Yang ditutup mengikuti filter daftar saat itu. Dengan filter "Semua", seluruh posisi milik asisten tertutup.',
+  "Di mode LIVE ini penutupan sungguhan dengan uang asli.",
+] as const;
+
+/** Closing everything with one click: what that would do right now is told, and has to be understood first. */
+function EveryQuestion(answers: QuestionProps) {
+  const { connected, currency } = useApp();
+  const [understood, setUnderstood] = useState(false);
+  const { data } = useTool<{ positions: ListedPosition[] }>("get_positions", undefined, 2000, connected);
+  const positions = data?.positions ?? [];
+  const floating = positions.reduce((sum, { profit }) => sum + profit, 0);
+  return (
+    <div className="settings-question instant-question">
+      <h4>{t("Satu klik akan menutup semua posisi yang tampil")}</h4>
+      <ul>
+        {EVERY_WARNINGS.map((warning) => (
+          <li key={warning}>{t(warning)}</li>
+        ))}
+      </ul>
+      {positions.length > 0 && (
+        <p>
+          <b>
+            {t("Saat ini: {n} posisi terbuka, floating {amount}.", {
+              n: positions.length,
+              amount: `${formatSigned(floating)} ${currency}`,
+            })}
+          </b>
+        </p>
+      )}
+      <label className="instant-agreement">
+        <input type="checkbox" checked={understood} onChange={(event) => setUnderstood(event.target.checked)} />
+        {t("Saya paham: TUTUP SEMUA akan langsung menutup semua posisi yang tampil tanpa konfirmasi.")}
+      </label>
+      <Answers {...answers} disabled={!understood} />
+    </div>
+  );
+}

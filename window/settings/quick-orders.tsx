@@ -1,0 +1,141 @@
+import { type KeyboardEvent, useId, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { useQuickOrderMode } from "../orders/quick-mode.ts";
+import {
+  QUICK_MODES,
+  type QuickMode,
+  type QuickOrderChange,
+  saveQuickOrderSettings,
+} from "../orders/quick-settings.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { Field } from "../widgets/field.tsx";
+import { typedNumber } from "./numbers.ts";
+import { SettingsSection } from "./section.tsx";
+import "./quick-sections.css";
+
+/** What Sell and Buy on the market screen do. A mode that sends at once is asked about before it is saved. */
+export function QuickOrderSettings() {
+  const { mode, limit, ageSec, ready } = useQuickOrderMode();
+  const [pending, setPending] = useState<QuickMode>();
+  const [error, setError] = useState<string>();
+  const group = useId();
+  if (!ready) return null;
+
+  const save = async (change: QuickOrderChange) => {
+    setPending(undefined);
+    setError(await saveQuickOrderSettings(change));
+  };
+  const choose = (chosen: QuickMode) => {
+    if (chosen === mode) setPending(undefined);
+    else if (chosen === "slip") void save({ mode: chosen });
+    else setPending(chosen);
+  };
+  return (
+    <SettingsSection title={t("Order cepat dari chart")}>
+      <p>{t("Yang terjadi saat tombol Sell atau Buy di layar Pasar diklik.")}</p>
+      <div className="quick-modes" role="radiogroup" aria-label={t("Order cepat dari chart")}>
+        {QUICK_MODES.map(({ id, name, about }) => (
+          <label key={id}>
+            <input type="radio" name={group} checked={id === (pending ?? mode)} onChange={() => choose(id)} />
+            <span>
+              <b>{name()}</b>
+              <span className="settings-hint">{t(about)}</span>
+            </span>
+          </label>
+        ))}
+      </div>
+      {pending && (
+        <div role="alert" className="settings-question">
+          <p>
+            <b>
+              {pending === "beast"
+                ? t("Setiap klik langsung mengirim order market, dan klik berikutnya tidak menunggu.")
+                : t("Satu klik langsung mengirim order market.")}
+            </b>{" "}
+            {t(
+              "Tidak ada slip dan tidak ada kesempatan membatalkan. Di mode LIVE itu order sungguhan dengan uang asli; salah klik pun terkirim. Batas risiko (lot, simbol, rugi harian) tetap diperiksa.",
+            )}
+          </p>
+          <div className="settings-actions">
+            <Button onClick={() => setPending(undefined)}>{t("Batal")}</Button>
+            <Button kind="main" onClick={() => void save({ mode: pending })}>
+              {pending === "beast" ? t("Aktifkan Beast") : t("Aktifkan One-click")}
+            </Button>
+          </div>
+        </div>
+      )}
+      {mode === "beast" && (
+        <>
+          <div className="quick-bounds">
+            <WholeNumber
+              label={t("Batas antrean")}
+              unit={t("klik")}
+              saved={limit}
+              most={1000}
+              onSave={(value) => void save({ limit: value })}
+            />
+            <WholeNumber
+              label={t("Umur antrean")}
+              unit={t("detik")}
+              saved={ageSec}
+              most={120}
+              onSave={(value) => void save({ ageSec: value })}
+            />
+          </div>
+          <p className="settings-hint">
+            {t(
+              "Klik di luar batas antrean ditolak. Klik yang menunggu lebih lama dari umur antrean dibatalkan, tidak dikirim di harga yang sudah berubah.",
+            )}
+          </p>
+        </>
+      )}
+      <p className="settings-hint">
+        {t("Menggeser garis SL, TP, dan pending order di chart selalu lewat slip, begitu juga order dari AI Chat.")}
+      </p>
+      {mode !== "slip" && (
+        <p role="status">
+          {mode === "beast"
+            ? t('Beast aktif. Tombol Sell dan Buy di layar Pasar bertanda "Beast".')
+            : t('One-click aktif. Tombol Sell dan Buy di layar Pasar bertanda "1 klik".')}
+        </p>
+      )}
+      {error && <ErrorText>{error}</ErrorText>}
+    </SettingsSection>
+  );
+}
+
+interface WholeNumberProps {
+  label: string;
+  unit: string;
+  saved: number;
+  most: number;
+  onSave(value: number): void;
+}
+
+/** Saved when it is left or Enter is pressed: half a number is no setting. What can't be one falls back. */
+function WholeNumber({ label, unit, saved, most, onSave }: WholeNumberProps) {
+  const [typed, setTyped] = useState<string>();
+  const take = () => {
+    setTyped(undefined);
+    const value = Math.round(typedNumber(typed ?? "") ?? 0);
+    if (value >= 1 && value <= most && value !== saved) onSave(value);
+  };
+  return (
+    <Field label={label}>
+      {(control) => (
+        <span className="quick-bound">
+          <input
+            {...control}
+            inputMode="numeric"
+            value={typed ?? saved}
+            onChange={(event) => setTyped(event.target.value)}
+            onBlur={take}
+            onKeyDown={(event: KeyboardEvent) => event.key === "Enter" && take()}
+          />
+          {unit}
+        </span>
+      )}
+    </Field>
+  );
+}

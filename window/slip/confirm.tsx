@@ -1,0 +1,81 @@
+import { t } from "../../shared/i18n/t.ts";
+import type { AccountView } from "../../shared/status.ts";
+import { accountKind } from "../account/account.ts";
+import { useNow } from "../clocks.ts";
+import { Button } from "../widgets/button.tsx";
+import { useArmed } from "../widgets/use-armed.ts";
+import type { SlipPreview } from "./preview.ts";
+import { type SlipPhase, secondsLeft } from "./session.ts";
+
+/** `account` is the name of the account when there are several to confuse. */
+export function confirmLabel({ mode, legs }: SlipPreview, account: string | undefined): string {
+  const live = mode === "LIVE";
+  if (account) return live ? t("Kirim ke {account}", { account }) : t("Validasi di {account}", { account });
+  if (legs) return live ? t("Kirim {n} order", { n: legs.length }) : t("Validasi {n} order", { n: legs.length });
+  return live ? t("Kirim order") : t("Validasi order");
+}
+
+function consequence({ mode }: SlipPreview, account: AccountView | undefined): string {
+  if (mode !== "LIVE") return t("Mode simulasi: broker hanya memvalidasi, tidak ada order yang dikirim.");
+  // A warning of real money that is not true here would teach to overlook it where it is.
+  return account && accountKind(account) === "demo"
+    ? t("Menekan tombol di bawah mengirim order ke broker. Ini akun demo: bukan uang asli.")
+    : t("Menekan tombol di bawah mengirim order sungguhan ke broker dengan uang asli.");
+}
+
+const MINUTE = 60;
+
+/** Read out once a minute, then for the last half minute and the last ten seconds; twice a second would be noise. */
+export function spokenSeconds(left: number): number {
+  if (left > MINUTE / 2) return Math.ceil(left / MINUTE) * MINUTE;
+  return left > 10 ? 30 : 10;
+}
+
+/** How long the preview can still be confirmed. */
+function SlipCountdown({ left, total, expired }: { left: number; total: number; expired: boolean }) {
+  const text = (n: number) => (expired ? t("Preview kedaluwarsa, buat ulang") : t("Berlaku {n} detik lagi", { n }));
+  return (
+    <div className={expired ? "slip-countdown slip-countdown-expired" : "slip-countdown"}>
+      <span className="slip-countdown-bar" aria-hidden="true">
+        <span style={{ width: `${(left / total) * 100}%` }} />
+      </span>
+      <span aria-hidden="true">{text(left)}</span>
+      <span className="unseen" role="status">
+        {text(spokenSeconds(left))}
+      </span>
+    </div>
+  );
+}
+
+interface SlipConfirmProps {
+  phase: Extract<SlipPhase, { at: "ready" | "confirming" }>;
+  account: AccountView | undefined;
+  label: string;
+  onConfirm(): void;
+  onCancel(): void;
+}
+
+/** The question itself: how long it stands, what a yes does, and the two answers. */
+export function SlipConfirm({ phase, account, label, onConfirm, onCancel }: SlipConfirmProps) {
+  const left = secondsLeft(phase, useNow(500));
+  const armed = useArmed();
+  const { preview } = phase;
+  const sending = phase.at === "confirming";
+  const expired = !sending && left === 0;
+  return (
+    <>
+      <SlipCountdown left={left} total={preview.expires_in_s} expired={expired} />
+      <p className={preview.mode === "LIVE" ? "slip-consequence" : "slip-consequence muted"}>
+        {consequence(preview, account)}
+      </p>
+      <div className="slip-answers">
+        <Button disabled={sending} onClick={onCancel}>
+          {t("Batal")}
+        </Button>
+        <Button kind="main" className="slip-send" disabled={sending || expired || !armed} onClick={onConfirm}>
+          {sending ? t("Mengirim…") : label}
+        </Button>
+      </div>
+    </>
+  );
+}

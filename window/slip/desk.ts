@@ -1,0 +1,63 @@
+import type { ConfirmResult } from "../../shared/orders.ts";
+import type { IpcResult } from "../../shared/result.ts";
+import type { SlipRequest } from "./open-slip.ts";
+import { type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
+
+/**
+ * Shows one slip at a time, the newest. One whose order is just being sent is not lost to the next: it waits behind it
+ * and comes back with its outcome.
+ */
+export class SlipDesk {
+  /** The last one is shown. */
+  #slips: readonly SlipSession[] = [];
+  #around: SlipSurroundings | undefined;
+  #lastId = 0;
+  readonly #outside: SlipOutside;
+  readonly #listeners = new Set<() => void>();
+
+  constructor(outside: SlipOutside) {
+    this.#outside = outside;
+  }
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  };
+
+  shown = (): SlipSession | undefined => this.#slips.at(-1);
+
+  open = (request: SlipRequest): void => {
+    const before = this.shown();
+    this.#lastId += 1;
+    const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#tell);
+    this.#slips = [...this.#slips, slip];
+    if (before) this.close(before);
+    this.#tell();
+  };
+
+  /** Does nothing while the order is being sent. */
+  close(slip: SlipSession): void {
+    if (slip.phase.at === "confirming" || !this.#slips.includes(slip)) return;
+    this.#slips = this.#slips.filter((other) => other !== slip);
+    this.#tell();
+    if (slip.phase.at === "done") slip.request.onDone?.();
+    slip.request.onClose?.();
+  }
+
+  /** An AI client confirmed the order that a slip asks about. */
+  answered = (token: string, answer: IpcResult<ConfirmResult>): void => {
+    for (const slip of this.#slips) slip.answered(token, answer);
+  };
+
+  follow(around: SlipSurroundings): void {
+    this.#around = around;
+    for (const slip of this.#slips) {
+      if (slip.leftBehind(around)) this.close(slip);
+      else slip.follow(around);
+    }
+  }
+
+  #tell = (): void => {
+    for (const listener of this.#listeners) listener();
+  };
+}

@@ -1,0 +1,39 @@
+import { t } from "../../shared/i18n/t.ts";
+import { humaniseError } from "../errors.ts";
+import { bulkFigures, orderFigures, type SlipUnits } from "./figures.ts";
+import { SlipGridTable } from "./grid-table.tsx";
+import { SlipNews } from "./news.tsx";
+import { newOrderSymbol } from "./order-line.ts";
+import type { SlipPreview } from "./preview.ts";
+import { SlipRows } from "./rows.tsx";
+
+interface SlipDetailsProps {
+  preview: SlipPreview;
+  units: SlipUnits;
+  account: string | undefined;
+}
+
+/** The figures of a preview, and what speaks against it. */
+export function SlipDetails({ preview, units, account }: SlipDetailsProps) {
+  const { legs, grid_action, bulk_action, warnings = [] } = preview;
+  return (
+    <>
+      {legs ? (
+        <SlipGridTable preview={{ ...preview, legs }} units={units} />
+      ) : (
+        <SlipRows rows={grid_action || bulk_action ? bulkFigures(preview, units) : orderFigures(preview, units)} />
+      )}
+      {bulk_action === "clear_sl" && (
+        <p className="slip-caution">{t("Tanpa SL, rugi posisi dan order ini tidak terbatas.")}</p>
+      )}
+      <SlipNews symbol={newOrderSymbol(preview.order)} account={account} />
+      {warnings.length > 0 && (
+        <ul className="slip-caution">
+          {warnings.map((warning) => (
+            <li key={warning}>{humaniseError(warning)}</li>
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}

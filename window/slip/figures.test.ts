@@ -1,0 +1,87 @@
+import { expect, test } from "vitest";
+import { bulkFigures, gridFigures, orderFigures, type SlipFigure } from "./figures.ts";
+import { newOrderSymbol, orderLine } from "./order-line.ts";
+import type { SlipPreview } from "./preview.ts";
+
+const preview = (figures: object) => figures as SlipPreview;
+const units = { digits: 2, currency: "USD", unlimitedLeverage: false };
+const text = (rows: SlipFigure[]) =>
+  rows.map(({ term, value, tone }) => [term, value, tone].filter(Boolean).join(": "));
+
+test.each([
+  [{ order: "BUY LIMIT 0.1 XAUUSD" }, "BUY LIMIT 0,10 XAUUSD"],
+  [{ order: "GRID SELL STOP 5 orders XAUUSD.m" }, "Grid Sell Stop, 5 order, XAUUSD.m"],
+  [{ order: "CLOSE 0.05 of BUY 0.1 XAUUSD (ticket 9)" }, "Tutup 0,05 dari BUY 0,10 lot XAUUSD"],
+  [{ order: "CLOSE 0.001 of SELL 0.001 BTCUSD (ticket 9)" }, "Tutup SELL 0,001 lot BTCUSD"],
+  [{ order: "CLOSE 3 positions: XAUUSD, EURUSD" }, "CLOSE 3 positions: XAUUSD, EURUSD"],
+  [{ order: "CLOSE grid 31 XAUUSD", grid_action: "close_all", grid_id: 31 }, "Tutup grid 31, XAUUSD"],
+  [
+    { bulk_action: "cancel_pending", scope: { symbol: "XAUUSD", side: "BUY" }, positions: 0, orders: 3 },
+    "Batalkan 3 order pending, BUY XAUUSD",
+  ],
+  [
+    { bulk_action: "clear_sl", scope: { symbol: null, side: null }, positions: 2, orders: 1 },
+    "Hapus SL dari 3 posisi/order, semua simbol",
+  ],
+])("%o is headed %s", (figures, line) => {
+  expect(orderLine(preview(figures))).toBe(line);
+});
+
+test("only new orders and grids have news to watch", () => {
+  expect(newOrderSymbol("SELL MARKET 0.1 XAUUSD")).toBe("XAUUSD");
+  expect(newOrderSymbol("GRID BUY LIMIT 5 orders EURUSD")).toBe("EURUSD");
+  expect(newOrderSymbol("CLOSE 0.1 of BUY 0.1 XAUUSD (ticket 9)")).toBeUndefined();
+});
+
+test("a new order shows its price, its levels, and what they cost", () => {
+  const order = preview({
+    entry_price: 2350.42,
+    sl: 2341.5,
+    tp: null,
+    loss_if_sl: -89.2,
+    profit_if_tp: null,
+    spread_cost: 2.1,
+    broker_check: { margin: 11.74 },
+    entries_after: "3 of 10",
+  });
+  expect(text(orderFigures(order, units))).toEqual([
+    "Harga masuk: 2.350,42",
+    "Stop loss: 2.341,50",
+    "Take profit: Tidak dipasang",
+    "Rugi jika kena SL: −89,20 USD: down",
+    "Biaya spread: 2,10 USD",
+    "Margin dipakai: 11,74 USD",
+    "Entry asisten sesudahnya: 3 dari 10",
+  ]);
+});
+
+test("no margin is told apart from no limit on the leverage", () => {
+  const free = preview({ entry_price: 1, broker_check: { margin: 0 } });
+  expect(text(orderFigures(free, units)).at(-1)).toBe("Margin dipakai: 0,00 USD");
+  expect(text(orderFigures(free, { ...units, unlimitedLeverage: true })).at(-1)).toBe(
+    "Margin dipakai: 0 (leverage tak terbatas)",
+  );
+});
+
+test("a close shows its result so far, and no margin", () => {
+  const close = preview({ opened_at: 2338.1, price_now: 2350.2, estimated_result: -3, broker_check: { margin: 0 } });
+  expect(text(orderFigures(close, { ...units, currency: "" }))).toEqual([
+    "Harga buka: 2.338,10",
+    "Harga sekarang: 2.350,20",
+    "Rugi saat ini: −3,00: down",
+  ]);
+});
+
+test("a grid with an order without a stop loss says that its loss has no limit", () => {
+  const grid = preview({ total_volume: 0.4, loss_if_all_sl: null, basket_profit: 50, profit_if_all_tp: 90 });
+  expect(text(gridFigures(grid, units))).toEqual([
+    "Total lot bila semua terisi: 0,40",
+    "Rugi bila semua kena SL: Tidak terbatas (ada order tanpa SL): down",
+    "Target total: +50,00 USD: up",
+  ]);
+});
+
+test("an action on many tells removed levels from those that stay", () => {
+  const action = preview({ grid_action: "modify", positions: 2, orders: 0, new_sl: 0, new_tp: null });
+  expect(text(bulkFigures(action, units))).toEqual(["Posisi: 2", "Stop loss: Dihapus", "Take profit: Tidak diubah"]);
+});

@@ -1,0 +1,167 @@
+import { t } from "../../shared/i18n/t.ts";
+import { formatAmount, formatNumber, formatSigned, formatTime } from "../format.ts";
+import { levelChangeText } from "./levels.ts";
+import { lotText } from "./order-line.ts";
+import type { SlipPreview } from "./preview.ts";
+
+/** One row of the slip. */
+export interface SlipFigure {
+  term: string;
+  value: string;
+  tone?: "up" | "down";
+}
+
+export interface SlipUnits {
+  /** Decimals of prices. */
+  digits: number;
+  /** Of the account that the order is for; empty while unknown. */
+  currency: string;
+  unlimitedLeverage: boolean;
+}
+
+/** Some brokers lend without a limit and give this as a number. */
+export const isUnlimitedLeverage = (leverage = 0): boolean => leverage >= 100_000;
+
+const isNumber = (value: unknown): value is number => typeof value === "number";
+const withCurrency = (amount: string, currency: string) => `${amount} ${currency}`.trimEnd();
+
+const amount = (term: string, value: number, { currency }: SlipUnits): SlipFigure => ({
+  term,
+  value: withCurrency(formatAmount(value), currency),
+});
+
+const result = (term: string, value: number, { currency }: SlipUnits): SlipFigure => ({
+  term,
+  value: withCurrency(formatSigned(value), currency),
+  tone: value > 0 ? "up" : value < 0 ? "down" : undefined,
+});
+
+const resultNow = (value: number, units: SlipUnits): SlipFigure =>
+  result(value < 0 ? t("Rugi saat ini") : t("Untung saat ini"), value, units);
+
+const entriesAfter = (text: string): SlipFigure => ({
+  term: t("Entry asisten sesudahnya"),
+  value: text.replace(" of ", ` ${t("dari")} `),
+});
+
+/** Of an order, a change, a close or a rule for one position. */
+export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[] {
+  const { digits, currency, unlimitedLeverage } = units;
+  const rows: SlipFigure[] = [];
+  const price = (term: string, value: number | undefined) => {
+    if (value !== undefined) rows.push({ term, value: formatNumber(value, digits) });
+  };
+  const ifReached = (term: string, value: number | null | undefined) => {
+    if (isNumber(value)) rows.push(result(term, value, units));
+  };
+  const { opened_at, estimated_result, entry_price, sl, tp, loss_if_sl, broker_check } = preview;
+
+  price(t("Harga buka"), opened_at);
+  if (opened_at !== undefined) price(t("Harga sekarang"), preview.price_now);
+  if (isNumber(preview.positions)) rows.push({ term: t("Posisi"), value: String(preview.positions) });
+  if (preview.left_out) rows.push({ term: t("Dilewati, bukan milik asisten"), value: String(preview.left_out) });
+  if (isNumber(estimated_result)) rows.push(resultNow(estimated_result, units));
+  price(t("Harga trigger"), preview.trigger_price);
+  price(t("Harga masuk"), entry_price);
+  if (preview.price) rows.push({ term: t("Harga order"), value: levelChangeText(preview.price, digits) });
+  if (sl !== undefined) rows.push({ term: "Stop loss", value: levelChangeText(sl, digits) });
+  if (tp !== undefined) rows.push({ term: "Take profit", value: levelChangeText(tp, digits) });
+  rows.push(...ruleFigures(preview, digits));
+  ifReached(t("Hasil jika kena SL"), preview.result_at_sl);
+  ifReached(t("Hasil jika kena TP"), preview.result_at_tp);
+  ifReached(t("Rugi jika kena SL"), isNumber(loss_if_sl) ? -Math.abs(loss_if_sl) : undefined);
+  ifReached(t("Untung jika kena TP"), preview.profit_if_tp);
+  if (isNumber(preview.spread_cost)) rows.push(amount(t("Biaya spread"), preview.spread_cost, units));
+  if (isNumber(preview.value_per_1_price_move)) {
+    rows.push(amount(t("Nilai per 1,00 gerak harga"), preview.value_per_1_price_move, units));
+  }
+  const margin = typeof broker_check === "object" ? broker_check?.margin : undefined;
+  if (isNumber(margin) && estimated_result === undefined) {
+    const free = margin === 0 && unlimitedLeverage;
+    const value = free ? t("0 (leverage tak terbatas)") : withCurrency(formatAmount(margin), currency);
+    rows.push({ term: t("Margin dipakai"), value });
+  }
+  if (preview.expires_at_server_time) {
+    rows.push({ term: t("Hapus otomatis setelah"), value: formatTime(preview.expires_at_server_time) });
+  }
+  if (preview.entries_after) rows.push(entriesAfter(preview.entries_after));
+  return rows;
+}
+
+/** The stop that the expert moves by itself. */
+function ruleFigures({ break_even, trailing }: SlipPreview, digits: number): SlipFigure[] {
+  const price = (value: number) => formatNumber(value, digits);
+  const rows: SlipFigure[] = [];
+  if (break_even) {
+    const value =
+      break_even === "off"
+        ? t("Mati")
+        : t("SL ke {to} saat harga {at}", {
+            to: price(break_even.stop_moves_to),
+            at: price(break_even.when_price_reaches),
+          });
+    rows.push({ term: "Break-even", value });
+  }
+  if (trailing) {
+    const value =
+      trailing === "off"
+        ? t("Mati")
+        : t("Jarak {distance}, mulai harga {at}", {
+            distance: price(trailing.stop_follows_at_distance),
+            at: price(trailing.starts_when_price_reaches),
+          });
+    rows.push({ term: "Trailing stop", value });
+  }
+  return rows;
+}
+
+/** Of a whole grid, beside its table of orders. */
+export function gridFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[] {
+  const { total_volume, average_price, loss_if_all_sl: loss, basket_profit, profit_if_all_tp, margin } = preview;
+  const rows: SlipFigure[] = [];
+  if (isNumber(total_volume)) rows.push({ term: t("Total lot bila semua terisi"), value: lotText(total_volume) });
+  if (isNumber(average_price)) {
+    rows.push({ term: t("Harga rata-rata"), value: formatNumber(average_price, units.digits) });
+  }
+  const lossTerm = t("Rugi bila semua kena SL");
+  rows.push(
+    isNumber(loss)
+      ? result(lossTerm, loss, units)
+      : { term: lossTerm, value: t("Tidak terbatas (ada order tanpa SL)"), tone: "down" },
+  );
+  if (isNumber(basket_profit)) rows.push(result(t("Target total"), basket_profit, units));
+  else if (isNumber(profit_if_all_tp)) rows.push(result(t("Untung bila semua kena TP"), profit_if_all_tp, units));
+  if (isNumber(margin)) rows.push(amount(t("Perkiraan margin"), margin, units));
+  if (preview.entries_after) rows.push(entriesAfter(preview.entries_after));
+  if (preview.comment) rows.push({ term: t("Komentar di MT5"), value: preview.comment });
+  return rows;
+}
+
+const typeName = (type: string) =>
+  type
+    .toLowerCase()
+    .split("_")
+    .map((word) => word[0].toUpperCase() + word.slice(1))
+    .join(" ");
+
+/** Of one action on many positions and orders. */
+export function bulkFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[] {
+  const { positions, orders, left_out, scope, estimated_result } = preview;
+  const rows: SlipFigure[] = [];
+  const count = (term: string, n: number | undefined) => {
+    if (n) rows.push({ term, value: String(n) });
+  };
+  const level = (term: string, value: number | null | undefined) => {
+    if (value === undefined) return;
+    const shown = value === null ? t("Tidak diubah") : value > 0 ? formatNumber(value, units.digits) : t("Dihapus");
+    rows.push({ term, value: shown });
+  };
+  count(t("Posisi"), positions);
+  count(t("Order menunggu"), orders);
+  level("Stop loss", preview.new_sl);
+  level("Take profit", preview.new_tp);
+  if (scope?.order_types) rows.push({ term: t("Jenis order"), value: scope.order_types.map(typeName).join(", ") });
+  count(t("Dilewati, bukan milik asisten"), left_out);
+  if (isNumber(estimated_result)) rows.push(resultNow(estimated_result, units));
+  return rows;
+}

@@ -1,0 +1,53 @@
+import { t } from "../../shared/i18n/t.ts";
+import { formatNumber, formatPrice } from "../format.ts";
+import { gridFigures, type SlipUnits } from "./figures.ts";
+import { lotText } from "./order-line.ts";
+import type { SlipLeg, SlipPreview } from "./preview.ts";
+import { SlipRows } from "./rows.tsx";
+
+const legTypeLabel = (type: string): string => (type === "market" ? "Market" : type === "limit" ? "Limit" : "Stop");
+
+interface SlipGridTableProps {
+  preview: SlipPreview & { legs: SlipLeg[] };
+  units: SlipUnits;
+}
+
+/** Every order of a grid, and what they come to together. */
+export function SlipGridTable({ preview, units }: SlipGridTableProps) {
+  return (
+    <>
+      <div className="slip-grid">
+        <table>
+          <thead>
+            <tr>
+              <th>#</th>
+              <th>{t("Jenis")}</th>
+              <th className="num">{t("Harga")}</th>
+              <th className="num">Lot</th>
+              <th className="num">SL</th>
+              <th className="num">TP</th>
+            </tr>
+          </thead>
+          <tbody>
+            {preview.legs.map(({ n, type, price, volume, sl, tp }) => (
+              <tr key={n}>
+                <td className="muted">{n}</td>
+                <td>{legTypeLabel(type)}</td>
+                <td className="num">{type === "market" ? t("pasar") : formatNumber(price, units.digits)}</td>
+                <td className="num">{lotText(volume)}</td>
+                <td className="num">{formatPrice(sl ?? 0, units.digits)}</td>
+                <td className="num">{formatPrice(tp ?? 0, units.digits)}</td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </div>
+      <SlipRows rows={gridFigures(preview, units)} />
+      <p className="muted">
+        {t(
+          "Order dikirim satu per satu. Kalau satu ditolak broker, sisanya tetap dikirim dan hasilnya ditulis per baris.",
+        )}
+      </p>
+    </>
+  );
+}

@@ -1,0 +1,23 @@
+import { expect, test } from "vitest";
+import { levelChangeText, slipDigits } from "./levels.ts";
+import type { Level, SlipPreview } from "./preview.ts";
+
+test.each([
+  [{ entry_price: 1.08512, sl: 1.08 }, 5],
+  [{ sl: { from: 0, to: 2340.125 }, tp: null }, 3],
+  [{ bid: 2350, spread_cost: 0.0001 }, 2],
+  [{ price_now: 0.123456789 }, 8],
+])("prices of %o are shown with %i decimals", (figures, digits) => {
+  expect(slipDigits(figures as SlipPreview)).toBe(digits);
+});
+
+test.each<[Level, string]>([
+  [2340.5, "2.340,50"],
+  [0, "Tidak dipasang"],
+  [null, "Tidak dipasang"],
+  [{ from: 0, to: 2340.5 }, "Tidak dipasang menjadi 2.340,50"],
+  [{ from: 2368, to: 0 }, "2.368,00 menjadi Tidak dipasang"],
+  [{ from: 2368, to: 2368 }, "2.368,00"],
+])("the level %o reads %s", (level, text) => {
+  expect(levelChangeText(level, 2)).toBe(text);
+});

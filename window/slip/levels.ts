@@ -1,0 +1,31 @@
+import { t } from "../../shared/i18n/t.ts";
+import { decimalsOf, formatNumber } from "../format.ts";
+import type { Level, SlipPreview } from "./preview.ts";
+
+const PRICE_FIELDS = [
+  "entry_price",
+  "bid",
+  "ask",
+  "sl",
+  "tp",
+  "price",
+  "opened_at",
+  "price_now",
+  "trigger_price",
+] as const;
+
+const sidesOf = (level: Level): unknown[] => (level && typeof level === "object" ? [level.from, level.to] : [level]);
+const isPrice = (value: unknown): value is number => Number.isFinite(value) && (value as number) > 0;
+
+/** As many decimals as the most exact price of the preview has. */
+export function slipDigits(preview: SlipPreview | undefined): number {
+  const prices = PRICE_FIELDS.flatMap((field) => sidesOf(preview?.[field])).filter(isPrice);
+  return Math.min(8, Math.max(2, ...prices.map(decimalsOf)));
+}
+
+/** A price, stop loss or take profit, and what it changes to. */
+export function levelChangeText(level: Level, digits: number): string {
+  const shown = (value: unknown) => (isPrice(value) ? formatNumber(value, digits) : t("Tidak dipasang"));
+  const [from, to = from] = sidesOf(level);
+  return from === to ? shown(from) : t("{from} menjadi {to}", { from: shown(from), to: shown(to) });
+}

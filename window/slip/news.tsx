@@ -1,0 +1,37 @@
+import { useEffect, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { callTool } from "../api.ts";
+import { type CalendarEvent, highImpactSoon, type NewsCalendar, relativeMinutesText } from "../news/news.ts";
+
+/** The releases that move the price of an order's symbol now, on the account that the order is for. */
+function useSlipNews(symbol: string | undefined, account?: string): CalendarEvent[] {
+  const [events, setEvents] = useState<CalendarEvent[]>([]);
+  useEffect(() => {
+    if (!symbol) return;
+    let wanted = true;
+    const args = { symbol, hours_ahead: 3, hours_back: 1, min_importance: "high", ...(account && { account }) };
+    void callTool<NewsCalendar>("get_economic_calendar", args).then((answer) => {
+      if (wanted && answer.ok) setEvents(highImpactSoon(answer.data?.events));
+    });
+    return () => {
+      wanted = false;
+    };
+  }, [symbol, account]);
+  return events;
+}
+
+/** The next release that moves the symbol's price, if there is one about now. */
+export function SlipNews({ symbol, account }: { symbol: string | undefined; account: string | undefined }) {
+  const [next] = useSlipNews(symbol, account);
+  if (!next) return null;
+  const { currency, event, minutes_from_now } = next;
+  return (
+    <p className="slip-caution" role="status">
+      {t("Berita besar {currency} {when}: {event}. Spread bisa melebar dan harga bergerak cepat.", {
+        currency,
+        when: relativeMinutesText(minutes_from_now),
+        event,
+      })}
+    </p>
+  );
+}

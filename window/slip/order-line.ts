@@ -1,0 +1,61 @@
+import { t } from "../../shared/i18n/t.ts";
+import { decimalsOf, formatNumber } from "../format.ts";
+import type { SlipPreview } from "./preview.ts";
+
+/** Two decimals, or all that a smaller lot has. */
+export const lotText = (lot: number): string => formatNumber(lot, Math.max(2, decimalsOf(lot)));
+
+const capital = (word: string) => word[0] + word.slice(1).toLowerCase();
+
+/** The guard writes figures with a decimal point; beside prices like 2.350,42 a "0.1" could be read as another lot. */
+const inOwnFigures = (order: string): string =>
+  order.replace(/(?<!\S)\d+\.\d+(?!\S)/g, (figure) => lotText(Number(figure)));
+
+/** What the slip asks about, in one line. */
+export const orderLine = (preview: SlipPreview): string =>
+  slipOrderTitle(preview) ?? slipCloseTitle(preview.order ?? "") ?? inOwnFigures(preview.order ?? "");
+
+export function slipOrderTitle(preview: SlipPreview): string | undefined {
+  const grid = /^GRID (BUY|SELL) (LIMIT|STOP) (\d+) orders (\S+)$/.exec(preview.order ?? "");
+  if (grid) {
+    const [, side, kind, n, symbol] = grid;
+    return t("Grid {side} {kind}, {n} order, {symbol}", { side: capital(side), kind: capital(kind), n, symbol });
+  }
+  return preview.bulk_action ? bulkTitle(preview) : gridActionTitle(preview);
+}
+
+function bulkTitle({ bulk_action: action, scope, positions = 0, orders = 0 }: SlipPreview): string {
+  const symbol = scope?.symbol ?? t("semua simbol");
+  const where = scope?.side ? `${scope.side} ${symbol}` : symbol;
+  const n = positions + orders;
+  if (action === "clear_sl") return t("Hapus SL dari {n} posisi/order, {where}", { n, where });
+  if (action === "clear_tp") return t("Hapus TP dari {n} posisi/order, {where}", { n, where });
+  return t("Batalkan {n} order pending, {where}", { n, where });
+}
+
+const GRID_ACTION_TITLES = {
+  modify: "Ubah SL/TP seisi grid {id}, {symbol}",
+  cancel: "Batalkan order menunggu grid {id}, {symbol}",
+  close: "Tutup posisi grid {id}, {symbol}",
+  close_all: "Tutup grid {id}, {symbol}",
+} as const;
+
+function gridActionTitle({ grid_action: action, grid_id: id = 0, order }: SlipPreview): string | undefined {
+  return action && t(GRID_ACTION_TITLES[action], { id, symbol: lastWord(order) });
+}
+
+export function slipCloseTitle(order: string): string | undefined {
+  const close = /^CLOSE (\S+) of (BUY|SELL) (\S+) (\S+) \(ticket \d+\)$/.exec(order);
+  if (!close) return undefined;
+  const [, part, side, whole, symbol] = close;
+  const lot = lotText(Number(whole));
+  return Number(part) < Number(whole)
+    ? t("Tutup {part} dari {side} {lot} lot {symbol}", { part: lotText(Number(part)), side, lot, symbol })
+    : t("Tutup {side} {lot} lot {symbol}", { side, lot, symbol });
+}
+
+/** The symbol of a new order or grid; its news matters. */
+export const newOrderSymbol = (order: string | undefined): string | undefined =>
+  order && /^(GRID )?(BUY|SELL)\b/.test(order) ? lastWord(order) : undefined;
+
+const lastWord = (text = "") => text.slice(text.lastIndexOf(" ") + 1);

@@ -1,0 +1,93 @@
+import { type ReactNode, useSyncExternalStore } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import type { AccountView } from "../../shared/status.ts";
+import { accountName } from "../account/account.ts";
+import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { useAccount, useApp } from "../app-context.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { SlipAccount } from "./account.tsx";
+import { confirmLabel, SlipConfirm } from "./confirm.tsx";
+import type { SlipDesk } from "./desk.ts";
+import { SlipDetails } from "./details.tsx";
+import { refusalText } from "./failure.ts";
+import { isUnlimitedLeverage, type SlipUnits } from "./figures.ts";
+import { slipDigits } from "./levels.ts";
+import { orderLine } from "./order-line.ts";
+import { SlipFailure, SlipOutcome } from "./outcome.tsx";
+import { SlipFrame } from "./paper.tsx";
+import { bundleStepCount } from "./preview.ts";
+import { SlipProgress } from "./progress.tsx";
+import { previewOf, type SlipSession } from "./session.ts";
+import "./slip.css";
+
+/** What an order is, what it can cost, and a yes or no to it. */
+export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
+  const phase = useSyncExternalStore(desk.subscribe, () => slip.phase);
+  const { accounts } = useApp();
+  const hidden = useHideAccountNumbers();
+  const account = accounts.find(({ key }) => key === slip.account);
+  const preview = previewOf(phase);
+  const units = useUnits(slip.account, account, slip.request.digits ?? slipDigits(preview));
+  const close = () => desk.close(slip);
+  const steps = preview ? bundleStepCount(preview) : 0;
+
+  let foot: ReactNode;
+  if (phase.at === "confirming" && steps > 0) {
+    foot = <SlipProgress progress={phase.progress} total={steps} live={phase.preview.mode === "LIVE"} />;
+  } else if (phase.at === "ready" || phase.at === "confirming") {
+    const name = account && accounts.length > 1 ? accountName(account, hidden) : undefined;
+    foot = (
+      <SlipConfirm
+        phase={phase}
+        account={account}
+        label={confirmLabel(phase.preview, name)}
+        onConfirm={() => void slip.confirm()}
+        onCancel={close}
+      />
+    );
+  } else {
+    foot = (
+      <>
+        {phase.at === "failed" && <SlipFailure error={phase.error} unsure={phase.unsure} />}
+        <div className="slip-answers">
+          <Button onClick={close}>{phase.at === "done" ? t("Selesai") : t("Tutup")}</Button>
+        </div>
+      </>
+    );
+  }
+
+  return (
+    <SlipFrame title={slip.request.title} mode={preview?.mode} phase={phase.at} onClose={close} foot={foot}>
+      {account && (
+        <SlipAccount account={account} caption={phase.at === "done" ? t("Akun") : t("Order untuk akun ini")} />
+      )}
+      {phase.at === "previewing" && (
+        <p className="muted" role="status">
+          {t("Memeriksa ke batas risiko dan broker…")}
+        </p>
+      )}
+      {phase.at === "rejected" && (
+        <>
+          <p className="slip-order">{t("Tidak bisa diproses")}</p>
+          <ErrorText>{refusalText(phase.error)}</ErrorText>
+        </>
+      )}
+      {preview && <p className="slip-order copyable">{orderLine(preview)}</p>}
+      {phase.at === "done" && <SlipOutcome answer={phase.answer} />}
+      {preview && phase.at !== "done" && <SlipDetails preview={preview} units={units} account={slip.account} />}
+    </SlipFrame>
+  );
+}
+
+function useUnits(key: string | undefined, account: AccountView | undefined, digits: number): SlipUnits {
+  const { active, currency } = useApp();
+  const { data: summary } = useAccount();
+  const isActive = key === active?.key;
+  const last = account?.last;
+  return {
+    digits,
+    currency: (isActive && currency) || last?.currency || "",
+    unlimitedLeverage: isUnlimitedLeverage((isActive ? summary : last)?.leverage),
+  };
+}

@@ -1,0 +1,68 @@
+import { expect, test } from "vitest";
+import type { BundleProgress } from "../../shared/orders.ts";
+import { spokenSeconds } from "./confirm.tsx";
+import { refusalText } from "./failure.ts";
+import { outcomeTitle, replyText } from "./outcome.tsx";
+import { bundleStepCount, type SlipPreview } from "./preview.ts";
+import { progressView } from "./progress.tsx";
+import { stepLabel } from "./steps.tsx";
+
+const steps = [
+  { step: "order 1", sent: true },
+  { step: "order 2", sent: false },
+];
+
+test.each([
+  ["LIVE", true, { order: 7 }, "Terkirim ke broker"],
+  ["DRY_RUN", false, {}, "Divalidasi broker, tidak dikirim"],
+  ["LIVE", false, { steps, done: 0 }, "0 dari 2 berhasil"],
+  ["DRY_RUN", false, { steps, done: 2 }, "Divalidasi broker, tidak dikirim"],
+  ["DRY_RUN", false, { steps, done: 1 }, "1 dari 2 berhasil"],
+  ["LIVE", true, { sent: [], skipped: [{ ticket: 4 }] }, "0 dari 1 berhasil"],
+  ["LIVE", true, { closed: 3, skipped: 1 }, "Terkirim ke broker"],
+] as const)("in %s (executed: %s) the reply %o is told as: %s", (mode, executed, result, title) => {
+  expect(outcomeTitle({ mode, executed, result: { ...result } as object })).toBe(title);
+});
+
+test("a reply names the numbers that it has", () => {
+  expect(replyText({ comment: "Done", order: 7, deal: 0 })).toBe("Done Order #7.");
+});
+
+test("the heading of a refusal isn't said twice", () => {
+  expect(refusalText("Not allowed:\n- spread is 45 points; the limit is 30\n- MT5 bridge disconnected")).toBe(
+    "• Spread sedang 45 point; batasnya 30 point. Tunggu spread mengecil.\n• Koneksi ke EA terputus.",
+  );
+});
+
+test("progress estimates the rest from the third step on, and keeps refused and unanswered apart", () => {
+  const at = (done: number, failed = 0, unsure = 0) => {
+    const last = { done, ok: done - failed, failed } as BundleProgress;
+    return progressView({ since: 0, last: done ? last : undefined, recent: [], unsure }, 5, 6000);
+  };
+  expect(at(0)).toMatchObject({ current: 1, left: undefined, sums: "0 berhasil · 6 detik" });
+  expect(at(2).left).toBeUndefined();
+  expect(at(3, 2, 1).sums).toBe("1 berhasil · 1 ditolak · 1 belum pasti · 6 detik · sekitar 4 detik lagi");
+  expect(at(5)).toMatchObject({ current: 5, left: undefined });
+});
+
+test("the time left is read out now and then", () => {
+  expect([300, 241, 240, 31, 30, 11, 10, 1].map(spokenSeconds)).toEqual([300, 300, 240, 60, 30, 30, 10, 10]);
+});
+
+test.each([
+  ["order 7", "Order ke-7"],
+  ["order 100", "Order #100"],
+  ["position 11", "Posisi #11"],
+  ["positions 11, 12", "Posisi #11, #12"],
+  ["close all", "close all"],
+])("the step %s reads %s", (step, text) => {
+  expect(stepLabel(step)).toBe(text);
+});
+
+test("a bundle has as many steps as it sends requests", () => {
+  const preview = (figures: object) => figures as SlipPreview;
+  expect(bundleStepCount(preview({ legs: [{}, {}, {}] }))).toBe(3);
+  expect(bundleStepCount(preview({ bulk_action: "clear_sl", steps: ["position 1"] }))).toBe(1);
+  expect(bundleStepCount(preview({ bulk_action: "clear_sl" }))).toBe(0);
+  expect(bundleStepCount(preview({ steps: ["position 1"] }))).toBe(0);
+});

@@ -1,0 +1,81 @@
+import { t } from "../../shared/i18n/t.ts";
+import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
+import { formatAmount } from "../format.ts";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { failureText } from "./failure.ts";
+import { SlipSteps } from "./steps.tsx";
+
+/** The reply to one order, to a bundle of them (`steps`), or to closes that went out together (`sent`, `skipped`). */
+interface Reply {
+  comment?: string;
+  order?: number;
+  deal?: number;
+  steps?: BundleStep[];
+  done?: number;
+  basket?: { set: boolean; target: number; error?: string; note?: string };
+  warning?: string;
+  sent?: Closed[];
+  skipped?: Closed[];
+}
+
+interface Closed {
+  ticket: number;
+}
+
+/** The expert's reply comes as it sent it: an older one may give a number here. */
+const listOf = (closes: unknown): Closed[] => (Array.isArray(closes) ? closes : []);
+
+/** How many requests went through, of how many; nothing for a single order. */
+function countOf({ steps, done = 0, sent, skipped }: Reply): { done: number; total: number } | undefined {
+  if (steps) return { done, total: steps.length };
+  return Array.isArray(sent) ? { done: sent.length, total: sent.length + listOf(skipped).length } : undefined;
+}
+
+export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>): string {
+  const count = countOf(result);
+  // What the broker refused was not validated either.
+  if (count && (mode === "LIVE" || count.done < count.total)) return t("{done} dari {total} berhasil", count);
+  return executed ? t("Terkirim ke broker") : t("Divalidasi broker, tidak dikirim");
+}
+
+export function replyText({ comment, order, deal }: Reply): string {
+  const numbers = [order && `Order #${order}.`, deal && `Deal #${deal}.`];
+  return [comment, ...numbers].filter(Boolean).join(" ");
+}
+
+/** What the broker made of it. */
+export function SlipOutcome({ answer }: { answer: ConfirmResult }) {
+  const told = answer as ConfirmResult<Reply>;
+  const { steps, basket, warning, skipped } = told.result;
+  const reply = steps ? "" : replyText(told.result);
+  return (
+    <div className="slip-outcome">
+      <p className="slip-outcome-title" role="status">
+        {outcomeTitle(told)}
+      </p>
+      {told.mode !== "LIVE" && warning && (
+        <p className="muted">{t("Mode simulasi: broker hanya memvalidasi, tidak ada order yang dikirim.")}</p>
+      )}
+      {steps && <SlipSteps steps={steps} />}
+      {reply && <p className="muted copyable">{reply}</p>}
+      {listOf(skipped).map(({ ticket }) => (
+        <p key={ticket}>{t("Posisi #{ticket} tidak ditutup.", { ticket })}</p>
+      ))}
+      {basket?.set && <p className="muted">{t("Target total {n} dipantau EA.", { n: formatAmount(basket.target) })}</p>}
+      {basket && !basket.set && <ErrorText>{basket.error ?? basket.note}</ErrorText>}
+      {warning && <ErrorText>{warning}</ErrorText>}
+      {told.audit_error && <ErrorText>{told.audit_error}</ErrorText>}
+    </div>
+  );
+}
+
+/** Why the order did not go through. That nobody knows whether it did is no error, and must not be read as one. */
+export function SlipFailure({ error, unsure }: { error: string; unsure: boolean }) {
+  const text = failureText(error, unsure);
+  if (!unsure) return <ErrorText>{text}</ErrorText>;
+  return (
+    <p className="slip-caution copyable" role="alert">
+      {text}
+    </p>
+  );
+}

@@ -1,0 +1,62 @@
+import { t } from "../../shared/i18n/t.ts";
+import { useNow } from "../clocks.ts";
+import type { SlipProgressState } from "./session.ts";
+import { SlipSteps } from "./steps.tsx";
+
+interface ProgressView {
+  done: number;
+  /** The step that is being sent. */
+  current: number;
+  elapsed: number;
+  /** Seconds; none while too few steps tell. */
+  left: number | undefined;
+  sums: string;
+}
+
+export function progressView({ since, last, unsure }: SlipProgressState, total: number, now: number): ProgressView {
+  const { done = 0, ok = 0, failed = 0 } = last ?? {};
+  const spent = Math.max(0, now - since);
+  const elapsed = Math.round(spent / 1000);
+  const left = done >= 3 && done < total ? Math.round(((spent / done) * (total - done)) / 1000) : undefined;
+  const refused = failed - unsure;
+  const sums = [
+    t("{n} berhasil", { n: ok }),
+    refused > 0 && t("{n} ditolak", { n: refused }),
+    unsure > 0 && t("{n} belum pasti", { n: unsure }),
+    t("{n} detik", { n: elapsed }),
+    left && t("sekitar {n} detik lagi", { n: left }),
+  ];
+  return { done, current: Math.min(done + 1, total), elapsed, left, sums: sums.filter(Boolean).join(" · ") };
+}
+
+interface SlipProgressProps {
+  progress: SlipProgressState;
+  total: number;
+  live: boolean;
+}
+
+/** A bundle on its way, order by order. */
+export function SlipProgress({ progress, total, live }: SlipProgressProps) {
+  const { done, current, sums } = progressView(progress, total, useNow(500));
+  const n = { n: current, total };
+  return (
+    <div className="slip-progress">
+      <p className="slip-progress-head" role="status">
+        {live ? t("Mengirim order {n} dari {total}…", n) : t("Memvalidasi order {n} dari {total}…", n)}
+      </p>
+      <div
+        className={done > 0 ? "slip-progress-bar" : "slip-progress-bar slip-progress-idle"}
+        role="progressbar"
+        aria-label={t("Kemajuan pengiriman")}
+        aria-valuemin={0}
+        aria-valuemax={total}
+        aria-valuenow={done}
+      >
+        <span style={done > 0 ? { width: `${Math.max(Math.round((done / total) * 100), 2)}%` } : undefined} />
+      </div>
+      <p className="muted">{sums}</p>
+      <SlipSteps steps={progress.recent} />
+      <p className="muted">{t("Biarkan ZUV terbuka sampai selesai. Hasil tiap order tampil di sini.")}</p>
+    </div>
+  );
+}

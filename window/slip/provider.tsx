@@ -1,0 +1,43 @@
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import type { SlipOffer } from "../../shared/orders.ts";
+import { callTool, windowApi } from "../api.ts";
+import { useApp } from "../app-context.ts";
+import { SlipDesk } from "./desk.ts";
+import { SlipContext } from "./open-slip.ts";
+import { OrderSlip } from "./order-slip.tsx";
+
+const newDesk = () => new SlipDesk({ call: callTool, onProgress: windowApi.onBundleProgress, now: Date.now });
+
+/** The orders that AI clients prepare, also one from before the page was loaded. */
+function useOffers(desk: SlipDesk): void {
+  useEffect(() => {
+    const show = (offer: SlipOffer) => {
+      const onClose = () => windowApi.slipClosed(offer.preview.confirm_token);
+      desk.open({ title: t("Preview dari Claude"), ...offer, onClose });
+    };
+    const stops = [windowApi.onSlip(show), windowApi.onSlipAnswered(desk.answered)];
+    void windowApi.slipWaiting().then((offer) => offer && show(offer));
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [desk]);
+}
+
+/** Gives every screen the way to open the order slip, and shows the orders that AI clients prepared. */
+export function SlipProvider({ children }: { children: ReactNode }) {
+  const [desk] = useState(newDesk);
+  const { status, accounts, mode } = useApp();
+  const active = status?.activeAccount ?? undefined;
+  useEffect(() => {
+    if (status) desk.follow({ accounts, active, mode });
+  }, [desk, status, accounts, active, mode]);
+  useOffers(desk);
+  const slip = useSyncExternalStore(desk.subscribe, desk.shown);
+  return (
+    <SlipContext value={desk.open}>
+      {children}
+      {slip && <OrderSlip key={slip.id} slip={slip} desk={desk} />}
+    </SlipContext>
+  );
+}

@@ -1,0 +1,202 @@
+import { expect, test, vi } from "vitest";
+import type { BundleProgress } from "../../shared/orders.ts";
+import type { IpcResult } from "../../shared/result.ts";
+import type { AccountView } from "../../shared/status.ts";
+import { SlipDesk } from "./desk.ts";
+import type { SlipRequest } from "./open-slip.ts";
+import { type SlipSurroundings, secondsLeft } from "./session.ts";
+
+const preview = { mode: "LIVE", account: "Real:1", confirm_token: "a", expires_in_s: 300, next: "" } as const;
+const account = (key: string, online = true) => ({ key, label: key, online }) as AccountView;
+const around: SlipSurroundings = { accounts: [account("Real:1"), account("Real:2")], active: "Real:1", mode: "LIVE" };
+const sent: IpcResult = { ok: true, data: { mode: "LIVE", executed: true, result: { order: 7 } } };
+
+/** A desk whose tools answer when the test says so. */
+function desk(first: Partial<SlipSurroundings> = {}) {
+  const asked: { tool: string; args: Record<string, unknown>; answer(result: IpcResult): void; lose(): void }[] = [];
+  const listeners = new Set<(report: BundleProgress) => void>();
+  const clock = { now: 1_000_000 };
+  const desk = new SlipDesk({
+    call: (tool, args) =>
+      new Promise((answer, reject) => {
+        asked.push({ tool, args, answer, lose: () => reject(new Error("gone")) });
+      }),
+    onProgress: (listener) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    now: () => clock.now,
+  });
+  desk.follow({ ...around, ...first });
+  const open = (request: Partial<SlipRequest> = {}) => {
+    desk.open({ title: "Order", tool: "preview_order", ...request });
+    return desk.shown()!;
+  };
+  const tell = (token: string, done: number, error?: string) => {
+    const report = { token, done, total: 9, ok: done, failed: 0, step: { step: `order ${done}`, error } };
+    for (const listener of listeners) listener(report as BundleProgress);
+  };
+  return { desk, asked, clock, open, tell, listeners };
+}
+
+test("a slip asks for its preview on the account it was opened on, and sends the token once", async () => {
+  const { open, asked, clock } = desk();
+  const slip = open({ args: { symbol: "XAUUSD" } });
+  expect(asked[0]).toMatchObject({ tool: "preview_order", args: { symbol: "XAUUSD", account: "Real:1" } });
+  asked[0].answer({ ok: true, data: preview });
+  await vi.waitFor(() => expect(slip.phase.at).toBe("ready"));
+  expect(secondsLeft(slip.phase, clock.now)).toBe(300);
+
+  const pressed = [slip.confirm(), slip.confirm()];
+  expect(asked.slice(1).map(({ tool, args }) => [tool, args])).toEqual([["confirm_trade", { confirm_token: "a" }]]);
+  asked[1].answer(sent);
+  await Promise.all(pressed);
+  await slip.confirm();
+  expect(slip.phase).toMatchObject({ at: "done", answer: sent.data });
+  expect(asked).toHaveLength(2);
+});
+
+test("an expired preview can't be confirmed", async () => {
+  const { open, asked, clock } = desk();
+  const slip = open({ preview });
+  clock.now += 300_000;
+  await slip.confirm();
+  expect(slip.phase.at).toBe("ready");
+  expect(asked).toEqual([]);
+});
+
+test.each([
+  ["the expert drops", "rejected", { accounts: [account("Real:1", false)] }],
+  ["the mode changes", "rejected", { mode: "DRY_RUN" }],
+  ["another account's expert drops", "ready", { accounts: [account("Real:1"), account("Real:2", false)] }],
+  ["the account is forgotten", "ready", { accounts: [] }],
+] as const)("when %s under a question, the slip is %s", (_, at, change) => {
+  const { desk: slips, open } = desk();
+  const slip = open({ preview });
+  slips.follow({ ...around, ...change });
+  expect(slip.phase.at).toBe(at);
+});
+
+test("what happens to the account or the mode does not touch an order on its way", () => {
+  const { desk: slips, open } = desk();
+  const slip = open({ preview });
+  void slip.confirm();
+  slips.follow({ accounts: [account("Real:1", false)], active: "Real:2", mode: "DRY_RUN" });
+  slips.close(slip);
+  expect(slip.phase.at).toBe("confirming");
+  expect(slips.shown()).toBe(slip);
+});
+
+test("a slip of an offline account says so at once, and keeps saying it when the preview comes", async () => {
+  const { open, asked } = desk({ accounts: [account("Real:1", false)] });
+  const slip = open();
+  expect(slip.phase.at).toBe("rejected");
+  asked[0].answer({ ok: true, data: preview });
+  await Promise.resolve();
+  expect(slip.phase.at).toBe("rejected");
+});
+
+test("with the active account a form's slip goes, an AI's stays", () => {
+  const { desk: slips, open } = desk();
+  const onClose = vi.fn();
+  open({ onClose });
+  slips.follow({ ...around, active: "Real:2" });
+  expect(slips.shown()).toBeUndefined();
+  expect(onClose).toHaveBeenCalledOnce();
+
+  const offered = open({ preview });
+  slips.follow(around);
+  expect(slips.shown()).toBe(offered);
+});
+
+test.each([
+  ["order rejected by the broker: retcode 10019 No money", false],
+  ["No answer from MT5 (x). The order MAY have been executed: check get_positions", true],
+  ["MCP error -32001: Request timed out", true],
+  [undefined, true],
+])("a confirmation that ends with %s leaves the order's fate open: %s", async (error, unsure) => {
+  const { open, asked } = desk();
+  const slip = open({ preview });
+  const pressed = slip.confirm();
+  if (error) asked[0].answer({ ok: false, error });
+  else asked[0].lose();
+  await pressed;
+  expect(slip.phase).toMatchObject({ at: "failed", unsure });
+});
+
+const USED: IpcResult = { ok: false, error: "unknown or already used confirm token; run the preview again" };
+const UNKNOWN: IpcResult = { ok: false, error: "No answer from MT5 (x). The order MAY have been executed: check" };
+
+test.each([
+  ["before the press", sent, undefined, { at: "done", answer: sent.data }],
+  ["before the press, its answer lost", UNKNOWN, undefined, { at: "failed", unsure: true }],
+  ["and the press came too late", sent, USED, { at: "done", answer: sent.data }],
+  ["too late", USED, UNKNOWN, { at: "failed", unsure: true }],
+])("a slip tells what came of an order that an AI confirmed %s", async (_, elsewhere, own, end) => {
+  for (const first of own ? ["press", "push"] : ["push"]) {
+    const { desk: slips, open, asked } = desk();
+    const slip = open({ preview });
+    slips.answered("b", elsewhere as never);
+    const pressed = own && slip.confirm();
+    if (first === "push") slips.answered("a", elsewhere as never);
+    if (own) asked[0].answer(own);
+    await pressed;
+    if (first === "press") slips.answered("a", elsewhere as never);
+    expect(slip.phase).toMatchObject(end);
+  }
+});
+
+test("an AI's order that is out is never told as not sent, though the expert has dropped", () => {
+  const { desk: slips, open } = desk();
+  const slip = open({ preview });
+  slips.follow({ ...around, accounts: [account("Real:1", false)] });
+  slips.answered("a", UNKNOWN as never);
+  expect(slip.phase).toMatchObject({ at: "failed", unsure: true });
+});
+
+test("progress is that of the slip's own token, its last four steps", async () => {
+  const { open, tell, listeners, asked } = desk();
+  const slip = open({ preview });
+  const pressed = slip.confirm();
+  tell("b", 1);
+  for (const done of [1, 2, 3, 4]) tell("a", done);
+  tell("a", 5, "The order MAY have been executed");
+  expect(slip.phase).toMatchObject({ progress: { last: { done: 5 }, unsure: 1 } });
+  const { recent } = (slip.phase as Extract<typeof slip.phase, { at: "confirming" }>).progress;
+  expect(recent.map(({ step }) => step)).toEqual(["order 2", "order 3", "order 4", "order 5"]);
+  asked[0].answer(sent);
+  await pressed;
+  expect(listeners.size).toBe(0);
+});
+
+test("a replaced slip ends as if it was closed", async () => {
+  const { open, asked } = desk();
+  const calls: string[] = [];
+  const first = open({ preview, onDone: () => calls.push("done"), onClose: () => calls.push("close") });
+  const pressed = first.confirm();
+  asked[0].answer(sent);
+  await pressed;
+  open({ preview, onDone: () => calls.push("never"), onClose: () => calls.push("second") });
+  expect(calls).toEqual(["done", "close"]);
+  open({ preview });
+  expect(calls).toEqual(["done", "close", "second"]);
+});
+
+test("an order on its way comes back with its outcome after the slip that covered it", async () => {
+  const { desk: slips, open, asked } = desk();
+  const onClose = vi.fn();
+  const first = open({ preview, onClose });
+  const pressed = first.confirm();
+  const second = open({ preview: { ...preview, confirm_token: "b" } });
+  asked[0].answer(sent);
+  await pressed;
+  const third = open({ preview });
+  expect(slips.shown()).toBe(third);
+  slips.close(second);
+  slips.close(third);
+  expect(slips.shown()).toBe(first);
+  expect(first.phase.at).toBe("done");
+  expect(onClose).not.toHaveBeenCalled();
+  slips.close(first);
+  expect(onClose).toHaveBeenCalledOnce();
+});

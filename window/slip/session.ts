@@ -1,0 +1,204 @@
+import { t } from "../../shared/i18n/t.ts";
+import type { BundleProgress, BundleStep, ConfirmResult } from "../../shared/orders.ts";
+import type { IpcResult } from "../../shared/result.ts";
+import type { AccountView, ExecutionMode } from "../../shared/status.ts";
+import { mayHaveBeenSent } from "./failure.ts";
+import type { SlipRequest } from "./open-slip.ts";
+import type { SlipPreview } from "./preview.ts";
+
+const RECENT_STEPS = 4;
+
+export interface SlipProgressState {
+  since: number;
+  last: BundleProgress | undefined;
+  /** The last few steps, oldest first. */
+  recent: readonly BundleStep[];
+  /** Steps without an answer: they count as failed in the reports, but may have gone through. */
+  unsure: number;
+}
+
+export type SlipPhase =
+  | { at: "previewing" }
+  | { at: "ready"; preview: SlipPreview; until: number }
+  | { at: "rejected"; error: string }
+  | { at: "confirming"; preview: SlipPreview; progress: SlipProgressState }
+  | { at: "done"; preview: SlipPreview; answer: ConfirmResult }
+  /** `unsure`: the order may have gone through all the same. */
+  | { at: "failed"; preview: SlipPreview; error: string; unsure: boolean };
+
+/** What of the app's status an open slip depends on. */
+export interface SlipSurroundings {
+  accounts: readonly AccountView[];
+  active: string | undefined;
+  mode: ExecutionMode;
+}
+
+export interface SlipOutside {
+  call(tool: string, args: Record<string, unknown>): Promise<IpcResult>;
+  onProgress(listener: (report: BundleProgress) => void): () => void;
+  now(): number;
+}
+
+const isUsedUp = (error: string): boolean => error.includes("already used confirm token");
+
+export const secondsLeft = (phase: SlipPhase, now: number): number =>
+  phase.at === "ready" ? Math.max(0, Math.round((phase.until - now) / 1000)) : 0;
+
+export const previewOf = (phase: SlipPhase): SlipPreview | undefined =>
+  "preview" in phase ? phase.preview : undefined;
+
+function progressAfter(before: SlipProgressState, report: BundleProgress): SlipProgressState {
+  const { step } = report;
+  return {
+    ...before,
+    last: report,
+    recent: [...before.recent, step].slice(-RECENT_STEPS),
+    unsure: before.unsure + (step.error && mayHaveBeenSent(step.error) ? 1 : 0),
+  };
+}
+
+/**
+ * One slip from its preview to its outcome. What always holds: a token is sent at most once, by a press of the confirm
+ * button, and never after the slip has said that its preview ran out or that nothing was sent.
+ */
+export class SlipSession {
+  readonly id: number;
+  readonly request: SlipRequest;
+  /** The account that was active when the slip opened. */
+  readonly #openedOn: string | undefined;
+  readonly #outside: SlipOutside;
+  readonly #changed: () => void;
+  #around: SlipSurroundings | undefined;
+  #phase: SlipPhase = { at: "previewing" };
+  /** What came of the order when somebody else confirmed it. */
+  #elsewhere: IpcResult<ConfirmResult> | undefined;
+
+  constructor(
+    id: number,
+    request: SlipRequest,
+    around: SlipSurroundings | undefined,
+    outside: SlipOutside,
+    changed: () => void,
+  ) {
+    this.id = id;
+    this.request = request;
+    this.#openedOn = around?.active;
+    this.#around = around;
+    this.#outside = outside;
+    this.#changed = changed;
+    if (request.preview) this.#ready(request.preview as SlipPreview);
+    else void this.#preview();
+    this.#rejectOffline();
+  }
+
+  get phase(): SlipPhase {
+    return this.#phase;
+  }
+
+  /** The key of the account that the order is for. */
+  get account(): string | undefined {
+    return previewOf(this.#phase)?.account || (this.request.args?.account as string | undefined) || this.#openedOn;
+  }
+
+  /** The form behind the slip belongs to an account that isn't active any more. */
+  leftBehind({ active }: SlipSurroundings): boolean {
+    const isOpen = this.#phase.at === "previewing" || this.#phase.at === "ready";
+    return isOpen && !this.request.preview && this.#openedOn !== undefined && active !== this.#openedOn;
+  }
+
+  follow(around: SlipSurroundings): void {
+    const before = this.#around?.mode;
+    this.#around = around;
+    this.#rejectOffline();
+    const phase = this.#phase;
+    // The guard drops every preview when the mode changes: what this slip says of real money isn't true any more.
+    if (phase.at === "ready" && before !== around.mode && phase.preview.mode !== around.mode) {
+      this.#reject(t("Mode berganti sejak preview dibuat. Tidak ada order yang dikirim; buat preview baru."));
+    }
+  }
+
+  async confirm(): Promise<void> {
+    const phase = this.#phase;
+    const since = this.#outside.now();
+    if (phase.at !== "ready" || secondsLeft(phase, since) === 0) return;
+    const { preview } = phase;
+    const token = preview.confirm_token;
+
+    let progress: SlipProgressState = { since, last: undefined, recent: [], unsure: 0 };
+    this.#set({ at: "confirming", preview, progress });
+    const stop = this.#outside.onProgress((report) => {
+      if (report.token !== token) return;
+      progress = progressAfter(progress, report);
+      this.#set({ at: "confirming", preview, progress });
+    });
+    const answer = await this.#call("confirm_trade", { confirm_token: token });
+    stop();
+    const late = !answer.ok && isUsedUp(answer.error);
+    this.#end(preview, (late && this.#elsewhere) || answer);
+  }
+
+  /** An AI client confirmed the order that was offered here. What came of it is the truth for a late press too. */
+  answered(token: string, answer: IpcResult<ConfirmResult>): void {
+    const preview = this.request.preview as SlipPreview | undefined;
+    if (preview?.confirm_token !== token) return;
+    this.#elsewhere = answer;
+    const phase = this.#phase;
+    const sentNothing = phase.at === "ready" || phase.at === "rejected";
+    if (sentNothing || (phase.at === "failed" && isUsedUp(phase.error))) this.#end(preview, answer);
+  }
+
+  #end(preview: SlipPreview, answer: IpcResult & { lost?: boolean }): void {
+    if (answer.ok) {
+      this.#set({ at: "done", preview, answer: answer.data as ConfirmResult });
+    } else {
+      const { error, lost = false } = answer;
+      const unsure = preview.mode === "LIVE" && (lost || mayHaveBeenSent(error));
+      this.#set({ at: "failed", preview, error, unsure });
+    }
+  }
+
+  async #preview(): Promise<void> {
+    const { tool, args } = this.request;
+    // Named, so that a change of the active account can't redirect it.
+    const account = this.#openedOn && { account: this.#openedOn };
+    const answer = await this.#call(tool, { ...account, ...args });
+    if (this.#phase.at !== "previewing") return;
+    if (answer.ok) this.#ready(answer.data as SlipPreview);
+    else this.#reject(answer.error);
+    this.#rejectOffline();
+  }
+
+  /** `lost`: the call itself broke, and tells nothing of what came of it. */
+  async #call(tool: string, args: Record<string, unknown>) {
+    try {
+      return { ...(await this.#outside.call(tool, args)), lost: false };
+    } catch (error) {
+      return { ok: false, error: String(error), lost: true } as const;
+    }
+  }
+
+  #ready(preview: SlipPreview): void {
+    this.#set({ at: "ready", preview, until: this.#outside.now() + preview.expires_in_s * 1000 });
+  }
+
+  #rejectOffline(): void {
+    if (this.#phase.at !== "previewing" && this.#phase.at !== "ready") return;
+    const account = this.#around?.accounts.find(({ key }) => key === this.account);
+    if (!account || account.online) return;
+    this.#reject(
+      t(
+        "EA akun {label} terputus sebelum order dikirim. Tidak ada order yang dikirim; sambungkan lagi lalu buat preview baru.",
+        { label: account.label },
+      ),
+    );
+  }
+
+  #reject(error: string): void {
+    this.#set({ at: "rejected", error });
+  }
+
+  #set(phase: SlipPhase): void {
+    this.#phase = phase;
+    this.#changed();
+  }
+}

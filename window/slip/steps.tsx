@@ -1,0 +1,30 @@
+import { t } from "../../shared/i18n/t.ts";
+import type { BundleStep } from "../../shared/orders.ts";
+import { failureText, mayHaveBeenSent } from "./failure.ts";
+
+/** "order 3" is the third of a grid; tickets are longer: "order 5120441", "positions 11, 12". */
+export function stepLabel(step: string): string {
+  const [, kind, list] = /^(order|positions?) ([\d, ]+)$/.exec(step) ?? [];
+  if (!list) return step;
+  if (kind === "order" && !list.includes(",") && Number(list) < 100) return t("Order ke-{n}", { n: list });
+  return `${kind === "order" ? "Order" : t("Posisi")} #${list.replaceAll(", ", ", #")}`;
+}
+
+/** What became of the steps of a bundle. */
+export function SlipSteps({ steps }: { steps: readonly BundleStep[] }) {
+  return (
+    <ol className="slip-steps copyable">
+      {steps.map(({ step, order, error }) => {
+        const unsure = error !== undefined && mayHaveBeenSent(error);
+        const [mark, tone] = error === undefined ? ["✓", "slip-step-ok"] : unsure ? ["?", "warn"] : ["✕", "loss"];
+        return (
+          <li key={step}>
+            <span className={tone}>{mark}</span> {stepLabel(step)}
+            {order !== undefined && <span className="muted"> (#{order})</span>}
+            {error !== undefined && `: ${failureText(error, unsure)}`}
+          </li>
+        );
+      })}
+    </ol>
+  );
+}
