@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { freshFolder } from "../test/fresh-folder.ts";
 import { readSwitches } from "./switches.ts";
 import { MainWindow, mayReload } from "./window.ts";
 
@@ -13,7 +13,7 @@ test("a lost window comes back three times a minute", () => {
 });
 
 test("a page that crashes once too often stays away until its user asks for it", async () => {
-  const folder = mkdtempSync(join(tmpdir(), "zuv-window-"));
+  const folder = freshFolder();
   mkdirSync(join(folder, "window"));
   writeFileSync(join(folder, "window", "index.html"), "<!doctype html><title>Zuvara</title>");
   const said: string[] = [];
@@ -26,7 +26,6 @@ test("a page that crashes once too often stays away until its user asks for it",
   });
   onTestFinished(async () => {
     await window.current?.close();
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   });
   await window.open();
 

@@ -1,12 +1,12 @@
 import { spawn } from "node:child_process";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { callSource } from "../core/accounts/context.ts";
 import { McpHost } from "../main/mcp/host.ts";
 import type { ToolRegistry } from "../main/mcp/wrap-tools.ts";
+import { freshFolder } from "../test/fresh-folder.ts";
 import { callTool, connected } from "../test/mcp-client.ts";
 
 // Inside the project, so that the program finds its packages.
@@ -27,7 +27,7 @@ let userData: string;
 let host: McpHost;
 let notes: string[];
 beforeEach(() => {
-  userData = mkdtempSync(join(tmpdir(), "zuv-shim-"));
+  userData = freshFolder();
   notes = [];
   host = new McpHost({ userData, registerTools, onNote: (_, note) => void notes.push(note), log: () => {} });
 });

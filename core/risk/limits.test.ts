@@ -1,7 +1,7 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it } from "vitest";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { ensureRiskFile, limitsFor, loadRiskFile, parseRiskFile, saveAccountLimits, saveLimits } from "./limits.ts";
 
 const required = { max_lot_per_order: 0.5, max_assistant_entries: 10, allowed_symbols: ["XAUUSD"] };
@@ -12,11 +12,10 @@ let path: string;
 const stored = () => JSON.parse(readFileSync(path, "utf8"));
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "risk-"));
+  folder = freshFolder();
   path = join(folder, "user data", "risk.json");
   ensureRiskFile(path, {});
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 describe("the file", () => {
   it("starts small on a new installation and is never written again at start", () => {

@@ -1,20 +1,17 @@
 import { spawn } from "node:child_process";
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installCli } from "../../sim/cli/install.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import type { CliLaunch } from "./claude-cli.ts";
 import { ClaudeModels, cheapestFirst, readModels } from "./claude-models.ts";
 
 let folder: string;
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "zuv-models-"));
+  folder = freshFolder();
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
-});
+afterEach(() => void vi.unstubAllEnvs());
 
 const answer = (models: unknown) => JSON.stringify({ type: "control_response", response: { response: { models } } });
 const values = (models: { value: string }[]) => models.map(({ value }) => value);

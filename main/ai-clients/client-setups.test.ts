@@ -1,8 +1,8 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { claudeConfigPath, connect, disconnect, linkStatus } from "./claude-desktop.ts";
 import { claudeCodeCommand, otherAiLinks } from "./client-setups.ts";
 
@@ -10,11 +10,10 @@ const shim = { command: "/opt/the app/node", args: ["/opt/shim.js"], env: { ZUV_
 let home: string;
 let file: string;
 beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), "zuv-links-"));
+  home = freshFolder();
   ({ file } = claudeConfigPath("linux", {}, home));
   mkdirSync(join(file, ".."), { recursive: true });
 });
-afterEach(() => rmSync(home, { recursive: true }));
 
 const state = () => linkStatus(claudeConfigPath("linux", {}, home), shim);
 const write = (config: unknown) => writeFileSync(file, JSON.stringify(config), { mode: 0o600 });

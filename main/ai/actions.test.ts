@@ -1,5 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
@@ -12,6 +11,7 @@ import { toolServerOf } from "../../core/tools/server.ts";
 import type { Window } from "../../desktop/window.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { callTool, connected } from "../../test/mcp-client.ts";
 import { saveSettings } from "../settings/file.ts";
 import { type AppSettings, schema } from "../settings/schema.ts";
@@ -45,7 +45,7 @@ beforeEach(async () => {
   setLang("id");
   now = Date.parse("2026-03-02T09:30:00Z");
   settings = schema.parse({ dryRun: false });
-  userData = mkdtempSync(join(tmpdir(), "zuv-actions-"));
+  userData = freshFolder();
   screen = { minimized: false };
   asked = [];
   answers = {};

@@ -1,10 +1,10 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { withAuditSource } from "../../core/accounts/context.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { UiPermission } from "../../shared/settings.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { settingsOf } from "../settings/in-force.ts";
 import { askWords, uiLabel } from "./ask-user.ts";
 import { makeToolGate } from "./tool-gate.ts";
@@ -64,8 +64,7 @@ test("the question names what it is about, and who asks", () => {
   expect(askWords("alert", "set_alert", { symbol: "X".repeat(50) })).toBe(`Pasang atau ubah alert "${"X".repeat(40)}"`);
   expect(askWords("order", "ui_click", {})).toBe("ui_click");
 
-  const folder = mkdtempSync(join(tmpdir(), "zuv-gate-"));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const folder = freshFolder();
   expect(uiLabel("terminal", folder)).toBe("AI di Terminal");
   writeFileSync(join(folder, "terminal-agent"), "codex\n");
   expect(uiLabel("terminal", folder)).toBe("Codex");

@@ -1,11 +1,11 @@
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { CH, type Channel } from "../../shared/channels.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { SimulatedAnalyses } from "../../sim/providers/analyses.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { makeAnalysisClient } from "../analyses/client.ts";
 import { pictureFile } from "../page/picture.ts";
 import { type AnalysesIpcContext, registerAnalysesIpc } from "./analyses.ts";
@@ -20,14 +20,13 @@ let ask: (channel: Channel, ...args: unknown[]) => Promise<IpcResult<never> & { 
 
 beforeEach(async () => {
   setLang("id");
-  folder = mkdtempSync(join(tmpdir(), "zuv-analyses-"));
+  folder = freshFolder();
   service = await new SimulatedAnalyses().listen();
   said = [];
   ask = open();
 });
 afterEach(async () => {
   await service.close();
-  rmSync(folder, { recursive: true });
 });
 
 function open(change: Partial<AnalysesIpcContext> = {}): typeof ask {

@@ -1,11 +1,10 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { Secrets } from "../../desktop/secrets.ts";
 import { CH, type Channel } from "../../shared/channels.ts";
 import type { AiProvider, ChatSettingsView, ChatStreamEvent } from "../../shared/chat.ts";
 import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { ChatEngine } from "../chat/engine.ts";
 import { ChatStore } from "../chat/store.ts";
 import { KeyStore } from "../providers/keys.ts";
@@ -23,7 +22,7 @@ let heard: (event: ChatStreamEvent) => void;
 let ask: (channel: Channel, ...args: unknown[]) => Promise<unknown>;
 
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), "chat-ipc-"));
+  folder = freshFolder();
   model = await new SimulatedAnthropic().listen();
   record = AI_PROVIDER_DEFAULT;
   const secrets = new Secrets(Buffer.alloc(32));
@@ -62,7 +61,6 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await model.close();
-  rmSync(folder, { recursive: true });
 });
 
 function open(service: ChatIpcContext["service"]): typeof ask {

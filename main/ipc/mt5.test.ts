@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { CH, type Channel } from "../../shared/channels.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import type { Mt5System } from "../mt5/terminals.ts";
 import { registerMt5Ipc } from "./mt5.ts";
 
@@ -15,7 +15,7 @@ let file: string;
 let running: string;
 let commands: string[];
 beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), "zuv-mt5-ipc-"));
+  home = freshFolder();
   vi.stubEnv("HOME", home);
   file = join(home, CONFIG);
   mkdirSync(dirname(file), { recursive: true });
@@ -23,10 +23,7 @@ beforeEach(() => {
   running = app("MetaTrader 5", 500);
   commands = [];
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  rmSync(home, { recursive: true });
-});
+afterEach(() => void vi.unstubAllEnvs());
 
 function serve(options: { platform?: NodeJS.Platform; rehearsal?: { configFile: string } } = {}) {
   const system: Mt5System = {

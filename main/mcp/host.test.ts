@@ -1,13 +1,13 @@
 import { once } from "node:events";
-import { existsSync, mkdtempSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, statSync, writeFileSync } from "node:fs";
 import { connect, createServer } from "node:net";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { z } from "zod";
 import { callSource } from "../../core/accounts/context.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { callTool, joinEndpoint, keyOf, knock } from "../../test/mcp-client.ts";
 import type { CallReport, SeatGrant } from "./client-session.ts";
 import { McpHost, type McpHostOptions } from "./host.ts";
@@ -39,7 +39,7 @@ function makeHost(options: Partial<McpHostOptions> = {}): McpHost {
 
 beforeEach(() => {
   setLang("id");
-  userData = mkdtempSync(join(tmpdir(), "zuv-mcp-"));
+  userData = freshFolder();
   logged = [];
   calls = [];
 });

@@ -1,8 +1,8 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Mt5Patch } from "../../shared/mt5.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { applyPatch, type ConfigPlaces, changeConfig, mt5ConfigFile, patchProblem, viewOfIni } from "./config.ts";
 import { decodeIni, encodeIni } from "./ini.ts";
 import { findMt5, type Mt5System, restartMt5 } from "./terminals.ts";
@@ -58,7 +58,7 @@ test.each([
 });
 
 test("the file keeps its encoding and line ends, and a copy of what it was", () => {
-  const folder = mkdtempSync(join(tmpdir(), "zuv-mt5-"));
+  const folder = freshFolder();
   const file = join(folder, "common.ini");
   const patch: Mt5Patch = { algo: true };
   const changed = INI.replace("Enabled=0", "Enabled=1");
@@ -77,7 +77,6 @@ test("the file keeps its encoding and line ends, and a copy of what it was", () 
   rmSync(`${file}.zuv-sebelum`);
   changeConfig(file, patch);
   expect(readdirSync(folder)).toEqual(["common.ini"]);
-  rmSync(folder, { recursive: true });
 });
 
 test("a terminal's data folder is found by its origin", () => {

@@ -1,11 +1,11 @@
 import { randomBytes } from "node:crypto";
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { Secrets } from "../../desktop/secrets.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { SimulatedTelegram } from "../../sim/providers/telegram.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { TelegramStore } from "./telegram.ts";
 
 const TOKEN = `123456789:${"Ab_-".repeat(9)}`;
@@ -17,7 +17,7 @@ let secrets: Secrets;
 
 beforeEach(async () => {
   setLang("id");
-  userData = mkdtempSync(join(tmpdir(), "zuv-telegram-"));
+  userData = freshFolder();
   now = 1_000_000;
   secrets = new Secrets(randomBytes(32));
   telegram = await new SimulatedTelegram().listen();
@@ -25,7 +25,6 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await telegram.close();
-  rmSync(userData, { recursive: true });
 });
 
 const open = () => new TelegramStore({ userData, secrets, api: telegram.url, now: () => now });

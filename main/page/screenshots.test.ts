@@ -1,12 +1,11 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { keep } from "./screenshots.ts";
 
 test("thirty pictures are kept, by their age and not by their name", async () => {
-  const folder = mkdtempSync(join(tmpdir(), "zuv-shots-"));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const folder = freshFolder();
   for (let day = 1; day <= 30; day++) {
     writeFileSync(join(folder, `window-2026-01-${String(day).padStart(2, "0")}T00-00-00-000Z.png`), "");
   }

@@ -1,7 +1,7 @@
-import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { PinLock, pinProblem } from "./lock.ts";
 
 const PIN = "135790";
@@ -15,13 +15,12 @@ let said: string[];
 let finger: boolean;
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "zuv-pin-"));
+  folder = freshFolder();
   path = join(folder, "pin.json");
   now = Date.UTC(2026, 0, 5);
   said = [];
   finger = true;
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 const start = () =>
   new PinLock(path, {

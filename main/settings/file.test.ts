@@ -1,8 +1,8 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { toAppConfig } from "./app-config.ts";
 import { loadSettings, saveAiProvider, saveSettings } from "./file.ts";
 import { AI_PROVIDER_DEFAULT, type AppSettings, TEAM_DEFAULT } from "./schema.ts";
@@ -12,10 +12,9 @@ let file: string;
 
 beforeEach(() => {
   setLang("id");
-  userData = mkdtempSync(join(tmpdir(), "zuv-settings-"));
+  userData = freshFolder();
   file = join(userData, "settings.json");
 });
-afterEach(() => rmSync(userData, { recursive: true }));
 
 const stored = () => JSON.parse(readFileSync(file, "utf8")) as AppSettings;
 

@@ -1,10 +1,9 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { ScheduledTask } from "../../core/automation/records.ts";
 import type { Schedule } from "../../core/automation/schedule.ts";
 import { AutomationStore } from "../../core/automation/store.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { type TaskHooks, TaskRunner } from "./runner.ts";
 
 const MINUTE = 60_000;
@@ -18,15 +17,12 @@ let now: number;
 let done: string[];
 let notes: string[];
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "zuv-tasks-"));
+  folder = freshFolder();
   store = new AutomationStore(join(folder, "store.sqlite"));
   now = EIGHT;
   [done, notes] = [[], []];
 });
-afterEach(() => {
-  store.close();
-  rmSync(folder, { recursive: true });
-});
+afterEach(() => store.close());
 
 function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
   return new TaskRunner({

@@ -1,10 +1,10 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AiCli } from "../../shared/ai-clients.ts";
 import { installCli } from "../../sim/cli/install.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { TerminalHost, type TerminalHostOptions } from "./host.ts";
 import { installedOf } from "./installed.ts";
 import type { Pty } from "./session.ts";
@@ -16,14 +16,13 @@ let happened: unknown[];
 let last: AiCli | undefined;
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "zuv-terminal-"));
+  folder = freshFolder();
   [shown, happened, last] = ["", [], undefined];
 });
 afterEach(() => {
   host.closeAll();
   vi.useRealTimers();
   vi.unstubAllEnvs();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
 function makeHost(options: Partial<TerminalHostOptions> = {}): TerminalHost {

@@ -1,8 +1,8 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { prepareWorkspace, type WorkspaceOptions } from "./workspace.ts";
 
 const shim = { command: "/opt/the app/node", args: ["/opt/it's/shim.js"], env: { ZUV_MCP_SOURCE: "terminal" } };
@@ -10,10 +10,9 @@ let folder: string;
 let logged: string[];
 
 beforeEach(() => {
-  folder = join(mkdtempSync(join(tmpdir(), "zuv-workspace-")), "ZUV", "workspace");
+  folder = join(freshFolder(), "ZUV", "workspace");
   logged = [];
 });
-afterEach(() => rmSync(join(folder, "../.."), { recursive: true }));
 
 const prepare = (options: Partial<WorkspaceOptions> = {}) =>
   prepareWorkspace({

@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { checkUpdate, installerFor, installId, newer, type UpdateOptions } from "./check.ts";
 
 const MAKER = "https://releases.example/download/";
@@ -25,9 +25,8 @@ let folder: string;
 beforeEach(() => {
   setLang("id");
   asked = [];
-  folder = mkdtempSync(join(tmpdir(), "zuv-update-"));
+  folder = freshFolder();
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 /** A web in which every address answers this, after leading to `reached`. */
 const web = (content: unknown, { status = 200, reached = "" } = {}): UpdateOptions => ({

@@ -23,7 +23,7 @@ export interface AccountOptions {
   commission: number;
 }
 
-interface Fill {
+export interface Fill {
   symbol: string;
   side: Side;
   volume: number;
@@ -33,6 +33,7 @@ interface Fill {
   magic?: number;
   comment?: string;
   own?: boolean;
+  /** Epoch seconds of the broker's clock. */
   time?: number;
   reason?: DealReason;
   /** The order that is filled; a new one when absent. */

@@ -1,5 +1,12 @@
-import type { CalendarEvent, PendingType, Side } from "../../core/bridge/records.ts";
-import { Account, type AccountOptions, type DealReason, type OpenPosition, type WaitingOrder } from "./account.ts";
+import type { CalendarEvent, PendingType } from "../../core/bridge/records.ts";
+import {
+  Account,
+  type AccountOptions,
+  type DealReason,
+  type Fill,
+  type OpenPosition,
+  type WaitingOrder,
+} from "./account.ts";
 import { type Terminal as Commanded, carryOut } from "./commands.ts";
 import { runConditions } from "./conditions.ts";
 import { Expert, type ExpertOptions } from "./expert.ts";
@@ -50,19 +57,7 @@ interface ReceivedCommand {
   at: number;
 }
 
-interface HandOrder {
-  symbol: string;
-  side: Side;
-  volume: number;
-  price?: number;
-  sl?: number;
-  tp?: number;
-  magic?: number;
-  comment?: string;
-  own?: boolean;
-  /** Epoch seconds of the broker's clock. */
-  time?: number;
-}
+type HandOrder = Omit<Fill, "price" | "reason" | "ticket"> & { price?: number };
 
 const USUAL: Omit<TerminalOptions, "port"> = {
   host: "127.0.0.1",

@@ -1,11 +1,10 @@
-import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
-import { startTerminal } from "../../sim/terminal/terminal.ts";
-import { startProgram, until } from "../harness.ts";
-import { callTool, connected } from "../mcp-client.ts";
-import { freshData } from "./data.ts";
+import { until } from "../harness.ts";
+import { callTool } from "../mcp-client.ts";
+import { openConnected } from "./opened.ts";
+import { joinAi } from "./road.ts";
 
 declare const zuv: WindowApi;
 declare global {
@@ -13,20 +12,13 @@ declare global {
 }
 
 test("an AI client from outside prepares an order for the user, who can put back the rest of its work", async () => {
-  const { dataDir, port } = await freshData();
-  const terminal = await startTerminal({ port });
-  onTestFinished(() => terminal.stop());
-  const program = startProgram({ dataDir });
-  onTestFinished(async () => void (await program.stop()));
-  const page = await program.page();
-  await until("the terminal", () => page.evaluate(async () => (await zuv.getStatus()).bridge.connected));
+  const { dataDir, page } = await openConnected();
   await page.evaluate(() => {
     globalThis.offered = [];
     zuv.onSlip((offer) => offered.push(offer));
   });
 
-  const env = { ZUV_USER_DATA_DIR: dataDir };
-  const ai = await connected(new StdioClientTransport({ command: process.execPath, args: ["dist/shim.js"], env }));
+  const ai = await joinAi(dataDir);
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
   const preview = JSON.parse((await callTool(ai, "preview_order", order)).text);
   const [offer] = await until("the slip", async () => {
@@ -43,6 +35,4 @@ test("an AI client from outside prepares an order for the user, who can put back
   expect(jobs).toMatchObject({
     data: [{ source: "mcp", steps: [{ what: "Menyiapkan BUY 0.01 XAUUSD" }, { what: "Menulis catatan jurnal" }] }],
   });
-
-  await ai.close();
 });

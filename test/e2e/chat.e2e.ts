@@ -5,9 +5,8 @@ import { expect, onTestFinished, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import type { ChatStreamEvent } from "../../shared/chat.ts";
 import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
-import { startTerminal } from "../../sim/terminal/terminal.ts";
-import { startProgram, until } from "../harness.ts";
 import { freshData } from "./data.ts";
+import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
 
 declare const zuv: WindowApi;
 
@@ -28,8 +27,7 @@ const ask = (page: Page, conv: number, text: string) =>
 
 test("the chat answers from MT5, and goes on after the program was killed in the middle of a tool", async () => {
   const { dataDir, port } = await freshData();
-  const terminal = await startTerminal({ port });
-  onTestFinished(() => terminal.stop());
+  const terminal = await openTerminal({ port });
   const model = await new SimulatedAnthropic([
     { tools: [{ name: "get_account_summary", input: {} }] },
     ({ body }) => ({ text: `In ${JSON.parse(body.messages.at(-1).content[0].content).currency}.` }),
@@ -38,9 +36,8 @@ test("the chat answers from MT5, and goes on after the program was killed in the
   onTestFinished(() => model.close());
   const env = { ZUV_ANTHROPIC_BASE_URL: model.url, ZUV_FAKE_CRYPT: "1" };
 
-  const program = startProgram({ dataDir, env });
-  const page = await program.page();
-  await until("the terminal", () => page.evaluate(async () => (await zuv.getStatus()).bridge.connected));
+  const { program, page } = await openProgram(dataDir, env);
+  await terminalConnected(page);
   expect(await page.evaluate((key) => zuv.keySave(key), KEY)).toMatchObject({ ok: true });
   const { id } = await page.evaluate(() => zuv.chatCreate());
   expect(await ask(page, id, "How much?")).toMatchObject({ type: "done" });
@@ -54,9 +51,7 @@ test("the chat answers from MT5, and goes on after the program was killed in the
   await program.stop("SIGKILL");
 
   model.script.push({ text: "Here I am again." });
-  const again = startProgram({ dataDir, env });
-  onTestFinished(async () => void (await again.stop()));
-  const newPage = await again.page();
+  const { program: again, page: newPage } = await openProgram(dataDir, env);
   expect((await newPage.evaluate((id) => zuv.chatLoad(id), id)).items.at(-1)).toMatchObject({ error: "Dihentikan." });
   expect(await ask(newPage, id, "Still there?")).toMatchObject({ type: "done" });
   expect(model.messages.at(-1).messages.at(-1).content[0]).toMatchObject({ type: "tool_result", is_error: true });

@@ -1,10 +1,9 @@
 import { randomInt } from "node:crypto";
 import { once } from "node:events";
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { writeFileSync } from "node:fs";
 import { createServer } from "node:net";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { onTestFinished } from "vitest";
+import { freshFolder } from "../fresh-folder.ts";
 
 /** A port that nobody has, below those that the system gives to whoever asks for any. */
 export async function freePort(): Promise<number> {
@@ -22,8 +21,7 @@ export async function freePort(): Promise<number> {
 
 /** A data folder for one test's programs, whose terminals are to come to `port`. */
 export async function freshData(settings: object = {}): Promise<{ dataDir: string; port: number }> {
-  const dataDir = mkdtempSync(join(tmpdir(), "zuv-e2e-"));
-  onTestFinished(() => rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 }));
+  const dataDir = freshFolder();
   const port = await freePort();
   writeFileSync(join(dataDir, "settings.json"), JSON.stringify({ bridgePort: port, language: "id", ...settings }));
   return { dataDir, port };

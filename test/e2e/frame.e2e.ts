@@ -1,9 +1,8 @@
-import type { Page } from "playwright-core";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
-import { startTerminal } from "../../sim/terminal/terminal.ts";
-import { startProgram, until } from "../harness.ts";
+import { until } from "../harness.ts";
 import { freshData } from "./data.ts";
+import { openProgram, openTerminal } from "./opened.ts";
 
 declare const zuv: WindowApi;
 declare const seen: Set<string>;
@@ -24,17 +23,9 @@ const WATCH_HEADER = `
   });
 `;
 
-async function openWindow(dataDir: string): Promise<Page> {
-  const program = startProgram({ dataDir });
-  onTestFinished(async () => void (await program.stop()));
-  const page = await program.page();
-  page.setDefaultTimeout(8000);
-  return page;
-}
-
 test("a PIN set in the settings locks the window: nothing behind it is reached, and only the PIN opens it", async () => {
   const { dataDir } = await freshData({ onboardingDone: true });
-  const page = await openWindow(dataDir);
+  const { page } = await openProgram(dataDir);
   await page.getByRole("button", { name: "Atur PIN untuk mengunci ZUV" }).click();
   await page.getByRole("switch", { name: "PIN", exact: true }).click();
   await page.getByLabel("PIN baru", { exact: true }).fill("271828");
@@ -68,12 +59,9 @@ test("a PIN set in the settings locks the window: nothing behind it is reached, 
 
 test("after a switch of the account no figure of the other one is shown", async () => {
   const { dataDir, port } = await freshData({ onboardingDone: true });
-  const terminals = [
-    await startTerminal({ port, login: 1001, balance: 1000 }),
-    await startTerminal({ port, login: 2002, balance: 2000 }),
-  ];
-  onTestFinished(async () => void (await Promise.all(terminals.map((terminal) => terminal.stop()))));
-  const page = await openWindow(dataDir);
+  await openTerminal({ port, login: 1001, balance: 1000 });
+  await openTerminal({ port, login: 2002, balance: 2000 });
+  const { page } = await openProgram(dataDir);
   await page.evaluate("location.hash = '#/pengaturan/akun'");
   await until("both terminals", () => page.evaluate(async () => (await zuv.getStatus()).bridge.online === 2));
   const equity = page.locator(".bar-figure", { hasText: "Equity" }).locator("dd");

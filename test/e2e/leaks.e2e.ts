@@ -1,10 +1,9 @@
 import type { Page } from "playwright-core";
-import { expect, onTestFinished, test, vi } from "vitest";
-import { startTerminal } from "../../sim/terminal/terminal.ts";
+import { expect, test, vi } from "vitest";
 import { until } from "../harness.ts";
 import { indonesianOn } from "../leak-scan.ts";
 import { freshData } from "./data.ts";
-import { openProgram } from "./road.ts";
+import { openProgram, openTerminal } from "./opened.ts";
 
 /** Answers once the screen is there and has stopped changing, but for its figures. */
 async function settled(page: Page): Promise<void> {
@@ -19,8 +18,7 @@ async function settled(page: Page): Promise<void> {
 
 test("in English no screen shows Indonesian", async () => {
   const { dataDir, port } = await freshData({ onboardingDone: true, language: "en" });
-  const terminal = await startTerminal({ port, lively: true, historyDays: 30 });
-  onTestFinished(() => terminal.stop());
+  await openTerminal({ port, lively: true, historyDays: 30 });
   const { page } = await openProgram(dataDir);
   await page.locator("[data-ticket]").first().waitFor();
 

@@ -1,28 +1,21 @@
 import type { Page } from "playwright-core";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
-import { startTerminal } from "../../sim/terminal/terminal.ts";
-import { startProgram, until } from "../harness.ts";
-import { freshData } from "./data.ts";
+import { until } from "../harness.ts";
+import { openConnected, terminalConnected } from "./opened.ts";
 
 declare const zuv: WindowApi;
 declare const __zuvRenders: { row: number };
 
 async function openWindow(settings: object) {
-  const { dataDir, port } = await freshData(settings);
-  const terminal = await startTerminal({ port });
-  onTestFinished(() => terminal.stop());
-  const program = startProgram({ dataDir });
-  onTestFinished(async () => void (await program.stop()));
-  const page = await program.page();
-  page.setDefaultTimeout(8000);
+  const { terminal, page } = await openConnected(settings);
   await page.evaluate(async () => {
     await zuv.saveSettings({ onboardingDone: true });
     const limits = await zuv.riskGet();
     if (limits.ok && limits.data) await zuv.riskSave({ ...limits.data, max_lot_per_order: 1 });
   });
   await page.reload();
-  await until("the terminal", () => page.evaluate(async () => (await zuv.getStatus()).bridge.connected));
+  await terminalConnected(page);
   return { terminal, page };
 }
 

@@ -9,9 +9,9 @@ import { AutomationStore } from "../../core/automation/store.ts";
 import { findBrowser } from "../../desktop/browser.ts";
 import type { WindowApi } from "../../shared/api.ts";
 import { CERTIFICATE, SimulatedReleaseFeed } from "../../sim/providers/release-feed.ts";
-import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { descendants, startProgram, until } from "../harness.ts";
 import { freshData } from "./data.ts";
+import { openTerminal } from "./opened.ts";
 
 declare const zuv: WindowApi;
 
@@ -25,8 +25,7 @@ const bridge = (page: Page) => page.evaluate(async () => (await zuv.getStatus())
 
 test("the window shows a terminal's status; a second start leaves it to the first; a kill leaves nothing behind", async () => {
   const { dataDir, port } = await freshData();
-  const terminal = await startTerminal({ port });
-  onTestFinished(() => terminal.stop());
+  await openTerminal({ port });
   const program = start(dataDir);
   const page = await program.page();
   await until("the terminal", async () => (await bridge(page)).connected);

@@ -2,13 +2,14 @@ import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import { setLang, t } from "../../shared/i18n/t.ts";
 import { descendants, until } from "../harness.ts";
-import { ask, auditOf, joinAi, openProgram, openRoad, prepare, type Road, slipOf } from "./road.ts";
+import { type Opened, openProgram, terminalConnected } from "./opened.ts";
+import { ask, auditOf, joinAi, openRoad, prepare, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 
 const PIN = "271828";
 
-interface Here extends Road {
+interface Here extends Opened {
   ai: Awaited<ReturnType<typeof joinAi>>;
   token: string;
 }
@@ -99,7 +100,7 @@ test.each(TROUBLES)(
     await expect(confirm(here)).rejects.toThrow("already used confirm token");
     expect(road.terminal.sent).toBe(sent);
     expect(auditOf(road.dataDir, token).map(({ outcome }) => outcome)).toEqual(audit);
-    await until("the terminal", () => here.page.evaluate(async () => (await zuv.getStatus()).bridge.connected));
+    await terminalConnected(here.page);
     expect(await ask(here.ai, "get_positions")).toMatchObject({ summary: { open_positions: sent } });
   },
 );

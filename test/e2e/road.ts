@@ -5,36 +5,16 @@ import type { Locator, Page } from "playwright-core";
 import { onTestFinished } from "vitest";
 import { type AuditEntry, AuditLog } from "../../core/store/audit.ts";
 import type { TradePreview } from "../../shared/orders.ts";
-import { type SimulatedTerminal, startTerminal } from "../../sim/terminal/terminal.ts";
-import { type Program, startProgram } from "../harness.ts";
 import { callTool, connected } from "../mcp-client.ts";
-import { freshData } from "./data.ts";
+import { type Opened, openConnected } from "./opened.ts";
 
 /** XAUUSD is bought at 2350.20. */
 export const ORDER = { symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 2340, tp: 2370 };
 
-/** The program with a terminal, and whoever works with it. */
-export interface Road {
-  dataDir: string;
-  terminal: SimulatedTerminal;
-  program: Program;
-  page: Page;
-}
-
-export async function openRoad(settings: object = {}): Promise<Road> {
-  const { dataDir, port } = await freshData({ onboardingDone: true, dryRun: false, language: "en", ...settings });
-  const terminal = await startTerminal({ port });
-  onTestFinished(() => terminal.stop());
-  terminal.setPrice("XAUUSD", 2350, 20);
-  return { dataDir, terminal, ...(await openProgram(dataDir)) };
-}
-
-export async function openProgram(dataDir: string): Promise<Pick<Road, "program" | "page">> {
-  const program = startProgram({ dataDir });
-  onTestFinished(async () => void (await program.stop()));
-  const page = await program.page();
-  page.setDefaultTimeout(8000);
-  return { program, page };
+export async function openRoad(settings: object = {}): Promise<Opened> {
+  const opened = await openConnected({ onboardingDone: true, dryRun: false, language: "en", ...settings });
+  opened.terminal.setPrice("XAUUSD", 2350, 20);
+  return opened;
 }
 
 /** An AI client on the user's computer, joined as its settings would join it. */

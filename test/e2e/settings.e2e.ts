@@ -1,19 +1,11 @@
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
-import { startTerminal } from "../../sim/terminal/terminal.ts";
-import { startProgram, until } from "../harness.ts";
-import { freshData } from "./data.ts";
+import { openConnected } from "./opened.ts";
 
 declare const zuv: WindowApi;
 
 test("the owner sets limits, gives one account its own, and lets orders really go out", async () => {
-  const { dataDir, port } = await freshData({ onboardingDone: true });
-  const terminal = await startTerminal({ port });
-  onTestFinished(() => terminal.stop());
-  const program = startProgram({ dataDir });
-  onTestFinished(async () => void (await program.stop()));
-  const page = await program.page();
-  await until("the terminal", () => page.evaluate(async () => (await zuv.getStatus()).bridge.connected));
+  const { page } = await openConnected({ onboardingDone: true });
   const saved = page.getByRole("status").filter({ hasText: "Tersimpan dan langsung berlaku." });
   const order = () => page.evaluate(() => zuv.tool("preview_order", { symbol: "XAUUSD", side: "BUY", volume: 0.05 }));
   expect(await order()).toMatchObject({ ok: false, error: "volume 0.05 is above the limit of 0.01 lot per order" });

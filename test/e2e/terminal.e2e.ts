@@ -7,9 +7,9 @@ import { AutomationStore } from "../../core/automation/store.ts";
 import type { WindowApi } from "../../shared/api.ts";
 import { installCli } from "../../sim/cli/install.ts";
 import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
-import { startTerminal } from "../../sim/terminal/terminal.ts";
-import { startProgram, until } from "../harness.ts";
+import { until } from "../harness.ts";
 import { freshData } from "./data.ts";
+import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
 
 declare const zuv: WindowApi;
 declare global {
@@ -30,8 +30,7 @@ const prints = (page: Page, text: string) => until(text, () => page.evaluate((te
 
 test("an AI in the terminal works with the program's tools, outlives a reload, and takes scheduled prompts", async () => {
   const { dataDir, port } = await freshData();
-  const mt5 = await startTerminal({ port });
-  onTestFinished(() => mt5.stop());
+  await openTerminal({ port });
   const model = await new SimulatedAnthropic([{ text: "pong" }]).listen();
   onTestFinished(() => model.close());
   const home = join(dataDir, "home");
@@ -39,10 +38,8 @@ test("an AI in the terminal works with the program's tools, outlives a reload, a
   writeFileSync(join(home, ".bash_profile"), "PATH=~/bin:$PATH");
 
   const env = { HOME: home, SHELL: "/bin/bash", ZUV_FAKE_CRYPT: "1", ZUV_TASK_MS: "100" };
-  const program = startProgram({ dataDir, env });
-  onTestFinished(async () => void (await program.stop()));
-  const page = await program.page();
-  await until("the terminal", () => page.evaluate(async () => (await zuv.getStatus()).bridge.connected));
+  const { page } = await openProgram(dataDir, env);
+  await terminalConnected(page);
   const service = { preset: "other", baseURL: model.url, model: "big", key: KEY };
   expect(await page.evaluate((form) => zuv.aiProviderSave(form as never), service)).toMatchObject({ ok: true });
   expect(await page.evaluate(() => zuv.termAgents())).toMatchObject({ data: { claude: true, codex: false } });

@@ -1,9 +1,9 @@
 import { readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
-import { startTerminal } from "../../sim/terminal/terminal.ts";
-import { startProgram, until } from "../harness.ts";
+import { expect, test } from "vitest";
+import { until } from "../harness.ts";
 import { freshData } from "./data.ts";
+import { openProgram, openTerminal } from "./opened.ts";
 
 /** Runs in the page. */
 const SCRIPT = `(async () => {
@@ -31,13 +31,11 @@ const SCRIPT = `(async () => {
 
 test("a script steers the window with keys, clicks and pictures, and works in the name of AIs", async () => {
   const { dataDir, port } = await freshData();
-  const terminal = await startTerminal({ port });
-  onTestFinished(() => terminal.stop());
+  await openTerminal({ port });
   const script = join(dataDir, "script.js");
   writeFileSync(script, SCRIPT);
   const env = { ZUV_UI_SCRIPT: script, ZUV_ACTIVITY_TEST: "1", ZUV_FRAMES_DIR: dataDir };
-  const program = startProgram({ dataDir, env });
-  onTestFinished(async () => void (await program.stop()));
+  const { program } = await openProgram(dataDir, env);
 
   const [, result] = await until("the script's end", () => /ui-script: (.+)\n/.exec(program.output()));
   expect(JSON.parse(result)).toEqual({
