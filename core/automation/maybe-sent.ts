@@ -2,6 +2,11 @@ import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
 const HISTORY_DAYS = 30;
+/**
+ * By how much an order may look older than it is: deals keep the hour of their day when the broker's clock moves to summer
+ * time, and the broker counts in whole seconds and takes time to answer.
+ */
+const CLOCK_CHANGE_S = 3660;
 
 /**
  * Whether the expert may have sent this order before it forgot it: one like it was opened since, and no other row knows
@@ -15,7 +20,7 @@ export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): 
     broker.getHistory(HISTORY_DAYS),
     broker.getPendingOrders(),
   ]);
-  const since = server_time - (now - Date.parse(row.created_at)) / 1000;
+  const since = server_time - (now - Date.parse(row.created_at)) / 1000 - CLOCK_CHANGE_S;
   const opened = [
     ...deals
       .filter((deal) => deal.entry === "IN")

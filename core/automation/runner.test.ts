@@ -205,12 +205,15 @@ describe("orders that the expert keeps", () => {
     ["armed again", "1.27"],
     ["watched here for an older expert", "1.23"],
   ])("that it may have sent before it forgot them are not %s", async (_, ea) => {
-    await start("1.27");
+    let clock = Date.now();
+    await start("1.27", { terminal: { clock: () => clock } });
     const id = await arm(2010);
     await pass();
     await terminal.offline();
     terminal.setPrice("XAUUSD", 2010);
     terminal.expert.conditions.clear();
+    // The broker's clock moves to summer time.
+    clock += 3_600_000 + 12_000;
     await comeBack(ea);
     await pass(Date.now() + 10_001);
     await pass(Date.now() + 20_002);
