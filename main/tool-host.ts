@@ -2,7 +2,7 @@ import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { Runtime } from "../core/runtime.ts";
-import { SENDING_TOOLS } from "../core/tools/trade.ts";
+import { SENDING_TOOLS } from "../core/tools/trade/sending-tools.ts";
 import { t } from "../shared/i18n/t.ts";
 import type { IpcResult } from "../shared/result.ts";
 

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { callSource } from "../../core/accounts/context.ts";
 import type { AppRequest } from "../../core/runtime.ts";
-import { SENDING_TOOLS } from "../../core/tools/trade.ts";
+import { SENDING_TOOLS } from "../../core/tools/trade/sending-tools.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { UiSource } from "../../shared/settings.ts";
 import type { ToolRegistry } from "../mcp/wrap-tools.ts";

@@ -1,4 +1,4 @@
-import { SENDING_TOOLS } from "../../core/tools/trade.ts";
+import { SENDING_TOOLS } from "../../core/tools/trade/sending-tools.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { oneLine, textOf } from "./activity-text.ts";

@@ -4,7 +4,7 @@ import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
 import { type CallSource, withAuditSource } from "../../core/accounts/context.ts";
 import { errorResult, type ToolResult } from "../../core/tools/result.ts";
-import { SENDING_TOOLS } from "../../core/tools/trade.ts";
+import { SENDING_TOOLS } from "../../core/tools/trade/sending-tools.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TradePreview } from "../../shared/orders.ts";
 import { type ToolCall, type ToolRegistry, wrapTools } from "./wrap-tools.ts";

@@ -1,4 +1,4 @@
-import { SENDING_TOOLS } from "../../core/tools/trade.ts";
+import { SENDING_TOOLS } from "../../core/tools/trade/sending-tools.ts";
 
 /**
  * What the terminal's AIs call without asking their user: what only reads, the chart's view, the pause of trading, and
