@@ -1,7 +1,8 @@
 import { describe, expect, test } from "vitest";
 import { BUILTIN_STUDIES, STUDIES } from "./catalogue.ts";
 import { cleanInputs } from "./inputs.ts";
-import type { Candle, StudyResult } from "./records.ts";
+import type { Candle, StudyInputs, StudyResult } from "./records.ts";
+import type { Study } from "./study.ts";
 import { inFull } from "./tail.ts";
 import { realistic } from "./testing.ts";
 
@@ -20,6 +21,14 @@ function expectSame(actual: StudyResult, expected: StudyResult): void {
       JSON.stringify(result, (_, value) => (typeof value === "number" ? Number(value.toPrecision(10)) : value)),
     );
   expect(rounded(actual)).toEqual(rounded(expected));
+}
+
+/** All of it worked out anew: by a study on closed bars over those alone, with its last values once more. */
+function fullPass(source: Study, candles: Candle[], inputs: StudyInputs): StudyResult {
+  if (source.updates !== "closed") return inFull(source)(candles, inputs);
+  const result = inFull(source)(candles.slice(0, -1), inputs);
+  const plots = Object.entries(result.plots).map(([key, values]) => [key, [...values, values.at(-1)]]);
+  return { ...result, plots: Object.fromEntries(plots) };
 }
 
 describe.each(BUILTIN_STUDIES.map((study, i) => ({ id: study.id, study, source: STUDIES[i] })))("$id", (entry) => {
@@ -58,8 +67,7 @@ describe.each(BUILTIN_STUDIES.map((study, i) => ({ id: study.id, study, source: 
       const bars = candles.slice(0, count);
       for (const by of [0, 0.004, -0.004, 0.00001]) {
         const now = ticked(bars, by);
-        const whole = source.updates === "closed" ? study.calc(now, inputs) : inFull(source)(now, inputs);
-        expectSame(study.calc(now, inputs), whole);
+        expectSame(study.calc(now, inputs), fullPass(source, now, inputs));
       }
     }
   });

@@ -91,7 +91,8 @@ test("a key goes to services over https or on this computer only", () => {
     model: "a/b:c",
   } as const;
   expect(saveAiProvider(file, settings, custom).aiProvider).toEqual(custom);
-  expect(saveAiProvider(file, settings, { ...custom, baseURL: "http://localhost:1234" })).toBeTruthy();
+  const local = { ...custom, baseURL: "http://localhost:1234" };
+  expect(saveAiProvider(file, settings, local).aiProvider).toEqual(local);
   expect(() => saveAiProvider(file, settings, { ...custom, model: "" })).toThrow("custom needs url and model");
   for (const baseURL of [
     "http://ai.example",
