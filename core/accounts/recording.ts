@@ -1,5 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
-import { toUsd } from "../risk/money.ts";
+import { toUsd } from "../broker/usd-rates.ts";
 import type { Runtime } from "../runtime.ts";
 
 const RECOVERED_DAYS = 7;

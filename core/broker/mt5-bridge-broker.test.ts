@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Deal } from "../bridge/records.ts";
-import { unitsPerUsd } from "../risk/money.ts";
 import { Mt5BridgeBroker } from "./mt5-bridge-broker.ts";
+import { unitsPerUsd } from "./usd-rates.ts";
 
 const DAY = 86_400;
 const NOW = 1_700_000_000;

@@ -22,10 +22,10 @@ import type {
 } from "../bridge/records.ts";
 import type { BridgeServer } from "../bridge/server.ts";
 import type { BridgeParams } from "../bridge/wire.ts";
-import { learnUsdRate } from "../risk/money.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { Broker, CalendarQuery, PrimeTarget } from "./broker.ts";
 import { DealHistory, type DealsStamp, HISTORY_DAYS } from "./deal-history.ts";
+import { learnUsdRate } from "./usd-rates.ts";
 
 /** How long one snapshot answers the reads that follow it. */
 const PRIME_MS = 300;

@@ -1,8 +1,8 @@
 import type { EaCondGuard, EaCondParams } from "../bridge/records.ts";
+import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { lotProblems, notAllowed, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { magicOfNewOrder } from "./magic.ts";
-import { unitsPerUsd } from "./money.ts";
 import type { NewOrder } from "./previews/new-order.ts";
 import { hourRange } from "./timing.ts";
 import { fixed } from "./volume.ts";

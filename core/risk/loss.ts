@@ -1,8 +1,8 @@
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { Position, SymbolInfo } from "../bridge/records.ts";
+import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
-import { unitsPerUsd } from "./money.ts";
 import { owns } from "./ownership.ts";
 import { fixed } from "./volume.ts";
 

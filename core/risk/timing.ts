@@ -1,6 +1,6 @@
 import type { SymbolInfo } from "../bridge/records.ts";
 import type { TradeGuard } from "./guard.ts";
-import { symbolCurrencies } from "./money.ts";
+import { symbolCurrencies } from "./news.ts";
 
 const MINUTES_OF_DAY = 1440;
 const WIB_OFFSET = 420;

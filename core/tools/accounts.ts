@@ -1,7 +1,7 @@
 import { accountLabel, type KnownAccount } from "../accounts/book.ts";
 import type { TradingAccount } from "../accounts/context.ts";
 import { round } from "../analysis/round.ts";
-import { toUsd } from "../risk/money.ts";
+import { toUsd } from "../broker/usd-rates.ts";
 import type { Runtime } from "../runtime.ts";
 import { jsonResult } from "./result.ts";
 import type { ToolServer } from "./server.ts";

@@ -1,5 +1,5 @@
 import { round } from "../analysis/round.ts";
-import { toUsd } from "../risk/money.ts";
+import { toUsd } from "../broker/usd-rates.ts";
 import type { AccountRow } from "./account-aware.ts";
 
 interface Summary {

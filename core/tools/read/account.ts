@@ -3,7 +3,7 @@ import { round } from "../../analysis/round.ts";
 import type { Position } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { toUsd, usdRateSource } from "../../risk/money.ts";
+import { toUsd, usdRateSource } from "../../broker/usd-rates.ts";
 import type { Runtime } from "../../runtime.ts";
 import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";

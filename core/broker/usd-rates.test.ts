@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { CalendarEvent, SymbolInfo } from "../bridge/records.ts";
-import type { Broker } from "../broker/broker.ts";
+import type { SymbolInfo } from "../bridge/records.ts";
+import type { Broker } from "./broker.ts";
 
 // Rates are shared by the whole process, so each test takes a process of its own.
-let money: typeof import("./money.ts");
+let money: typeof import("./usd-rates.ts");
 beforeEach(async () => {
   vi.useFakeTimers({ now: Date.parse("2026-03-02T10:00:00Z") });
   vi.resetModules();
-  money = await import("./money.ts");
+  money = await import("./usd-rates.ts");
 });
 afterEach(() => void vi.useRealTimers());
 
@@ -116,44 +116,5 @@ describe("rupiah", () => {
     });
     expect(await money.fxInfo(broker, "USD")).toMatchObject({ usd_per_unit: 1, idr_per_usd: null, idr_time: null });
     expect(await money.fxInfo(broker, "EUR", 16_000)).toMatchObject({ usd_per_unit: null, idr_per_usd: null });
-  });
-});
-
-describe("news", () => {
-  it.each([
-    [{ symbol: "XAUUSDc", currency_base: "XAU", currency_profit: "USD" }, ["USD"]],
-    [{ symbol: "EURJPY", currency_base: "eur", currency_profit: "JPY" }, ["EUR", "JPY"]],
-    [{ symbol: "USDUSD", currency_base: "USD", currency_profit: "USD" }, ["USD"]],
-    [{ symbol: "gbpchf.m", currency_base: "", currency_profit: "" }, ["GBP", "CHF"]],
-    [{ symbol: "BBCA", currency_base: "IDR", currency_profit: "IDR" }, []],
-  ])("of %o concern %j", (info, currencies) => expect(money.symbolCurrencies(info)).toEqual(currencies));
-
-  it("say when, in the user's language", () => {
-    expect([5400, 7200, -120, 0].map(money.inWords)).toEqual([
-      "1 jam 30 menit lagi",
-      "2 jam lagi",
-      "2 menit yang lalu",
-      "0 menit lagi",
-    ]);
-  });
-
-  it("warn of high-impact releases around the server's time, and of nothing without a calendar", async () => {
-    const serverTime = 1_000_000;
-    const event = { time: serverTime - 600, currency: "USD", event: "CPI" } as CalendarEvent;
-    const getCalendar = vi.fn(async () => [event]);
-    const info = { symbol: "XAUUSD", currency_base: "XAU", currency_profit: "USD" } as SymbolInfo;
-    const broker = { getCalendar } as unknown as Broker;
-    const { warnings, events } = await money.newsWarnings(broker, info, serverTime);
-    expect(getCalendar).toHaveBeenCalledWith({
-      from: serverTime - 10_800,
-      to: serverTime + 10_800,
-      currencies: ["USD"],
-      minImportance: "high",
-    });
-    expect(events).toEqual([event]);
-    expect(warnings).toEqual([expect.stringMatching(/^Berita high-impact USD 10 menit yang lalu: CPI\./)]);
-
-    getCalendar.mockRejectedValue(new Error("timeout"));
-    expect(await money.newsWarnings(broker, info, serverTime)).toEqual({ warnings: [], events: [] });
   });
 });

@@ -1,6 +1,6 @@
-import type { CalendarEvent, SymbolInfo } from "../bridge/records.ts";
-import type { Broker } from "../broker/broker.ts";
+import type { SymbolInfo } from "../bridge/records.ts";
 import { ct } from "../text/ct.ts";
+import type { Broker } from "./broker.ts";
 
 const MINUTE = 60_000;
 /** A learnt rate converts for so long … */
@@ -138,43 +138,4 @@ export async function fxInfo(broker: Broker, currency: string, fallbackIdr = 0):
     idr_source: rupiah?.source ?? null,
     idr_time: rupiah ? new Date(rupiah.at ?? Date.now()).toISOString() : null,
   };
-}
-
-/** The currencies whose releases the terminal's calendar is asked for. */
-const CALENDAR_CURRENCIES = ["USD", "EUR", "GBP", "JPY", "AUD", "NZD", "CAD", "CHF", "CNY"];
-
-export function symbolCurrencies(info: Pick<SymbolInfo, "symbol" | "currency_base" | "currency_profit">): string[] {
-  const given = [info.currency_base, info.currency_profit].filter(Boolean);
-  const codes = given.length > 0 ? given : [info.symbol.slice(0, 3), info.symbol.slice(3, 6)];
-  return [...new Set(codes.map((code) => code.toUpperCase()))].filter((code) => CALENDAR_CURRENCIES.includes(code));
-}
-
-/** "in 2 h 5 min", or "… ago" for negative seconds, in the user's language. */
-export function inWords(seconds: number): string {
-  const minutes = Math.round(Math.abs(seconds) / 60);
-  const h = Math.floor(minutes / 60);
-  const m = minutes % 60;
-  const t = h === 0 ? ct("{m} menit", { m }) : m === 0 ? ct("{h} jam", { h }) : ct("{h} jam {m} menit", { h, m });
-  return seconds >= 0 ? ct("{t} lagi", { t }) : ct("{t} yang lalu", { t });
-}
-
-/** High-impact releases around now for the symbol's currencies. A calendar that can't be read warns of nothing. */
-export async function newsWarnings(
-  broker: Broker,
-  info: SymbolInfo,
-  serverTime: number,
-  hours = 3,
-): Promise<{ warnings: string[]; events: CalendarEvent[] }> {
-  const currencies = symbolCurrencies(info);
-  if (currencies.length === 0) return { warnings: [], events: [] };
-  const span = hours * 3600;
-  const query = { from: serverTime - span, to: serverTime + span, currencies, minImportance: "high" } as const;
-  const events = await broker.getCalendar(query).catch(() => []);
-  const warnings = events.map(({ currency, event, time }) =>
-    ct(
-      "Berita high-impact {currency} {when}: {event}. Spread bisa melebar dan harga bergerak cepat di sekitar rilis.",
-      { currency, event, when: inWords(time - serverTime) },
-    ),
-  );
-  return { warnings, events };
 }
