@@ -1,0 +1,31 @@
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { spawn } from "@lydell/node-pty";
+import { build } from "vite";
+import { expect, onTestFinished, test } from "vitest";
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
+test("a terminal that stands still holds up neither the program nor its end", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "zuv-log-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  await build({ configFile: false, logLevel: "error", build: { ssr: "main/log.ts", outDir: folder } });
+  const script = `
+    import { writeFileSync } from "node:fs";
+    import { log } from "./log.js";
+    for (let i = 0; i < 5000; i++) log("x".repeat(100));
+    writeFileSync("went on", "");
+    setTimeout(() => process.exit(), 200);`;
+  const terminal = spawn(process.execPath, ["--input-type=module", "--eval", script], { cwd: folder });
+  onTestFinished(() => terminal.kill("SIGKILL"));
+  terminal.pause();
+  await expect.poll(() => existsSync(join(folder, "went on")), { timeout: 5000 }).toBe(true);
+  await expect.poll(() => isRunning(terminal.pid), { timeout: 5000 }).toBe(false);
+});
