@@ -1,14 +1,14 @@
 import { memo } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { SideLabel } from "../account/figures.tsx";
-import { formatNumber, formatTime } from "../format.ts";
+import { formatTime } from "../format.ts";
 import { useSlip } from "../slip/open-slip.ts";
 import { Button } from "../widgets/button.tsx";
+import { EntryCells } from "./entry-cells.tsx";
 import { LevelCell } from "./level-cell.tsx";
 import { LevelsForm } from "./levels-form.tsx";
 import { canManage, type ListedOrder, type OwnershipLimits } from "./position-rules.ts";
 import type { LevelName } from "./typed-levels.ts";
-import { type EditLevel, useEditedRow } from "./use-edited-row.ts";
+import { type EditableRow, useEditedRow } from "./use-edited-row.ts";
 import "./entry-table.css";
 
 interface PendingOrdersTableProps {
@@ -58,17 +58,8 @@ export function PendingOrdersTable({ account, orders, limits, digits, onChanged 
   );
 }
 
-interface OrderRowProps {
-  account: string;
+interface OrderRowProps extends EditableRow {
   order: ListedOrder;
-  digits: number;
-  /** The program may change and cancel it. */
-  managed: boolean;
-  /** The level at which its form is open. */
-  focus: LevelName | undefined;
-  onEdit: EditLevel;
-  onEndEdit(): void;
-  onChanged(): void;
 }
 
 const OrderRow = memo(function OrderRow({
@@ -82,7 +73,7 @@ const OrderRow = memo(function OrderRow({
   onChanged,
 }: OrderRowProps) {
   const openSlip = useSlip();
-  const { ticket, symbol, type, volume, price_open, sl, tp, time_expiration } = order;
+  const { ticket, price_open, sl, tp, time_expiration } = order;
   const open = focus !== undefined;
   const level = { digits, open, onEdit: managed ? (name: LevelName) => onEdit(ticket, name) : undefined };
   const preview = (title: string, tool: string, changes: object) =>
@@ -99,14 +90,7 @@ const OrderRow = memo(function OrderRow({
   return (
     <>
       <tr data-ticket={ticket} data-open={open || undefined}>
-        <td>
-          <b>{symbol}</b>
-          <small className="copyable">#{ticket}</small>
-        </td>
-        <td>
-          <SideLabel side={type} />
-        </td>
-        <td className="num">{formatNumber(volume)}</td>
+        <EntryCells entry={order} />
         <LevelCell name="price" value={price_open} {...level} />
         <LevelCell name="sl" value={sl} {...level} />
         <LevelCell name="tp" value={tp} {...level} />

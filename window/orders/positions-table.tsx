@@ -1,19 +1,20 @@
 import { memo, useCallback, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { SideLabel, SignedValue } from "../account/figures.tsx";
+import { SignedValue } from "../account/figures.tsx";
 import { BoltIcon } from "../closing/bolt-icon.tsx";
 import { CloseOneDialog } from "../closing/close-dialog.tsx";
 import { closeWithReceipt } from "../closing/close-one.ts";
 import { countRender } from "../count-render.ts";
-import { formatNumber, formatPrice } from "../format.ts";
+import { formatPrice } from "../format.ts";
 import { useSlip } from "../slip/open-slip.ts";
 import { Button } from "../widgets/button.tsx";
+import { EntryCells } from "./entry-cells.tsx";
 import { LevelCell } from "./level-cell.tsx";
 import { LevelsForm } from "./levels-form.tsx";
 import { canManage, type ListedPosition, type OwnershipLimits } from "./position-rules.ts";
 import { useInstantClose } from "./quick-settings.ts";
 import type { LevelName } from "./typed-levels.ts";
-import { type EditLevel, useEditedRow } from "./use-edited-row.ts";
+import { type EditableRow, useEditedRow } from "./use-edited-row.ts";
 import "./entry-table.css";
 
 interface PositionsTableProps {
@@ -83,39 +84,23 @@ export function PositionsTable({ account, positions, limits, digits, onChanged }
   );
 }
 
-interface PositionRowProps {
-  account: string;
+interface PositionRowProps extends EditableRow {
   position: ListedPosition;
-  digits: number;
-  /** The program may change and close it. */
-  managed: boolean;
   instant: boolean;
-  /** The level at which its form is open. */
-  focus: LevelName | undefined;
-  onEdit: EditLevel;
-  onEndEdit(): void;
   onAsk(ticket: number): void;
-  onChanged(): void;
 }
 
 /** Draws again only when something of its own has changed: of hundreds of positions few do at a time. */
 const PositionRow = memo(function PositionRow(props: PositionRowProps) {
   const { account, position, digits, managed, instant, focus, onEdit, onEndEdit, onAsk, onChanged } = props;
-  const { ticket, symbol, type, volume, price_open, price_current, sl, tp, profit, swap } = position;
+  const { ticket, price_open, price_current, sl, tp, profit, swap } = position;
   countRender("row");
   const open = focus !== undefined;
   const level = { digits, open, onEdit: managed ? (name: LevelName) => onEdit(ticket, name) : undefined };
   return (
     <>
       <tr data-ticket={ticket} data-open={open || undefined}>
-        <td>
-          <b>{symbol}</b>
-          <small className="copyable">#{ticket}</small>
-        </td>
-        <td>
-          <SideLabel side={type} />
-        </td>
-        <td className="num">{formatNumber(volume)}</td>
+        <EntryCells entry={position} />
         <td className="num">{formatPrice(price_open, digits)}</td>
         <td className="num">{formatPrice(price_current, digits)}</td>
         <LevelCell name="sl" value={sl} {...level} />
