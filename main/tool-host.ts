@@ -4,7 +4,7 @@ import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { Runtime } from "../core/runtime.ts";
 import { SENDING_TOOLS } from "../core/tools/trade/sending-tools.ts";
 import { t } from "../shared/i18n/t.ts";
-import type { IpcResult } from "../shared/result.ts";
+import { failed, type IpcResult } from "../shared/result.ts";
 
 /** The chat prepares orders; their owner sends them. */
 export const CHAT_FORBIDDEN: ReadonlySet<string> = new Set(SENDING_TOOLS);
@@ -28,8 +28,6 @@ interface ChatTool {
   description: string;
   input_schema: { type: "object"; [part: string]: unknown };
 }
-
-const failed = (error: string): { ok: false; error: string } => ({ ok: false, error });
 
 /**
  * The way in which the program itself calls a tool, for the window, the chat and its own timers. It is a client of the
@@ -90,7 +88,7 @@ export class ToolHost {
       const text = part?.text ?? "";
       return isError ? failed(text || t("Tool gagal.")) : { ok: true, data: read(text) };
     } catch (error) {
-      return failed((error as Error).message);
+      return failed(error);
     }
   }
 }

@@ -1,5 +1,4 @@
-import { errorText } from "../shared/error-text.ts";
-import type { IpcResult } from "../shared/result.ts";
+import { failed, type IpcResult } from "../shared/result.ts";
 import { windowApi } from "./api.ts";
 
 /** A request of the main process for what only the window holds. */
@@ -24,7 +23,7 @@ async function answerTo(kind: keyof typeof ANSWERS, request: WindowRequest): Pro
     }
     return { ok: true, data: await ANSWERS[kind][op](request) };
   } catch (error) {
-    return { ok: false, error: errorText(error) };
+    return failed(error);
   }
 }
 

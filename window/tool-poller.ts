@@ -1,5 +1,4 @@
-import { errorText } from "../shared/error-text.ts";
-import type { IpcResult } from "../shared/result.ts";
+import { failed, type IpcResult } from "../shared/result.ts";
 import { keepSame } from "./keep-same.ts";
 
 /** What is asked, and for whom: an answer counts only for the query that it was asked for. */
@@ -79,7 +78,7 @@ export class ToolPoller {
     try {
       answer = await this.#outside.call(request.name, args);
     } catch (error) {
-      answer = { ok: false, error: errorText(error) };
+      answer = failed(error);
     }
     this.#inFlight -= 1;
     if (number === this.#latest) this.#take(request, answer);

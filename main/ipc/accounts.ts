@@ -1,6 +1,7 @@
 import type { Runtime } from "../../core/runtime.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
 import type { AccountRisk } from "../../shared/risk.ts";
 import type { Shell } from "../shell.ts";
 import { attempt, type Ipc } from "./ipc.ts";
@@ -69,7 +70,7 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
       return true as const;
     });
     status.push();
-    return answer.ok ? answer : { ok: false, error: aliasError(answer.error) };
+    return answer.ok ? answer : failed(aliasError(answer.error));
   });
   ipc.handle(CH.accountForget, (key) =>
     onAccount(key, (rt, account) => {

@@ -1,10 +1,11 @@
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
 import type { TelegramStoreStatus } from "../../shared/telegram.ts";
 import { applySettings, settingsView } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
 import { accountSummary } from "../status.ts";
-import { attempt, failed, type Ipc } from "./ipc.ts";
+import { attempt, type Ipc } from "./ipc.ts";
 
 const SYMBOL = /^[A-Za-z0-9._#-]{1,32}$/;
 

@@ -1,11 +1,12 @@
 import { CH } from "../../shared/channels.ts";
 import type { ChatSettingsView } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
 import type { Conversation } from "../chat/store.ts";
 import { toItems } from "../chat/transcript.ts";
 import { type ProviderInUse, providerModels } from "../providers/provider.ts";
 import type { Services } from "../wiring.ts";
-import { attempt, failed, type Ipc } from "./ipc.ts";
+import { attempt, type Ipc } from "./ipc.ts";
 
 const MAX_MESSAGE = 20_000;
 const MAX_KEY = 400;

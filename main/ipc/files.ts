@@ -9,6 +9,7 @@ import { userFolder } from "../../desktop/folders.ts";
 import { openLink, openPath, showInFolder } from "../../desktop/opening.ts";
 import { CH } from "../../shared/channels.ts";
 import { getLang, t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
 import { areaInPage, pictureFile, pictureName } from "../page/picture.ts";
 import { printPage } from "../page/print.ts";
 import type { Shell } from "../shell.ts";
@@ -199,24 +200,24 @@ export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
     const file = switches.packaged
       ? join(shell.resources, "manual", `${name}.pdf`)
       : join(shell.resources, "manual", "dist", `${name}-${shell.version}.pdf`);
-    if (!existsSync(file)) return { ok: false, error: t("Panduan setup PDF tidak ditemukan di instalasi ini.") };
+    if (!existsSync(file)) return failed(t("Panduan setup PDF tidak ditemukan di instalasi ini."));
     return opened(openPath(file));
   });
 
   ipc.handle(CH.reportOpen, (path) => {
     const reports = shell.services.runtime?.cfg.reportsDir;
     if (!reports || typeof path !== "string" || !isInside(reports, path)) {
-      return { ok: false, error: t("Hanya file di folder report yang bisa dibuka.") };
+      return failed(t("Hanya file di folder report yang bisa dibuka."));
     }
     return opened(openPath(path));
   });
 
   ipc.handle(CH.updateOpen, async () => {
     const { location } = shell.updates.state;
-    if (!location) return { ok: false, error: t("Belum ada lokasi rilis.") };
+    if (!location) return failed(t("Belum ada lokasi rilis."));
     if (/^https:\/\//i.test(location)) return opened(openLink(location));
     if (/^http:\/\//i.test(location)) {
-      return { ok: false, error: t("Buka alamat ini di browser: {url}", { url: location }) };
+      return failed(t("Buka alamat ini di browser: {url}", { url: location }));
     }
     const found = await stat(location).catch(() => undefined);
     const harmless = found?.isDirectory() && !PROGRAM.test(location.replace(/[\\/]+$/, ""));

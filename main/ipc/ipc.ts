@@ -1,9 +1,8 @@
 import type { Messages } from "../../desktop/messages.ts";
 import { API_TABLE, type WindowApi } from "../../shared/api.ts";
 import { CH, type Channel } from "../../shared/channels.ts";
-import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { IpcResult } from "../../shared/result.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
 
 type Table = typeof API_TABLE;
 type RequestName = { [Name in keyof Table]: Table[Name][0] extends "request" ? Name : never }[keyof Table];
@@ -47,11 +46,6 @@ export function makeIpc(messages: Pick<Messages, "handle" | "on">, ready: Promis
   };
   return { ipc, closeGaps };
 }
-
-export const failed = (error: unknown): { ok: false; error: string } => ({
-  ok: false,
-  error: errorText(error),
-});
 
 /** Tells a failure of the work as an answer. */
 export async function attempt<T>(work: () => T | Promise<T>): Promise<IpcResult<T>> {

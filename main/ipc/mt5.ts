@@ -3,10 +3,11 @@ import { homedir } from "node:os";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { Mt5ConfigView, Mt5Patch, Mt5Restarted } from "../../shared/mt5.ts";
+import { failed } from "../../shared/result.ts";
 import { changeConfig, configFiles, mt5ConfigFile, patchProblem, viewOfIni } from "../mt5/config.ts";
 import { decodeIni } from "../mt5/ini.ts";
 import { defaultMt5, findMt5, type Mt5Instance, type Mt5System, mt5System, restartMt5 } from "../mt5/terminals.ts";
-import { attempt, failed, type Ipc } from "./ipc.ts";
+import { attempt, type Ipc } from "./ipc.ts";
 
 interface Mt5IpcContext {
   log: (...parts: unknown[]) => void;

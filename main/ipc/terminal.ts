@@ -1,8 +1,9 @@
 import { AI_CLIS } from "../../shared/ai-clients.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
 import type { TerminalHost } from "../terminal/host.ts";
-import { attempt, failed, type Ipc } from "./ipc.ts";
+import { attempt, type Ipc } from "./ipc.ts";
 
 const MAX_INPUT = 1_000_000;
 

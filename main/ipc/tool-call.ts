@@ -1,11 +1,11 @@
 import { withAuditSource } from "../../core/accounts/context.ts";
 import { CH } from "../../shared/channels.ts";
-import type { IpcResult } from "../../shared/result.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
 import type { AiCallRecord } from "../ai/activity.ts";
 import type { AiGovernance } from "../ai/governance.ts";
 import type { Shell } from "../shell.ts";
 import { developmentCalls } from "./development-calls.ts";
-import { attempt, failed, type Ipc } from "./ipc.ts";
+import { attempt, type Ipc } from "./ipc.ts";
 
 /** What decides over money or over the desks that run by themselves. */
 const DECIDING =

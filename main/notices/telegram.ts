@@ -6,7 +6,7 @@ import { readJson } from "../../core/store/json.ts";
 import type { Secrets } from "../../desktop/secrets.ts";
 import { TELEGRAM_TOKEN_FORMAT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { IpcResult } from "../../shared/result.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
 import type { TelegramStoreStatus } from "../../shared/telegram.ts";
 
 export const TELEGRAM_API = "https://api.telegram.org";
@@ -29,8 +29,6 @@ interface TelegramOptions {
   api: string;
   now: () => number;
 }
-
-const failed = (error: string): { ok: false; error: string } => ({ ok: false, error });
 
 /** The user's own Telegram bot, which carries alerts and the AI's notices into one chat. */
 export class TelegramStore {

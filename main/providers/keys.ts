@@ -4,7 +4,7 @@ import type { Secrets } from "../../desktop/secrets.ts";
 import type { KeyStatus } from "../../shared/chat.ts";
 import { ANTHROPIC_KEY_FORMAT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { IpcResult } from "../../shared/result.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
 import { anthropicClient } from "./client.ts";
 import { explain } from "./errors.ts";
 import { DEFAULT_MODEL } from "./prices.ts";
@@ -45,15 +45,15 @@ export class KeyStore {
   /** Keeps an Anthropic key that the user typed, once Anthropic has accepted it. */
   async save(typed: string): Promise<IpcResult<KeyStatus>> {
     const key = typed.trim();
-    if (!ANTHROPIC_KEY.test(key)) return { ok: false, error: t(ANTHROPIC_KEY_FORMAT) };
-    if (!this.#options.secrets.available) return { ok: false, error: t(NO_ENCRYPTION) };
+    if (!ANTHROPIC_KEY.test(key)) return failed(t(ANTHROPIC_KEY_FORMAT));
+    if (!this.#options.secrets.available) return failed(t(NO_ENCRYPTION));
     try {
       const client = anthropicClient(key, this.#options.baseURL, { maxRetries: 1, timeout: TIME_LIMIT_MS });
       // Costs nothing.
       await client.models.retrieve(DEFAULT_MODEL);
       this.put(key);
     } catch (error) {
-      return { ok: false, error: explain(error) };
+      return failed(explain(error));
     }
     return { ok: true, data: this.status() };
   }

@@ -2,7 +2,7 @@ import { AI_PRESETS, isLocalUrl } from "../../shared/ai-presets.ts";
 import type { AiProvider, AiProviderView, KeyStatus, ModelList } from "../../shared/chat.ts";
 import { PROVIDER_ADDRESS_FORMAT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { IpcResult } from "../../shared/result.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
 import { AI_PROVIDER } from "../settings/schema.ts";
 import { providerClient } from "./client.ts";
 import { explainOther, explainStatus, withoutKey } from "./errors.ts";
@@ -41,8 +41,6 @@ interface ProviderHooks {
   changed: () => void;
   log: (...parts: unknown[]) => void;
 }
-
-const failed = (error: string): { ok: false; error: string } => ({ ok: false, error });
 
 /** What users call the service: without the plan that a preset's name may go on with. */
 export function providerName(preset: string, baseURL: string): string {

@@ -1,6 +1,5 @@
 import { API_TABLE, type WindowApi } from "../../shared/api.ts";
-import { errorText } from "../../shared/error-text.ts";
-import type { IpcResult } from "../../shared/result.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
 
 /**
  * The window without its main process, for looking at screens while they are written. Each file in answers/ gives some
@@ -35,7 +34,7 @@ export function installApi(all: Answers[]): void {
     try {
       return { ok: true, data: structuredClone(await tools[name](args)) };
     } catch (error) {
-      return { ok: false, error: errorText(error) };
+      return failed(error);
     }
   };
 
