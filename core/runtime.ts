@@ -143,10 +143,9 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
   } catch (error) {
     log("could not read the AI pause:", errorText(error));
   }
-  let { orderMagic } = cfg;
+  let { orderMagic, dryRun } = cfg;
 
   const accounts = new Map<string, TradingAccount>();
-  let { dryRun } = cfg;
 
   function makeAccount(key: string): TradingAccount {
     const broker = new Mt5BridgeBroker(bridge, key);
@@ -191,7 +190,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
     return found ? known(found.key) : detached;
   }
 
-  /** The guards hold the same records of limits; what was previewed under others is void. */
+  /** Overwrites each guard's limits in place; what was previewed under others is void. */
   function applyLimits(): void {
     risk = loadRiskFile(cfg.riskFile);
     for (const { key, guard } of all()) {
