@@ -51,3 +51,15 @@ test.each([
   const [line] = receive(`12\t${text}\n`, 999);
   expect(() => readReply("history", line)).toThrow(`Invalid JSON from bridge for 'history': ${text.slice(0, 200)}`);
 });
+
+test.each([
+  ['12\t{"ok":true,"data":[', 64],
+  ['12\t{"ok":true,"text":[', 16],
+])("a line that begins with %s may grow to %i Mi characters", (opening, limit) => {
+  const reader = new LineReader();
+  reader.push(opening);
+  const item = `"${"x".repeat(1024 * 1024 - 3)}",`;
+  let pieces = 0;
+  for (; !reader.overlong; pieces++) reader.push(item);
+  expect(pieces).toBe(limit);
+});

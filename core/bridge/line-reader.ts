@@ -2,6 +2,8 @@ import { ListReply } from "./list-reply.ts";
 
 /** The longest unfinished line. */
 const MAX_LINE_CHARS = 16 * 1024 * 1024;
+/** A list is read while it arrives. Years of busy trading make a long one, and asking for it mustn't cut the terminal off. */
+const MAX_LIST_CHARS = 4 * MAX_LINE_CHARS;
 const LONG_LINE_CHARS = 64 * 1024;
 
 export interface Line {
@@ -35,7 +37,7 @@ export class LineReader {
 
   /** The line being received has grown past every sensible length. */
   get overlong(): boolean {
-    return this.#chars > MAX_LINE_CHARS;
+    return this.#chars > (this.#list ? MAX_LIST_CHARS : MAX_LINE_CHARS);
   }
 
   #hold(text: string): void {
