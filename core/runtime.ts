@@ -160,6 +160,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
       accountKey: key || undefined,
       accountLabel: () => book.get(key)?.alias ?? undefined,
       onBundleProgress: hooks.onBundleProgress,
+      log,
     });
     return { key, broker, guard };
   }

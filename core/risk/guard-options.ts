@@ -19,6 +19,7 @@ export interface GuardOptions {
   accountKey?: string;
   accountLabel?: () => string | undefined;
   onBundleProgress?: (progress: BundleProgress) => void;
+  log?: (...words: string[]) => void;
   /** Milliseconds. */
   now?: () => number;
 }

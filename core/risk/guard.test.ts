@@ -169,16 +169,35 @@ test("a changed account, or an expert that went away, is refused", async () => {
   expect(rows.filter((row) => row.outcome === "rejected")).toHaveLength(2);
 });
 
-test("an audit row that can't be written is told beside the sent order", async () => {
-  const { guard } = paperGuard();
-  const { confirm_token } = await guard.previewOpen(buy);
+test("while the audit log can't be written nothing new is opened, but what is open is closed and protected", async () => {
+  const log: string[] = [];
+  const { guard, paper } = paperGuard({}, { log: (...words) => log.push(words.join(" ")) });
+  const [first, second] = [paper.hold({}), paper.hold({})];
+  paper.wait({});
+  const previewed = await guard.previewOpen(buy);
   guard.audit.record = () => {
     throw new Error("disk full");
   };
-  expect(await guard.confirm(confirm_token)).toMatchObject({
+  const refusal = "no new orders while the audit log can't be written (disk full)";
+  await expect(guard.previewOpen(buy)).rejects.toThrow(refusal);
+  await expect(guard.quickOpen(buy)).rejects.toThrow(refusal);
+  expect(paper.sent).toEqual([]);
+
+  const told = {
     executed: true,
     audit_error: "the order went through, but the audit log could not be written (disk full)",
-  });
+  };
+  expect(await guard.confirm(previewed.confirm_token)).toMatchObject(told);
+  for (const preview of [
+    await guard.previewModify(first.ticket, 1990),
+    await guard.previewClose(first.ticket),
+    await guard.previewBulkAction({ action: "cancel_pending" }),
+    await guard.previewCloseMany([second.ticket]),
+  ]) {
+    expect(await guard.confirm(preview.confirm_token)).toMatchObject(told);
+  }
+  expect(paper.sent.map(({ action }) => action)).toEqual(["open", "modify", "close", "cancel", "close_many"]);
+  expect(log).toContain("the audit log could not be written (executed close): disk full");
 });
 
 test("limits saved during a preview are the ones it is checked against", async () => {

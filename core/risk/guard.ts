@@ -167,7 +167,9 @@ export class TradeGuard {
       this.audit.record(outcome, entry);
       return undefined;
     } catch (error) {
-      return errorText(error);
+      const problem = errorText(error);
+      this.opts.log?.(`the audit log could not be written (${outcome} ${entry.action}):`, problem);
+      return problem;
     }
   }
 
@@ -202,7 +204,10 @@ export class TradeGuard {
     return { token, expiresAt, account: this.opts.account(), era: this.#era };
   }
 
-  /** Writes the preview down and answers it. */
+  /**
+   * Writes the preview down and answers it. Nothing new is opened without its row, but a full disk must not keep a user
+   * from closing and protecting what is open.
+   */
   #offer<F extends Figures>(
     { token, symbol, account }: Confirmable,
     request: Asked | TradeRequest,
@@ -211,14 +216,13 @@ export class TradeGuard {
   ): TradePreview<F> {
     const label = account && this.opts.accountLabel?.();
     const detail = { ...logged, account };
-    this.audit.record("previewed", {
-      token,
-      action: request.action,
-      symbol: symbol || "*",
-      request,
-      detail,
-      account,
-    });
+    const { action } = request;
+    const unwritten = this.auditSafe("previewed", { token, action, symbol: symbol || "*", request, detail, account });
+    if (unwritten && (action === "open" || action === "grid")) {
+      throw new GuardError([
+        `no new orders while the audit log can't be written (${unwritten}); closing, cancelling and moving stops still work`,
+      ]);
+    }
     return {
       mode: this.mode,
       ...(account && { account }),

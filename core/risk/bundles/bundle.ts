@@ -90,8 +90,10 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   const total = bundle.legs.length;
   const steps: BundleStep[] = [];
   let failed = 0;
+  let unwritten: string | undefined;
   for (const leg of bundle.legs) {
-    const step = await confirmStep(guard, leg);
+    const { step, audit_error } = await confirmStep(guard, leg);
+    unwritten ??= audit_error;
     steps.push(step);
     if (step.error !== undefined) failed += 1;
     const done = steps.length;
@@ -125,6 +127,7 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
     mode,
     executed: !dryRun && steps.some((step) => step.sent),
     ...(dryRun && { note: "DRY_RUN: the broker accepted the requests, but nothing was sent." }),
+    ...(unwritten && { audit_error: unwritten }),
     result,
   };
 }
@@ -144,13 +147,17 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
   throw new GuardError([reason]);
 }
 
-async function confirmStep(guard: TradeGuard, { label, preview }: BundleLeg): Promise<BundleStep> {
+async function confirmStep(
+  guard: TradeGuard,
+  { label, preview }: BundleLeg,
+): Promise<{ step: BundleStep; audit_error?: string }> {
   try {
     guard.assertEra(preview.era);
-    const { executed, result } = await guard.confirmNow(preview);
-    return { step: label, sent: executed, ...(typeof result.order === "number" && { order: result.order }) };
+    const { executed, result, audit_error } = await guard.confirmNow(preview);
+    const order = typeof result.order === "number" && { order: result.order };
+    return { step: { step: label, sent: executed, ...order }, audit_error };
   } catch (error) {
-    return { step: label, sent: false, error: errorText(error) };
+    return { step: { step: label, sent: false, error: errorText(error) } };
   }
 }
 
