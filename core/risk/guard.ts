@@ -281,24 +281,30 @@ export class TradeGuard {
       throw new GuardError(told);
     };
     const opens = request.action === "open";
-    const refuseHalted = () => refuseFor(haltReasons(this, opens, options.arranged));
+    const refuseStopped = () => {
+      if (preview.era !== this.#era) refuseFor([UNKNOWN_TOKEN]);
+      refuseFor(haltReasons(this, opens, options.arranged));
+    };
+    const noteFailure = (outcome: "failed" | "unknown", error: unknown) =>
+      this.auditSafe(outcome, { ...row, detail: { error: errorText(error) } });
 
-    refuseHalted();
+    refuseStopped();
     if (this.now() > preview.expiresAt) refuseFor(["token expired"], [this.expiredText()]);
     refuseFor(this.#accountProblems(account));
-    if (request.action === "open" && !this.#covers(options.checked)) refuseFor(await recheckOpen(this, request));
-    const unmarked = await magicProblem(this);
-    if (unmarked) refuseFor([unmarked]);
+    const problems = await this.#recheck(request, options.checked).catch((error) => {
+      noteFailure("failed", error);
+      throw error;
+    });
+    refuseFor(problems);
     // The checks took time: the mode, the limits or the pause may have changed meanwhile.
-    if (preview.era !== this.#era) refuseFor([UNKNOWN_TOKEN]);
-    refuseHalted();
+    refuseStopped();
 
     let result: TradeReply;
     try {
       result = await this.broker.trade(request, dryRun);
     } catch (error) {
       const lost = !dryRun && isAnswerLost(error);
-      this.auditSafe(lost ? "unknown" : "failed", { ...row, detail: { error: errorText(error) } });
+      noteFailure(lost ? "unknown" : "failed", error);
       if (!lost) throw error;
       if (opens) this.#countOpen();
       throw new AnswerLostError(error);
@@ -328,6 +334,13 @@ export class TradeGuard {
         ? `the MT5 account changed since the preview (${previewed} -> ${connected}); run the preview again`
         : `the EA of account ${previewed} is not connected; reconnect it and run the preview again`,
     ];
+  }
+
+  async #recheck(request: TradeRequest, checked: QuickCheck | undefined): Promise<string[]> {
+    const problems = request.action === "open" && !this.#covers(checked) ? await recheckOpen(this, request) : [];
+    if (problems.length > 0) return problems;
+    const unmarked = await magicProblem(this);
+    return unmarked ? [unmarked] : [];
   }
 
   /** A quick order's check covers as many orders as there were free entries, whoever has taken them since. */

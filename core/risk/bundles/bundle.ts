@@ -152,7 +152,6 @@ async function confirmStep(
   { label, preview }: BundleLeg,
 ): Promise<{ step: BundleStep; audit_error?: string }> {
   try {
-    guard.assertEra(preview.era);
     const { executed, result, audit_error } = await guard.confirmNow(preview);
     const order = typeof result.order === "number" && { order: result.order };
     return { step: { step: label, sent: executed, ...order }, audit_error };

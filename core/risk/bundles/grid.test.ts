@@ -66,7 +66,7 @@ test("the whole grid counts as one trade, and no order of a refused one can be c
 });
 
 test("a mode switched while a grid is sent keeps the rest of it from going", async () => {
-  const { guard, paper } = paperGuard();
+  const { guard, paper, rows } = paperGuard();
   const { confirm_token } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
   paper.onAsk = (command) => {
     if (command === "snapshot" && paper.sent.length === 2) guard.setDryRun(true);
@@ -75,7 +75,30 @@ test("a mode switched while a grid is sent keeps the rest of it from going", asy
   expect(mode).toBe("LIVE");
   expect(result).toMatchObject({ comment: "2 of 5 done", basket: { set: false } });
   expect(paper.sent).toHaveLength(2);
+  expect(rows.filter(({ outcome, action }) => outcome === "rejected" && action === "open")).toHaveLength(3);
 });
+
+test.each(["positions", "limits", "trade"])(
+  "a line cut at the second order's %s leaves a row for each order",
+  async (at) => {
+    const { guard, paper, rows } = paperGuard();
+    const { confirm_token } = await guard.previewGrid(grid);
+    const previewed = rows.flatMap(({ token, action }) => (action === "open" ? [token] : []));
+    let cut = false;
+    paper.onAsk = (command) => {
+      cut ||= paper.sent.length === 1 && command === at;
+      if (cut) throw new Error("MT5 bridge disconnected");
+    };
+    expect((await guard.confirm(confirm_token)).result.comment).toBe("1 of 5 done");
+    const outcomes = rows.filter(({ outcome }) => outcome !== "previewed");
+    expect(outcomes.map(({ token }) => token)).toEqual(previewed);
+    expect(outcomes.map(({ outcome }) => outcome)).toEqual([
+      "executed",
+      at === "trade" ? "unknown" : "failed",
+      ...Array(3).fill("failed"),
+    ]);
+  },
+);
 
 test("a grid confirmed in time goes out whole, however long its orders take", async () => {
   const { guard, paper, clock, rows } = paperGuard({ confirm_ttl_seconds: 60 });
