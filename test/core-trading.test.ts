@@ -41,6 +41,20 @@ test("LIVE sends what was previewed, once, and only in time", async () => {
   expect(terminal.sent).toBe(1);
 });
 
+test("a restart doesn't lift the limit of orders in an hour", async () => {
+  await start({ limits: { max_orders_per_hour: 1 } });
+  await core.call("quick_order", buy);
+  const restart = async () => {
+    await core.stop();
+    await start({ folder: core.folder });
+  };
+  await restart();
+  await expect(core.call("quick_order", buy)).rejects.toThrow("1 orders were sent in the last hour");
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 3_600_000 });
+  await restart();
+  expect(await core.call("quick_order", buy)).toMatchObject({ executed: true });
+});
+
 test("a refusal lists every reason, and the audit log keeps them with who asked", async () => {
   await start({ limits: { max_lot_per_order: 0.01 } });
   const refusal = withAuditSource("mcp", () => core.call("preview_order", { ...buy, symbol: "GBPUSD", volume: 2 }));

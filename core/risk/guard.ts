@@ -87,8 +87,8 @@ export class TradeGuard {
   #era = 0;
   readonly #previews = new Map<string, StoredPreview>();
   readonly #bundles = new Map<string, Bundle>();
-  /** When the new orders of the last hour went out; starts empty with the program. */
-  #opened: number[] = [];
+  /** When the new orders of the last hour went out, those before the program's start included. */
+  #opened: number[];
   #opens = 0;
   /** The tail of the queue of confirmations. */
   #turn: Promise<unknown> = Promise.resolve();
@@ -99,6 +99,7 @@ export class TradeGuard {
     this.audit = audit;
     this.opts = opts;
     this.#dryRun = opts.dryRun;
+    this.#opened = this.#openedBefore();
   }
 
   get mode(): ExecutionMode {
@@ -351,6 +352,20 @@ export class TradeGuard {
   #countOpen(): void {
     this.#opens += 1;
     this.#opened.push(this.now());
+  }
+
+  /** What the audit log knows of the last hour: a restart must not lift a limit. */
+  #openedBefore(): number[] {
+    const { accountKey, log } = this.opts;
+    if (!accountKey) return [];
+    const now = this.now();
+    const clock = this.timeOfDay();
+    try {
+      return this.audit.opened(accountKey, HOUR_MS).map((at) => now - Math.max(0, clock - at));
+    } catch (error) {
+      log?.("the orders of the last hour could not be read from the audit log:", errorText(error));
+      return [];
+    }
   }
 
   /** Checks again when the limits or the mode changed during the checks. */

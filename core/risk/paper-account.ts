@@ -174,6 +174,7 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
   const rows: Row[] = [];
   const audit = {
     record: (outcome: AuditOutcome, entry: AuditRecord) => void rows.push({ outcome, ...entry }),
+    opened: () => [],
   } as unknown as AuditLog;
   const all = riskLimitsSchema.parse({
     max_lot_per_order: 1,

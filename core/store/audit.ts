@@ -22,6 +22,8 @@ export type AuditOutcome =
   /** The link was lost after the order had left: nobody knows whether it was executed. */
   | "unknown";
 
+const OPENED: ReadonlySet<AuditOutcome> = new Set(["executed", "unknown", "dry_run"]);
+
 export interface AuditEntry {
   id: number;
   at: string;
@@ -95,6 +97,22 @@ export class AuditLog {
         )
       : sql<AuditRow>(this.#db, `SELECT ${columns} FROM audit ORDER BY id DESC LIMIT ?`).all(limit);
     return rows.map((row) => ({ ...row, request: JSON.parse(row.request), detail: JSON.parse(row.detail) }));
+  }
+
+  /** When the account's new orders went out, or were validated in DRY_RUN, within the last `ms`; the latest first. */
+  opened(account: string, ms: number): number[] {
+    const since = new Date(Date.now() - ms).toISOString();
+    const times: number[] = [];
+    // Only as far back as asked: the log may hold a million rows.
+    const rows = sql<AuditRow>(
+      this.#db,
+      "SELECT at, outcome, action FROM audit WHERE account = ? ORDER BY id DESC",
+    ).iterate(account);
+    for (const { at, outcome, action } of rows) {
+      if (at <= since) break;
+      if (action === "open" && OPENED.has(outcome)) times.push(Date.parse(at));
+    }
+    return times;
   }
 
   claimLegacy(account: string): number {
