@@ -35,7 +35,11 @@ const terminals = await Promise.all(
 );
 console.log(`${count} simulated terminal(s) for 127.0.0.1:${values.port}`);
 
-const stop = () => Promise.all(terminals.map((terminal) => terminal.stop()));
+async function stop() {
+  await Promise.all(terminals.map((terminal) => terminal.stop()));
+  // an open channel to the program that started this one would keep it alive
+  if (process.connected) process.disconnect();
+}
 process.once("SIGINT", stop);
 process.once("SIGTERM", stop);
 // the program that started it is gone, however it ended

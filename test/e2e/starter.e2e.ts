@@ -1,0 +1,26 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { expect, test } from "vitest";
+import { freshFolder } from "../fresh-folder.ts";
+import { descendants, until } from "../harness.ts";
+
+test("a demo that is ended by a signal leaves neither the program nor its terminal behind", async () => {
+  const env = { ...process.env, ZUV_USER_DATA_DIR: freshFolder(), ZUV_HEADLESS: "1" };
+  const demo = spawn(process.execPath, ["scripts/zuvara.mjs", "demo"], { env, stdio: ["ignore", "pipe", "inherit"] });
+  let output = "";
+  demo.stdout.on("data", (chunk) => (output += chunk));
+  await until("the demo's account", () => output.includes("active account: Zuvara-Demo:"));
+  const started = descendants(demo.pid!);
+  const ended = once(demo, "exit");
+  demo.kill("SIGTERM");
+  expect(await ended).toEqual([0, null]);
+  await until("its processes to end", () => started.every((id) => !isRunning(id)));
+});
+
+function isRunning(id: number): boolean {
+  try {
+    return process.kill(id, 0);
+  } catch {
+    return false;
+  }
+}
