@@ -66,6 +66,15 @@ describe("every read-only tool answers for the active account, a named one and a
   });
 });
 
+test("every tool refuses a symbol that no broker could have", async () => {
+  const { tools } = await core.client.listTools();
+  const symbols = tools.flatMap(({ name, inputSchema: { properties } }) =>
+    properties?.symbol ? [{ name, ...properties.symbol }] : [],
+  );
+  expect(symbols.length).toBeGreaterThan(0);
+  expect(symbols.filter((symbol) => !("maxLength" in symbol))).toEqual([]);
+});
+
 test("the bridge's status and the list of accounts need no account", async () => {
   expect(await core.call("bridge_status")).toMatchObject({
     backend: "mt5-ea-bridge",

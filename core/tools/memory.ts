@@ -3,6 +3,7 @@ import { resolveSymbol } from "../broker/symbol-names.ts";
 import type { Runtime } from "../runtime.ts";
 import { jsonResult } from "./result.ts";
 import type { ToolServer } from "./server.ts";
+import { symbolText } from "./symbol-text.ts";
 
 const DAY_MS = 86_400_000;
 
@@ -45,7 +46,7 @@ export function registerMemoryTools(server: ToolServer, rt: Runtime): void {
       inputSchema: {
         note: z.string().min(1).max(4000),
         ticket: id.optional().describe("Position ticket"),
-        symbol: z.string().optional(),
+        symbol: symbolText.optional(),
         tags: z.array(z.string().max(30)).max(10).optional(),
       },
     },
@@ -61,7 +62,7 @@ export function registerMemoryTools(server: ToolServer, rt: Runtime): void {
         "Notes of the trading journal, newest first, filtered by days, symbol, ticket, tag or strategy (strategy_id: the decisions logged under that strategy with log_decision).",
       inputSchema: {
         days: days.describe("Only notes of the last N days"),
-        symbol: z.string().optional(),
+        symbol: symbolText.optional(),
         ticket: id.optional().describe("Position ticket"),
         tag: z.string().optional(),
         strategy_id: id.optional(),

@@ -7,6 +7,7 @@ import { toUsd, usdRateSource } from "../../broker/usd-rates.ts";
 import type { Runtime } from "../../runtime.ts";
 import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
+import { symbolText } from "../symbol-text.ts";
 
 export function registerAccountReads(server: ToolServer, rt: Runtime): void {
   /** Only the records of the symbol that the caller named; all when none was. */
@@ -65,7 +66,7 @@ export function registerAccountReads(server: ToolServer, rt: Runtime): void {
       description:
         "List open positions with a summary: total lots, lots per symbol (buy / sell / net) and floating profit. Optional filter by symbol.",
       inputSchema: {
-        symbol: z.string().optional().describe("Filter by symbol, e.g. XAUUSD"),
+        symbol: symbolText.optional().describe("Filter by symbol, e.g. XAUUSD"),
         min_profit: z
           .number()
           .optional()
@@ -93,7 +94,7 @@ export function registerAccountReads(server: ToolServer, rt: Runtime): void {
     {
       title: "Pending orders",
       description: "List active pending orders (limit / stop). Optional filter by symbol.",
-      inputSchema: { symbol: z.string().optional() },
+      inputSchema: { symbol: symbolText.optional() },
     },
     async ({ symbol }) => {
       const orders = await ofSymbol(rt.account().broker.getPendingOrders(), symbol);

@@ -9,6 +9,7 @@ import { ct } from "../../text/ct.ts";
 import type { CorePhrase } from "../../text/en/index.ts";
 import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
+import { symbolText } from "../symbol-text.ts";
 
 const INDICATORS = [
   "sma",
@@ -68,7 +69,7 @@ export function registerCandleReads(server: ToolServer, rt: Runtime): void {
       description:
         "Values of a MetaTrader built-in indicator as the terminal itself computes them (read only), oldest first, to compare with this app's own formulas. name: sma, ema, bb, sar, rsi, macd, stoch, atr (EA 1.15); since EA 1.26 also wma, dema, tema, env, mom, stddev, ao, ac, osma, dem, force, bulls, bears, rvi, cci, wpr, obv, mfi, adxw, ichimoku, alligator. params are its inputs in MetaTrader's order (period; period and deviation; step and maximum; fast, slow, signal; %K, %D, slowing; tenkan, kijun, senkou). Price = close, volumes are tick volumes.",
       inputSchema: {
-        symbol: z.string(),
+        symbol: symbolText,
         timeframe,
         name: z.enum(INDICATORS),
         params: z.array(z.number()).max(3).default([]),
@@ -95,7 +96,7 @@ export function registerCandleReads(server: ToolServer, rt: Runtime): void {
       description:
         "Bars shorter than a minute, built by the EA from the broker's tick history (bid): unit S = bars of `size` seconds, unit T = bars of `size` ticks. Oldest first, the last bar is still forming. Read only. Reaches back only as far as the tick history read (about 100 000 ticks). Needs EA 1.15.",
       inputSchema: {
-        symbol: z.string(),
+        symbol: symbolText,
         unit: z.enum(["S", "T"]).describe("S = seconds, T = ticks"),
         size: z.int().min(1).max(10_000).describe("Seconds per bar (1-59) or ticks per bar (1-10000)"),
         count: z.int().min(1).max(1000).default(300),
@@ -122,7 +123,7 @@ export function registerCandleReads(server: ToolServer, rt: Runtime): void {
       description:
         "Recent candles for a symbol and timeframe, oldest first (last bar is still forming). Prefer get_market_regime / find_entry_zones for analysis; use this for ad-hoc checks.",
       inputSchema: {
-        symbol: z.string(),
+        symbol: symbolText,
         timeframe,
         count: z.int().min(1).max(1000).default(200),
         start: z

@@ -3,6 +3,7 @@ import { guessSuffix, resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Runtime } from "../../runtime.ts";
 import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
+import { symbolText } from "../symbol-text.ts";
 
 export function registerSymbolReads(server: ToolServer, rt: Runtime): void {
   server.registerTool(
@@ -10,7 +11,7 @@ export function registerSymbolReads(server: ToolServer, rt: Runtime): void {
     {
       title: "Symbol info",
       description: "Current bid/ask, spread, digits, lot limits, contract size and tick value for a symbol.",
-      inputSchema: { symbol: z.string().describe("Symbol, e.g. XAUUSD or EURUSD") },
+      inputSchema: { symbol: symbolText.describe("Symbol, e.g. XAUUSD or EURUSD") },
     },
     async ({ symbol }) => {
       const { broker } = rt.account();
@@ -29,7 +30,7 @@ export function registerSymbolReads(server: ToolServer, rt: Runtime): void {
           .boolean()
           .default(true)
           .describe("false = every symbol the broker offers (can be hundreds)"),
-        filter: z.string().optional().describe("Case-insensitive substring, e.g. XAU or USD"),
+        filter: symbolText.optional().describe("Case-insensitive substring, e.g. XAU or USD"),
         limit: z
           .int()
           .min(1)

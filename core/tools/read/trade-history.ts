@@ -6,6 +6,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Runtime } from "../../runtime.ts";
 import { capRows, jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
+import { symbolText } from "../symbol-text.ts";
 
 export function registerTradeHistory(server: ToolServer, rt: Runtime): void {
   server.registerTool(
@@ -15,7 +16,7 @@ export function registerTradeHistory(server: ToolServer, rt: Runtime): void {
       description: "Closed deals of the last N days with realized profit totals (per symbol and overall).",
       inputSchema: {
         days: z.int().min(0).max(36_500).default(7).describe("0 = whole history"),
-        symbol: z.string().optional().describe("Filter by symbol"),
+        symbol: symbolText.optional().describe("Filter by symbol"),
         include_balance_ops: z
           .boolean()
           .default(false)

@@ -4,6 +4,7 @@ import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../risk/bundles/grid-legs.t
 import type { Runtime } from "../../runtime.ts";
 import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
+import { symbolText } from "../symbol-text.ts";
 import { APPROVAL, expiresInMinutes, level, lots, price, side } from "./inputs.ts";
 
 const BULK_ORDER_TYPES = [
@@ -23,7 +24,7 @@ export function registerBundleTools(server: ToolServer, rt: Runtime): void {
       title: "Preview a grid of orders",
       description: `Step 1 of a grid entry: several orders of one side at equal distances. kind limit steps away from the price (entries on a pullback), kind stop steps with it (entries on a break-out). Omit first_price to open the first order at market. The whole grid counts as one trade for the risk limit per trade, and needs one free entry per order. Every order carries the comment "ZUV grid <grid_id>". tp_mode basket closes the whole grid once its total profit reaches basket_profit; the EA keeps watch over that (1.27 and later).${APPROVAL}`,
       inputSchema: {
-        symbol: z.string().describe("Symbol, e.g. XAUUSD"),
+        symbol: symbolText.describe("Symbol, e.g. XAUUSD"),
         side,
         kind: z.enum(["limit", "stop"]),
         orders: z.int().min(GRID_MIN_ORDERS).max(GRID_MAX_ORDERS).describe("How many orders"),
@@ -100,7 +101,7 @@ export function registerBundleTools(server: ToolServer, rt: Runtime): void {
       description: `Step 1 of one action on many positions and orders at once: clear_sl removes stop losses, clear_tp removes take profits, cancel_pending cancels pending orders (of chosen kinds with order_types). Narrow it with symbol and side. Only what the assistant may manage is touched; left_out counts the rest. What the risk limits refuse is listed in skipped, while the others still go. Without their stop losses, trades have no limit on their loss: tell the user so. For one grid use preview_grid_action.${APPROVAL}`,
       inputSchema: {
         action: z.enum(["clear_sl", "clear_tp", "cancel_pending"]),
-        symbol: z.string().optional().describe("Only this symbol; omit for every symbol"),
+        symbol: symbolText.optional().describe("Only this symbol; omit for every symbol"),
         side: side.optional().describe("Only this side; omit for both"),
         order_types: z
           .array(z.enum(BULK_ORDER_TYPES))

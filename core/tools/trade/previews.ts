@@ -2,6 +2,7 @@ import { z } from "zod";
 import type { Runtime } from "../../runtime.ts";
 import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
+import { symbolText } from "../symbol-text.ts";
 import { APPROVAL, expiresInMinutes, level, lots, price, side, ticket } from "./inputs.ts";
 
 export function registerPreviewTools(server: ToolServer, rt: Runtime): void {
@@ -21,7 +22,7 @@ export function registerPreviewTools(server: ToolServer, rt: Runtime): void {
       title: "Preview a new order",
       description: `Step 1 of opening a position or placing a pending order: checks the risk limits, has the broker validate the order, and shows entry price, margin, spread cost and the result at SL and TP. Use the plain symbol name (XAUUSD); the account's suffix is found by itself.${APPROVAL}`,
       inputSchema: {
-        symbol: z.string().describe("Symbol, e.g. XAUUSD"),
+        symbol: symbolText.describe("Symbol, e.g. XAUUSD"),
         side,
         type: z.enum(["market", "limit", "stop", "stop_limit"]).default("market"),
         volume: lots.describe("Lots"),

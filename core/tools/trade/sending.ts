@@ -2,6 +2,7 @@ import { z } from "zod";
 import type { Runtime } from "../../runtime.ts";
 import { jsonResult } from "../result.ts";
 import type { ToolServer } from "../server.ts";
+import { symbolText } from "../symbol-text.ts";
 import { lots, side } from "./inputs.ts";
 
 export function registerSendingTools(server: ToolServer, rt: Runtime): void {
@@ -22,7 +23,7 @@ export function registerSendingTools(server: ToolServer, rt: Runtime): void {
       title: "Send a market order in one step",
       description:
         "A market order without SL or TP, checked against every limit and sent in the same call (no preview, no token), as the one-click buttons of the app do. The rules of confirm_trade apply: in LIVE mode it is a real order, so call it only when the user asked for exactly this order. For an order with a stop loss use preview_order.",
-      inputSchema: { symbol: z.string().describe("Symbol, e.g. XAUUSD"), side, volume: lots.describe("Lots") },
+      inputSchema: { symbol: symbolText.describe("Symbol, e.g. XAUUSD"), side, volume: lots.describe("Lots") },
     },
     async (order) => jsonResult(await rt.account().guard.quickOpen(order)),
   );

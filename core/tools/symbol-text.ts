@@ -1,0 +1,4 @@
+import { z } from "zod";
+
+/** A symbol as callers write it. No broker's name has more than 31 characters. */
+export const symbolText = z.string().max(64);
