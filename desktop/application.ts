@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
 import { EventEmitter } from "node:events";
-import { existsSync, mkdirSync, realpathSync, rmSync, statSync } from "node:fs";
+import { accessSync, constants, existsSync, mkdirSync, realpathSync, rmSync, statSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { homedir, tmpdir } from "node:os";
 import { dirname, join } from "node:path";
@@ -55,8 +55,14 @@ export class Application extends EventEmitter<ApplicationEvents> {
 
   constructor(name: string, userData = userDataFolder(name)) {
     super();
-    mkdirSync(userData, { recursive: true, mode: 0o700 });
-    this.userData = realpathSync(userData);
+    try {
+      mkdirSync(userData, { recursive: true, mode: 0o700 });
+      this.userData = realpathSync(userData);
+      accessSync(this.userData, constants.W_OK);
+    } catch (cause) {
+      const { code } = cause as NodeJS.ErrnoException;
+      throw new Error(`The data folder ${userData} can't be written (${code}).`, { cause });
+    }
   }
 
   /**

@@ -9,8 +9,14 @@ import { MainWindow } from "./window.ts";
 // A terminal that was closed takes no more lines; that must not end the program.
 for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
 
-const app = new Application("Zuvara");
-if (!(await app.lock())) process.exit();
+let app: Application;
+try {
+  app = new Application("Zuvara");
+  if (!(await app.lock())) process.exit();
+} catch (error) {
+  console.error((error as Error).message);
+  process.exit(1);
+}
 app.listenForEnd();
 // Orders may wait in this process: a fault in one part of it doesn't end the others.
 for (const fault of ["uncaughtException", "unhandledRejection"]) {

@@ -41,6 +41,14 @@ test("the window shows a terminal's status; a second start leaves it to the firs
   expect(await bridge(await start(dataDir).page())).toMatchObject({ listening: true, error: null });
 });
 
+test("a data folder that can't be written is told in one sentence", async () => {
+  const { dataDir } = await freshData();
+  const taken = join(dataDir, "settings.json");
+  const program = start(dataDir, { ZUV_USER_DATA_DIR: taken });
+  expect(await once(program.child, "close")).toEqual([1, null]);
+  expect(program.output()).toBe(`The data folder ${taken} can't be written (EEXIST).\n`);
+});
+
 test("a port that another program has is told, and taken once it is free", async () => {
   const { dataDir, port } = await freshData();
   const other = createServer().listen(port, "127.0.0.1");
