@@ -83,6 +83,11 @@ export class Application extends EventEmitter<ApplicationEvents> {
     throw new Error(`The data folder ${this.userData} can't be locked.`);
   }
 
+  /** Everyone has agreed to the quit; the windows close. */
+  get ending(): boolean {
+    return this.#ending;
+  }
+
   /** From here on signals, and the end of the program that started this one, quit in order. */
   listenForEnd(): void {
     for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => this.forceQuit());

@@ -42,10 +42,11 @@ try {
   await Promise.all([opened, shell]);
 } catch (error) {
   // A quit in the middle of the start also ends the browser.
-  const quitting = await shell.then(
+  const begun = shell.then(
     ({ quit }) => quit.begun,
     () => false,
   );
+  const quitting = app.ending || (await begun);
   if (!quitting) {
     console.error((error as Error).message);
     process.exitCode = 1;

@@ -41,6 +41,12 @@ test("the window shows a terminal's status; a second start leaves it to the firs
   expect(await bridge(await start(dataDir).page())).toMatchObject({ listening: true, error: null });
 });
 
+test("a signal in the middle of the start is an ordinary quit", async () => {
+  const program = start((await freshData()).dataDir);
+  await until("the browser's process", () => descendants(program.child.pid!).length > 0);
+  expect(await program.stop()).toBe(0);
+});
+
 test("a data folder that can't be written is told in one sentence", async () => {
   const { dataDir } = await freshData();
   const taken = join(dataDir, "settings.json");
