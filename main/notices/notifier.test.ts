@@ -47,6 +47,12 @@ test("a position closed by its stop is told by its own side, in the language's f
   expect(shown).toHaveLength(2);
 });
 
+test("a stop out is told by whichever word the expert has for it", () => {
+  const deal = { event: "deal", entry: "OUT", symbol: "EURUSD", type: "SELL", volume: 0.1, price: 1.085, profit: -50 };
+  for (const reason of ["SO", "STOP_OUT"]) notifier.event({ ...deal, reason }, account);
+  expect(shown.map(({ title }) => title)).toEqual(Array(2).fill("EURUSD terkena stop out, akun Utama"));
+});
+
 test("an alert keeps the digits of its price", () => {
   notifier.event({ event: "alert", kind: "price_above", symbol: "EURUSD", threshold: 1.085, value: 1.08512 }, account);
   notifier.event({ event: "alert", kind: "margin_level_below", threshold: 200, value: 187.23456 }, account);

@@ -31,6 +31,7 @@ const CLOSED_BY: Partial<Record<string, Phrase>> = {
   SL: "kena stop loss",
   TP: "kena take profit",
   SO: "terkena stop out",
+  STOP_OUT: "terkena stop out",
 };
 
 function figure(value: unknown, maximumFractionDigits = 2): string {
