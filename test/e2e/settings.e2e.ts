@@ -11,7 +11,8 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   expect(await order()).toMatchObject({ ok: false, error: "volume 0.05 is above the limit of 0.01 lot per order" });
 
   await page.getByRole("link", { name: "Mode simulasi" }).click();
-  await page.getByLabel("Lot per order", { exact: true }).fill("0.05");
+  await page.getByLabel("Lot per order", { exact: true }).fill("");
+  await page.keyboard.type("0,05");
   await page.getByRole("button", { name: "Simpan batas risiko" }).click();
   await saved.waitFor();
   expect(await order()).toMatchObject({ ok: true, data: { mode: "DRY_RUN" } });
@@ -25,8 +26,8 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   await page.getByLabel("Akun ini punya batas risiko sendiri").check();
   const lot = page.getByLabel("Lot per order maks.");
   // It follows the default limits that were saved beside it.
-  expect(await lot.inputValue()).toBe("0.05");
-  await lot.fill("0.02");
+  expect(await lot.inputValue()).toBe("0,05");
+  await lot.fill("0,02");
   await page.getByRole("button", { name: "Simpan perubahan" }).click();
   await saved.waitFor();
   expect(await order()).toMatchObject({ ok: false, error: "volume 0.05 is above the limit of 0.02 lot per order" });

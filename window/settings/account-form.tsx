@@ -138,15 +138,13 @@ function OwnLimits({ form, onChange }: { form: OwnForm | undefined; onChange(for
       {form && own && (
         <>
           <div className="settings-fields">
-            {ownFields.map(([field, { label, step, min, optional }]) => (
+            {ownFields.map(([field, { label, optional }]) => (
               <Field key={field} label={t(label)}>
                 {(control) => (
                   <input
                     {...control}
-                    type="number"
                     inputMode="decimal"
-                    step={step}
-                    min={min}
+                    autoComplete="off"
                     placeholder={optional && t("Tanpa batas")}
                     value={form.texts[field]}
                     onChange={({ target }) => onChange({ ...form, texts: { ...form.texts, [field]: target.value } })}

@@ -1,12 +1,12 @@
 import { type FormEvent, useState } from "react";
-import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { EditableSettings } from "../../shared/settings.ts";
 import { windowApi } from "../api.ts";
 import { announceFloatLevels, FLOAT_LEVELS_DEFAULT } from "../orders/float-levels.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
-import { typedNumber } from "./numbers.ts";
+import { numberText, typedNumber } from "./numbers.ts";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
 
@@ -14,8 +14,7 @@ type Levels = EditableSettings["floatLevels"];
 
 const LABELS = ["Sedang mulai dari", "Tinggi mulai dari", "Sangat tinggi mulai dari"] as const satisfies Phrase[];
 
-const textsOf = (levels: Levels): string[] =>
-  levels.map((level) => level.toLocaleString(locale(), { useGrouping: false, maximumFractionDigits: 20 }));
+const textsOf = (levels: Levels): string[] => levels.map(numberText);
 
 /** From where a position's floating result counts as medium, high and very high. */
 export function FloatLevelsSection() {

@@ -1,5 +1,20 @@
-/** A number as people type it, with a comma or a point; none for an empty text, NaN for what is no number. */
+import { locale } from "../../shared/i18n/t.ts";
+
+/*
+ * Numbers are typed into text fields: a field of the type "number" drops the comma of "0,05" on a computer whose own
+ * language writes a point, and a limit of 0.05 lots becomes one of 5.
+ */
+
+/** As a field shows it: with the reader's decimal sign, and nothing between the thousands; empty for none. */
+export const numberText = (value: number | null): string =>
+  value === null ? "" : value.toLocaleString(locale(), { useGrouping: false, maximumFractionDigits: 20 });
+
+/**
+ * A number as people type it, with a comma or a point; none for an empty text, NaN for what is no number. "1.000" may
+ * mean a thousand, and is not guessed at.
+ */
 export function typedNumber(text: string): number | undefined {
   const trimmed = text.trim();
+  if (/^[1-9]\d{0,2}([.,]\d{3})+$/.test(trimmed)) return Number.NaN;
   return trimmed ? Number(trimmed.replace(",", ".")) : undefined;
 }

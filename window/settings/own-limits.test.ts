@@ -35,12 +35,13 @@ test("an account's own limits keep what the card doesn't show", () => {
 test.each([
   [{ max_lot_per_order: " " }, "Lot per order maks.: wajib diisi."],
   [{ max_daily_loss_usd: "1oo" }, "Rugi harian maks. (USD): isi dengan angka."],
+  [{ max_daily_loss_usd: "1.000" }, "Rugi harian maks. (USD): isi dengan angka."],
 ])("%o is refused before it is sent", (changed, error) => expect(ownLimits(typed(changed))).toEqual({ error }));
 
 test("new default limits reach every field that nobody typed into", () => {
   const lower = { override: {}, effective: { ...effective, max_lot_per_order: 0.01, max_spread_points: 10 } };
   const { texts } = followedForm(typed({ max_spread_points: "25" }), lower);
-  expect(texts).toMatchObject({ max_lot_per_order: "0.01", max_spread_points: "25", max_assistant_entries: "5" });
+  expect(texts).toMatchObject({ max_lot_per_order: "0,01", max_spread_points: "25", max_assistant_entries: "5" });
 });
 
 test.each([

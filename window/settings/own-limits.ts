@@ -1,7 +1,6 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { AccountRisk, RiskOverride } from "../../shared/risk.ts";
-import { typedNumber } from "./numbers.ts";
-import { numberText } from "./risk-form.ts";
+import { numberText, typedNumber } from "./numbers.ts";
 
 /** The newest expert that this window knows. */
 export const LATEST_EA_VERSION = "1.27";
@@ -16,19 +15,19 @@ export function isEaOutdated(version: string | null): boolean {
 
 interface OwnLimit {
   label: Phrase;
-  step: number;
-  min: number;
+  /** Taken to the nearest whole number. */
+  whole?: true;
   /** Empty means no limit. */
   optional?: true;
 }
 
 /** What an account's card sets, in this order. */
 const OVERRIDE_FIELDS = {
-  max_lot_per_order: { label: "Lot per order maks.", step: 0.01, min: 0.01 },
-  max_assistant_entries: { label: "Entry asisten maks.", step: 1, min: 1 },
-  max_daily_loss_usd: { label: "Rugi harian maks. (USD)", step: 1, min: 0, optional: true },
-  max_risk_per_trade_usd: { label: "Risiko per order maks. (USD)", step: 0.5, min: 0, optional: true },
-  max_spread_points: { label: "Spread maks. (point)", step: 1, min: 1, optional: true },
+  max_lot_per_order: { label: "Lot per order maks." },
+  max_assistant_entries: { label: "Entry asisten maks.", whole: true },
+  max_daily_loss_usd: { label: "Rugi harian maks. (USD)", whole: true, optional: true },
+  max_risk_per_trade_usd: { label: "Risiko per order maks. (USD)", optional: true },
+  max_spread_points: { label: "Spread maks. (point)", whole: true, optional: true },
 } as const satisfies Partial<Record<keyof RiskOverride, OwnLimit>>;
 
 type OwnField = keyof typeof OVERRIDE_FIELDS;
@@ -66,13 +65,13 @@ export function followedForm({ risk: before, own, texts }: OwnForm, risk: Accoun
 export function ownLimits({ risk, own: wanted, texts }: OwnForm): { own: RiskOverride | null } | { error: string } {
   if (!wanted) return { own: null };
   const own: Record<string, unknown> = { ...risk.override };
-  for (const [field, { label, step, optional }] of ownFields) {
+  for (const [field, { label, whole, optional }] of ownFields) {
     const value = typedNumber(texts[field]);
     if (value === undefined && !optional) return { error: t("{field}: wajib diisi.", { field: t(label) }) };
     if (value !== undefined && !Number.isFinite(value)) {
       return { error: t("{field}: isi dengan angka.", { field: t(label) }) };
     }
-    own[field] = value === undefined ? null : step === 1 ? Math.round(value) : value;
+    own[field] = value === undefined ? null : whole ? Math.round(value) : value;
   }
   return { own };
 }

@@ -23,6 +23,8 @@ test("only an empty optional field lifts a limit; what is no number is refused",
     numbers({ max_daily_loss_usd: "0" }),
     numbers({ max_lot_per_order: "" }),
     numbers({ max_spread_points: "-" }),
+    numbers({ max_deviation_points: "many" }),
+    numbers({ confirm_ttl_seconds: "5" }),
     { ...form, symbols: [] },
   ]) {
     expect(riskLimitsSchema.safeParse(limitsOf(wrong)).success).toBe(false);

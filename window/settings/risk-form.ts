@@ -1,10 +1,11 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
-import { typedNumber } from "./numbers.ts";
+import { numberText, typedNumber } from "./numbers.ts";
 
 interface NumberField {
   label: Phrase;
-  step: number;
+  /** Taken to the nearest whole number. */
+  whole?: true;
   min: number;
   max?: number;
   /** Empty means no limit. */
@@ -13,15 +14,15 @@ interface NumberField {
 
 /** In the order of the form, which has the trading hours before the news. */
 const RISK_FIELDS = {
-  max_lot_per_order: { label: "Lot per order", step: 0.01, min: 0.01 },
-  max_assistant_entries: { label: "Entry asisten maksimal", step: 1, min: 1 },
-  confirm_ttl_seconds: { label: "Waktu konfirmasi (detik)", step: 10, min: 30 },
-  max_daily_loss_usd: { label: "Rugi harian maks. (USD)", step: 1, min: 0, optional: true },
-  max_risk_per_trade_usd: { label: "Risiko per order maks. (USD)", step: 0.5, min: 0, optional: true },
-  max_spread_points: { label: "Spread maks. (point)", step: 1, min: 1, optional: true },
-  max_deviation_points: { label: "Deviasi harga (point)", step: 10, min: 0 },
-  news_block_minutes: { label: "Jeda sekitar berita besar (menit)", step: 1, min: 1, max: 720, optional: true },
-  max_orders_per_hour: { label: "Order baru per jam maks.", step: 1, min: 1, optional: true },
+  max_lot_per_order: { label: "Lot per order", min: 0.01 },
+  max_assistant_entries: { label: "Entry asisten maksimal", whole: true, min: 1 },
+  confirm_ttl_seconds: { label: "Waktu konfirmasi (detik)", whole: true, min: 30 },
+  max_daily_loss_usd: { label: "Rugi harian maks. (USD)", whole: true, min: 0, optional: true },
+  max_risk_per_trade_usd: { label: "Risiko per order maks. (USD)", min: 0, optional: true },
+  max_spread_points: { label: "Spread maks. (point)", whole: true, min: 1, optional: true },
+  max_deviation_points: { label: "Deviasi harga (point)", whole: true, min: 0 },
+  news_block_minutes: { label: "Jeda sekitar berita besar (menit)", whole: true, min: 1, max: 720, optional: true },
+  max_orders_per_hour: { label: "Order baru per jam maks.", whole: true, min: 1, optional: true },
 } as const satisfies Partial<Record<keyof RiskLimits, NumberField>>;
 
 type RiskField = keyof typeof RISK_FIELDS;
@@ -37,8 +38,6 @@ export interface RiskForm {
   foreign: boolean;
 }
 
-export const numberText = (value: number | null): string => (value === null ? "" : String(value));
-
 export function riskForm(limits: RiskLimits): RiskForm {
   const [from, to] = limits.trading_hours_wib?.split("-") ?? ["", ""];
   const numbers = riskFields.map(([field]) => [field, numberText(limits[field])]);
@@ -51,16 +50,19 @@ export function riskForm(limits: RiskLimits): RiskForm {
   };
 }
 
+/** Below every limit that there can be. */
+const REFUSED = -1;
+
 /**
- * The limits as they are sent. What is no number becomes 0, which the main process refuses: only an empty field may ever
- * lift a limit.
+ * The limits as they are sent. What the field can't take becomes a number that the main process refuses, which names the
+ * field: only an empty one may ever lift a limit.
  */
 export function limitsOf({ numbers, from, to, symbols, foreign }: RiskForm): RiskLimits {
-  const values = riskFields.map(([field, { step, optional }]) => {
+  const values = riskFields.map(([field, { whole, min, max = Number.POSITIVE_INFINITY, optional }]) => {
     const typed = typedNumber(numbers[field]);
     if (typed === undefined && optional) return [field, null];
-    const value = typed || 0;
-    return [field, Number.isInteger(step) ? Math.round(value) : value];
+    const value = typed !== undefined && typed >= min && typed <= max ? typed : REFUSED;
+    return [field, whole ? Math.round(value) : value];
   });
   return {
     ...(Object.fromEntries(values) as Record<RiskField, number>),

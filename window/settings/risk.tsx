@@ -61,17 +61,15 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
   return (
     <form className="settings-form" onSubmit={(event) => void submit(event)}>
       <div className="settings-fields">
-        {riskFields.map(([field, { label, step, min, max, optional }]) => (
+        {riskFields.map(([field, { label, optional }]) => (
           <Fragment key={field}>
             {field === "news_block_minutes" && <TradingHours form={form} onChange={change} />}
             <Field label={t(label)}>
               {(control) => (
                 <input
                   {...control}
-                  type="number"
-                  step={step}
-                  min={min}
-                  max={max}
+                  inputMode="decimal"
+                  autoComplete="off"
                   placeholder={optional && t("Tanpa batas")}
                   data-risk-lot={field === "max_lot_per_order" || undefined}
                   value={form.numbers[field]}
