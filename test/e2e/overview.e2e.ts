@@ -50,6 +50,8 @@ test("LIVE: a position that an AI opened gets a stop, is halved, and closed with
   await page.getByRole("button", { name: "Kirim order" }).click();
   await page.getByText("Terkirim ke broker").waitFor();
   await page.getByRole("button", { name: "Selesai" }).click();
+  // The keyboard goes on where the stop was changed.
+  await row.getByRole("button", { name: "2.340,50" }).and(page.locator(":focus")).waitFor();
   const [position] = [...terminal.account.positions.values()];
   expect(position).toMatchObject({ sl: 2340.5, tp: 0 });
 

@@ -25,6 +25,13 @@ export function LevelsForm({ levels, digits, focus, onPreview, onClose }: Levels
   const unchanged = refused && unreadable.length === 0 && Object.keys(changes).length === 0;
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => {
+    const opener = document.activeElement as HTMLElement | null;
+    return () => {
+      // The keyboard goes on where it was, unless the person has moved on.
+      if (document.activeElement === document.body) opener?.focus();
+    };
+  }, []);
+  useEffect(() => {
     const field = form.current?.elements.namedItem(focus) as HTMLInputElement | null;
     field?.focus();
     field?.select();
