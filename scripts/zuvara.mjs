@@ -21,6 +21,15 @@ if (!command) {
   console.error(`Usage: node scripts/zuvara.mjs ${Object.keys(commands).join(" | ")}`);
   process.exit(2);
 }
+// A signal to npm may end npm and its shell and reach nobody below them.
+if (process.env.npm_lifecycle_event) {
+  const parent = process.ppid;
+  const watch = setInterval(() => {
+    if (process.ppid === parent) return;
+    clearInterval(watch);
+    process.kill(process.pid, "SIGTERM");
+  }, 500).unref();
+}
 try {
   installPackages(root);
   process.exitCode = (await command()) ?? 0;

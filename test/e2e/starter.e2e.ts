@@ -4,16 +4,19 @@ import { expect, test } from "vitest";
 import { freshFolder } from "../fresh-folder.ts";
 import { descendants, until } from "../harness.ts";
 
-test("a demo that is ended by a signal leaves neither the program nor its terminal behind", async () => {
+test.each([
+  ["the starter", process.execPath, ["scripts/zuvara.mjs", "demo"], [0, null]],
+  ["npm", "npm", ["run", "demo"], expect.anything()],
+])("a signal to %s leaves neither the demo nor its terminal behind", async (_, command, args, end) => {
   const env = { ...process.env, ZUV_USER_DATA_DIR: freshFolder(), ZUV_HEADLESS: "1" };
-  const demo = spawn(process.execPath, ["scripts/zuvara.mjs", "demo"], { env, stdio: ["ignore", "pipe", "inherit"] });
+  const demo = spawn(command, args, { env, stdio: ["ignore", "pipe", "inherit"] });
   let output = "";
   demo.stdout.on("data", (chunk) => (output += chunk));
   await until("the demo's account", () => output.includes("active account: Zuvara-Demo:"));
   const started = descendants(demo.pid!);
   const ended = once(demo, "exit");
   demo.kill("SIGTERM");
-  expect(await ended).toEqual([0, null]);
+  expect(await ended).toEqual(end);
   await until("its processes to end", () => started.every((id) => !isRunning(id)));
 });
 
