@@ -16,6 +16,8 @@ export function settingsView(shell: Shell): SettingsView {
   const { chatEffort, chatDailyLimitUsd, chatMonthlyLimitUsd, chatModel, chatHistoryTurns, ...shown } = settings;
   return {
     ...shown,
+    // Whoever broke the file is no new user, and must see what is wrong instead of the first steps.
+    onboardingDone: shell.settings === undefined || shown.onboardingDone,
     language: shell.language,
     updateDefault: shell.updateDefault,
     eaFolder: shell.eaFolder,

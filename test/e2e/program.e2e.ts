@@ -75,6 +75,8 @@ test("with broken settings the window says what is wrong, and the file stays as 
   expect(error).toMatch(/^settings\.json .*bridgePort/);
   expect(await page.evaluate(() => zuv.saveSettings({ theme: "dark" }))).toEqual({ ok: false, error });
   expect(await page.evaluate(() => zuv.accountSummary())).toEqual({ ok: false, error });
+  await page.locator("main").getByText(error!).waitFor();
+  expect(await page.getByRole("dialog").count()).toBe(0);
   expect(readFileSync(file, "utf8")).toBe('{ "bridgePort": 80 }');
 });
 

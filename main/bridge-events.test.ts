@@ -1,0 +1,73 @@
+import { once } from "node:events";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setLang } from "../shared/i18n/t.ts";
+import { startTerminal } from "../sim/terminal/terminal.ts";
+import { startCore } from "../test/core-runtime.ts";
+import { followBridge } from "./bridge-events.ts";
+import { type DesktopNote, Notifier } from "./notices/notifier.ts";
+import { makeShowNote } from "./notices/show-note.ts";
+import { Unseen } from "./notices/unseen.ts";
+import type { Push } from "./page/push.ts";
+
+let core: Awaited<ReturnType<typeof startCore>>;
+let unseen: Unseen;
+let notes: DesktopNote[];
+let locked: boolean;
+
+beforeEach(async () => {
+  setLang("id");
+  core = await startCore({ cfg: { maxAccounts: 1 } });
+  const push: Push = () => {};
+  unseen = new Unseen(push);
+  notes = [];
+  locked = false;
+  const show = makeShowNote({
+    window: { ready: undefined, focus: async () => {} },
+    hidden: () => locked,
+    unseen: true,
+    push,
+    log: (_, note) => void notes.push(JSON.parse(String(note))),
+  });
+  followBridge(core.rt, {
+    notifier: new Notifier({ enabled: () => true, show }),
+    unseen,
+    quotes: { connected: () => {} },
+    push,
+    pushStatus: () => {},
+    pushHeartbeat: () => {},
+    log: () => {},
+  });
+});
+afterEach(() => core.stop());
+
+test("an alert is told with its account's name; behind a locked window only that there is something", async () => {
+  const terminal = await core.terminal({ login: 7 });
+  core.rt.book.setAlias(core.rt.active!, "Utama");
+  terminal.setPrice("EURUSD", 1.1);
+  const told = async (threshold: number) => {
+    terminal.expert.addAlert("price_above", "EURUSD", threshold);
+    terminal.setPrice("EURUSD", threshold + 0.05);
+    return vi.waitUntil(() => notes.pop());
+  };
+  const body = "EURUSD: harga naik ke atas 1,20 (sekarang 1,25).";
+  expect(await told(1.2)).toEqual({ title: "Alert terpicu, akun Utama", body, route: "alert" });
+  expect(unseen.alerts).toMatchObject([{ text: `${body} Akun Utama.` }]);
+  locked = true;
+  expect(await told(1.3)).toEqual({
+    title: "Zuvara",
+    body: "Ada pemberitahuan baru. Buka ZUV untuk melihatnya.",
+    route: "alert",
+  });
+});
+
+test("an account too many is told until it finds a place", async () => {
+  const first = await core.terminal({ login: 7 });
+  const port = Number(core.rt.bridge.address.split(":")[1]);
+  const second = await startTerminal({ login: 8, port, reconnectEvery: 50 });
+  await once(core.rt.bridge, "rejected");
+  expect(unseen.conflict).toMatchObject({ login: "8" });
+  await first.stop();
+  await once(core.rt.bridge, "connected");
+  expect(unseen.conflict).toBeUndefined();
+  await second.stop();
+});
