@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
 import { callSource, withAuditSource } from "../core/accounts/context.ts";
 import type { Runtime } from "../core/runtime.ts";
@@ -59,4 +59,21 @@ test("the chat is offered no tool that sends, the window may call it", async () 
     ["picture", ""],
   ]);
   expect(await host.call("confirm_trade")).toEqual({ ok: true, data: "sent" });
+});
+
+test("a tool may take its time: an order on its way, or a question to the user, is not told as failed", async () => {
+  const slow = new ToolHost({
+    registerTools: (server) => {
+      server.registerTool("slow", { inputSchema: {} }, async () => {
+        await new Promise((resolve) => setTimeout(resolve, 540_000));
+        return { content: [{ type: "text", text: "done" }] };
+      });
+    },
+  });
+  await slow.start();
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const answer = slow.call("slow");
+  await vi.advanceTimersByTimeAsync(550_000);
+  expect(await answer).toEqual({ ok: true, data: "done" });
 });
