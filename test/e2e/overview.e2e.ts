@@ -57,6 +57,8 @@ test("LIVE: a position that an AI opened gets a stop, is halved, and closed with
 
   await asAi(page, "preview_close_position", { ticket: position.ticket, volume: 0.05 });
   await row.getByText("0,05", { exact: true }).waitFor();
+  // The spread. It was closed elsewhere, and counts all the same as soon as the balance tells of it.
+  await page.locator(".overview-figures > div", { hasText: "Hari ini" }).getByText("−").waitFor();
 
   terminal.setPrice("XAUUSD", 2352);
   await row.getByText("2.352,00").waitFor();

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { useTool } from "../api.ts";
 import { useAccount, useApp } from "../app-context.ts";
 import { useNow } from "../clocks.ts";
@@ -65,6 +65,8 @@ export function useTradeProfit(enabled = true): TradeProfit | undefined {
   const minute = Math.floor(useNow(20_000) / MINUTE);
 
   const { refresh } = history;
+  const balance = useAccount().data?.balance;
+  const counted = useRef(balance);
   useEffect(() => {
     if (!enabled) return;
     let timers: ReturnType<typeof setTimeout>[] = [];
@@ -73,12 +75,15 @@ export function useTradeProfit(enabled = true): TradeProfit | undefined {
       stop();
       timers = AFTER_CLOSE_MS.map((ms) => setTimeout(refresh, ms));
     };
+    // What a stop, an AI or the terminal itself closes shows in the balance first.
+    if (counted.current !== undefined && balance !== undefined && counted.current !== balance) readAgain();
+    counted.current = balance;
     addEventListener("zuv:closed", readAgain);
     return () => {
       removeEventListener("zuv:closed", readAgain);
       stop();
     };
-  }, [enabled, refresh]);
+  }, [enabled, refresh, balance]);
 
   const deals = history.data && (history.data.deals ?? NO_DEALS);
   const quarters = offset === undefined ? undefined : Math.round(offset / QUARTER_HOUR);
