@@ -86,3 +86,26 @@ test.each([
     expect(await until("the notice", () => page.evaluate("notices[0]"))).toBe(notice);
   }
 });
+
+/** Notes, each time that a slip appears, whether its order could be sent at once. */
+const WATCH_SLIPS = `
+  globalThis.ready = [];
+  new MutationObserver((changes) => {
+    for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
+      const send = node.querySelector?.(".slip-send");
+      if (send) ready.push(!send.disabled);
+    }
+  }).observe(document.body, { subtree: true, childList: true });
+`;
+
+test("a press meant for one order never sends the one that took its place", async () => {
+  const { dataDir, page } = await openRoad();
+  const ai = await joinAi(dataDir);
+  await page.evaluate(WATCH_SLIPS);
+  await prepare(ai);
+  await slipOf(page).getByText("BUY MARKET").waitFor();
+  await prepare(ai, { symbol: "XAUUSD", side: "SELL", volume: 0.01 });
+  await slipOf(page).getByText("SELL MARKET").waitFor();
+  expect(await page.evaluate("ready")).toEqual([false, false]);
+  await until("the button", () => slipOf(page).locator(".slip-send").isEnabled());
+});
