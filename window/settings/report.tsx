@@ -1,19 +1,23 @@
 import { type FormEvent, useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
-import { typedNumber } from "./numbers.ts";
+import { numberText, typedNumber } from "./numbers.ts";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
 
 export function ReportSettings() {
   const { view, save } = useSettings();
   const [rate, setRate] = useState("");
+  const [refused, setRefused] = useState(false);
   const saved = view?.usdIdrRate;
-  useEffect(() => setRate(saved ? String(saved) : ""), [saved]);
+  useEffect(() => setRate(numberText(saved || null)), [saved]);
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    void save({ usdIdrRate: typedNumber(rate) || 0 });
+    const typed = typedNumber(rate) ?? 0;
+    setRefused(Number.isNaN(typed));
+    if (!Number.isNaN(typed)) void save({ usdIdrRate: typed });
   };
   return (
     <SettingsSection title="Report">
@@ -22,10 +26,7 @@ export function ReportSettings() {
           {(control) => (
             <input
               {...control}
-              type="number"
-              min={0}
-              max={1_000_000}
-              step={1}
+              inputMode="decimal"
               placeholder={t("Otomatis dari broker")}
               value={rate}
               onChange={(event) => setRate(event.target.value)}
@@ -36,6 +37,7 @@ export function ReportSettings() {
           {t("Simpan")}
         </Button>
       </form>
+      {refused && <ErrorText>{t("{field}: isi dengan angka.", { field: t("Kurs rupiah per 1 USD") })}</ErrorText>}
       <p className="settings-hint">
         {t("Dipakai hanya kalau broker tidak punya harga USD/IDR. Kosongkan untuk tidak menampilkan rupiah.")}
       </p>
