@@ -2,8 +2,10 @@ import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { Runtime } from "../core/runtime.ts";
+import { resultData, resultText, type ToolResult } from "../core/tools/result.ts";
 import { SENDING_TOOLS } from "../core/tools/trade/sending-tools.ts";
 import { t } from "../shared/i18n/t.ts";
+import { isRecord } from "../shared/is-record.ts";
 import { failed, type IpcResult } from "../shared/result.ts";
 
 /** The chat prepares orders; their owner sends them. */
@@ -77,26 +79,17 @@ export class ToolHost {
     if (typeof name !== "string" || !this.#names.has(name)) {
       return failed(t("Tool tidak dikenal: {name}", { name: String(name).slice(0, 60) }));
     }
-    if (args !== undefined && (typeof args !== "object" || args === null || Array.isArray(args))) {
+    if (args !== undefined && !isRecord(args)) {
       return failed(t("Argumen tool harus berupa objek."));
     }
     const timeout = LONG_SENDING.has(name) ? SENDING_LIMIT_MS : LIMIT_MS;
     try {
-      const call = { name, arguments: (args ?? {}) as Record<string, unknown> };
+      const call = { name, arguments: args ?? {} };
       const { content, isError } = await client.callTool(call, undefined, { timeout });
-      const part = (content as { type: string; text?: string }[]).find(({ type }) => type === "text");
-      const text = part?.text ?? "";
-      return isError ? failed(text || t("Tool gagal.")) : { ok: true, data: read(text) };
+      const answer = { content } as ToolResult;
+      return isError ? failed(resultText(answer) || t("Tool gagal.")) : { ok: true, data: resultData(answer) };
     } catch (error) {
       return failed(error);
     }
-  }
-}
-
-function read(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return text;
   }
 }

@@ -1,5 +1,4 @@
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
+import { isRecord } from "../shared/is-record.ts";
 
 /**
  * `next`, with every part that equals the one in `before` replaced by that very object, down to `before` itself when

@@ -1,3 +1,4 @@
+import { isRecord } from "../../shared/is-record.ts";
 import type { Line } from "./line-reader.ts";
 
 /** A command's parameters; one without a value is not sent. */
@@ -33,7 +34,7 @@ function decimal(value: number): string {
 export function readEvent(payload: string): JsonObject {
   try {
     const event: unknown = JSON.parse(payload);
-    if (isObject(event)) return event;
+    if (isRecord(event)) return event;
   } catch {
     // kept as it came
   }
@@ -48,13 +49,9 @@ export function readReply(cmd: string, { payload, parsed }: Line): unknown {
   } catch {
     // told below
   }
-  if (!isObject(reply)) throw new Error(`Invalid JSON from bridge for '${cmd}': ${payload.slice(0, 200)}`);
+  if (!isRecord(reply)) throw new Error(`Invalid JSON from bridge for '${cmd}': ${payload.slice(0, 200)}`);
   if (reply.ok === false) {
     throw new Error(typeof reply.error === "string" && reply.error ? reply.error : `bridge error for '${cmd}'`);
   }
   return reply.data;
-}
-
-function isObject(value: unknown): value is JsonObject {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

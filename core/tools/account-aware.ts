@@ -4,7 +4,7 @@ import { accountLabel } from "../accounts/book.ts";
 import { accountContext, type TradingAccount } from "../accounts/context.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import type { Runtime } from "../runtime.ts";
-import { errorResult, jsonResult, type ToolResult } from "./result.ts";
+import { errorResult, jsonResult, resultData, resultText } from "./result.ts";
 import type { ToolExtra, ToolHandler, ToolServer, ToolShape } from "./server.ts";
 import { TOTALS } from "./totals.ts";
 
@@ -58,19 +58,6 @@ export interface AccountRow {
   error?: string;
 }
 
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return text;
-  }
-}
-
-function textOf(result: ToolResult): string {
-  const part = result.content.find((content) => content.type === "text");
-  return part?.type === "text" ? part.text : "";
-}
-
 /**
  * A view of the server on which every tool gains the input "account", passes the gate, and runs in the context of
  * the account that it is about.
@@ -101,7 +88,7 @@ export function accountAware(server: ToolServer, rt: FrameRuntime): ToolServer {
         };
         try {
           const result = await runFor(account, tool, handler, { ...args }, extra);
-          return result.isError ? { ...row, error: textOf(result) } : { ...row, result: parsed(textOf(result)) };
+          return result.isError ? { ...row, error: resultText(result) } : { ...row, result: resultData(result) };
         } catch (error) {
           return { ...row, error: errorText(error) };
         }

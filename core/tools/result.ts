@@ -13,6 +13,21 @@ export function errorResult(error: unknown): ToolResult {
   return { content: [{ type: "text", text: errorText(error) }], isError: true };
 }
 
+export function resultText({ content }: ToolResult): string {
+  const part = content.find(({ type }) => type === "text");
+  return part?.type === "text" ? part.text : "";
+}
+
+/** What the answer's text holds as JSON; the text itself when it is none. */
+export function resultData(result: ToolResult): unknown {
+  const text = resultText(result);
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}
+
 /** Spread into an answer beside its rows: empty when nothing was left out. */
 type Cut = { truncated: true; total: number; note: string } | Record<never, never>;
 

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { replaceFile } from "../../core/replace-file.ts";
 import type { ClaudeLinkState } from "../../shared/ai-clients.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { isRecord } from "../../shared/is-record.ts";
 import type { ShimCommand } from "./shim-command.ts";
 
 /** The program's server in the configuration of every AI client outside. */
@@ -38,9 +39,6 @@ function claudeFolder(platform: NodeJS.Platform, env: NodeJS.ProcessEnv, home: s
 }
 
 type Config = Record<string, unknown>;
-
-const isRecord = (value: unknown): value is Config =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** None when the file holds no configuration. */
 function readConfig(file: string): Config | undefined {

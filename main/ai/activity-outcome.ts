@@ -1,6 +1,7 @@
 import { SENDING_TOOLS } from "../../core/tools/trade/sending-tools.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { isRecord } from "../../shared/is-record.ts";
 import { oneLine, textOf } from "./activity-text.ts";
 
 type Outcome = Pick<AiRunStep, "ok" | "more" | "sent">;
@@ -11,7 +12,7 @@ const QUIET: Outcome = { ok: true, more: "" };
 function read(text: string): Answer {
   try {
     const value: unknown = JSON.parse(text);
-    return typeof value === "object" && value !== null && !Array.isArray(value) ? (value as Answer) : {};
+    return isRecord(value) ? value : {};
   } catch {
     return {};
   }

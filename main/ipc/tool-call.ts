@@ -1,5 +1,6 @@
 import { withAuditSource } from "../../core/accounts/context.ts";
 import { CH } from "../../shared/channels.ts";
+import { isRecord } from "../../shared/is-record.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import type { AiCallRecord } from "../ai/activity.ts";
 import type { AiGovernance } from "../ai/governance.ts";
@@ -12,9 +13,6 @@ const DECIDING =
   /^(preview_|confirm_|place_|close_|modify_|cancel_|set_position|move_|quick_)|^(set_conditional_order|execute_team_case|decide_watch_finding|switch_watch|save_watch|delete_watch)$/;
 
 export type CallTool = (name: unknown, args: unknown) => Promise<IpcResult>;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** What the log of the AIs' work is told of a finished call. */
 export function callReport(source: string, tool: string, args: unknown, answer: IpcResult): Omit<AiCallRecord, "at"> {

@@ -3,7 +3,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
 import { type CallSource, withAuditSource } from "../../core/accounts/context.ts";
-import { errorResult, type ToolResult } from "../../core/tools/result.ts";
+import { errorResult, resultText, type ToolResult } from "../../core/tools/result.ts";
 import { SENDING_TOOLS } from "../../core/tools/trade/sending-tools.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TradePreview } from "../../shared/orders.ts";
@@ -58,11 +58,6 @@ const NO_SLIP =
   "Orders from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. Nothing was sent, and no slip is open for this: prepare the order with a preview tool (preview_order, preview_close_position), whose slip opens there, or tell the user how to do it in the app.";
 const TURN_OVER = "This session's turn is over: the case has moved on. Stop here.";
 
-function textOf({ content }: ToolResult): string {
-  const part = content.find(({ type }) => type === "text");
-  return part?.type === "text" ? part.text : "";
-}
-
 /** Serves the tools to one client, in its own name, until its connection ends. */
 export async function serveClient(
   socket: Socket,
@@ -99,7 +94,7 @@ export async function serveClient(
       return errorResult(prepared ? SLIP_WAITS : NO_SLIP);
     }
     const result = await withAuditSource(source, () => handler(args, extra));
-    const text = textOf(result);
+    const text = resultText(result);
     tell(() => hooks.onCall?.({ source, tool, args, ok: !result.isError, text }));
     if (!alone && !result.isError && tool.startsWith("preview_")) tell(() => offer(tool, text));
     return result;

@@ -1,9 +1,7 @@
 import { randomBytes } from "node:crypto";
+import { isRecord } from "../../shared/is-record.ts";
 
 export type Json = Record<string, unknown>;
-
-export const isRecord = (value: unknown): value is Json =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 export const records = (value: unknown): Json[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 export const record = (value: unknown): Json => (isRecord(value) ? value : {});

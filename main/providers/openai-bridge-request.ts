@@ -1,13 +1,5 @@
-import {
-  blocksOf,
-  type ExtraContent,
-  isRecord,
-  type Json,
-  record,
-  records,
-  textOf,
-  textsOf,
-} from "./openai-bridge-json.ts";
+import { isRecord } from "../../shared/is-record.ts";
+import { blocksOf, type ExtraContent, type Json, record, records, textOf, textsOf } from "./openai-bridge-json.ts";
 
 function fromAssistant(blocks: Json[], extras: ExtraContent): Json[] {
   const texts = textsOf(blocks);

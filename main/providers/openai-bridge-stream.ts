@@ -1,8 +1,8 @@
+import { isRecord } from "../../shared/is-record.ts";
 import { errorBody } from "./openai-bridge-answer.ts";
 import {
   callId,
   type ExtraContent,
-  isRecord,
   type Json,
   messageId,
   parsed,

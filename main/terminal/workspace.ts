@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { replaceFile } from "../../core/replace-file.ts";
+import { isRecord } from "../../shared/is-record.ts";
 import { type ClaudeSettingsOptions, claudeSettings } from "./claude-settings.ts";
 import { instructions, skills } from "./texts.ts";
 
@@ -46,9 +47,6 @@ export function prepareWorkspace(options: WorkspaceOptions): void {
 }
 
 const json = (value: unknown): string => `${JSON.stringify(value, null, 2)}\n`;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** None when the file holds something else than settings. */
 function readSettings(file: string): Record<string, unknown> | undefined {
