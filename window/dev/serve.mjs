@@ -17,6 +17,8 @@ export async function serve({ port = 0, live = true } = {}) {
         "react/jsx-dev-runtime",
         "react-dom",
         "react-dom/client",
+        "@floating-ui/react",
+        "@tanstack/react-query",
         "react-markdown",
         "zod",
         "@xterm/xterm",
