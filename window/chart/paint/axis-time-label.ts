@@ -1,0 +1,32 @@
+import { monthShort } from "../../format.ts";
+
+const DAY = 86_400;
+
+export interface TimeLabelOptions {
+  /** For the crosshair and the legend: never without the date, and the year in full. */
+  long?: boolean;
+  /** All visible bars are of one day: the clock is enough. */
+  sameDay?: boolean;
+  mdy?: boolean;
+  h12?: boolean;
+}
+
+/** A bar's time, as exact as bars of that length need it. The digits are shown as they stand in the text. */
+export function axisTimeLabel(isoTime: string, barSeconds: number, options: TimeLabelOptions = {}): string {
+  const parts = /^(\d{4})-(\d\d)-(\d\d)T(\d\d):(\d\d)(:\d\d)?/.exec(isoTime);
+  if (!parts) return isoTime;
+  const [, fullYear, month, day, hour, minute, seconds = ""] = parts;
+  const { long, sameDay, mdy, h12 } = options;
+
+  if (barSeconds >= DAY) {
+    const name = monthShort(Number(month) - 1);
+    const year = long ? fullYear : fullYear.slice(2);
+    if (barSeconds >= 27 * DAY) return `${name} ${year}`;
+    return barSeconds >= 6 * DAY || long ? `${Number(day)} ${name} ${year}` : `${Number(day)} ${name}`;
+  }
+
+  const rest = minute + (barSeconds < 60 ? seconds : "");
+  const clock = h12 ? `${Number(hour) % 12 || 12}:${rest} ${Number(hour) < 12 ? "AM" : "PM"}` : `${hour}:${rest}`;
+  if (sameDay && !long) return clock;
+  return `${mdy ? `${month}/${day}` : `${day}/${month}`} ${clock}`;
+}
