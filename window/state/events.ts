@@ -1,0 +1,43 @@
+import { useEffect, useEffectEvent } from "react";
+
+/**
+ * What one part of the window tells the others, and with which detail. Only what happens stands here; that a value
+ * changed is told by its store (the settings, a stored key).
+ */
+interface WindowEvents {
+  /** Opens the AI activity panel, on this job or on the current one. */
+  "zuv:ai-activity-open": number | undefined;
+  /** The main process asked for this tab of the automation screen. */
+  "zuv:auto-tab": string;
+  /** A close in the window closed at least one position. */
+  "zuv:closed": undefined;
+  /** Shows the first steps again. */
+  "zuv:onboarding": undefined;
+  /** Whether the market screen's terminal is open now. */
+  "zuv:term-state": boolean;
+  "zuv:term-toggle": undefined;
+}
+
+type Name = keyof WindowEvents;
+type Detail<N extends Name> = undefined extends WindowEvents[N] ? [detail?: WindowEvents[N]] : [detail: WindowEvents[N]];
+
+/** Logic that is tried without a browser has no window. */
+const target: EventTarget = globalThis.window ?? new EventTarget();
+
+export function emit<N extends Name>(name: N, ...[detail]: Detail<N>): void {
+  target.dispatchEvent(new CustomEvent(name, { detail }));
+}
+
+/** Answers how to stop. */
+export function listen<N extends Name>(name: N, listener: (detail: WindowEvents[N]) => void): () => void {
+  // The browser makes null of a detail that was left out.
+  const hear = (event: Event) => listener((event as CustomEvent).detail ?? undefined);
+  target.addEventListener(name, hear);
+  return () => target.removeEventListener(name, hear);
+}
+
+/** Listens while the component is shown; `listener` may be a new function on every render. */
+export function useWindowEvent<N extends Name>(name: N, listener: (detail: WindowEvents[N]) => void): void {
+  const hear = useEffectEvent(listener);
+  useEffect(() => listen(name, (detail) => hear(detail)), [name]);
+}

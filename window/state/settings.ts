@@ -1,0 +1,48 @@
+import { failed, type IpcResult } from "../../shared/result.ts";
+import type { EditableSettings, SettingsView } from "../../shared/settings.ts";
+import { windowApi } from "../api.ts";
+import { keepSame } from "../keep-same.ts";
+import { readable, store } from "./store.ts";
+
+const copy = store<SettingsView | undefined>(undefined);
+let taken = 0;
+let reading: Promise<unknown> | undefined;
+
+function take(view: SettingsView): void {
+  taken += 1;
+  copy.update((before) => keepSame(before, view));
+}
+
+/** Asks the main process anew: for what it has changed by itself, and to learn why there are no settings. */
+export async function readSettings(): Promise<IpcResult<SettingsView>> {
+  const before = taken;
+  try {
+    const view = await windowApi.getSettings();
+    // What a save answered meanwhile is newer.
+    if (taken === before) take(view);
+    return { ok: true, data: copy.get() };
+  } catch (error) {
+    return failed(error);
+  }
+}
+
+/** The window's one copy of the settings; none until the main process has answered whoever followed them first. */
+export const settings = readable(copy.get, (listener) => {
+  if (!copy.get()) {
+    reading ??= readSettings().then(() => {
+      reading = undefined;
+    });
+  }
+  return copy.subscribe(listener);
+});
+
+/** One setting, and `unread` until it is known; draws again only when this one changes. */
+export const useSetting = <Name extends keyof SettingsView>(name: Name, unread: SettingsView[Name]) =>
+  settings.usePart((view) => (view ? view[name] : unread));
+
+/** The only way to change settings: what was saved reaches every screen at once. */
+export async function saveSettings(patch: Partial<EditableSettings>): Promise<IpcResult<SettingsView>> {
+  const answer = await windowApi.saveSettings(patch).catch(failed);
+  if (answer.ok && answer.data) take(answer.data);
+  return answer;
+}

@@ -1,0 +1,70 @@
+import { useSyncExternalStore } from "react";
+
+type Subscribe = (listener: () => void) => () => void;
+
+/** Tells whoever listens that something changed; for a class that holds its state itself. */
+export function signal(): { subscribe: Subscribe; tell(): void } {
+  const listeners = new Set<() => void>();
+  return {
+    subscribe: (listener) => {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    tell: () => {
+      for (const listener of [...listeners]) listener();
+    },
+  };
+}
+
+/** A value that changes. Its functions are bound and stay the same, so they can be handed on as they are. */
+export interface Readable<T> {
+  get(): T;
+  /** Answers how to stop. */
+  subscribe: Subscribe;
+  /** A hook: the value, and the component is drawn again when it changes. */
+  use(): T;
+  /** A hook: drawn again only when this part changes. `pick` answers a part or a plain value, never a new object. */
+  usePart<Part>(pick: (value: T) => Part): Part;
+}
+
+export function readable<T>(get: () => T, subscribe: Subscribe): Readable<T> {
+  const usePart = <Part>(pick: (value: T) => Part) => {
+    const part = () => pick(get());
+    return useSyncExternalStore(subscribe, part, part);
+  };
+  const use = () => useSyncExternalStore(subscribe, get, get);
+  return { get, subscribe, use, usePart };
+}
+
+/** Only a record has fields to change. */
+type Fields<T> = [T] extends [readonly unknown[]] ? never : [T] extends [object] ? Partial<T> : never;
+
+/** Values are replaced, never changed in place. */
+export interface Store<T, Answer = void> extends Readable<T> {
+  set(value: T): Answer;
+  update(change: (value: T) => T): Answer;
+  patch(fields: Fields<T>): Answer;
+}
+
+export function writable<T, Answer>(value: Readable<T>, set: (value: T) => Answer): Store<T, Answer> {
+  return {
+    ...value,
+    set,
+    update: (change) => set(change(value.get())),
+    patch: (fields) => set({ ...value.get(), ...fields }),
+  };
+}
+
+/** A value that lives as long as the window. Setting the one that it holds tells nobody. */
+export function store<T>(first: T): Store<T> {
+  let held = first;
+  const { subscribe, tell } = signal();
+  return writable(
+    readable(() => held, subscribe),
+    (value) => {
+      if (Object.is(value, held)) return;
+      held = value;
+      tell();
+    },
+  );
+}

@@ -1,0 +1,11 @@
+/** For tests: an empty storage in place of the browser's. Answers its texts by key, to fill and to look at. */
+export function fakeStorage(name: "localStorage" | "sessionStorage" = "localStorage"): Map<string, string> {
+  const texts = new Map<string, string>();
+  const value = {
+    getItem: (key: string) => texts.get(key) ?? null,
+    setItem: (key: string, text: string) => texts.set(key, text),
+    removeItem: (key: string) => texts.delete(key),
+  };
+  Object.defineProperty(globalThis, name, { value, configurable: true });
+  return texts;
+}
