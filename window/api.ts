@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import type { WindowApi } from "../shared/api.ts";
 import type { IpcResult } from "../shared/result.ts";
-import { useAccountKey } from "./account/account-key.ts";
+import { useAccountKey } from "./state/account-key.ts";
 import { type PollerOutside, sameRequest, ToolPoller } from "./tool-poller.ts";
 
 /** The way to the main process; there before any script of the page runs. */

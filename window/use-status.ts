@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import type { AppStatus } from "../shared/status.ts";
-import { setCurrentAccountKey } from "./account/account-key.ts";
 import { windowApi } from "./api.ts";
 import { keepSame } from "./keep-same.ts";
+import { setCurrentAccountKey } from "./state/account-key.ts";
 
 /** Ages differ in every push, and nothing shows them: without them a push that tells nothing new redraws nothing. */
 const withoutAges = (status: AppStatus): AppStatus => ({

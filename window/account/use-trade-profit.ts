@@ -2,8 +2,8 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import { useTool } from "../api.ts";
 import { useAccount, useApp } from "../app-context.ts";
 import { useNow } from "../clocks.ts";
+import { useAccountKey } from "../state/account-key.ts";
 import { type ClosedProfit, type HistoryDeal, nextClockOffset, realizedProfit } from "./account.ts";
-import { useAccountKey } from "./account-key.ts";
 
 const MINUTE = 60_000;
 const QUARTER_HOUR = 15 * MINUTE;

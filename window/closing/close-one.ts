@@ -1,10 +1,10 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult, TradePreview } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
-import { currentAccountKey } from "../account/account-key.ts";
 import { callTool } from "../api.ts";
 import { closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "../orders/position-rules.ts";
 import { failureText, mayHaveBeenSent, refusalText } from "../slip/failure.ts";
+import { currentAccountKey } from "../state/account-key.ts";
 import { pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
 
 /** What came of a close action. */

@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { HistoryDeal } from "../account/account.ts";
-import { useAccountKey } from "../account/account-key.ts";
 import { SignedValue, UsdNote } from "../account/figures.tsx";
 import { useServerClockOffset, useTradeProfit } from "../account/use-trade-profit.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { formatNumber, formatPrice, formatSigned } from "../format.ts";
+import { useAccountKey } from "../state/account-key.ts";
 import { IconButton } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { Tip } from "../widgets/tip.tsx";

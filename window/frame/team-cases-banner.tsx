@@ -1,9 +1,9 @@
 import type { TeamBoardData } from "../../shared/desks.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
-import { useAccountKey } from "../account/account-key.ts";
 import { useApp } from "../app-context.ts";
 import { hasScreen } from "../routes.ts";
+import { useAccountKey } from "../state/account-key.ts";
 import { Icon } from "../widgets/icons.tsx";
 import { useTeamBoard } from "./use-main-data.ts";
 import "./team-cases-banner.css";

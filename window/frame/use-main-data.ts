@@ -3,9 +3,9 @@ import type { TeamBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { UnseenAlert } from "../../shared/status.ts";
 import type { UpdateState } from "../../shared/update.ts";
-import { useAccountKey } from "../account/account-key.ts";
 import { windowApi } from "../api.ts";
 import { keepSame } from "../keep-same.ts";
+import { useAccountKey } from "../state/account-key.ts";
 
 /** What was read once, and then follows the main process's pushes. A push outruns an older answer. */
 function usePushed<T>(read: () => Promise<T>, onPush: (listener: (value: T) => void) => () => void): T | undefined {

@@ -19,7 +19,9 @@ interface WindowEvents {
 }
 
 type Name = keyof WindowEvents;
-type Detail<N extends Name> = undefined extends WindowEvents[N] ? [detail?: WindowEvents[N]] : [detail: WindowEvents[N]];
+type Detail<N extends Name> = undefined extends WindowEvents[N]
+  ? [detail?: WindowEvents[N]]
+  : [detail: WindowEvents[N]];
 
 /** Logic that is tried without a browser has no window. */
 const target: EventTarget = globalThis.window ?? new EventTarget();

@@ -6,7 +6,7 @@ import { readable, store } from "./store.ts";
 
 const copy = store<SettingsView | undefined>(undefined);
 let taken = 0;
-let reading: Promise<unknown> | undefined;
+let reading = false;
 
 function take(view: SettingsView): void {
   taken += 1;
@@ -28,9 +28,10 @@ export async function readSettings(): Promise<IpcResult<SettingsView>> {
 
 /** The window's one copy of the settings; none until the main process has answered whoever followed them first. */
 export const settings = readable(copy.get, (listener) => {
-  if (!copy.get()) {
-    reading ??= readSettings().then(() => {
-      reading = undefined;
+  if (!copy.get() && !reading) {
+    reading = true;
+    void readSettings().then(() => {
+      reading = false;
     });
   }
   return copy.subscribe(listener);

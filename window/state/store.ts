@@ -27,13 +27,18 @@ export interface Readable<T> {
   usePart<Part>(pick: (value: T) => Part): Part;
 }
 
+function usePartOf<T, Part>(get: () => T, subscribe: Subscribe, pick: (value: T) => Part): Part {
+  const part = () => pick(get());
+  return useSyncExternalStore(subscribe, part, part);
+}
+
 export function readable<T>(get: () => T, subscribe: Subscribe): Readable<T> {
-  const usePart = <Part>(pick: (value: T) => Part) => {
-    const part = () => pick(get());
-    return useSyncExternalStore(subscribe, part, part);
+  return {
+    get,
+    subscribe,
+    use: () => useSyncExternalStore(subscribe, get, get),
+    usePart: (pick) => usePartOf(get, subscribe, pick),
   };
-  const use = () => useSyncExternalStore(subscribe, get, get);
-  return { get, subscribe, use, usePart };
 }
 
 /** Only a record has fields to change. */

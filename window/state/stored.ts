@@ -29,8 +29,7 @@ interface Options {
 
 /** A schema that falls back by itself, as those of `fields` and `listOf` do, needs no fallback beside it. */
 type Reading<T> =
-  | [schema: z.ZodType<T>, fallback: NoInfer<T>, options?: Options]
-  | [schema: z.ZodType<T> & { def: { type: "catch" } }];
+  [schema: z.ZodType<T>, fallback: NoInfer<T>, options?: Options] | [schema: z.ZodType<T> & { def: { type: "catch" } }];
 
 /** By key, so that two modules that name the same key hear of each other's changes. */
 const changes = new Map<string, ReturnType<typeof signal>>();

@@ -1,6 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
-import { currentAccountKey } from "../account/account-key.ts";
 import { callTool } from "../api.ts";
+import { currentAccountKey } from "../state/account-key.ts";
 import { readStoredJson } from "../widgets/stored-json.ts";
 
 interface Watchlist {

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
-import { useAccountKey } from "../account/account-key.ts";
 import { callTool, useTool } from "../api.ts";
 import { useApp } from "../app-context.ts";
+import { useAccountKey } from "../state/account-key.ts";
 import { type BrokerRow, brokerRows, marketRows, queryOf, type SymbolRow, type SymbolsAnswer } from "./rows.ts";
 
 const SYMBOLS_MS = 60_000;
