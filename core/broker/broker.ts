@@ -20,31 +20,6 @@ import type {
   TradeRequest,
 } from "../bridge/records.ts";
 
-export const TIMEFRAMES = [
-  "M1",
-  "M2",
-  "M3",
-  "M4",
-  "M5",
-  "M6",
-  "M10",
-  "M12",
-  "M15",
-  "M20",
-  "M30",
-  "H1",
-  "H2",
-  "H3",
-  "H4",
-  "H6",
-  "H8",
-  "H12",
-  "D1",
-  "W1",
-  "MN1",
-] as const;
-export type Timeframe = (typeof TIMEFRAMES)[number];
-
 export const ALERT_KINDS = [
   "price_above",
   "price_below",

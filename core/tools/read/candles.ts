@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { errorText } from "../../../shared/error-text.ts";
+import { TIMEFRAMES } from "../../../shared/timeframes.ts";
 import type { BrokerCandle } from "../../bridge/records.ts";
-import { TIMEFRAMES } from "../../broker/broker.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Runtime } from "../../runtime.ts";
