@@ -1,4 +1,5 @@
 import type { Candle } from "../../core/studies/records.ts";
+import { secondsOfTime, timeOfSeconds } from "./candle-time.ts";
 import type { TimeframeInfo } from "./timeframes.ts";
 
 // All times here are seconds of the broker's clock, read as if it were UTC.
@@ -7,7 +8,7 @@ const DAY = 86_400;
 const FIRST_SUNDAY = 3 * DAY;
 
 const floorTo = (value: number, step: number) => Math.floor(value / step) * step;
-const secondsOf = (candle: Candle) => Date.parse(candle.time) / 1000;
+const secondsOf = (candle: Candle) => secondsOfTime(candle.time);
 
 /** Counted from January of year 0. */
 function monthOf(time: number): number {
@@ -46,7 +47,7 @@ export function resampleCandles(candles: readonly Candle[], info: TimeframeInfo)
       bar.tick_volume += candle.tick_volume;
     } else {
       barStart = start;
-      bar = { ...candle, time: `${new Date(start * 1000).toISOString().slice(0, 19)}Z` };
+      bar = { ...candle, time: timeOfSeconds(start) };
       bars.push(bar);
     }
   }

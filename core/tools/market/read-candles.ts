@@ -1,6 +1,7 @@
+import type { Timeframe } from "../../../shared/timeframes.ts";
 import type { BrokerCandle } from "../../bridge/records.ts";
 import { inBulkLane } from "../../bridge/server.ts";
-import type { Broker, Timeframe } from "../../broker/broker.ts";
+import type { Broker } from "../../broker/broker.ts";
 
 /** The most candles that an expert sends in one answer. */
 export const CANDLE_PAGE = 1000;
