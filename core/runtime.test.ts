@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import { type CoreOptions, startCore } from "../test/core-runtime.ts";
 import { recordEquity } from "./accounts/recording.ts";
-import { createRuntime } from "./runtime.ts";
+import { createRuntime } from "./create-runtime.ts";
 
 const DEMO = "Zuvara-Demo:50012345";
 

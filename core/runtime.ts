@@ -1,39 +1,35 @@
-import { dirname, join } from "node:path";
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
-import { errorText } from "../shared/error-text.ts";
 import type { BundleProgress } from "../shared/orders.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import type { AiPause, ExecutionMode } from "../shared/status.ts";
-import { ActiveAccount } from "./accounts/active-account.ts";
-import { AccountBook } from "./accounts/book.ts";
-import { accountContext, type TradingAccount } from "./accounts/context.ts";
-import { claimOldRows, recordEquity, recoverDeals } from "./accounts/recording.ts";
-import { resolveAccount } from "./accounts/resolve.ts";
-import { eaCondsDirty, eaCondsReset } from "./automation/ea-conditions.ts";
-import { AutomationStore } from "./automation/store.ts";
-import { BridgeServer } from "./bridge/server.ts";
-import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
+import type { AccountBook } from "./accounts/book.ts";
+import type { TradingAccount } from "./accounts/context.ts";
+import type { AutomationStore } from "./automation/store.ts";
+import type { BridgeServer } from "./bridge/server.ts";
 import type { AppConfig } from "./config.ts";
-import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
-import { TradeGuard, unknownToken } from "./risk/guard.ts";
-import { limitsFor, loadRiskFile, type RiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
+import type { TradeGuard } from "./risk/guard.ts";
+import type { RiskFile } from "./risk/limits.ts";
 import type { OrderMagic } from "./risk/magic.ts";
-import { AuditLog } from "./store/audit.ts";
-import { accountScope, dbInfo, SCHEMA_VERSION } from "./store/db.ts";
-import { type DrawingChange, DrawingStore } from "./store/drawings.ts";
-import { EquityLog } from "./store/equity.ts";
-import { EventStore } from "./store/events.ts";
-import { Journal } from "./store/journal.ts";
-import { ScriptStore } from "./store/scripts.ts";
-import { WatchlistStore } from "./store/watchlists.ts";
-import { startTimers } from "./timers.ts";
-import type { ToolGate } from "./tools/account-aware.ts";
-import { registerFamilies } from "./tools/families.ts";
-
-const FIRST_EQUITY_MS = 3000;
+import type { AuditLog } from "./store/audit.ts";
+import type { DrawingChange, DrawingStore } from "./store/drawings.ts";
+import type { EquityLog } from "./store/equity.ts";
+import type { EventStore } from "./store/events.ts";
+import type { Journal } from "./store/journal.ts";
+import type { ScriptStore } from "./store/scripts.ts";
+import type { WatchlistStore } from "./store/watchlists.ts";
 
 /** An operation of the window or the desktop: its name in `op`, and the fields of that operation. */
 export type AppRequest = { op: string; [field: string]: unknown };
+
+/** What the gate is asked before a tool runs. */
+export interface GateQuestion {
+  tool: string;
+  account: string;
+  args: Record<string, unknown>;
+}
+
+/** Answers nothing, or why the call is refused; it may ask the user and wait. */
+export type ToolGate = (question: GateQuestion) => Promise<string | undefined>;
 
 /** What the core needs of the program around it. Without a hook the core does without. */
 export interface RuntimeHooks {
@@ -104,205 +100,4 @@ export interface Runtime {
   /** Rejects when the port can't be had, and may then be called again. */
   start(): Promise<void>;
   stop(): Promise<void>;
-}
-
-/** Opens the stores and makes the known accounts. Nothing listens before `start`. */
-export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime {
-  const log = (...words: string[]) => hooks.log?.(...words);
-  const bridge = new BridgeServer({
-    ...cfg.bridge,
-    maxAccounts: () => hooks.maxAccounts?.() ?? cfg.maxAccounts,
-  });
-  let risk = loadRiskFile(cfg.riskFile);
-
-  const stores = {
-    audit: new AuditLog(cfg.auditDb, accountScope),
-    events: new EventStore(cfg.storeDb, accountScope),
-    journal: new Journal(cfg.storeDb, accountScope),
-    drawings: new DrawingStore(cfg.storeDb, accountScope, hooks.onDrawingsChanged),
-    scripts: new ScriptStore(cfg.storeDb),
-    watchlists: new WatchlistStore(cfg.storeDb, accountScope, hooks.onWatchlistsChanged),
-    automations: new AutomationStore(cfg.storeDb),
-    equityLog: new EquityLog(cfg.storeDb, accountScope),
-    book: new AccountBook(cfg.storeDb),
-  };
-  const { book, events } = stores;
-  for (const file of [cfg.storeDb, cfg.auditDb]) {
-    const info = dbInfo(file);
-    if (info?.newer) {
-      log(
-        `data file ${file} was written by a later version of the app (schema ${info.version}, this app knows ${SCHEMA_VERSION}): opened as it is`,
-      );
-    }
-  }
-
-  const pauseFile = join(dirname(cfg.riskFile), "ai-pause.json");
-  let pause: AiPause | undefined;
-  try {
-    pause = readAiPause(pauseFile);
-  } catch (error) {
-    log("could not read the AI pause:", errorText(error));
-  }
-  let { orderMagic, dryRun } = cfg;
-
-  const accounts = new Map<string, TradingAccount>();
-
-  function makeAccount(key: string): TradingAccount {
-    const broker = new Mt5BridgeBroker(bridge, key);
-    const guard = new TradeGuard(broker, limitsFor(risk, key), stores.audit, {
-      magic: cfg.magicNumber,
-      dryRun,
-      orderMagic: () => orderMagic,
-      aiPause: () => pause,
-      aiOrdersHeld: hooks.aiOrdersHeld,
-      terminalSends: hooks.terminalSends,
-      account: () => (bridge.isConnected(key) ? key : undefined),
-      accountKey: key || undefined,
-      accountLabel: () => book.get(key)?.alias ?? undefined,
-      onBundleProgress: hooks.onBundleProgress,
-      log,
-    });
-    return { key, broker, guard };
-  }
-
-  for (const { key } of book.list()) accounts.set(key, makeAccount(key));
-  /** Stands in while no account is known: whatever is asked of it fails as not connected. */
-  const detached = makeAccount("");
-  const all = () => [...accounts.values(), detached];
-  const guardOf = (token: string) => all().find(({ guard }) => guard.has(token))?.guard;
-
-  const lastActive = hooks.activeAccount && accounts.has(hooks.activeAccount) ? hooks.activeAccount : undefined;
-  const active = new ActiveAccount(lastActive, bridge, (account) => {
-    log(`active account: ${account ?? "none"}`);
-    hooks.onActiveChange?.(account);
-  });
-
-  function known(account: string): TradingAccount {
-    const found = accounts.get(account);
-    if (!found) throw new Error(`unknown account ${account}`);
-    return found;
-  }
-
-  function resolve(reference?: string): TradingAccount {
-    const current = !reference && active.current ? accounts.get(active.current) : undefined;
-    if (current) return current;
-    const inBook = book.list().filter(({ key }) => accounts.has(key));
-    const found = resolveAccount(reference, inBook, (key) => bridge.isConnected(key));
-    return found ? known(found.key) : detached;
-  }
-
-  /** Overwrites each guard's limits in place; what was previewed under others is void. */
-  function applyLimits(): void {
-    risk = loadRiskFile(cfg.riskFile);
-    for (const { key, guard } of all()) {
-      const before = JSON.stringify(guard.limits);
-      Object.assign(guard.limits, limitsFor(risk, key));
-      if (JSON.stringify(guard.limits) !== before) guard.forgetPreviews();
-    }
-  }
-
-  let stopTimers = () => {};
-  const rt: Runtime = {
-    cfg,
-    hooks,
-    log,
-    bridge,
-    accounts,
-    account: () => accountContext.getStore() ?? resolve(),
-    ...stores,
-
-    get mode() {
-      return dryRun ? "DRY_RUN" : "LIVE";
-    },
-    canConfirm: (token) => guardOf(token) !== undefined,
-    async confirm(token, options) {
-      const guard = guardOf(token);
-      if (!guard) throw unknownToken();
-      return guard.confirm(token, options);
-    },
-
-    get active() {
-      return active.current;
-    },
-    setActive(account) {
-      active.set(account === undefined ? undefined : known(account).key);
-    },
-    online: () => bridge.accounts.flatMap((key) => accounts.get(key) ?? []),
-    resolve,
-    withAccount: (account, fn) => accountContext.run(known(account), fn),
-    forget(account) {
-      if (bridge.isConnected(account)) throw new Error(`account ${account} is connected; detach its EA first`);
-      const held = accounts.delete(account);
-      book.forget(account);
-      if (active.current === account) active.set(undefined);
-      return held;
-    },
-
-    riskFile: () => risk,
-    saveDefaultLimits(value) {
-      const limits = saveLimits(cfg.riskFile, value);
-      applyLimits();
-      return limits;
-    },
-    saveAccountLimits(account, value) {
-      const limits = saveAccountLimits(cfg.riskFile, account, value);
-      applyLimits();
-      return limits;
-    },
-    setDryRun(value) {
-      dryRun = value;
-      for (const { guard } of all()) guard.setDryRun(dryRun);
-    },
-    setOrderMagic(rule) {
-      orderMagic = rule;
-    },
-    aiPause: () => pause,
-    setAiPause(paused, by, reason) {
-      pause = paused ? aiPause(by, reason) : undefined;
-      try {
-        writeAiPause(pauseFile, pause);
-      } catch (error) {
-        log("could not write the AI pause:", errorText(error));
-      }
-      hooks.onAiPause?.(pause);
-      return pause;
-    },
-
-    registerTools: (server) => registerFamilies(server, rt),
-    async start() {
-      await bridge.listen();
-      stopTimers = startTimers(rt);
-    },
-    async stop() {
-      stopTimers();
-      active.stop();
-      await bridge.close();
-    },
-  };
-
-  bridge.on("connected", (info, account) => log(`EA connected (${account}):`, JSON.stringify(info)));
-  bridge.on("disconnected", (account) => log(`EA disconnected (${account})`));
-  bridge.on("event", (event) => log("EA event:", JSON.stringify(event)));
-  bridge.on("log", (text) => log(text));
-  bridge.on("error", (error) => log("bridge error:", errorText(error)));
-
-  // One listener a step: the bridge goes on with the next when one fails.
-  bridge.on("connected", ({ login, server }, account) => {
-    eaCondsReset(account);
-    if (!accounts.has(account)) accounts.set(account, makeAccount(account));
-    book.seen(account, login, server);
-  });
-  bridge.on("connected", (_, account) => claimOldRows(rt, account));
-  bridge.on("connected", (_, account) => active.connected(account));
-  bridge.on("connected", (_, account) => void recoverDeals(rt, account));
-  bridge.on("connected", (_, account) => void setTimeout(() => recordEquity(rt, account), FIRST_EQUITY_MS).unref());
-  bridge.on("event", (event, account) => {
-    if (event.event === "cond") return eaCondsDirty(account);
-    try {
-      events.addPushed(event, account);
-    } catch (error) {
-      log("could not store event:", errorText(error));
-    }
-  });
-  return rt;
 }

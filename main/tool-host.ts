@@ -3,26 +3,19 @@ import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { Runtime } from "../core/runtime.ts";
 import { resultData, resultText, type ToolResult } from "../core/tools/result.ts";
-import { SENDING_TOOLS } from "../core/tools/trade/sending-tools.ts";
+import { SENDING_TOOLS, TIME_LIMITS } from "../core/tools/rights.ts";
 import { t } from "../shared/i18n/t.ts";
 import { isRecord } from "../shared/is-record.ts";
 import { failed, type IpcResult } from "../shared/result.ts";
 
 /** The chat prepares orders; their owner sends them. */
-export const CHAT_FORBIDDEN: ReadonlySet<string> = new Set(SENDING_TOOLS);
+export const CHAT_FORBIDDEN = SENDING_TOOLS;
 
 /**
- * An order that is still being sent must never be told as failed, and a tool may wait for the user's answer: so these
- * only end what hangs.
+ * An order that is still being sent must never be told as failed, and a tool may wait for the user's answer: so this
+ * only ends what hangs.
  */
 const LIMIT_MS = 600_000;
-const SENDING_LIMIT_MS = 300_000;
-const LONG_SENDING: ReadonlySet<string> = new Set([
-  "preview_grid",
-  "preview_grid_action",
-  "preview_bulk_action",
-  "confirm_trade",
-]);
 
 /** One tool as the Messages protocol wants it. */
 interface ChatTool {
@@ -82,7 +75,7 @@ export class ToolHost {
     if (args !== undefined && !isRecord(args)) {
       return failed(t("Argumen tool harus berupa objek."));
     }
-    const timeout = LONG_SENDING.has(name) ? SENDING_LIMIT_MS : LIMIT_MS;
+    const timeout = TIME_LIMITS.get(name) ?? LIMIT_MS;
     try {
       const call = { name, arguments: args ?? {} };
       const { content, isError } = await client.callTool(call, undefined, { timeout });

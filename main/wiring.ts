@@ -1,4 +1,5 @@
-import { createRuntime, type Runtime, type RuntimeHooks } from "../core/runtime.ts";
+import { createRuntime } from "../core/create-runtime.ts";
+import type { Runtime, RuntimeHooks } from "../core/runtime.ts";
 import { userFolder } from "../desktop/folders.ts";
 import { openSecrets, Secrets } from "../desktop/secrets.ts";
 import { aiOrdersHeld } from "./ai/tool-gate.ts";

@@ -5,10 +5,11 @@ import { join } from "node:path";
 import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
-import { accountKey } from "../core/accounts/context.ts";
+import { accountKey } from "../core/accounts/key.ts";
 import type { AppConfig } from "../core/config.ts";
+import { createRuntime } from "../core/create-runtime.ts";
 import { riskLimitsSchema } from "../core/risk/limits.ts";
-import { createRuntime, type RuntimeHooks } from "../core/runtime.ts";
+import type { RuntimeHooks } from "../core/runtime.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import { type SimulatedTerminal, startTerminal, type TerminalOptions } from "../sim/terminal/terminal.ts";
 

@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { accountKey } from "../core/accounts/context.ts";
+import { accountKey } from "../core/accounts/key.ts";
 import { BridgeServer } from "../core/bridge/server.ts";
 import { Mt5BridgeBroker } from "../core/broker/mt5-bridge-broker.ts";
 import { TradeGuard } from "../core/risk/guard.ts";

@@ -26,8 +26,3 @@ export function withAuditSource<T>(source: CallSource | undefined, fn: () => T):
 export function callSource(): CallSource | undefined {
   return sourceContext.getStore()?.source;
 }
-
-/** Names an account everywhere, for example "Broker-Live:12345678". */
-export function accountKey(login: string | number, server: string): string {
-  return `${server}:${login}`;
-}

@@ -1,7 +1,7 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { EventEmitter } from "node:events";
 import { createServer, type Socket } from "node:net";
-import { accountKey } from "../accounts/context.ts";
+import { accountKey } from "../accounts/key.ts";
 import { type Line, LineReader } from "./line-reader.ts";
 import type { EaEvent } from "./records.ts";
 import { BridgeSession, type BridgeSessionInfo } from "./session.ts";

@@ -3,8 +3,7 @@ import type { TradingAccount } from "../accounts/context.ts";
 import { round } from "../analysis/round.ts";
 import { toUsd } from "../broker/usd-rates.ts";
 import type { Runtime } from "../runtime.ts";
-import { jsonResult } from "./result.ts";
-import type { ToolServer } from "./server.ts";
+import { defineTool } from "./tool.ts";
 
 /** One account as callers see it: live while its terminal is connected, else its last known figures. */
 async function describeAccount(rt: Runtime, known: KnownAccount, trading: TradingAccount | undefined) {
@@ -65,24 +64,25 @@ async function describeAccount(rt: Runtime, known: KnownAccount, trading: Tradin
   };
 }
 
-export function registerAccountTools(server: ToolServer, rt: Runtime): void {
-  server.registerTool(
-    "list_accounts",
-    {
-      title: "MT5 accounts",
-      description:
-        "Every MT5 account this app knows: alias, login, server, whether its EA is connected, which one is active (used when a tool gets no account), DRY_RUN / LIVE mode, whether trading is allowed, balance and equity. Call this first when the user has more than one account or names one.",
-    },
-    async () =>
-      jsonResult({
-        active: rt.active ?? null,
-        connected: rt.online().length,
-        max_accounts: rt.bridge.maxAccounts,
-        mode: rt.mode,
-        note: 'Pass "account" (alias, login or server:login) to any tool to work on another account; read tools also take "all".',
-        accounts: await Promise.all(
-          rt.book.list().map((known) => describeAccount(rt, known, rt.accounts.get(known.key))),
-        ),
-      }),
-  );
-}
+export const accountTools = [
+  defineTool({
+    name: "list_accounts",
+    title: "MT5 accounts",
+    description:
+      "Every MT5 account this app knows: alias, login, server, whether its EA is connected, which one is active (used when a tool gets no account), DRY_RUN / LIVE mode, whether trading is allowed, balance and equity. Call this first when the user has more than one account or names one.",
+    does: "reads",
+    accounts: "none",
+    unasked: "always",
+    essential: true,
+    run: async (_, rt) => ({
+      active: rt.active ?? null,
+      connected: rt.online().length,
+      max_accounts: rt.bridge.maxAccounts,
+      mode: rt.mode,
+      note: 'Pass "account" (alias, login or server:login) to any tool to work on another account; read tools also take "all".',
+      accounts: await Promise.all(
+        rt.book.list().map((known) => describeAccount(rt, known, rt.accounts.get(known.key))),
+      ),
+    }),
+  }),
+];

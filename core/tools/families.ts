@@ -1,39 +1,31 @@
-import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
-import type { Runtime } from "../runtime.ts";
-import { accountAware } from "./account-aware.ts";
-import { registerAccountTools } from "./accounts.ts";
-import { registerMemoryTools } from "./memory.ts";
-import { registerAccountReads } from "./read/account.ts";
-import { registerBridgeStatus } from "./read/bridge-status.ts";
-import { registerCandleReads } from "./read/candles.ts";
-import { registerSymbolReads } from "./read/symbols.ts";
-import { registerTradeHistory } from "./read/trade-history.ts";
-import { type ToolServer, toolServerOf } from "./server.ts";
-import { registerAuditTool } from "./trade/audit.ts";
-import { registerBundleTools } from "./trade/bundles.ts";
-import { registerPauseTools } from "./trade/pause.ts";
-import { registerPreviewTools } from "./trade/previews.ts";
-import { registerSendingTools } from "./trade/sending.ts";
-
-type ToolFamily = (server: ToolServer, rt: Runtime) => void;
+import { accountTools } from "./accounts.ts";
+import { memoryTools } from "./memory.ts";
+import { accountReads } from "./read/account.ts";
+import { bridgeStatusTools } from "./read/bridge-status.ts";
+import { candleReads } from "./read/candles.ts";
+import { symbolReads } from "./read/symbols.ts";
+import { tradeHistoryTools } from "./read/trade-history.ts";
+import type { AnyTool } from "./tool.ts";
+import { auditTools } from "./trade/audit.ts";
+import { bundleTools } from "./trade/bundles.ts";
+import { pauseTools } from "./trade/pause.ts";
+import { previewTools } from "./trade/previews.ts";
+import { sendingTools } from "./trade/sending.ts";
 
 /** Every tool that there is. Callers see them in this order. */
-const FAMILIES: readonly ToolFamily[] = [
-  registerBridgeStatus,
-  registerAccountReads,
-  registerSymbolReads,
-  registerCandleReads,
-  registerTradeHistory,
-  registerAccountTools,
-  registerPreviewTools,
-  registerBundleTools,
-  registerSendingTools,
-  registerPauseTools,
-  registerAuditTool,
-  registerMemoryTools,
-];
+export const FAMILIES = [
+  bridgeStatusTools,
+  accountReads,
+  symbolReads,
+  candleReads,
+  tradeHistoryTools,
+  accountTools,
+  previewTools,
+  bundleTools,
+  sendingTools,
+  pauseTools,
+  auditTools,
+  memoryTools,
+] as const;
 
-export function registerFamilies(server: Pick<McpServer, "registerTool">, rt: Runtime): void {
-  const tools = accountAware(toolServerOf(server), rt);
-  for (const register of FAMILIES) register(tools, rt);
-}
+export const TOOLS: readonly AnyTool[] = FAMILIES.flat();

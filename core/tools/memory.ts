@@ -1,9 +1,8 @@
 import { z } from "zod";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import type { Runtime } from "../runtime.ts";
-import { jsonResult } from "./result.ts";
-import type { ToolServer } from "./server.ts";
 import { symbolText } from "./symbol-text.ts";
+import { defineTool } from "./tool.ts";
 
 const DAY_MS = 86_400_000;
 
@@ -11,83 +10,90 @@ const days = z.int().min(1).max(3650).optional();
 const limit = z.int().min(1).max(500).default(50);
 const id = z.int().positive();
 
-/** What happened on an account, and what the user and the AI noted about it. */
-export function registerMemoryTools(server: ToolServer, rt: Runtime): void {
-  const { events, journal } = rt;
-  const since = (days: number | undefined) => (days === undefined ? undefined : new Date(Date.now() - days * DAY_MS));
-  const ownName = async (symbol: string | undefined) =>
-    symbol ? resolveSymbol(rt.account().broker, symbol) : undefined;
+const since = (days: number | undefined) => (days === undefined ? undefined : new Date(Date.now() - days * DAY_MS));
+const ownName = async (rt: Runtime, symbol: string | undefined) =>
+  symbol ? resolveSymbol(rt.account().broker, symbol) : undefined;
 
-  server.registerTool(
-    "get_events",
-    {
-      title: "Stored events",
-      description:
-        "Events of the account that are recorded for good: deals (open, close, SL, TP), automatic stop moves (auto_sl) and fired alerts, newest first. Deals that happened while the bridge was down are recovered from the history on reconnect; they have source history and no SL / TP reason.",
-      inputSchema: {
-        kind: z.enum(["deal", "auto_sl", "alert"]).optional(),
-        days: days.describe("Only events of the last N days"),
-        limit,
-      },
+/** What happened on an account, and what the user and the AI noted about it. */
+export const memoryTools = [
+  defineTool({
+    name: "get_events",
+    title: "Stored events",
+    description:
+      "Events of the account that are recorded for good: deals (open, close, SL, TP), automatic stop moves (auto_sl) and fired alerts, newest first. Deals that happened while the bridge was down are recovered from the history on reconnect; they have source history and no SL / TP reason.",
+    does: "reads",
+    accounts: "all",
+    unasked: "always",
+    input: {
+      kind: z.enum(["deal", "auto_sl", "alert"]).optional(),
+      days: days.describe("Only events of the last N days"),
+      limit,
     },
-    ({ kind, days, limit }) => {
+    run({ kind, days, limit }, rt) {
       const from = since(days);
       const sinceUnix = from && Math.floor(from.getTime() / 1000);
-      return jsonResult({ stored_total: events.count(), events: events.recent({ kind, sinceUnix, limit }) });
+      return { stored_total: rt.events.count(), events: rt.events.recent({ kind, sinceUnix, limit }) };
     },
-  );
+  }),
 
-  server.registerTool(
-    "add_journal_note",
-    {
-      title: "Add a journal note",
-      description:
-        "Save a note in the trading journal: why a trade was taken, what went well or wrong, a lesson. Optionally tied to a position ticket, a symbol and tags.",
-      inputSchema: {
-        note: z.string().min(1).max(4000),
-        ticket: id.optional().describe("Position ticket"),
-        symbol: symbolText.optional(),
-        tags: z.array(z.string().max(30)).max(10).optional(),
-      },
+  defineTool({
+    name: "add_journal_note",
+    title: "Add a journal note",
+    description:
+      "Save a note in the trading journal: why a trade was taken, what went well or wrong, a lesson. Optionally tied to a position ticket, a symbol and tags.",
+    does: "writes",
+    accounts: "one",
+    permission: "journal",
+    undo: "journal",
+    unasked: "never",
+    essential: true,
+    input: {
+      note: z.string().min(1).max(4000),
+      ticket: id.optional().describe("Position ticket"),
+      symbol: symbolText.optional(),
+      tags: z.array(z.string().max(30)).max(10).optional(),
     },
-    async ({ note, ticket, symbol, tags }) =>
-      jsonResult(journal.add({ note, ticket, symbol: await ownName(symbol), tags })),
-  );
+    run: async ({ note, ticket, symbol, tags }, rt) =>
+      rt.journal.add({ note, ticket, symbol: await ownName(rt, symbol), tags }),
+  }),
 
-  server.registerTool(
-    "get_journal",
-    {
-      title: "Read the journal",
-      description:
-        "Notes of the trading journal, newest first, filtered by days, symbol, ticket, tag or strategy (strategy_id: the decisions logged under that strategy with log_decision).",
-      inputSchema: {
-        days: days.describe("Only notes of the last N days"),
-        symbol: symbolText.optional(),
-        ticket: id.optional().describe("Position ticket"),
-        tag: z.string().optional(),
-        strategy_id: id.optional(),
+  defineTool({
+    name: "get_journal",
+    title: "Read the journal",
+    description:
+      "Notes of the trading journal, newest first, filtered by days, symbol, ticket, tag or strategy (strategy_id: the decisions logged under that strategy with log_decision).",
+    does: "reads",
+    accounts: "all",
+    unasked: "always",
+    essential: true,
+    input: {
+      days: days.describe("Only notes of the last N days"),
+      symbol: symbolText.optional(),
+      ticket: id.optional().describe("Position ticket"),
+      tag: z.string().optional(),
+      strategy_id: id.optional(),
+      limit,
+    },
+    run: async ({ days, symbol, ticket, tag, strategy_id, limit }, rt) =>
+      rt.journal.list({
+        since: since(days),
+        symbol: await ownName(rt, symbol),
+        ticket,
+        tag: strategy_id === undefined ? tag : `strategy-${strategy_id}`,
         limit,
-      },
-    },
-    async ({ days, symbol, ticket, tag, strategy_id, limit }) =>
-      jsonResult(
-        journal.list({
-          since: since(days),
-          symbol: await ownName(symbol),
-          ticket,
-          tag: strategy_id === undefined ? tag : `strategy-${strategy_id}`,
-          limit,
-        }),
-      ),
-  );
+      }),
+  }),
 
-  server.registerTool(
-    "delete_journal_note",
-    {
-      title: "Delete a journal note",
-      description: "Delete one note of the trading journal by its id (from get_journal).",
-      inputSchema: { id },
-    },
-    ({ id }) => jsonResult({ removed: journal.remove(id) }),
-  );
-}
+  defineTool({
+    name: "delete_journal_note",
+    title: "Delete a journal note",
+    description: "Delete one note of the trading journal by its id (from get_journal).",
+    does: "writes",
+    accounts: "one",
+    permission: "journal",
+    undo: "journal",
+    unasked: "never",
+    input: { id },
+    run: ({ id }, rt) => ({ removed: rt.journal.remove(id) }),
+  }),
+];

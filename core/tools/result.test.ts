@@ -1,18 +1,25 @@
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { describe, expect, it } from "vitest";
-import { capRows, errorResult, jsonResult } from "./result.ts";
+import { capRows, errorResult, jsonResult, Pictured } from "./result.ts";
 
 describe("tool answers", () => {
   it("are one text that MCP clients take", () => {
     const answers: CallToolResult[] = [
       jsonResult({ a: [1] }),
       jsonResult(undefined),
+      jsonResult(new Pictured({ width: 1 }, "AAAA")),
       errorResult(new Error("no EA")),
       errorResult("plain"),
     ];
     expect(answers).toEqual([
       { content: [{ type: "text", text: '{"a":[1]}' }] },
       { content: [{ type: "text", text: "null" }] },
+      {
+        content: [
+          { type: "text", text: '{"width":1}' },
+          { type: "image", data: "AAAA", mimeType: "image/png" },
+        ],
+      },
       { content: [{ type: "text", text: "no EA" }], isError: true },
       { content: [{ type: "text", text: "plain" }], isError: true },
     ]);

@@ -5,7 +5,24 @@ type ToolContent = { type: "text"; text: string } | { type: "image"; data: strin
 
 export type ToolResult = { content: ToolContent[]; isError?: true };
 
+/** What a tool answers that has a picture to show beside its data. */
+export class Pictured<Answer> {
+  readonly answer: Answer;
+  /** The PNG in base64. */
+  readonly png: string;
+
+  constructor(answer: Answer, png: string) {
+    this.answer = answer;
+    this.png = png;
+  }
+}
+
 export function jsonResult(value: unknown): ToolResult {
+  if (value instanceof Pictured) {
+    return {
+      content: [...jsonResult(value.answer).content, { type: "image", data: value.png, mimeType: "image/png" }],
+    };
+  }
   return { content: [{ type: "text", text: JSON.stringify(value ?? null) }] };
 }
 

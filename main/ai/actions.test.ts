@@ -3,11 +3,7 @@ import { join } from "node:path";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { z } from "zod";
 import { withAuditSource } from "../../core/accounts/context.ts";
-import { accountAware } from "../../core/tools/account-aware.ts";
-import { jsonResult } from "../../core/tools/result.ts";
-import { toolServerOf } from "../../core/tools/server.ts";
 import type { Window } from "../../desktop/window.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { startCore } from "../../test/core-runtime.ts";
@@ -19,6 +15,38 @@ import { type AiActions, createAiActions } from "./actions.ts";
 import { AiActivity } from "./activity.ts";
 import { makeToolGate } from "./tool-gate.ts";
 import { UiPolicy } from "./ui-policy.ts";
+
+// Beside the core's tools, some that write the other kinds of data that can be put back.
+vi.mock("../../core/tools/families.ts", async (original) => {
+  const { TOOLS } = await original<typeof import("../../core/tools/families.ts")>();
+  const { defineTool } = await import("../../core/tools/tool.ts");
+  const { z } = await import("zod");
+  const writes = { title: "", description: "", does: "writes", accounts: "one", unasked: "never" } as const;
+  const alerts = { ...writes, permission: "alert", undo: "alerts" } as const;
+  const more = [
+    defineTool({
+      ...writes,
+      name: "save_watchlist",
+      permission: "watchlist",
+      undo: "watchlists",
+      input: { name: z.string(), symbols: z.array(z.string()) },
+      run: ({ name, symbols }, rt) => rt.watchlists.save(name, symbols),
+    }),
+    defineTool({
+      ...alerts,
+      name: "delete_alert",
+      input: { id: z.number() },
+      run: ({ id }, rt) => rt.account().broker.deleteAlerts(id),
+    }),
+    defineTool({
+      ...alerts,
+      name: "set_alert",
+      input: { value: z.number() },
+      run: ({ value }, rt) => rt.account().broker.setAlert("price_above", value, "EURUSD"),
+    }),
+  ];
+  return { TOOLS: [...TOOLS, ...more] };
+});
 
 type Request = { op: string; [field: string]: unknown };
 const ACCOUNT = "Zuvara-Demo:50012345";
@@ -99,25 +127,10 @@ const logged = () => actions.appPort({ op: "ui_actions", until: now + 1 }) as Pr
 const barNotes = () => asked.filter(({ op }) => op === "ui_note");
 
 describe("what an AI changes can be put back, and only that", () => {
-  /** The tools as every caller has them, with some that write data beside the core's. */
+  /** The tools as every caller has them. */
   async function tools() {
     const server = new McpServer({ name: "test", version: "1" });
-    const followed = actions.followTools(server);
-    core.rt.registerTools(followed);
-    const own = accountAware(toolServerOf(followed), core.rt);
-    const { watchlists } = core.rt;
-    const { broker } = core.rt.account();
-    const spec = { title: "", description: "" };
-    const list = { name: z.string(), symbols: z.array(z.string()) };
-    own.registerTool("save_watchlist", { ...spec, inputSchema: list }, ({ name, symbols }) =>
-      jsonResult(watchlists.save(name, symbols)),
-    );
-    own.registerTool("delete_alert", { ...spec, inputSchema: { id: z.number() } }, async ({ id }) =>
-      jsonResult(await broker.deleteAlerts(id)),
-    );
-    own.registerTool("set_alert", { ...spec, inputSchema: { value: z.number() } }, async ({ value }) =>
-      jsonResult(await broker.setAlert("price_above", value, "EURUSD")),
-    );
+    core.rt.registerTools(actions.followTools(server));
     const [near, far] = InMemoryTransport.createLinkedPair();
     await server.connect(far);
     const client = await connected(near);

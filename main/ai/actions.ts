@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { callSource } from "../../core/accounts/context.ts";
 import type { AppRequest } from "../../core/runtime.ts";
-import { SENDING_TOOLS } from "../../core/tools/trade/sending-tools.ts";
+import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { UiSource } from "../../shared/settings.ts";
 import type { ToolRegistry } from "../mcp/wrap-tools.ts";
@@ -127,7 +127,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     aiCalled(call) {
       activity.record(call);
       const source = policy.sourceOf(call.source);
-      if (source && call.ok && SENDING_TOOLS.includes(call.tool) && wasSent(call.text)) undo.sent(source, call.at);
+      if (source && call.ok && SENDING_TOOLS.has(call.tool) && wasSent(call.text)) undo.sent(source, call.at);
     },
     actingSource: () => hands.acting,
     noteDataWrite: (source, tool, account) => undo.noteDataWrite(source, tool, account),

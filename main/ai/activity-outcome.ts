@@ -1,4 +1,4 @@
-import { SENDING_TOOLS } from "../../core/tools/trade/sending-tools.ts";
+import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { isRecord } from "../../shared/is-record.ts";
@@ -54,7 +54,7 @@ export function outcomeOf(tool: string, ok: boolean, text: string): Outcome {
     const { id } = read(text);
     return { ok, more: textOf(id) && t("menunggu syarat, #{id}", { id: textOf(id) }) };
   }
-  if (SENDING_TOOLS.includes(tool)) {
+  if (SENDING_TOOLS.has(tool)) {
     const answer = read(text);
     return Object.keys(answer).length > 0 ? sendingOutcome(answer) : QUIET;
   }

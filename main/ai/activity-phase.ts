@@ -1,4 +1,4 @@
-import { SENDING_TOOLS } from "../../core/tools/trade/sending-tools.ts";
+import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiPhase } from "../../shared/ai-activity.ts";
 
 /** Tools whose phase their name alone doesn't tell. */

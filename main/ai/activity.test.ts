@@ -105,7 +105,7 @@ describe("how a job ends", () => {
     ],
     [
       "with orders that the broker turned down one and all",
-      [["place_bracket_order", sent({ mode: "LIVE", executed: false, legs: [{}], warning: "not every leg was sent" })]],
+      [["confirm_trade", sent({ mode: "LIVE", executed: false, legs: [{}], warning: "not every leg was sent" })]],
       { state: "failed", reason: "not every leg was sent" },
     ],
     [
@@ -149,7 +149,7 @@ test.each<[string, boolean, unknown, string]>([
   ["get_quotes", true, { error: "no" }, ""],
   ["confirm_trade", true, { executed: true, result: { order: 7, price: 1.1 } }, "tiket 7, harga 1.1"],
   [
-    "place_bracket_order",
+    "confirm_trade",
     true,
     { mode: "DRY_RUN", executed: false, legs: [1, 2], total_volume: 0.2 },
     "2 order, total 0.2 lot, mode uji coba: lolos pemeriksaan, tidak dikirim",

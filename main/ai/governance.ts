@@ -1,4 +1,4 @@
-import type { ToolGate } from "../../core/tools/account-aware.ts";
+import type { ToolGate } from "../../core/runtime.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import type { Note } from "../../shim/endpoint.ts";
 import { paced } from "../paced.ts";

@@ -13,7 +13,7 @@ import { UiPolicy } from "./ui-policy.ts";
 beforeEach(() => setLang("id"));
 
 function gate(permission: UiPermission, { holdsAiOrders = false, allows = true } = {}) {
-  const perms = { ...settingsOf({ settings: undefined }).aiUiPermissions, alert: permission };
+  const perms = { ...settingsOf({ settings: undefined }).aiUiPermissions, journal: permission };
   const policy = new UiPolicy({
     locked: () => false,
     mode: () => "act",
@@ -39,15 +39,15 @@ function gate(permission: UiPermission, { holdsAiOrders = false, allows = true }
 
 test("the user passes untouched, an AI within what its owner allows", async () => {
   const never = gate("never", { holdsAiOrders: true });
-  expect(await never.call(undefined, "set_alert")).toBeUndefined();
+  expect(await never.call(undefined, "add_journal_note")).toBeUndefined();
   expect(await never.call(undefined, "preview_order")).toBeUndefined();
-  expect(await never.call("chat", "set_alert")).toContain("does not let AI create or change alerts");
+  expect(await never.call("chat", "add_journal_note")).toContain("does not let AI write or delete journal notes");
   expect(never.said).toEqual([]);
 
   const ask = gate("ask");
-  expect(await ask.call("mcp", "set_alert")).toBeUndefined();
-  expect(ask.said).toEqual(["mcp asks: alert set_alert", "mcp set_alert"]);
-  expect(await gate("ask", { allows: false }).call("mcp", "set_alert")).toBe("the user refused");
+  expect(await ask.call("mcp", "add_journal_note")).toBeUndefined();
+  expect(ask.said).toEqual(["mcp asks: journal add_journal_note", "mcp add_journal_note"]);
+  expect(await gate("ask", { allows: false }).call("mcp", "add_journal_note")).toBe("the user refused");
 });
 
 test("a locked window holds new orders of every AI, and lets them protect positions", async () => {

@@ -1,15 +1,8 @@
 import { callSource } from "../../core/accounts/context.ts";
-import type { GateQuestion, ToolGate } from "../../core/tools/account-aware.ts";
+import type { GateQuestion, ToolGate } from "../../core/runtime.ts";
+import { AI_NEW_ORDER_TOOLS } from "../../core/tools/rights.ts";
 import type { UiPermissionKind, UiSource } from "../../shared/settings.ts";
 import type { AskUser } from "./ask-user.ts";
-
-const NEW_ORDER_TOOLS: ReadonlySet<string> = new Set([
-  "preview_order",
-  "preview_grid",
-  "quick_order",
-  "place_bracket_order",
-  "set_conditional_order",
-]);
 
 const HELD =
   "ZUV is locked with a PIN and the user chose to hold orders from AI until it is unlocked (Settings > Keamanan). No new order is sent now; closing positions and moving stops still work. Try again after the user unlocks ZUV.";
@@ -49,6 +42,6 @@ export function makeToolGate({ policy, pin, askUser, noteDataWrite }: GateHooks)
         return (error as Error).message;
       }
     }
-    return caller !== undefined && NEW_ORDER_TOOLS.has(tool) ? aiOrdersHeld(pin) : undefined;
+    return caller !== undefined && AI_NEW_ORDER_TOOLS.has(tool) ? aiOrdersHeld(pin) : undefined;
   };
 }

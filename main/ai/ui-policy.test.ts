@@ -87,14 +87,15 @@ test("steps a session: the user may let the AI go on, in the same session", () =
 });
 
 test("each kind of change follows its own permission", () => {
-  allow({ look: "ask", language: "never", chart: "ask", alert: "never", journal: "ask" });
+  allow({ look: "ask", language: "never", chart: "ask", journal: "never" });
   expect(policy.check("settings_set", "chat", { patch: { theme: "dark" } })).toEqual({ ask: "look", fresh: true });
   expect(() => policy.check("settings_set", "chat", { patch: { language: "en" } })).toThrow("change the language");
   expect(policy.check("layout_set", "chat")).toEqual({ ask: "chart" });
   expect(policy.check("ui_click", "chat")).toEqual({});
-  expect(() => policy.tool("set_alert", "mcp")).toThrow(
-    "the user does not let AI create or change alerts (Settings > AI > Kendali aplikasi oleh AI). Tell them how to do it themselves.",
+  expect(() => policy.tool("add_journal_note", "mcp")).toThrow(
+    "the user does not let AI write or delete journal notes (Settings > AI > Kendali aplikasi oleh AI). Tell them how to do it themselves.",
   );
+  allow({ journal: "ask" });
   expect(policy.tool("add_journal_note", "mcp")).toEqual({ ask: "journal" });
   expect(policy.tool("add_journal_note", undefined)).toEqual({});
   expect(policy.tool("get_positions", "mcp")).toEqual({});

@@ -1,3 +1,4 @@
+import { TOOL_KIND } from "../../core/tools/rights.ts";
 import type { UiControl, UiPermissionKind, UiPermissions, UiSource } from "../../shared/settings.ts";
 
 /** A session of operating the window ends this long after its last step. */
@@ -80,25 +81,6 @@ const NEEDS = table<Need>({
 
 /** For clicks and keys the window itself knows the kind, by the control. */
 const BY_CONTROL: ReadonlySet<string> = new Set(["ui_click", "ui_set", "ui_select", "ui_key"]);
-
-/** The tools that write the user's own data, and the permission that each takes. */
-const TOOL_KIND = table<UiPermissionKind>({
-  watchlist: ["save_watchlist", "delete_watchlist", "rename_watchlist"],
-  alert: ["set_alert", "update_alert", "delete_alert"],
-  journal: ["add_journal_note", "delete_journal_note"],
-  drawing: ["delete_chart_drawing", "delete_chart_drawings", "update_chart_analysis"],
-  export: [
-    "export_data",
-    "export_report",
-    "render_breakdown_report",
-    "render_daily_report",
-    "render_grid_report",
-    "render_monthly_statement",
-    "render_performance_report",
-    "render_risk_report",
-    "render_weekly_review",
-  ],
-});
 
 interface PolicyHooks {
   /** The PIN lock holds the window. */

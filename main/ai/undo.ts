@@ -1,6 +1,7 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { callSource } from "../../core/accounts/context.ts";
 import type { Runtime } from "../../core/runtime.ts";
+import { DATA_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { UiSource } from "../../shared/settings.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
@@ -18,24 +19,6 @@ const KEEP_SENDS = 500;
 /** The settings that an AI may change. */
 const TOOL_SETTINGS = ["theme", "language", "priceRefreshMs", "closeSound", "notifications"] as const;
 type ToolSetting = (typeof TOOL_SETTINGS)[number];
-
-/** The tools that write the user's data, and what each writes. */
-const DATA_TOOLS: ReadonlyMap<string, DataStore | "alerts"> = new Map([
-  ["save_chart_drawing", "drawings"],
-  ["delete_chart_drawing", "drawings"],
-  ["delete_chart_drawings", "drawings"],
-  ["draw_chart_analysis", "drawings"],
-  ["update_chart_analysis", "drawings"],
-  ["save_watchlist", "watchlists"],
-  ["rename_watchlist", "watchlists"],
-  ["delete_watchlist", "watchlists"],
-  ["set_alert", "alerts"],
-  ["update_alert", "alerts"],
-  ["pause_alert", "alerts"],
-  ["delete_alert", "alerts"],
-  ["add_journal_note", "journal"],
-  ["delete_journal_note", "journal"],
-]);
 
 /** What the undo put back. */
 export interface UndoReport {

@@ -1,3 +1,4 @@
+import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { blocksOf } from "./history.ts";
@@ -8,7 +9,7 @@ export const recordOf = (value: unknown): Record<string, unknown> =>
 
 /** What the window offers beside a step: a report to open, a previewed order to look at. */
 export function offerOf(tool: string, answer: () => unknown): Pick<ToolStep, "file" | "preview"> {
-  const field = tool.startsWith("render_") ? "file" : tool.startsWith("preview_") ? "order" : undefined;
+  const field = tool.startsWith("render_") ? "file" : PREVIEW_TOOLS.has(tool) ? "order" : undefined;
   const value = field && recordOf(answer())[field];
   if (typeof value !== "string") return {};
   return field === "file" ? { file: value } : { preview: value };

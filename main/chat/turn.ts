@@ -3,6 +3,7 @@ import { AnthropicError, APIConnectionError, APIError, APIUserAbortError } from 
 import type { MessageStream } from "@anthropic-ai/sdk/lib/MessageStream";
 import type { Message, ToolResultBlockParam, ToolUseBlock, Usage } from "@anthropic-ai/sdk/resources/messages";
 import { withAuditSource } from "../../core/accounts/context.ts";
+import { CORE_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
@@ -13,7 +14,7 @@ import { CHAT_FORBIDDEN, type ToolHost } from "../tool-host.ts";
 import { type ChatContext, contextNote } from "./context.ts";
 import { historyWindow, sendable } from "./history.ts";
 import { overLimit } from "./limits.ts";
-import { CORE_TOOLS, systemPrompt } from "./prompt.ts";
+import { systemPrompt } from "./prompt.ts";
 import type { ChatMessage, ChatStore } from "./store.ts";
 import { offerOf, recordOf } from "./transcript.ts";
 

@@ -6,7 +6,7 @@ import type { IpcResult } from "../../shared/result.ts";
 import type { Note } from "../../shim/endpoint.ts";
 import { areaInPage } from "../page/picture.ts";
 import type { Shell } from "../shell.ts";
-import { type CallTool, callReport } from "./tool-call.ts";
+import { type CallTool, callReport } from "./call-report.ts";
 
 type Args = Record<string, unknown>;
 type PageCalls = Record<string, (window: Window, args: Args) => Promise<unknown>>;

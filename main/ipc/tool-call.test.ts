@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { callSource } from "../../core/accounts/context.ts";
-import { attributed, type CallTool } from "./tool-call.ts";
+import type { CallTool } from "./call-report.ts";
+import { attributed } from "./tool-call.ts";
 
 test("an order by an AI's click is the AI's order; what only reads stays the user's", async () => {
   let acting: "terminal" | undefined = "terminal";
@@ -16,11 +17,11 @@ test("an order by an AI's click is the AI's order; what only reads stays the use
   const call = attributed(plain, ai, () => {});
 
   expect(await call("confirm_trade", { token: "x" })).toEqual({ ok: true, data: "confirm_trade for terminal" });
-  expect(await call("save_watch", null)).toMatchObject({ data: "save_watch for terminal" });
+  expect(await call("preview_order", null)).toMatchObject({ data: "preview_order for terminal" });
   expect(await call("get_positions", {})).toMatchObject({ data: "get_positions for the user" });
   expect(noted).toEqual([
     { source: "terminal", tool: "confirm_trade", args: { token: "x" }, ok: true, text: '"confirm_trade for terminal"' },
-    { source: "terminal", tool: "save_watch", args: {}, ok: true, text: '"save_watch for terminal"' },
+    { source: "terminal", tool: "preview_order", args: {}, ok: true, text: '"preview_order for terminal"' },
   ]);
   acting = undefined;
   expect(await call("confirm_trade", {})).toMatchObject({ data: "confirm_trade for the user" });

@@ -1,24 +1,12 @@
 import { withAuditSource } from "../../core/accounts/context.ts";
+import { DECIDING_TOOLS } from "../../core/tools/rights.ts";
 import { CH } from "../../shared/channels.ts";
-import { isRecord } from "../../shared/is-record.ts";
-import { failed, type IpcResult } from "../../shared/result.ts";
-import type { AiCallRecord } from "../ai/activity.ts";
+import { failed } from "../../shared/result.ts";
 import type { AiGovernance } from "../ai/governance.ts";
 import type { Shell } from "../shell.ts";
+import { type CallTool, callReport } from "./call-report.ts";
 import { developmentCalls } from "./development-calls.ts";
 import { attempt, type Ipc } from "./ipc.ts";
-
-/** What decides over money or over the desks that run by themselves. */
-const DECIDING =
-  /^(preview_|confirm_|place_|close_|modify_|cancel_|set_position|move_|quick_)|^(set_conditional_order|execute_team_case|decide_watch_finding|switch_watch|save_watch|delete_watch)$/;
-
-export type CallTool = (name: unknown, args: unknown) => Promise<IpcResult>;
-
-/** What the log of the AIs' work is told of a finished call. */
-export function callReport(source: string, tool: string, args: unknown, answer: IpcResult): Omit<AiCallRecord, "at"> {
-  const text = answer.ok ? JSON.stringify(answer.data ?? {}) : answer.error;
-  return { source, tool, args: isRecord(args) ? args : {}, ok: answer.ok, text };
-}
 
 /** An order that an AI sends by a click in the window is the AI's order, not the user's. */
 export function attributed(
@@ -28,7 +16,7 @@ export function attributed(
 ): CallTool {
   return async (name, args) => {
     const source = ai.actingSource();
-    if (!source || typeof name !== "string" || !DECIDING.test(name)) return call(name, args);
+    if (!source || typeof name !== "string" || !DECIDING_TOOLS.has(name)) return call(name, args);
     const answer = await withAuditSource(source, () => call(name, args));
     try {
       ai.called(callReport(source, name, args, answer));

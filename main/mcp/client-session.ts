@@ -4,7 +4,7 @@ import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
 import { type CallSource, withAuditSource } from "../../core/accounts/context.ts";
 import { errorResult, resultText, type ToolResult } from "../../core/tools/result.ts";
-import { SENDING_TOOLS } from "../../core/tools/trade/sending-tools.ts";
+import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TradePreview } from "../../shared/orders.ts";
 import { type ToolCall, type ToolRegistry, wrapTools } from "./wrap-tools.ts";
@@ -85,7 +85,7 @@ export async function serveClient(
     if (seat && !seat.holds()) return errorResult(TURN_OVER);
     const args = seat ? { ...input, account: seat.account } : input;
     const alone = seat !== undefined || (source === "terminal" && (hooks.terminalMayConfirm?.() ?? false));
-    if (source === "terminal" && !alone && SENDING_TOOLS.includes(tool)) {
+    if (source === "terminal" && !alone && SENDING_TOOLS.has(tool)) {
       const prepared = tool === "confirm_trade";
       const text = prepared
         ? t("Order disiapkan; pengiriman menunggu klik Anda di slip (setelan Order dari AI di Terminal).")
@@ -96,7 +96,7 @@ export async function serveClient(
     const result = await withAuditSource(source, () => handler(args, extra));
     const text = resultText(result);
     tell(() => hooks.onCall?.({ source, tool, args, ok: !result.isError, text }));
-    if (!alone && !result.isError && tool.startsWith("preview_")) tell(() => offer(tool, text));
+    if (!alone && !result.isError && PREVIEW_TOOLS.has(tool)) tell(() => offer(tool, text));
     return result;
   }
 

@@ -1,6 +1,6 @@
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { ToolResult } from "../../core/tools/result.ts";
-import type { ToolExtra } from "../../core/tools/server.ts";
+import type { ToolExtra } from "../../core/tools/tool.ts";
 
 export type ToolRegistry = Pick<McpServer, "registerTool">;
 export type ToolCall = (input: Record<string, unknown>, extra: ToolExtra) => ToolResult | Promise<ToolResult>;

@@ -5,33 +5,39 @@ import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { toUsd, usdRateSource } from "../../broker/usd-rates.ts";
 import type { Runtime } from "../../runtime.ts";
-import { jsonResult } from "../result.ts";
-import type { ToolServer } from "../server.ts";
 import { symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
+import { positionsTotal, summaryTotal } from "./totals.ts";
 
-export function registerAccountReads(server: ToolServer, rt: Runtime): void {
-  /** Only the records of the symbol that the caller named; all when none was. */
-  async function ofSymbol<Row extends { symbol: string }>(rows: Promise<Row[]>, text?: string): Promise<Row[]> {
-    if (!text) return rows;
-    const [all, symbol] = await Promise.all([rows, resolveSymbol(rt.account().broker, text)]);
-    return all.filter((row) => row.symbol === symbol);
-  }
+/** Only the records of the symbol that the caller named; all when none was. */
+async function ofSymbol<Row extends { symbol: string }>(
+  rt: Runtime,
+  rows: Promise<Row[]>,
+  text?: string,
+): Promise<Row[]> {
+  if (!text) return rows;
+  const [all, symbol] = await Promise.all([rows, resolveSymbol(rt.account().broker, text)]);
+  return all.filter((row) => row.symbol === symbol);
+}
 
-  server.registerTool(
-    "get_account_summary",
-    {
-      title: "Account summary",
-      description:
-        "Balance, equity, total floating profit, margin, free margin, margin level and counts of open positions / pending orders.",
-    },
-    async () => {
+export const accountReads = [
+  defineTool({
+    name: "get_account_summary",
+    title: "Account summary",
+    description:
+      "Balance, equity, total floating profit, margin, free margin, margin level and counts of open positions / pending orders.",
+    does: "reads",
+    accounts: "all",
+    unasked: "always",
+    essential: true,
+    async run(_, rt) {
       const { broker } = rt.account();
       const [account, positions, orders] = await Promise.all([
         broker.getAccount(),
         broker.getPositions(),
         broker.getPendingOrders(),
       ]);
-      return jsonResult({
+      return {
         login: account.login,
         name: account.name,
         server: account.server,
@@ -55,29 +61,32 @@ export function registerAccountReads(server: ToolServer, rt: Runtime): void {
         total_open_lots: lotsOf(positions),
         pending_orders: orders.length,
         server_time: isoFromUnix(account.server_time),
-      });
+      };
     },
-  );
+    total: summaryTotal,
+  }),
 
-  server.registerTool(
-    "get_positions",
-    {
-      title: "Open positions",
-      description:
-        "List open positions with a summary: total lots, lots per symbol (buy / sell / net) and floating profit. Optional filter by symbol.",
-      inputSchema: {
-        symbol: symbolText.optional().describe("Filter by symbol, e.g. XAUUSD"),
-        min_profit: z
-          .number()
-          .optional()
-          .describe("Only positions whose floating profit is >= this value (account currency)"),
-      },
+  defineTool({
+    name: "get_positions",
+    title: "Open positions",
+    description:
+      "List open positions with a summary: total lots, lots per symbol (buy / sell / net) and floating profit. Optional filter by symbol.",
+    does: "reads",
+    accounts: "all",
+    unasked: "always",
+    essential: true,
+    input: {
+      symbol: symbolText.optional().describe("Filter by symbol, e.g. XAUUSD"),
+      min_profit: z
+        .number()
+        .optional()
+        .describe("Only positions whose floating profit is >= this value (account currency)"),
     },
-    async ({ symbol, min_profit = Number.NEGATIVE_INFINITY }) => {
-      const positions = (await ofSymbol(rt.account().broker.getPositions(), symbol)).filter(
+    async run({ symbol, min_profit = Number.NEGATIVE_INFINITY }, rt) {
+      const positions = (await ofSymbol(rt, rt.account().broker.getPositions(), symbol)).filter(
         ({ profit }) => profit >= min_profit,
       );
-      return jsonResult({
+      return {
         summary: summarisePositions(positions),
         positions: positions.map((position) => ({
           ...position,
@@ -85,30 +94,33 @@ export function registerAccountReads(server: ToolServer, rt: Runtime): void {
           swap: round(position.swap),
           time: isoFromUnix(position.time),
         })),
-      });
+      };
     },
-  );
+    total: positionsTotal,
+  }),
 
-  server.registerTool(
-    "get_pending_orders",
-    {
-      title: "Pending orders",
-      description: "List active pending orders (limit / stop). Optional filter by symbol.",
-      inputSchema: { symbol: symbolText.optional() },
-    },
-    async ({ symbol }) => {
-      const orders = await ofSymbol(rt.account().broker.getPendingOrders(), symbol);
-      return jsonResult({
+  defineTool({
+    name: "get_pending_orders",
+    title: "Pending orders",
+    description: "List active pending orders (limit / stop). Optional filter by symbol.",
+    does: "reads",
+    accounts: "all",
+    unasked: "always",
+    essential: true,
+    input: { symbol: symbolText.optional() },
+    async run({ symbol }, rt) {
+      const orders = await ofSymbol(rt, rt.account().broker.getPendingOrders(), symbol);
+      return {
         count: orders.length,
         orders: orders.map((order) => ({
           ...order,
           time_setup: isoFromUnix(order.time_setup),
           time_expiration: order.time_expiration ? isoFromUnix(order.time_expiration) : "GTC",
         })),
-      });
+      };
     },
-  );
-}
+  }),
+];
 
 /** Some brokers trade far less than 0.01 lot: an open position must never add up to nothing. */
 const lotsOf = (positions: readonly Position[]) =>

@@ -2,20 +2,21 @@ import { round } from "../../analysis/round.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import type { Runtime } from "../../runtime.ts";
-import { jsonResult } from "../result.ts";
-import type { ToolServer } from "../server.ts";
+import { defineTool } from "../tool.ts";
 
 const EVENTS_SHOWN = 10;
 
-export function registerBridgeStatus(server: ToolServer, rt: Runtime): void {
-  server.registerTool(
-    "bridge_status",
-    {
-      title: "Bridge status",
-      description:
-        "Check whether the broker backend (MetaTrader 5 ZUV EA) is connected and healthy, list every connected MT5 account, and show the latest trade events pushed by the terminals. Call this first when other tools fail.",
-    },
-    async () => {
+export const bridgeStatusTools = [
+  defineTool({
+    name: "bridge_status",
+    title: "Bridge status",
+    description:
+      "Check whether the broker backend (MetaTrader 5 ZUV EA) is connected and healthy, list every connected MT5 account, and show the latest trade events pushed by the terminals. Call this first when other tools fail.",
+    does: "reads",
+    accounts: "none",
+    unasked: "always",
+    essential: true,
+    async run(_, rt) {
       const broker = brokerInReach(rt);
       const status = {
         backend: "mt5-ea-bridge",
@@ -23,14 +24,14 @@ export function registerBridgeStatus(server: ToolServer, rt: Runtime): void {
         ...bridgeStatus(rt),
         recent_events: rt.bridge.recentEvents(EVENTS_SHOWN),
       };
-      if (!broker) return jsonResult(status);
+      if (!broker) return status;
       const askedAt = performance.now();
       const { server_time, login, server } = await broker.getAccount();
       const round_trip_ms = Math.round(performance.now() - askedAt);
-      return jsonResult({ ...status, round_trip_ms, server_time: isoFromUnix(server_time), login, server });
+      return { ...status, round_trip_ms, server_time: isoFromUnix(server_time), login, server };
     },
-  );
-}
+  }),
+];
 
 /** Nothing while its terminal is away, or while it can't be told which account is meant. */
 function brokerInReach(rt: Runtime): Broker | undefined {

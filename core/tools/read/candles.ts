@@ -4,12 +4,10 @@ import { TIMEFRAMES } from "../../../shared/timeframes.ts";
 import type { BrokerCandle } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import type { CorePhrase } from "../../text/en/index.ts";
-import { jsonResult } from "../result.ts";
-import type { ToolServer } from "../server.ts";
 import { symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
 
 const INDICATORS = [
   "sma",
@@ -61,22 +59,23 @@ async function orNewerEa<T>(work: Promise<T>, texts: Record<string, CorePhrase>)
   }
 }
 
-export function registerCandleReads(server: ToolServer, rt: Runtime): void {
-  server.registerTool(
-    "get_mt5_indicator",
-    {
-      title: "MetaTrader's own indicator values",
-      description:
-        "Values of a MetaTrader built-in indicator as the terminal itself computes them (read only), oldest first, to compare with this app's own formulas. name: sma, ema, bb, sar, rsi, macd, stoch, atr (EA 1.15); since EA 1.26 also wma, dema, tema, env, mom, stddev, ao, ac, osma, dem, force, bulls, bears, rvi, cci, wpr, obv, mfi, adxw, ichimoku, alligator. params are its inputs in MetaTrader's order (period; period and deviation; step and maximum; fast, slow, signal; %K, %D, slowing; tenkan, kijun, senkou). Price = close, volumes are tick volumes.",
-      inputSchema: {
-        symbol: symbolText,
-        timeframe,
-        name: z.enum(INDICATORS),
-        params: z.array(z.number()).max(3).default([]),
-        count: z.int().min(1).max(500).default(200),
-      },
+export const candleReads = [
+  defineTool({
+    name: "get_mt5_indicator",
+    title: "MetaTrader's own indicator values",
+    description:
+      "Values of a MetaTrader built-in indicator as the terminal itself computes them (read only), oldest first, to compare with this app's own formulas. name: sma, ema, bb, sar, rsi, macd, stoch, atr (EA 1.15); since EA 1.26 also wma, dema, tema, env, mom, stddev, ao, ac, osma, dem, force, bulls, bears, rvi, cci, wpr, obv, mfi, adxw, ichimoku, alligator. params are its inputs in MetaTrader's order (period; period and deviation; step and maximum; fast, slow, signal; %K, %D, slowing; tenkan, kijun, senkou). Price = close, volumes are tick volumes.",
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    input: {
+      symbol: symbolText,
+      timeframe,
+      name: z.enum(INDICATORS),
+      params: z.array(z.number()).max(3).default([]),
+      count: z.int().min(1).max(500).default(200),
     },
-    async ({ symbol: text, timeframe, name, params, count }) => {
+    async run({ symbol: text, timeframe, name, params, count }, rt) {
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const { time, buffers } = await orNewerEa(broker.getMt5Indicator(symbol, timeframe, name, params, count), {
@@ -85,24 +84,25 @@ export function registerCandleReads(server: ToolServer, rt: Runtime): void {
         "unknown indicator":
           "Indikator ini baru bisa dibandingkan dengan EA ZUV 1.26 atau lebih baru. Pasang EA terbaru di MetaTrader.",
       });
-      return jsonResult({ symbol, timeframe, name, time: time.map(isoFromUnix), buffers });
+      return { symbol, timeframe, name, time: time.map(isoFromUnix), buffers };
     },
-  );
+  }),
 
-  server.registerTool(
-    "get_tick_bars",
-    {
-      title: "Seconds and tick bars",
-      description:
-        "Bars shorter than a minute, built by the EA from the broker's tick history (bid): unit S = bars of `size` seconds, unit T = bars of `size` ticks. Oldest first, the last bar is still forming. Read only. Reaches back only as far as the tick history read (about 100 000 ticks). Needs EA 1.15.",
-      inputSchema: {
-        symbol: symbolText,
-        unit: z.enum(["S", "T"]).describe("S = seconds, T = ticks"),
-        size: z.int().min(1).max(10_000).describe("Seconds per bar (1-59) or ticks per bar (1-10000)"),
-        count: z.int().min(1).max(1000).default(300),
-      },
+  defineTool({
+    name: "get_tick_bars",
+    title: "Seconds and tick bars",
+    description:
+      "Bars shorter than a minute, built by the EA from the broker's tick history (bid): unit S = bars of `size` seconds, unit T = bars of `size` ticks. Oldest first, the last bar is still forming. Read only. Reaches back only as far as the tick history read (about 100 000 ticks). Needs EA 1.15.",
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    input: {
+      symbol: symbolText,
+      unit: z.enum(["S", "T"]).describe("S = seconds, T = ticks"),
+      size: z.int().min(1).max(10_000).describe("Seconds per bar (1-59) or ticks per bar (1-10000)"),
+      count: z.int().min(1).max(1000).default(300),
     },
-    async ({ symbol: text, unit, size, count }) => {
+    async run({ symbol: text, unit, size, count }, rt) {
       if (unit === "S" && size > 59) {
         throw new Error("Seconds bars go up to 59 seconds; use M1 and longer from get_candles.");
       }
@@ -112,35 +112,37 @@ export function registerCandleReads(server: ToolServer, rt: Runtime): void {
         "unknown timeframe":
           "Timeframe detik dan tick butuh EA ZUV 1.15 atau lebih baru. Pasang EA terbaru di MetaTrader.",
       });
-      return jsonResult({ symbol, timeframe: `${unit}${size}`, count: bars.length, candles: toCandles(bars) });
+      return { symbol, timeframe: `${unit}${size}`, count: bars.length, candles: toCandles(bars) };
     },
-  );
+  }),
 
-  server.registerTool(
-    "get_candles",
-    {
-      title: "Candles (OHLCV)",
-      description:
-        "Recent candles for a symbol and timeframe, oldest first (last bar is still forming). Prefer get_market_regime / find_entry_zones for analysis; use this for ad-hoc checks.",
-      inputSchema: {
-        symbol: symbolText,
-        timeframe,
-        count: z.int().min(1).max(1000).default(200),
-        start: z
-          .int()
-          .min(0)
-          .max(200_000)
-          .optional()
-          .describe(
-            "Older history: how many candles back from the forming one the newest returned candle is (default 0 = the latest). Needs EA 1.13; an older EA ignores it and returns the latest candles.",
-          ),
-      },
+  defineTool({
+    name: "get_candles",
+    title: "Candles (OHLCV)",
+    description:
+      "Recent candles for a symbol and timeframe, oldest first (last bar is still forming). Prefer get_market_regime / find_entry_zones for analysis; use this for ad-hoc checks.",
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    essential: true,
+    input: {
+      symbol: symbolText,
+      timeframe,
+      count: z.int().min(1).max(1000).default(200),
+      start: z
+        .int()
+        .min(0)
+        .max(200_000)
+        .optional()
+        .describe(
+          "Older history: how many candles back from the forming one the newest returned candle is (default 0 = the latest). Needs EA 1.13; an older EA ignores it and returns the latest candles.",
+        ),
     },
-    async ({ symbol: text, timeframe, count, start }) => {
+    async run({ symbol: text, timeframe, count, start }, rt) {
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const bars = await broker.getCandles(symbol, timeframe, count, start);
-      return jsonResult({ symbol, timeframe, count: bars.length, candles: toCandles(bars) });
+      return { symbol, timeframe, count: bars.length, candles: toCandles(bars) };
     },
-  );
-}
+  }),
+];

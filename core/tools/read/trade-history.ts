@@ -3,39 +3,40 @@ import { round } from "../../analysis/round.ts";
 import type { Deal } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import type { Runtime } from "../../runtime.ts";
-import { capRows, jsonResult } from "../result.ts";
-import type { ToolServer } from "../server.ts";
+import { capRows } from "../result.ts";
 import { symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
 
-export function registerTradeHistory(server: ToolServer, rt: Runtime): void {
-  server.registerTool(
-    "get_trade_history",
-    {
-      title: "Trade history",
-      description: "Closed deals of the last N days with realized profit totals (per symbol and overall).",
-      inputSchema: {
-        days: z.int().min(0).max(36_500).default(7).describe("0 = whole history"),
-        symbol: symbolText.optional().describe("Filter by symbol"),
-        include_balance_ops: z
-          .boolean()
-          .default(false)
-          .describe(
-            "Also list deposits, withdrawals, credit, bonus, corrections and other non-trade deals (type tells which)",
-          ),
-        include_opening: z
-          .boolean()
-          .default(false)
-          .describe("Also return the opening (IN) deals as opening_deals, e.g. to mark executions on a chart"),
-        limit: z
-          .int()
-          .min(1)
-          .max(5000)
-          .default(200)
-          .describe("Most deals to list (the latest ones). The totals always cover every deal of the period."),
-      },
+export const tradeHistoryTools = [
+  defineTool({
+    name: "get_trade_history",
+    title: "Trade history",
+    description: "Closed deals of the last N days with realized profit totals (per symbol and overall).",
+    does: "reads",
+    accounts: "all",
+    unasked: "always",
+    essential: true,
+    input: {
+      days: z.int().min(0).max(36_500).default(7).describe("0 = whole history"),
+      symbol: symbolText.optional().describe("Filter by symbol"),
+      include_balance_ops: z
+        .boolean()
+        .default(false)
+        .describe(
+          "Also list deposits, withdrawals, credit, bonus, corrections and other non-trade deals (type tells which)",
+        ),
+      include_opening: z
+        .boolean()
+        .default(false)
+        .describe("Also return the opening (IN) deals as opening_deals, e.g. to mark executions on a chart"),
+      limit: z
+        .int()
+        .min(1)
+        .max(5000)
+        .default(200)
+        .describe("Most deals to list (the latest ones). The totals always cover every deal of the period."),
     },
-    async ({ days, symbol: text, include_balance_ops, include_opening, limit }) => {
+    async run({ days, symbol: text, include_balance_ops, include_opening, limit }, rt) {
       const { broker } = rt.account();
       const symbol = text && (await resolveSymbol(broker, text));
       const all = await broker.getHistory(days, include_balance_ops);
@@ -45,7 +46,7 @@ export function registerTradeHistory(server: ToolServer, rt: Runtime): void {
       const hint = `Only the latest ${limit} deals are listed; closed_trades, realized_profit and per_symbol cover all of them. Use fewer days, a symbol, or a higher limit (up to 5000) for the rest.`;
       const closed = capRows(closing, limit, hint);
       const opened = capRows(opening, limit, hint);
-      return jsonResult({
+      return {
         days,
         closed_trades: closing.length,
         ...closedResult(closing),
@@ -54,10 +55,10 @@ export function registerTradeHistory(server: ToolServer, rt: Runtime): void {
           opening.length > limit && { truncated: true, opening_total: opening.length, note: hint }),
         deals: withTimes(closed.rows),
         ...(include_opening && { opening_deals: withTimes(opened.rows) }),
-      });
+      };
     },
-  );
-}
+  }),
+];
 
 const withTimes = (deals: readonly Deal[]) => deals.map((deal) => ({ ...deal, time: isoFromUnix(deal.time) }));
 

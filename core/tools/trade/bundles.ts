@@ -1,11 +1,9 @@
 import { z } from "zod";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../risk/bundles/grid-legs.ts";
-import type { Runtime } from "../../runtime.ts";
-import { jsonResult } from "../result.ts";
-import type { ToolServer } from "../server.ts";
 import { symbolText } from "../symbol-text.ts";
-import { APPROVAL, expiresInMinutes, level, lots, price, side } from "./inputs.ts";
+import { defineTool } from "../tool.ts";
+import { APPROVAL, BUNDLE_LIMIT_MS, expiresInMinutes, level, lots, price, side } from "./inputs.ts";
 
 const BULK_ORDER_TYPES = [
   "BUY_LIMIT",
@@ -17,103 +15,110 @@ const BULK_ORDER_TYPES = [
 ] as const;
 
 /** Tools whose one confirmation sends many requests. */
-export function registerBundleTools(server: ToolServer, rt: Runtime): void {
-  server.registerTool(
-    "preview_grid",
-    {
-      title: "Preview a grid of orders",
-      description: `Step 1 of a grid entry: several orders of one side at equal distances. kind limit steps away from the price (entries on a pullback), kind stop steps with it (entries on a break-out). Omit first_price to open the first order at market. The whole grid counts as one trade for the risk limit per trade, and needs one free entry per order. Every order carries the comment "ZUV grid <grid_id>". tp_mode basket closes the whole grid once its total profit reaches basket_profit; the EA keeps watch over that (1.27 and later).${APPROVAL}`,
-      inputSchema: {
-        symbol: symbolText.describe("Symbol, e.g. XAUUSD"),
-        side,
-        kind: z.enum(["limit", "stop"]),
-        orders: z.int().min(GRID_MIN_ORDERS).max(GRID_MAX_ORDERS).describe("How many orders"),
-        step: z.number().positive().describe("Distance between two orders in price units (2 means 2.00 on XAUUSD)"),
-        first_price: price.describe("Price of the first order; omit to open it at market"),
-        volume: lots.describe("Lots of the first order"),
-        lot_mode: z
-          .enum(["same", "add", "multiply"])
-          .default("same")
-          .describe("add: each next order lot_add more; multiply: each next order lot_multiplier times the one before"),
-        lot_add: z.number().min(0).optional(),
-        lot_multiplier: z.number().min(1).optional(),
-        sl_mode: z
-          .enum(["price", "distance", "none"])
-          .default("none")
-          .describe("price: one stop loss price for every order; distance: sl away from each order's own price"),
-        sl: price,
-        tp_mode: z
-          .enum(["distance", "price", "basket", "none"])
-          .default("none")
-          .describe(
-            "distance: tp away from each order's price; price: one target for all; basket: close the whole grid at basket_profit",
-          ),
-        tp: price,
-        basket_profit: price.describe("tp_mode basket: total profit of the grid in account currency"),
-        expires_in_minutes: expiresInMinutes.describe("The waiting orders are removed after this many minutes"),
-      },
+export const bundleTools = [
+  defineTool({
+    name: "preview_grid",
+    title: "Preview a grid of orders",
+    description: `Step 1 of a grid entry: several orders of one side at equal distances. kind limit steps away from the price (entries on a pullback), kind stop steps with it (entries on a break-out). Omit first_price to open the first order at market. The whole grid counts as one trade for the risk limit per trade, and needs one free entry per order. Every order carries the comment "ZUV grid <grid_id>". tp_mode basket closes the whole grid once its total profit reaches basket_profit; the EA keeps watch over that (1.27 and later).${APPROVAL}`,
+    does: "previews",
+    accounts: "one",
+    opensRisk: true,
+    unasked: "never",
+    limitMs: BUNDLE_LIMIT_MS,
+    input: {
+      symbol: symbolText.describe("Symbol, e.g. XAUUSD"),
+      side,
+      kind: z.enum(["limit", "stop"]),
+      orders: z.int().min(GRID_MIN_ORDERS).max(GRID_MAX_ORDERS).describe("How many orders"),
+      step: z.number().positive().describe("Distance between two orders in price units (2 means 2.00 on XAUUSD)"),
+      first_price: price.describe("Price of the first order; omit to open it at market"),
+      volume: lots.describe("Lots of the first order"),
+      lot_mode: z
+        .enum(["same", "add", "multiply"])
+        .default("same")
+        .describe("add: each next order lot_add more; multiply: each next order lot_multiplier times the one before"),
+      lot_add: z.number().min(0).optional(),
+      lot_multiplier: z.number().min(1).optional(),
+      sl_mode: z
+        .enum(["price", "distance", "none"])
+        .default("none")
+        .describe("price: one stop loss price for every order; distance: sl away from each order's own price"),
+      sl: price,
+      tp_mode: z
+        .enum(["distance", "price", "basket", "none"])
+        .default("none")
+        .describe(
+          "distance: tp away from each order's price; price: one target for all; basket: close the whole grid at basket_profit",
+        ),
+      tp: price,
+      basket_profit: price.describe("tp_mode basket: total profit of the grid in account currency"),
+      expires_in_minutes: expiresInMinutes.describe("The waiting orders are removed after this many minutes"),
     },
-    async (request) => jsonResult(await rt.account().guard.previewGrid(request)),
-  );
+    run: (request, rt) => rt.account().guard.previewGrid(request),
+  }),
 
-  server.registerTool(
-    "list_grids",
-    {
-      title: "Grids on the account",
-      description:
-        'The grids on the account (orders with the comment "ZUV grid <id>"), newest first: filled positions, waiting orders, floating result, average open price and the profit target that the EA watches. Read only.',
-    },
-    async () => {
+  defineTool({
+    name: "list_grids",
+    title: "Grids on the account",
+    description:
+      'The grids on the account (orders with the comment "ZUV grid <id>"), newest first: filled positions, waiting orders, floating result, average open price and the profit target that the EA watches. Read only.',
+    does: "reads",
+    accounts: "one",
+    unasked: "never",
+    async run(_, rt) {
       const withTimes = <Member extends { time: number }>(members: Member[]) =>
         members.map((member) => ({ ...member, time: isoFromUnix(member.time) }));
       const grids = await rt.account().guard.listGrids();
-      return jsonResult(
-        grids.map((grid) => ({
-          ...grid,
-          positions: withTimes(grid.positions),
-          orders: withTimes(grid.orders),
-          started: isoFromUnix(grid.started),
-        })),
-      );
+      return grids.map((grid) => ({
+        ...grid,
+        positions: withTimes(grid.positions),
+        orders: withTimes(grid.orders),
+        started: isoFromUnix(grid.started),
+      }));
     },
-  );
+  }),
 
-  server.registerTool(
-    "preview_grid_action",
-    {
-      title: "Preview an action on a whole grid",
-      description: `Step 1 of one action on every member of a grid (grid_id from list_grids): modify sets sl and/or tp on all of them (0 removes a level), cancel removes the waiting orders, close closes the positions, close_all does both.${APPROVAL}`,
-      inputSchema: {
-        grid_id: z.int().positive(),
-        action: z.enum(["modify", "cancel", "close", "close_all"]),
-        sl: level.describe("modify: stop loss price for every member; 0 removes it"),
-        tp: level.describe("modify: take profit price for every member; 0 removes it"),
-      },
+  defineTool({
+    name: "preview_grid_action",
+    title: "Preview an action on a whole grid",
+    description: `Step 1 of one action on every member of a grid (grid_id from list_grids): modify sets sl and/or tp on all of them (0 removes a level), cancel removes the waiting orders, close closes the positions, close_all does both.${APPROVAL}`,
+    does: "previews",
+    accounts: "one",
+    opensRisk: false,
+    unasked: "never",
+    limitMs: BUNDLE_LIMIT_MS,
+    input: {
+      grid_id: z.int().positive(),
+      action: z.enum(["modify", "cancel", "close", "close_all"]),
+      sl: level.describe("modify: stop loss price for every member; 0 removes it"),
+      tp: level.describe("modify: take profit price for every member; 0 removes it"),
     },
-    async ({ grid_id, action, sl, tp }) =>
-      jsonResult(await rt.account().guard.previewGridAction(grid_id, action, sl, tp)),
-  );
+    run: ({ grid_id, action, sl, tp }, rt) => rt.account().guard.previewGridAction(grid_id, action, sl, tp),
+  }),
 
-  server.registerTool(
-    "preview_bulk_action",
-    {
-      title: "Preview removing SL / TP or cancelling pending orders in bulk",
-      description: `Step 1 of one action on many positions and orders at once: clear_sl removes stop losses, clear_tp removes take profits, cancel_pending cancels pending orders (of chosen kinds with order_types). Narrow it with symbol and side. Only what the assistant may manage is touched; left_out counts the rest. What the risk limits refuse is listed in skipped, while the others still go. Without their stop losses, trades have no limit on their loss: tell the user so. For one grid use preview_grid_action.${APPROVAL}`,
-      inputSchema: {
-        action: z.enum(["clear_sl", "clear_tp", "cancel_pending"]),
-        symbol: symbolText.optional().describe("Only this symbol; omit for every symbol"),
-        side: side.optional().describe("Only this side; omit for both"),
-        order_types: z
-          .array(z.enum(BULK_ORDER_TYPES))
-          .min(1)
-          .optional()
-          .describe("cancel_pending: only these kinds; omit for every pending order"),
-        include: z
-          .enum(["positions", "orders", "all"])
-          .default("all")
-          .describe("clear_sl and clear_tp: open positions, pending orders, or both"),
-      },
+  defineTool({
+    name: "preview_bulk_action",
+    title: "Preview removing SL / TP or cancelling pending orders in bulk",
+    description: `Step 1 of one action on many positions and orders at once: clear_sl removes stop losses, clear_tp removes take profits, cancel_pending cancels pending orders (of chosen kinds with order_types). Narrow it with symbol and side. Only what the assistant may manage is touched; left_out counts the rest. What the risk limits refuse is listed in skipped, while the others still go. Without their stop losses, trades have no limit on their loss: tell the user so. For one grid use preview_grid_action.${APPROVAL}`,
+    does: "previews",
+    accounts: "one",
+    opensRisk: false,
+    unasked: "never",
+    limitMs: BUNDLE_LIMIT_MS,
+    input: {
+      action: z.enum(["clear_sl", "clear_tp", "cancel_pending"]),
+      symbol: symbolText.optional().describe("Only this symbol; omit for every symbol"),
+      side: side.optional().describe("Only this side; omit for both"),
+      order_types: z
+        .array(z.enum(BULK_ORDER_TYPES))
+        .min(1)
+        .optional()
+        .describe("cancel_pending: only these kinds; omit for every pending order"),
+      include: z
+        .enum(["positions", "orders", "all"])
+        .default("all")
+        .describe("clear_sl and clear_tp: open positions, pending orders, or both"),
     },
-    async (request) => jsonResult(await rt.account().guard.previewBulkAction(request)),
-  );
-}
+    run: (request, rt) => rt.account().guard.previewBulkAction(request),
+  }),
+];

@@ -1,53 +1,58 @@
 import { z } from "zod";
 import { callSource } from "../../accounts/context.ts";
 import type { Runtime } from "../../runtime.ts";
-import { jsonResult } from "../result.ts";
-import type { ToolServer } from "../server.ts";
+import { defineTool } from "../tool.ts";
+
+const heldByUser = (rt: Runtime) => {
+  const pause = rt.aiPause();
+  return pause?.by === "user" && callSource() !== undefined ? pause : undefined;
+};
 
 /**
  * The emergency stop, for every account at once. What the user has paused only the user changes: an AI that could put
  * its own pause in its place could also lift it.
  */
-export function registerPauseTools(server: ToolServer, rt: Runtime): void {
-  const heldByUser = () => {
-    const pause = rt.aiPause();
-    return pause?.by === "user" && callSource() !== undefined ? pause : undefined;
-  };
-
-  server.registerTool(
-    "pause_trading",
-    {
-      title: "Pause trading by AI",
-      description:
-        "The emergency stop for every AI client (terminal, outside clients, in-app chat) on every account, until it is resumed. Open positions stay, and the user's own clicks still work. Call it when the user says stop, when something looks wrong, or when your own stop rule is reached. The pause survives a restart of the app.",
-      inputSchema: { reason: z.string().max(200).optional() },
-    },
-    ({ reason }) => {
-      const pause = heldByUser() ?? rt.setAiPause(true, callSource() === undefined ? "user" : "ai", reason);
-      return jsonResult({
+export const pauseTools = [
+  defineTool({
+    name: "pause_trading",
+    title: "Pause trading by AI",
+    description:
+      "The emergency stop for every AI client (terminal, outside clients, in-app chat) on every account, until it is resumed. Open positions stay, and the user's own clicks still work. Call it when the user says stop, when something looks wrong, or when your own stop rule is reached. The pause survives a restart of the app.",
+    does: "writes",
+    accounts: "one",
+    permission: "none",
+    undo: "none",
+    unasked: "always",
+    input: { reason: z.string().max(200).optional() },
+    run({ reason }, rt) {
+      const pause = heldByUser(rt) ?? rt.setAiPause(true, callSource() === undefined ? "user" : "ai", reason);
+      return {
         ...pause,
         note: "No AI client can preview or send orders now. Tell the user; they can resume in the app (Settings, AI).",
-      });
+      };
     },
-  );
+  }),
 
-  server.registerTool(
-    "resume_trading",
-    {
-      title: "Resume trading by AI",
-      description:
-        "Lifts a pause of trading by AI. A pause that the user set can only be lifted by the user in the app; this tool then refuses. Call it only when the user asked for it, or when the reason for your own pause is gone.",
-    },
-    () => {
+  defineTool({
+    name: "resume_trading",
+    title: "Resume trading by AI",
+    description:
+      "Lifts a pause of trading by AI. A pause that the user set can only be lifted by the user in the app; this tool then refuses. Call it only when the user asked for it, or when the reason for your own pause is gone.",
+    does: "writes",
+    accounts: "one",
+    permission: "none",
+    undo: "none",
+    unasked: "never",
+    run(_, rt) {
       const was = rt.aiPause();
-      if (!was) return jsonResult({ paused: false, note: "trading by AI was not paused" });
-      if (heldByUser()) {
+      if (!was) return { paused: false, note: "trading by AI was not paused" };
+      if (heldByUser(rt)) {
         throw new Error(
           "the user paused trading by AI in the app; only the user can resume it there (Settings, AI). Tell them, and do not look for another way.",
         );
       }
       rt.setAiPause(false, callSource() === undefined ? "user" : "ai");
-      return jsonResult({ paused: false, was });
+      return { paused: false, was };
     },
-  );
-}
+  }),
+];

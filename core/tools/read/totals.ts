@@ -1,6 +1,6 @@
-import { round } from "../analysis/round.ts";
-import { toUsd } from "../broker/usd-rates.ts";
-import type { AccountRow } from "./account-aware.ts";
+import { round } from "../../analysis/round.ts";
+import { toUsd } from "../../broker/usd-rates.ts";
+import type { AccountRow } from "../tool.ts";
 
 interface Summary {
   currency: string;
@@ -11,13 +11,13 @@ interface Summary {
 }
 
 /** Real money only, and only where it can be expressed in dollars; what is left out is named with its reason. */
-function summaryTotal(rows: AccountRow[]) {
+export function summaryTotal(rows: AccountRow<Summary>[]) {
   const total = { balance: 0, equity: 0, floating_profit: 0 };
   let openPositions = 0;
   const counted: string[] = [];
   const leftOut: { account: string; why: string }[] = [];
   for (const row of rows) {
-    const summary = row.result as Summary | undefined;
+    const summary = row.result;
     if (row.error !== undefined || !summary) {
       leftOut.push({ account: row.account, why: row.error ?? "no data" });
     } else if (row.demo) {
@@ -44,10 +44,8 @@ function summaryTotal(rows: AccountRow[]) {
   };
 }
 
-function positionsTotal(rows: AccountRow[]) {
-  const summaries = rows.map(
-    (row) => (row.result as { summary?: { open_positions: number; total_lots: number } })?.summary,
-  );
+export function positionsTotal(rows: AccountRow<{ summary: { open_positions: number; total_lots: number } }>[]) {
+  const summaries = rows.map((row) => row.result?.summary);
   return {
     open_positions: summaries.reduce((sum, summary) => sum + (summary?.open_positions ?? 0), 0),
     total_lots: round(
@@ -57,9 +55,3 @@ function positionsTotal(rows: AccountRow[]) {
     note: "Floating profit is per account, each in its own currency.",
   };
 }
-
-/** What an answer for every account says about them together. */
-export const TOTALS: Record<string, ((rows: AccountRow[]) => Record<string, unknown>) | undefined> = {
-  get_account_summary: summaryTotal,
-  get_positions: positionsTotal,
-};
