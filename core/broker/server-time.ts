@@ -2,3 +2,8 @@
 export function isoFromUnix(seconds: number): string {
   return new Date(seconds * 1000).toISOString().replace(".000Z", "Z");
 }
+
+/** What the broker's clock is ahead of UTC, to the half hour unless an hour is cut into more parts. */
+export function serverUtcOffsetHours(serverTime: number, nowMs = Date.now(), partsOfAnHour = 2): number {
+  return Math.round(((serverTime - nowMs / 1000) / 3600) * partsOfAnHour) / partsOfAnHour + 0;
+}

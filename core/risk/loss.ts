@@ -1,4 +1,6 @@
 import type { RiskLimits } from "../../shared/risk.ts";
+import { dealNet } from "../analysis/deals.ts";
+import { moneyPerPrice } from "../analysis/money-per-price.ts";
 import type { Position, SymbolInfo } from "../bridge/records.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { EPS } from "./checks.ts";
@@ -8,12 +10,6 @@ import { fixed } from "./volume.ts";
 
 const HISTORY_DAYS = 30;
 const DAY_S = 86_400;
-
-/** What one whole unit of price moves this volume, in the account's currency; NaN while the broker gives no tick value. */
-export function moneyPerPrice(info: SymbolInfo, volume: number): number {
-  if (!(info.tick_value > 0 && info.tick_size > 0)) return Number.NaN;
-  return (info.tick_value / info.tick_size) * volume;
-}
 
 /** Undefined where the currency can't be converted, NaN where the broker gives no tick value. */
 export function lossInUsd(currency: string, info: SymbolInfo, volume: number, distance: number): number | undefined {
@@ -84,7 +80,7 @@ export async function dayResult(
   const ours = new Set(deals.filter((deal) => owns(guard, deal)).map((deal) => deal.position_id));
   const realized = deals
     .filter((deal) => deal.time >= dayStart && (owns(guard, deal) || ours.has(deal.position_id)))
-    .reduce((sum, deal) => sum + deal.profit + deal.swap + deal.commission + (deal.fee ?? 0), 0);
+    .reduce((sum, deal) => sum + dealNet(deal), 0);
   const floating = positions.reduce((sum, position) => sum + position.profit + position.swap, 0);
   return { realized, floating, total: realized + floating };
 }

@@ -1,9 +1,10 @@
+import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsd } from "../../broker/usd-rates.ts";
 import { EPS } from "../checks.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { moneyPerPrice, noTickValue } from "../loss.ts";
+import { noTickValue } from "../loss.ts";
 import { assistantEntries } from "../ownership.ts";
 import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";

@@ -1,3 +1,4 @@
+import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import type { OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -11,7 +12,7 @@ import {
   symbolAllowed,
 } from "../checks.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { type DayResult, dailyLossProblems, dayResult, moneyPerPrice, riskProblems } from "../loss.ts";
+import { type DayResult, dailyLossProblems, dayResult, riskProblems } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
 import { assistantEntries } from "../ownership.ts";
 import { timingProblems } from "../timing.ts";

@@ -1,7 +1,8 @@
+import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { stopProblems } from "../checks.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { moneyPerPrice, riskProblems } from "../loss.ts";
+import { riskProblems } from "../loss.ts";
 import { foreignFlag, ownOrder } from "../ownership.ts";
 import { brokerCheck, type Levels, resultAt } from "./prepared.ts";
 

@@ -1,7 +1,8 @@
+import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import type { Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { EPS, minimumProblems, stopProblems } from "../checks.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { moneyPerPrice, movedStopProblems } from "../loss.ts";
+import { movedStopProblems } from "../loss.ts";
 import { foreignFlag, mayManage, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
 import { brokerCheck, type Levels, NO_LEVELS, resultAt } from "./prepared.ts";

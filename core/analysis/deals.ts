@@ -1,0 +1,24 @@
+import type { Deal } from "../bridge/records.ts";
+import { exact } from "./sum.ts";
+
+export const TRADE_TYPES: ReadonlySet<string> = new Set(["BUY", "SELL"]);
+export const COST_TYPES: ReadonlySet<string> = new Set(["COMMISSION", "INTEREST", "CHARGE"]);
+
+export const isTrade = (deal: Deal): boolean => TRADE_TYPES.has(deal.type);
+
+export const isClosing = (deal: Deal): boolean => isTrade(deal) && deal.entry !== "IN";
+
+/** Lent by the broker: capital to trade with, but no part of the balance. */
+export const isCredit = ({ type }: Deal): boolean => type === "CREDIT" || type === "BONUS";
+
+/** The balance that the broker carried over when it archived older deals. */
+export const isCarried = ({ type, comment }: Deal): boolean => type === "CORRECTION" && /archiv/i.test(comment);
+
+/** Money paid in or out, which is neither won nor lost. */
+export const isFlow = (deal: Deal): boolean => !isTrade(deal) && !COST_TYPES.has(deal.type) && !isCredit(deal);
+
+export const dealNet = ({ profit, swap, commission, fee = 0 }: Deal): number => exact(profit + swap + commission + fee);
+
+/** A copy in the order in which they happened. */
+export const inTimeOrder = (deals: readonly Deal[]): Deal[] =>
+  deals.toSorted((a, b) => a.time - b.time || a.ticket - b.ticket);
