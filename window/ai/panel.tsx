@@ -1,10 +1,11 @@
-import { useEffect, useLayoutEffect, useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { showTerminal } from "../frame/open-terminal.ts";
 import { hasPlace } from "../routes.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
+import { useLayer } from "../widgets/layers.ts";
 import { clockOf, longPhase, PHASES, phaseMark, runTitle, shortPhase, sourceName } from "./runs.ts";
 import "./panel.css";
 
@@ -19,18 +20,10 @@ interface AiPanelProps {
 
 /** One AI job step by step; the window stays usable beside it. */
 export function AiPanel({ runs, run, now, onPick, onClose }: AiPanelProps) {
-  useEffect(() => {
-    const onKey = (event: KeyboardEvent) => {
-      if (event.key !== "Escape" || event.defaultPrevented) return;
-      event.preventDefault();
-      onClose();
-    };
-    document.addEventListener("keydown", onKey);
-    return () => document.removeEventListener("keydown", onKey);
-  }, [onClose]);
-
+  const panel = useRef<HTMLElement>(null);
+  useLayer("beside", panel, onClose);
   return (
-    <aside className="ai-panel" aria-label={t("Aktivitas AI")}>
+    <aside ref={panel} className="ai-panel" aria-label={t("Aktivitas AI")}>
       <header>
         <h2>{t("Aktivitas AI")}</h2>
         {runs.length > 1 && (

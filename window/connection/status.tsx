@@ -117,7 +117,7 @@ export function ConnectionStatus() {
         </button>
       </Tip>
       {open && (
-        <Popover label={t("Sambungan MT5")} align="right" className="conn-pop" onClose={close}>
+        <Popover label={t("Sambungan MT5")} placement="bottom-end" className="conn-pop" onClose={close}>
           <p>{t(MEANING[state])}</p>
           {!isLinux() && (
             <>

@@ -1,10 +1,14 @@
 import { useState } from "react";
 import { formatAmount, formatSigned } from "../format.ts";
+import { SymbolCombobox } from "../symbols/combobox.tsx";
 import { Button, IconButton } from "../widgets/button.tsx";
+import { useCommands } from "../widgets/commands.ts";
 import { Dialog } from "../widgets/dialog.tsx";
 import { EmptyState } from "../widgets/empty-state.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
+import type { Point } from "../widgets/floating.tsx";
+import { ContextMenu, Menu, type MenuItem } from "../widgets/menu.tsx";
 import { Popover } from "../widgets/popover.tsx";
 import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
 import { Tabs } from "../widgets/tabs.tsx";
@@ -23,9 +27,23 @@ export function WidgetsScreen() {
   const [on, setOn] = useState(true);
   const [asking, setAsking] = useState(false);
   const [menu, setMenu] = useState(false);
+  const [pointer, setPointer] = useState<Point>();
+  const [symbol, setSymbol] = useState("");
+  const commands: MenuItem[] = [
+    { label: "Ask a question", icon: "edit", keys: "Alt+A", run: () => setAsking(true) },
+    { label: "Paste", icon: "paste", keys: "Mod+V", when: false, run: () => setSymbol("PASTED") },
+    { label: "Switched on", keys: "Shift+H", sep: true, checked: on, run: () => setOn(!on) },
+    { label: "Empty the symbol", icon: "trash", keys: "Delete", sep: true, danger: true, run: () => setSymbol("") },
+  ];
+  useCommands(commands);
   const accounts = Array.from({ length: 10 }, (_, i) => i);
   return (
-    <div style={{ display: "grid", gap: "var(--space-5)", maxWidth: 860 }}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the same commands stand under a button
+    <div
+      style={{ display: "grid", gap: "var(--space-5)", maxWidth: 860 }}
+      onContextMenu={(event) => setPointer({ x: event.clientX, y: event.clientY })}
+    >
+      {pointer && <ContextMenu {...pointer} items={commands} onClose={() => setPointer(undefined)} />}
       <div style={{ display: "flex", gap: "var(--space-2)", alignItems: "center" }}>
         <Button kind="main" onClick={() => setAsking(true)}>
           Ask
@@ -36,7 +54,7 @@ export function WidgetsScreen() {
         <Button disabled>Disabled</Button>
         <Button small>Small</Button>
         <IconButton label="Refresh the list">↻</IconButton>
-        <span style={{ position: "relative" }}>
+        <span>
           <Button aria-expanded={menu} onClick={() => setMenu(!menu)}>
             Popover
           </Button>
@@ -46,6 +64,7 @@ export function WidgetsScreen() {
             </Popover>
           )}
         </span>
+        <Menu label="Commands" items={commands} button={(control) => <Button {...control}>Menu</Button>} />
         <SegmentedChoice
           label="Span"
           value={side}
@@ -135,6 +154,7 @@ export function WidgetsScreen() {
         >
           <p className="muted">Their floating result is −86.40 USD.</p>
           <Field label="Note">{(control) => <input {...control} />}</Field>
+          <SymbolCombobox value={symbol} onChange={setSymbol} />
         </Dialog>
       )}
     </div>

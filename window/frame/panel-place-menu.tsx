@@ -1,6 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import { IconButton } from "../widgets/button.tsx";
-import { Menu } from "../widgets/menu.tsx";
+import { Icon } from "../widgets/icons.tsx";
+import { Menu, type MenuItem } from "../widgets/menu.tsx";
 import { boxModeLabel, PANEL_PLACES, type PanelBox, type PanelPlace, placeLabel } from "./panel-box.ts";
 
 interface PanelPlaceMenuProps {
@@ -15,33 +16,33 @@ const MODES: PanelBox["mode"][] = ["dock", "float"];
 
 /** Where a panel stands: docked at one of six places, or floating. */
 export function PanelPlaceMenu({ box, set, label, hide }: PanelPlaceMenuProps) {
-  const choice = (text: string, checked: boolean, patch: Partial<PanelBox>) => (
-    <button key={text} type="button" role="menuitemradio" aria-checked={checked} onClick={() => set(patch)}>
-      {text}
-    </button>
+  const modes = MODES.map(
+    (mode, i): MenuItem => ({
+      heading: i === 0 ? t("Mode tampilan") : undefined,
+      label: boxModeLabel(mode),
+      radio: true,
+      checked: box.mode === mode,
+      run: () => set({ mode }),
+    }),
+  );
+  const places = PLACES.map(
+    (pos, i): MenuItem => ({
+      heading: i === 0 ? t("Pindah ke") : undefined,
+      label: placeLabel(pos),
+      radio: true,
+      checked: box.pos === pos,
+      run: () => set({ pos, mode: "dock" }),
+    }),
   );
   return (
     <Menu
       label={label}
+      items={[...modes, ...places, { ...hide, sep: true }]}
       button={(control) => (
         <IconButton small label={label} {...control}>
-          <svg width="16" height="16" viewBox="0 0 16 16" fill="currentColor" aria-hidden="true">
-            <path d="M8 2a1.3 1.3 0 1 1 0 2.6A1.3 1.3 0 0 1 8 2zm0 4.7a1.3 1.3 0 1 1 0 2.6 1.3 1.3 0 0 1 0-2.6zm0 4.7a1.3 1.3 0 1 1 0 2.6 1.3 1.3 0 0 1 0-2.6z" />
-          </svg>
+          <Icon name="more" size={16} />
         </IconButton>
       )}
-    >
-      <fieldset>
-        <legend>{t("Mode tampilan")}</legend>
-        {MODES.map((mode) => choice(boxModeLabel(mode), box.mode === mode, { mode }))}
-      </fieldset>
-      <fieldset>
-        <legend>{t("Pindah ke")}</legend>
-        {PLACES.map((pos) => choice(placeLabel(pos), box.pos === pos, { pos, mode: "dock" }))}
-      </fieldset>
-      <button type="button" role="menuitem" onClick={hide.run}>
-        {hide.label}
-      </button>
-    </Menu>
+    />
   );
 }

@@ -2,9 +2,8 @@ import { t } from "../../shared/i18n/t.ts";
 import { useSlip } from "../slip/open-slip.ts";
 import { Button } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
-import { Menu } from "../widgets/menu.tsx";
+import { Menu, type MenuItem } from "../widgets/menu.tsx";
 import { type BulkScope, bulkCounts } from "./bulk-counts.ts";
-import "./bulk-menu.css";
 
 /** The kinds of pending orders that are cancelled together by kind. */
 const PENDING_TYPES = [
@@ -41,21 +40,29 @@ export function BulkManageMenu(props: BulkManageMenuProps) {
     };
     openSlip({ title, tool: "preview_bulk_action", args, digits, onDone: onChanged });
   };
-  const item = (text: string, count: number, onClick: () => void, className = "") => (
-    <button
-      key={text}
-      type="button"
-      role="menuitem"
-      className={`bulk-item ${className}`}
-      disabled={count === 0}
-      onClick={onClick}
-    >
-      {text} <span className="muted">{count}</span>
-    </button>
+  const item = (label: string, count: number, act: () => void): MenuItem => ({
+    label,
+    note: String(count),
+    when: count > 0,
+    run: act,
+  });
+  const [firstKind, ...otherKinds] = PENDING_TYPES.map(([type, kind]) =>
+    item(kind, counts.ofType(type), () => run(t("Batalkan semua {kind}", { kind }), "cancel_pending", [type])),
   );
+  const items: MenuItem[] = [
+    {
+      heading: t("Berlaku untuk {where}", { where: side ? `${side} ${scopeName}` : scopeName }),
+      ...item(t("Hapus semua TP"), counts.tp, () => run(t("Hapus semua TP"), "clear_tp")),
+    },
+    { danger: true, ...item(t("Hapus semua SL"), counts.sl, () => run(t("Hapus semua SL"), "clear_sl")) },
+    { heading: t("Batalkan order pending"), ...firstKind },
+    ...otherKinds,
+    item(t("Semua order pending"), counts.pending, () => run(t("Batalkan semua order pending"), "cancel_pending")),
+  ];
   return (
     <Menu
       label={t("Kelola SL, TP, dan order pending")}
+      items={items}
       button={(control) => (
         <Button
           small
@@ -67,19 +74,6 @@ export function BulkManageMenu(props: BulkManageMenuProps) {
           {t("Kelola")} <Icon name="caret" size={14} />
         </Button>
       )}
-    >
-      <fieldset>
-        <legend>{t("Berlaku untuk {where}", { where: side ? `${side} ${scopeName}` : scopeName })}</legend>
-        {item(t("Hapus semua TP"), counts.tp, () => run(t("Hapus semua TP"), "clear_tp"))}
-        {item(t("Hapus semua SL"), counts.sl, () => run(t("Hapus semua SL"), "clear_sl"), "loss")}
-      </fieldset>
-      <fieldset>
-        <legend>{t("Batalkan order pending")}</legend>
-        {PENDING_TYPES.map(([type, kind]) =>
-          item(kind, counts.ofType(type), () => run(t("Batalkan semua {kind}", { kind }), "cancel_pending", [type])),
-        )}
-        {item(t("Semua order pending"), counts.pending, () => run(t("Batalkan semua order pending"), "cancel_pending"))}
-      </fieldset>
-    </Menu>
+    />
   );
 }

@@ -2,6 +2,7 @@ import { type FormEvent, type KeyboardEvent, useEffect, useRef, useState } from 
 import { t } from "../../shared/i18n/t.ts";
 import { Button } from "../widgets/button.tsx";
 import { Field } from "../widgets/field.tsx";
+import { useLayer } from "../widgets/layers.ts";
 import { type LevelName, type Levels, levelChanges, priceText, type TypedLevels, typedPrice } from "./typed-levels.ts";
 
 interface LevelsFormProps {
@@ -43,6 +44,7 @@ export function LevelsForm({ levels, digits, focus, onPreview, onClose }: Levels
     setRefused(!ready);
     if (ready) onPreview(changes);
   };
+  useLayer("beside", form, onClose);
   const fields: LevelName[] = levels.price === undefined ? ["sl", "tp"] : ["price", "sl", "tp"];
   return (
     <form ref={form} className="levels-form" onSubmit={submit}>
@@ -51,7 +53,6 @@ export function LevelsForm({ levels, digits, focus, onPreview, onClose }: Levels
         const text = typed[name] ?? priceText(levels[name] ?? 0, digits);
         const type = (next: string) => setTyped((before) => ({ ...before, [name]: next }));
         const step = (event: KeyboardEvent) => {
-          if (event.key === "Escape") onClose();
           const steps = { ArrowUp: 1, ArrowDown: -1 }[event.key];
           const price = typedPrice(text, digits);
           if (!steps || !price) return;

@@ -1,5 +1,6 @@
 import { type InputHTMLAttributes, type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { Floating } from "../widgets/floating.tsx";
 import { queryOf, suggestions } from "./rows.ts";
 import { FAR_SEARCH_MIN, useBrokerSearch, useSymbolList } from "./use-symbols.ts";
 import "./combobox.css";
@@ -44,20 +45,16 @@ export function SymbolCombobox(props: SymbolComboboxProps) {
   const complete = list.length === 1 && list[0].base === value;
   const shown = open && list.length > 0 && !complete;
 
+  const close = () => setOpen(false);
   const choose = (symbol: string) => {
     (onPick ?? onChange)(symbol);
-    setOpen(false);
+    close();
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const marks = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (marks && shown) {
       event.preventDefault();
       setAt((marked + marks + list.length) % list.length);
-    } else if (event.key === "Escape" && shown) {
-      // A dialog around the field stays open.
-      event.preventDefault();
-      event.stopPropagation();
-      setOpen(false);
     } else if (event.key === "Enter" && onPick) {
       event.preventDefault();
       if (open && list.length > 0) choose(list[marked].base);
@@ -89,13 +86,19 @@ export function SymbolCombobox(props: SymbolComboboxProps) {
         {...inputProps}
         onFocus={() => setOpen(true)}
         onBlur={() => {
-          setOpen(false);
+          close();
           onBlur?.();
         }}
         onKeyDown={onKeyDown}
       />
       {shown && (
-        <div id={`${id}-list`} role="listbox" aria-label={t("Pilih simbol")} className="symbol-combobox-list">
+        <Floating
+          id={`${id}-list`}
+          role="listbox"
+          aria-label={t("Pilih simbol")}
+          className="symbol-combobox-list"
+          onClose={close}
+        >
           {list.map(({ base, description }, i) => (
             // biome-ignore lint/a11y/useFocusableInteractive: the input keeps the focus and has the keys
             <div
@@ -112,12 +115,12 @@ export function SymbolCombobox(props: SymbolComboboxProps) {
               <b>{base}</b> <span>{description}</span>
             </div>
           ))}
-        </div>
+        </Floating>
       )}
       {open && list.length === 0 && !pending && query.length >= FAR_SEARCH_MIN && (
-        <p role="status" className="symbol-combobox-list">
+        <Floating passive role="status" className="symbol-combobox-list" onClose={close}>
           {t("Tidak ada simbol yang cocok di broker akun ini.")}
-        </p>
+        </Floating>
       )}
     </div>
   );

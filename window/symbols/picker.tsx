@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { Button } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
@@ -41,11 +41,6 @@ export function SymbolPicker(props: SymbolPickerProps) {
   const [open, setOpen] = useState(false);
   const [stars, setStars] = useStored(STARS_KEY, FIRST_STARS);
   const [recent, setRecent] = useStored(RECENT_KEY, []);
-  const search = useRef<HTMLInputElement>(null);
-  // Runs after the panel around the field has taken the focus.
-  useEffect(() => {
-    if (open) search.current?.focus();
-  }, [open]);
   const rereads = useRef<ReturnType<typeof setTimeout>[]>([]);
   useEffect(() => () => rereads.current.forEach(clearTimeout), []);
 
@@ -74,14 +69,12 @@ export function SymbolPicker(props: SymbolPickerProps) {
         {open && (
           <Popover label={t("Pilih simbol")} className="sympick-pop" onClose={() => setOpen(false)}>
             <Panel
-              search={search}
               list={list}
               quick={quickButtons ? [] : quick}
               stars={stars}
               onStar={(symbol) => setStars(toggled(stars, symbol))}
               watchlist={watchlist}
               onChoose={choose}
-              onClose={() => setOpen(false)}
             />
           </Popover>
         )}
@@ -101,7 +94,6 @@ export function SymbolPicker(props: SymbolPickerProps) {
 }
 
 interface PanelProps {
-  search: RefObject<HTMLInputElement | null>;
   list: SymbolList;
   /** Shown first while nothing is searched. */
   quick: SymbolRow[];
@@ -109,10 +101,9 @@ interface PanelProps {
   onStar(symbol: string): void;
   watchlist: boolean;
   onChoose(symbol: string, isNew?: boolean): void;
-  onClose(): void;
 }
 
-function Panel({ search, list, quick, stars, onStar, watchlist, onChoose, onClose }: PanelProps) {
+function Panel({ list, quick, stars, onStar, watchlist, onChoose }: PanelProps) {
   const [text, setText] = useState("");
   const [note, setNote] = useState<WatchlistNote>();
 
@@ -158,7 +149,7 @@ function Panel({ search, list, quick, stars, onStar, watchlist, onChoose, onClos
         </p>
       )}
       <input
-        ref={search}
+        data-autofocus
         type="search"
         placeholder={t("Cari simbol, mis. EUR, gold, BTC")}
         aria-label={t("Cari simbol")}
@@ -167,11 +158,6 @@ function Panel({ search, list, quick, stars, onStar, watchlist, onChoose, onClos
         value={text}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={(event) => {
-          if (event.key === "Escape") {
-            // A search field would only empty itself.
-            event.preventDefault();
-            onClose();
-          }
           if (event.key !== "Enter") return;
           event.preventDefault();
           if (watched.length > 0) onChoose(watched[0].base);

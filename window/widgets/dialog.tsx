@@ -1,5 +1,5 @@
-import { type FormEvent, type ReactNode, useId, useRef } from "react";
-import { useFocusTrap } from "./focus.ts";
+import { type FormEvent, type ReactNode, useId } from "react";
+import { Modal } from "./modal.tsx";
 import "./dialog.css";
 
 interface DialogProps {
@@ -16,14 +16,9 @@ interface DialogProps {
   children: ReactNode;
 }
 
-/**
- * A question over the window. The keyboard stays in it, and goes back to where it was at the end. A control with
- * `data-autofocus` gets the focus first.
- */
+/** A question over the window: a title, a body, and the buttons that answer it. */
 export function Dialog({ title, onClose, light, onSubmit, actions, className = "", children }: DialogProps) {
   const id = useId();
-  const layer = useRef<HTMLDivElement>(null);
-  useFocusTrap(layer, onClose);
   const content = (
     <>
       <h2 id={id}>{title}</h2>
@@ -36,20 +31,8 @@ export function Dialog({ title, onClose, light, onSubmit, actions, className = "
     onSubmit?.();
   };
   return (
-    <div
-      className="dialog-back"
-      onPointerDown={(event) => light && event.target === event.currentTarget && onClose?.()}
-    >
-      <div
-        ref={layer}
-        className={`dialog ${className}`.trim()}
-        role="dialog"
-        aria-modal="true"
-        aria-labelledby={id}
-        tabIndex={-1}
-      >
-        {onSubmit ? <form onSubmit={submit}>{content}</form> : content}
-      </div>
-    </div>
+    <Modal titleId={id} className={className} light={light} onClose={onClose}>
+      {onSubmit ? <form onSubmit={submit}>{content}</form> : content}
+    </Modal>
   );
 }

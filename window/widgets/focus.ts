@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from "react";
+import { topModal, useLayer } from "./layers.ts";
 
 const FOCUSABLE =
   "a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, summary, [tabindex]:not([tabindex='-1'])";
@@ -8,29 +9,25 @@ const focusableIn = (element: HTMLElement): HTMLElement[] =>
     (found) => found.tabIndex >= 0 && found.checkVisibility(),
   );
 
-/** The open layers, the newest last. What lies behind the lock is inert and doesn't count. */
-const layers: HTMLElement[] = [];
-const topLayer = () => layers.findLast((layer) => !layer.closest("[inert]"));
-
 /**
  * Keeps the keyboard inside a layer while it is the topmost one: takes the focus once, when it opens, keeps Tab and
  * stray focus in, and gives the focus back at the end. Escape closes it.
  */
 export function useFocusTrap(layer: RefObject<HTMLElement | null>, onEscape?: () => void): void {
+  useLayer("modal", layer, onEscape);
   useEffect(() => {
     const element = layer.current;
     if (!element) return;
     const before = document.activeElement as HTMLElement | null;
-    layers.push(element);
     if (!element.contains(before)) {
       (element.querySelector<HTMLElement>("[data-autofocus]") ?? element).focus();
     }
 
     const keepInside = (event: FocusEvent) => {
-      if (topLayer() === element && !element.contains(event.target as Node)) element.focus();
+      if (topModal() === element && !element.contains(event.target as Node)) element.focus();
     };
     const cycle = (event: KeyboardEvent) => {
-      if (event.key !== "Tab" || topLayer() !== element) return;
+      if (event.key !== "Tab" || topModal() !== element) return;
       const stops = focusableIn(element);
       const active = document.activeElement;
       const edge = event.shiftKey ? stops[0] : stops.at(-1);
@@ -44,19 +41,21 @@ export function useFocusTrap(layer: RefObject<HTMLElement | null>, onEscape?: ()
     return () => {
       document.removeEventListener("focusin", keepInside);
       document.removeEventListener("keydown", cycle);
-      layers.splice(layers.indexOf(element), 1);
       if (before?.isConnected) before.focus();
     };
   }, [layer]);
+}
 
+/** Takes the focus into what has just opened, and gives it back at the end unless the user has put it elsewhere. */
+export function useBorrowedFocus(layer: RefObject<HTMLElement | null>, first: string): void {
   useEffect(() => {
-    if (!onEscape) return;
-    const onKey = (event: KeyboardEvent) => {
-      if (event.key !== "Escape" || event.defaultPrevented || topLayer() !== layer.current) return;
-      event.preventDefault();
-      onEscape();
+    const element = layer.current;
+    if (!element || element.contains(document.activeElement)) return;
+    const before = document.activeElement as HTMLElement | null;
+    (element.querySelector<HTMLElement>(first) ?? element).focus({ preventScroll: true });
+    return () => {
+      const modal = topModal();
+      if (document.activeElement === document.body && (!modal || modal.contains(before))) before?.focus();
     };
-    document.addEventListener("keydown", onKey);
-    return () => document.removeEventListener("keydown", onKey);
-  }, [layer, onEscape]);
+  }, [layer, first]);
 }

@@ -55,9 +55,29 @@ export const ICONS = {
     "M6 18.5c1.2-2 1.5-4 1.5-6.5a4.5 4.5 0 0 1 9 0c0 1.8-.1 3.5-.5 5.2M4 14.5c.4-1.6.4-2.6.4-4A7.6 7.6 0 0 1 18.5 6.5M19.8 10.5c.3 2.5.2 4.5-.2 6.5M12 11.5c0 3.5-.4 6-1.8 9M14.3 17.5c-.2 1.2-.5 2.2-.9 3.2",
   backspace: "M9 5.5h10a1.5 1.5 0 0 1 1.5 1.5v10a1.5 1.5 0 0 1-1.5 1.5H9L3 12zM11.5 9.5l5 5M16.5 9.5l-5 5",
   plug: "M9 3.5V8M15 3.5V8M6.5 8h11v3.5a5.5 5.5 0 0 1-11 0zM12 17v3.5",
+  more: circle(12, 5.5, 0.7) + circle(12, 12, 0.7) + circle(12, 18.5, 0.7),
+  reset: "M4.5 5v4.5H9M4.9 9.5A7.6 7.6 0 1 1 4.7 14",
+  copy: `${box(9, 9, 11, 11, 2)}M15 6v-.5A1.5 1.5 0 0 0 13.5 4h-8A1.5 1.5 0 0 0 4 5.5v8A1.5 1.5 0 0 0 5.5 15H6`,
+  dup: `${box(8, 8, 12, 12, 2)}M4 15V6a2 2 0 0 1 2-2h9M14 11.5v5M11.5 14h5`,
+  paste: `${box(9, 3.5, 6, 3.5, 1)}M9 5.2H7a2 2 0 0 0-2 2v11.3a2 2 0 0 0 2 2h10a2 2 0 0 0 2-2V7.2a2 2 0 0 0-2-2h-2`,
+  up: "M12 19V5M6.5 10.5L12 5l5.5 5.5",
+  down: "M12 5v14M6.5 13.5L12 19l5.5-5.5",
+  note: "M6 7.5V5h12v2.5M12 5v14M9.5 19h5",
+  hline: `M3 12h7M14 12h7${circle(12, 12, 2)}`,
+  trash:
+    "M4.5 7h15M9.5 7V4.5h5V7M6.5 7l.8 11.6A1.5 1.5 0 0 0 8.8 20h6.4a1.5 1.5 0 0 0 1.5-1.4L17.5 7M10.3 11v5M13.7 11v5",
+  close: `${circle(12, 12, 8.5)}M9 9l6 6M15 9l-6 6`,
+  levels: "M4 6h3M10.5 6h3M17 6h3M4 12h16M4 18h3M10.5 18h3M17 18h3",
+  pause: "M9 6v12M15 6v12",
+  play: "M8 5.5v13l10.5-6.5z",
+  edit: "M4.5 19.5l1-4.2L16 4.8a1.5 1.5 0 0 1 2.1 0l1.1 1.1a1.5 1.5 0 0 1 0 2.1L8.7 18.5zM14.2 6.6l3.2 3.2",
+  auto: "M5 4h14M5 20h14M12 7.5v9M9.5 10L12 7.5l2.5 2.5M9.5 14l2.5 2.5 2.5-2.5",
+  front: "M5 4.5h14M12 20V9M7.5 13.5L12 9l4.5 4.5",
+  back: "M5 19.5h14M12 4v11M7.5 10.5L12 15l4.5-4.5",
+  palette: `M12 3.5a8.5 8.5 0 1 0 0 17c1.6 0 2.1-1.1 1.5-2.2-.7-1.3 0-2.8 1.7-2.8h1.8a3.5 3.5 0 0 0 3.5-3.5A8.5 8.5 0 0 0 12 3.5z${dot(7.5, 12)}${dot(9.8, 8)}${dot(14.5, 7.8)}`,
 } as const;
 
-type IconName = keyof typeof ICONS;
+export type IconName = keyof typeof ICONS;
 
 /** Says nothing to a screen reader: what it stands for is named by its control. */
 export function Icon({ name, size = 22 }: { name: IconName; size?: number }) {

@@ -1,77 +1,125 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { Fragment, type KeyboardEvent, type MouseEvent, type ReactNode, useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { type Command, canRun, keysOf } from "./commands.ts";
+import { Floating, type Placement, type Point } from "./floating.tsx";
+import { useBorrowedFocus } from "./focus.ts";
+import { Icon, type IconName } from "./icons.tsx";
+import { keysText } from "./keys.ts";
 import "./menu.css";
 
-interface MenuProps {
-  /** Read out as its name. */
-  label: string;
-  /** The button that opens it; spread these on it. */
-  button(control: { "aria-haspopup": "menu"; "aria-expanded": boolean; onClick(): void }): ReactNode;
-  /** Buttons with the role of a menu item; a press on one closes the menu. Groups are fieldsets. */
-  children: ReactNode;
+/** Its label is unique within its menu. */
+export interface MenuItem extends Command {
+  icon?: IconName;
+  /** True or false makes it a switch. */
+  checked?: boolean;
+  /** With `checked`: one choice among its neighbours. */
+  radio?: boolean;
+  danger?: boolean;
+  /** A line before it. */
+  sep?: boolean;
+  /** It begins a group of this name. */
+  heading?: string;
+  /** Quiet words at its right, such as a count. */
+  note?: string;
 }
 
-const GAP = 4;
-const EDGE = 8;
+interface MenuListProps {
+  /** Read out as its name. */
+  label?: string;
+  items: readonly MenuItem[];
+  anchor: Element | Point;
+  placement?: Placement;
+  onClose(): void;
+}
 
-/** Actions under a button, inside the window wherever the button stands. The arrow keys move in it. */
-export function Menu({ label, button, children }: MenuProps) {
-  const [open, setOpen] = useState(false);
-  const place = useRef<HTMLDivElement>(null);
+const STEPS: Record<string, (at: number, count: number) => number> = {
+  ArrowDown: (at, count) => (at + 1) % count,
+  ArrowUp: (at, count) => (at <= 0 ? count : at) - 1,
+  Home: () => 0,
+  End: (_at, count) => count - 1,
+};
+
+const roleOf = ({ checked, radio }: MenuItem) =>
+  checked === undefined ? "menuitem" : radio ? "menuitemradio" : "menuitemcheckbox";
+
+function MenuList({ label, items, onClose, ...place }: MenuListProps) {
   const menu = useRef<HTMLDivElement>(null);
+  const chosen = items.some(({ radio, checked }) => radio && checked);
+  useBorrowedFocus(menu, chosen ? "[role=menuitemradio][aria-checked=true]" : "button:enabled");
+  const marked = items.some(({ icon, checked }) => icon || checked !== undefined);
 
-  useLayoutEffect(() => {
-    const element = menu.current;
-    const control = place.current?.querySelector("button")?.getBoundingClientRect();
-    if (!open || !element || !control) return;
-    const below = control.bottom + GAP;
-    const fits = below + element.offsetHeight <= innerHeight - EDGE;
-    const right = Math.min(innerWidth - control.right, innerWidth - element.offsetWidth - EDGE);
-    element.style.top = `${Math.max(EDGE, fits ? below : control.top - GAP - element.offsetHeight)}px`;
-    element.style.right = `${Math.max(EDGE, right)}px`;
-    const first = element.querySelector<HTMLElement>("[aria-checked=true]") ?? element.querySelector("button:enabled");
-    (first as HTMLElement | null)?.focus();
-  }, [open]);
-
-  useEffect(() => {
-    if (!open) return;
-    const press = (event: PointerEvent) => {
-      if (!place.current?.contains(event.target as Node)) setOpen(false);
-    };
-    const onKey = (event: KeyboardEvent) => {
-      const items = [...(menu.current?.querySelectorAll<HTMLElement>("button:enabled") ?? [])];
-      const at = items.indexOf(document.activeElement as HTMLElement);
-      if (event.key === "ArrowDown") items[(at + 1) % items.length]?.focus();
-      else if (event.key === "ArrowUp") items.at(at <= 0 ? -1 : at - 1)?.focus();
-      else if (event.key === "Escape" || event.key === "Tab") {
-        setOpen(false);
-        place.current?.querySelector("button")?.focus();
-      } else return;
-      event.preventDefault();
-    };
-    document.addEventListener("pointerdown", press);
-    document.addEventListener("keydown", onKey);
-    return () => {
-      document.removeEventListener("pointerdown", press);
-      document.removeEventListener("keydown", onKey);
-    };
-  }, [open]);
-
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    const entries = [...event.currentTarget.querySelectorAll<HTMLElement>("button:enabled")];
+    const step = STEPS[event.key];
+    if (step) entries[step(entries.indexOf(event.target as HTMLElement), entries.length)]?.focus();
+    else if (event.key === "Tab") onClose();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  const choose = (item: MenuItem) => {
+    // Gone before the entry runs, so that a dialog which it opens hands the focus back to where the user was.
+    flushSync(onClose);
+    item.run();
+  };
   return (
-    <div ref={place} className="menu-place">
-      {button({ "aria-haspopup": "menu", "aria-expanded": open, onClick: () => setOpen(!open) })}
-      {open && (
-        // biome-ignore lint/a11y/useKeyWithClickEvents: a key pressed on an item clicks it
-        <div
-          ref={menu}
-          className="menu"
-          role="menu"
-          tabIndex={-1}
-          aria-label={label}
-          onClick={(event) => (event.target as Element).closest("button") && setOpen(false)}
-        >
-          {children}
-        </div>
-      )}
-    </div>
+    <Floating
+      ref={menu}
+      className="menu"
+      role="menu"
+      tabIndex={-1}
+      aria-label={label}
+      onClose={onClose}
+      onKeyDown={onKeyDown}
+      onContextMenu={(event) => event.preventDefault()}
+      {...place}
+    >
+      {items.map((item, i) => (
+        <Fragment key={item.label}>
+          {i > 0 && (item.sep || item.heading) && <hr />}
+          {item.heading && <p className="menu-heading">{item.heading}</p>}
+          {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: an entry that is checked has a role that can be */}
+          <button
+            type="button"
+            role={roleOf(item)}
+            aria-checked={item.checked}
+            className={item.danger ? "loss" : undefined}
+            disabled={!canRun(item)}
+            onPointerMove={(event) => event.currentTarget.focus({ preventScroll: true })}
+            onClick={() => choose(item)}
+          >
+            {marked && <span className="menu-mark">{markOf(item)}</span>}
+            {item.label} <span className="menu-note">{item.note ?? keysText(keysOf(item)[0] ?? "")}</span>
+          </button>
+        </Fragment>
+      ))}
+    </Floating>
+  );
+}
+
+function markOf({ checked, icon }: MenuItem): ReactNode {
+  const name = checked ? "t-ok" : icon;
+  return name && <Icon name={name} size={15} />;
+}
+
+/** The menu of what was clicked with the right button, at the pointer. */
+export function ContextMenu({ x, y, ...rest }: Point & Omit<MenuListProps, "anchor" | "placement">) {
+  return <MenuList anchor={{ x, y }} {...rest} />;
+}
+
+interface MenuProps extends Omit<MenuListProps, "anchor" | "onClose"> {
+  /** The button that opens it; spread these on it. */
+  button(control: { "aria-haspopup": "menu"; "aria-expanded": boolean; onClick(event: MouseEvent): void }): ReactNode;
+}
+
+/** Commands under a button. */
+export function Menu({ button, placement = "bottom-end", ...rest }: MenuProps) {
+  const [anchor, setAnchor] = useState<Element>();
+  const toggle = (event: MouseEvent) => setAnchor(anchor ? undefined : event.currentTarget);
+  return (
+    <>
+      {button({ "aria-haspopup": "menu", "aria-expanded": anchor !== undefined, onClick: toggle })}
+      {anchor && <MenuList anchor={anchor} placement={placement} onClose={() => setAnchor(undefined)} {...rest} />}
+    </>
   );
 }

@@ -1,0 +1,33 @@
+import { expect, test } from "vitest";
+import { openDevPage } from "./dev-page.ts";
+
+test("menus and keys run the same commands, and Escape closes one layer at a time", async () => {
+  const page = await openDevPage("widgets");
+  const focused = () => page.locator(":focus").innerText();
+  const [menu, dialog, sound] = [page.getByRole("menu"), page.getByRole("dialog"), page.getByRole("switch")];
+
+  await page.getByRole("button", { name: "Menu", exact: true }).click();
+  await page.keyboard.press("ArrowDown");
+  expect(await focused()).toContain("Switched on");
+  await page.keyboard.press("Enter");
+  expect([await menu.count(), await sound.isChecked(), await focused()]).toEqual([0, false, "Menu"]);
+  await page.keyboard.press("Shift+H");
+  expect(await sound.isChecked()).toBe(true);
+
+  await page.keyboard.press("Alt+A");
+  await page.keyboard.press("Shift+H");
+  expect(await sound.isChecked(), "keys rest behind a dialog").toBe(true);
+  await dialog.getByRole("combobox").fill("U");
+  await page.getByRole("listbox").waitFor();
+  await page.keyboard.press("Escape");
+  expect([await page.getByRole("listbox").count(), await dialog.count()]).toEqual([0, 1]);
+  await page.keyboard.press("Escape");
+  expect([await dialog.count(), await focused()]).toEqual([0, "Menu"]);
+
+  await page.setViewportSize({ width: 800, height: 300 });
+  await page.mouse.click(720, 280, { button: "right" });
+  const box = (await menu.boundingBox())!;
+  expect([box.x + box.width <= 800, box.y + box.height <= 300], "a menu stays in the window").toEqual([true, true]);
+  await page.mouse.click(100, 290);
+  expect(await menu.count()).toBe(0);
+});

@@ -1,0 +1,64 @@
+import { type RefObject, useEffect, useEffectEvent } from "react";
+
+/**
+ * - modal: holds the keyboard until it is answered (a dialog, the slip, the lock)
+ * - floating: hangs on a control or on the pointer (a menu, a popover, suggestions); a modal layer that opens ends it
+ * - beside: the window stays usable around it (a side panel, a row being edited, a drawing tool in hand)
+ * - passive: only shows something (a tip); Escape ends it and goes on to the layer below
+ */
+export type LayerKind = "modal" | "floating" | "beside" | "passive";
+
+interface Layer {
+  kind: LayerKind;
+  element: Element;
+  close(): void;
+}
+
+/** What is open, the topmost last. */
+const stack: Layer[] = [];
+
+/** What lies behind the lock is inert and doesn't count. */
+const reachable = () => stack.filter(({ element }) => !element.closest("[inert]"));
+
+export const topModal = (): Element | undefined => reachable().findLast(({ kind }) => kind === "modal")?.element;
+
+/** A dialog or a menu has the keyboard. */
+export const keyboardTaken = (): boolean => reachable().some(({ kind }) => kind === "modal" || kind === "floating");
+
+function onEscape(event: KeyboardEvent): void {
+  if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
+  const modal = topModal();
+  for (const layer of reachable().reverse()) {
+    // A panel that opened behind a dialog is not above it.
+    if (modal && !modal.contains(layer.element)) continue;
+    layer.close();
+    if (layer.kind === "passive") continue;
+    event.preventDefault();
+    return;
+  }
+}
+
+function open(layer: Layer): () => void {
+  if (layer.kind === "modal") {
+    const hanging = stack.filter(({ kind }) => kind === "floating" || kind === "passive");
+    for (const { element, close } of hanging) {
+      if (!element.contains(layer.element) && !layer.element.contains(element)) close();
+    }
+  }
+  // React opens children before their parent.
+  const inner = stack.findIndex(({ element }) => layer.element.contains(element) && element !== layer.element);
+  stack.splice(inner < 0 ? stack.length : inner, 0, layer);
+  document.addEventListener("keydown", onEscape);
+  return () => void stack.splice(stack.indexOf(layer), 1);
+}
+
+/**
+ * The one way to hear Escape: it closes the topmost layer and no other. A control that has a use of its own for the key
+ * (a drag to give up) prevents the event's default.
+ */
+export function useLayer(kind: LayerKind, place: RefObject<Element | null>, onClose?: () => void, shown = true): void {
+  const close = useEffectEvent(() => onClose?.());
+  useEffect(() => {
+    if (shown && place.current) return open({ kind, element: place.current, close });
+  }, [kind, place, shown]);
+}

@@ -1,0 +1,45 @@
+import { type ReactNode, useEffect, useRef } from "react";
+import { useFocusTrap } from "./focus.ts";
+import "./modal.css";
+
+interface ModalProps {
+  /** The id of the heading that names it. */
+  titleId: string;
+  /** Escape calls it; without it the sheet has to be answered. */
+  onClose?: () => void;
+  /** A press beside it closes it too. */
+  light?: boolean;
+  /** Where it stands in its course; when that changes, the control that had the focus may be gone. */
+  step?: string;
+  className?: string;
+  children: ReactNode;
+}
+
+/**
+ * A sheet over the window. The keyboard stays in it, and goes back to where it was at the end. A control with
+ * `data-autofocus` gets the focus first.
+ */
+export function Modal({ titleId, onClose, light, step, className = "", children }: ModalProps) {
+  const sheet = useRef<HTMLDivElement>(null);
+  useFocusTrap(sheet, onClose);
+  useEffect(() => {
+    if (step !== undefined && !sheet.current?.contains(document.activeElement)) sheet.current?.focus();
+  }, [step]);
+  return (
+    <div
+      className="dialog-back"
+      onPointerDown={(event) => light && event.target === event.currentTarget && onClose?.()}
+    >
+      <div
+        ref={sheet}
+        className={`dialog ${className}`.trim()}
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby={titleId}
+        tabIndex={-1}
+      >
+        {children}
+      </div>
+    </div>
+  );
+}
