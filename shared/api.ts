@@ -51,6 +51,8 @@ export interface WindowApi {
   accountSummary(): Answer<AccountSummary>;
   getSettings(): Promise<SettingsView>;
   saveSettings(patch: Partial<EditableSettings>): Answer<SettingsView>;
+  /** After every save, whoever made it. */
+  onSettings: Push<[SettingsView]>;
   relaunch(): Promise<void>;
   onNavigate: Push<[string]>;
 
@@ -192,6 +194,7 @@ export const API_TABLE = {
   accountSummary: ["request", "accountSummary"],
   getSettings: ["request", "settingsGet"],
   saveSettings: ["request", "settingsSave"],
+  onSettings: ["push", "settingsChanged"],
   relaunch: ["request", "appRelaunch"],
   onNavigate: ["push", "appNavigate"],
   tool: ["request", "toolCall"],

@@ -5,6 +5,7 @@ export const CH = {
   accountSummary: "account:summary",
   settingsGet: "settings:get",
   settingsSave: "settings:save",
+  settingsChanged: "settings:changed",
   appRelaunch: "app:relaunch",
   appNavigate: "app:navigate",
   toolCall: "tool:call",

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
+import { z } from "zod";
 import type { AppStatus } from "../shared/status.ts";
 import { accountColourClass } from "./account/account.ts";
 import { useTool, windowApi } from "./api.ts";
@@ -17,19 +18,22 @@ import { MainRail, RightRail } from "./frame/rails.tsx";
 import { TopBar } from "./frame/top-bar.tsx";
 import { PinGate } from "./pin/gate.tsx";
 import { answerRequests } from "./requests.ts";
-import { belongsToAccount, PLACES, routeFromHash, SCREENS } from "./routes.ts";
+import { askedTab, PLACES, routeFromHash, SCREENS } from "./routes.ts";
 import { SlipProvider } from "./slip/provider.tsx";
+import { emit, useWindowEvent } from "./state/events.ts";
+import { useSetting } from "./state/settings.ts";
+import { stored } from "./state/stored.ts";
 import { useStatus } from "./use-status.ts";
 import { View } from "./view.tsx";
 import "./app-root.css";
 
-const CHAT_KEY = "zuv.chat";
-const AUTO_TAB_KEY = "zuv.auto.tab";
+const chatWanted = stored("zuv.chat", z.boolean(), false);
 const NO_ACCOUNTS: AppStatus["accounts"] = [];
 
 const go = (route: string) => {
   location.hash = `/${route}`;
 };
+const toggleChat = () => void chatWanted.update((open) => !open);
 const setActive = (key: string) => void windowApi.accountSetActive(key);
 
 function useRoute() {
@@ -46,52 +50,26 @@ function useRoute() {
 function openAsked(asked: string): void {
   const [route, tab] = asked.split(":");
   if (tab) {
-    try {
-      sessionStorage.setItem(AUTO_TAB_KEY, tab);
-    } catch {
-      // The event below reaches the screen when it is already shown.
-    }
-    dispatchEvent(new CustomEvent("zuv:auto-tab", { detail: tab }));
+    askedTab.set(tab);
+    emit("zuv:auto-tab", tab);
   }
   go(route);
 }
 
-function readChatOpen(): boolean {
-  try {
-    return localStorage.getItem(CHAT_KEY) === "1";
-  } catch {
-    return false;
-  }
-}
-
-function useChatOpen(): [boolean, () => void] {
-  const [open, setOpen] = useState(readChatOpen);
-  useEffect(() => {
-    try {
-      localStorage.setItem(CHAT_KEY, open ? "1" : "0");
-    } catch {
-      // Not remembered, then.
-    }
-  }, [open]);
-  return [open && PLACES.chat !== undefined, useCallback(() => setOpen((before) => !before), [])];
-}
-
 /** At the first start, and whenever a part of the window asks for it. */
 function useFirstRun(): [boolean, () => void] {
-  const [shown, setShown] = useState(false);
-  useEffect(() => {
-    const show = () => setShown(true);
-    void windowApi.getSettings().then((settings) => !settings.onboardingDone && show());
-    addEventListener("zuv:onboarding", show);
-    return () => removeEventListener("zuv:onboarding", show);
-  }, []);
-  return [shown, useCallback(() => setShown(false), [])];
+  const done = useSetting("onboardingDone", true);
+  const [wanted, setWanted] = useState<boolean>();
+  useWindowEvent("zuv:onboarding", () => setWanted(true));
+  // Only its own buttons end it, whatever becomes of the setting.
+  if (wanted === undefined && !done) setWanted(true);
+  return [wanted === true, useCallback(() => setWanted(false), [])];
 }
 
 export function AppRoot() {
   const status = useStatus();
   const route = useRoute();
-  const [chatOpen, toggleChat] = useChatOpen();
+  const chatOpen = chatWanted.use() && PLACES.chat !== undefined;
   const [firstRun, endFirstRun] = useFirstRun();
   const [orderDraft, setOrderDraft] = useState<OrderDraft>();
 
@@ -128,7 +106,7 @@ export function AppRoot() {
       chatOpen,
       toggleChat,
     }),
-    [status, connected, accounts, active, currency, orderDraft, chatOpen, toggleChat],
+    [status, connected, accounts, active, currency, orderDraft, chatOpen],
   );
 
   return (
@@ -146,15 +124,17 @@ export function AppRoot() {
                   id="content"
                   data-screen={route}
                   tabIndex={-1}
-                  className={route === "pasar" || route === "tim" ? "screen screen-fill" : "screen"}
+                  className={screen.fills ? "screen screen-fill" : "screen"}
                 >
                   <AccountSlotBanner />
                   <UpdateBanner />
                   <ErrorBoundary key={route} scope="screen">
-                    {screen && <View key={belongsToAccount(route) ? (active?.key ?? "-") : route} load={screen} />}
+                    {screen.load && (
+                      <View key={screen.aboveAccounts ? route : (active?.key ?? "-")} load={screen.load} />
+                    )}
                   </ErrorBoundary>
                 </main>
-                {route !== "pasar" && <RightRail route={route} />}
+                {!screen.ownRightRail && <RightRail route={route} />}
               </div>
             </div>
             {chatOpen && PLACES.chat && <View load={PLACES.chat} />}

@@ -1,5 +1,7 @@
 import { useEffect, useState } from "react";
 import { t } from "../shared/i18n/t.ts";
+import { keyOf } from "./state/schemas.ts";
+import { stored } from "./state/stored.ts";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -71,21 +73,5 @@ export function useNow(period = 1000): number {
   return now;
 }
 
-const ZONE_KEY = "zuv.zone";
-
-export function readClockZone(): ClockZone {
-  try {
-    const stored = localStorage.getItem(ZONE_KEY);
-    return stored && Object.hasOwn(ZONE_LABELS, stored) ? (stored as ClockZone) : "wib";
-  } catch {
-    return "wib";
-  }
-}
-
-export function saveClockZone(zone: ClockZone): void {
-  try {
-    localStorage.setItem(ZONE_KEY, zone);
-  } catch {
-    // Remembering it is a convenience.
-  }
-}
+/** The zone in which the person reads times. */
+export const clockZone = stored("zuv.zone", keyOf(ZONE_LABELS), "wib");

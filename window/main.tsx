@@ -14,7 +14,7 @@ document.documentElement.lang = getLang();
 addEventListener("unhandledrejection", (event) => console.error("[zuv] unhandled rejection:", event.reason));
 
 // The first picture shows the screen too; if its code fails, the screen itself says so.
-const first = SCREENS[routeFromHash()];
+const first = SCREENS[routeFromHash()].load;
 if (first) await loadView(first).catch(() => {});
 
 createRoot(document.getElementById("root")!).render(

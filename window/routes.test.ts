@@ -1,18 +1,27 @@
-import { afterEach, expect, test } from "vitest";
-import { leftRailGroups } from "./frame/menu.ts";
+import { expect, test } from "vitest";
+import { leftRailGroups, type MenuEntry, menuAt } from "./frame/menu.ts";
 import { routeFromHash, SCREENS } from "./routes.ts";
 
-const built = { ...SCREENS };
-afterEach(() => {
-  for (const route of Object.keys(SCREENS)) delete SCREENS[route as keyof typeof SCREENS];
-  Object.assign(SCREENS, built);
+function only(exists: (route: string) => boolean): void {
+  for (const [route, screen] of Object.entries(SCREENS))
+    screen.load = exists(route) ? async () => () => null : undefined;
+}
+const routes = (entries: MenuEntry[]) => entries.map(({ route }) => route).join(" ");
+
+test("only screens that exist are shown and listed; anything else leads to the overview", () => {
+  only((route) => ["ringkasan", "pengaturan", "tim"].includes(route));
+  expect(["#/pengaturan/akun", "#pengaturan"].map(routeFromHash)).toEqual(["pengaturan", "pengaturan"]);
+  expect(["#/jurnal", "#/toString", ""].map(routeFromHash)).toEqual(Array(3).fill("ringkasan"));
+  expect(leftRailGroups().map(routes)).toEqual(["ringkasan"]);
 });
 
-test("only screens that exist are shown and listed; anything else leads to the first", () => {
-  for (const route of Object.keys(SCREENS)) delete SCREENS[route as keyof typeof SCREENS];
-  const screen = async () => () => null;
-  Object.assign(SCREENS, { pasar: screen, pengaturan: screen, tim: screen });
-  const hashes = ["#/pengaturan/akun", "#pengaturan", "#/jurnal", "#/toString", ""];
-  expect(hashes.map((hash) => routeFromHash(hash))).toEqual(["pengaturan", "pengaturan", "pasar", "pasar", "pasar"]);
-  expect(leftRailGroups().map((group) => group.map(({ route }) => route))).toEqual([["pasar"]]);
+test("the whole menu, group by group", () => {
+  only(() => true);
+  expect([...leftRailGroups(), menuAt("foot"), menuAt("right")].map(routes)).toEqual([
+    "ringkasan pasar kalender analisa",
+    "order alert",
+    "jurnal report analytic",
+    "bantuan pengaturan",
+    "otomasi tim",
+  ]);
 });

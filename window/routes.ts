@@ -1,32 +1,54 @@
 import type { ComponentType } from "react";
-
-/** The first segment of the location's hash; what follows it is the screen's own. */
-export type ScreenRoute =
-  | "ringkasan"
-  | "pasar"
-  | "kalender"
-  | "order"
-  | "alert"
-  | "otomasi"
-  | "tim"
-  | "jurnal"
-  | "report"
-  | "analytic"
-  | "analisa"
-  | "pengaturan"
-  | "bantuan"
-  | "semua-akun";
+import { z } from "zod";
+import type { Phrase } from "../shared/i18n/t.ts";
+import { stored } from "./state/stored.ts";
+import type { IconName } from "./widgets/icons.tsx";
 
 export type LoadView = () => Promise<ComponentType>;
 
-/**
- * The screens that exist, in no order but for the first, which is shown when the hash names none. Their code is read
- * when they are first shown. The menu shows what stands here.
- */
-export const SCREENS: Partial<Record<ScreenRoute, LoadView>> = {
-  ringkasan: async () => (await import("./orders/overview.tsx")).OverviewScreen,
-  pengaturan: async () => (await import("./settings/frame.tsx")).SettingsScreen,
-};
+/** A group of the left rail, the foot of that rail, or the right rail. */
+export type MenuPlace = "look" | "act" | "review" | "foot" | "right";
+
+export interface Screen {
+  menu?: { place: MenuPlace; icon: IconName; label: Phrase | "Order" | "Alert" | "Report" };
+  /** Reads its code, when it is first shown. Without it the screen only keeps its place: nothing leads there. */
+  load?: LoadView;
+  /** Belongs to no account, and keeps its state when the active one changes. The others start anew. */
+  aboveAccounts?: true;
+  /** Takes the whole frame and scrolls by itself. */
+  fills?: true;
+  ownRightRail?: true;
+}
+
+const screens = {
+  ringkasan: {
+    menu: { place: "look", icon: "ringkasan", label: "Ringkasan" },
+    load: async () => (await import("./orders/overview.tsx")).OverviewScreen,
+  },
+  pasar: { menu: { place: "look", icon: "pasar", label: "Pasar" }, fills: true, ownRightRail: true },
+  kalender: { menu: { place: "look", icon: "kalender", label: "Kalender ekonomi" } },
+  analisa: { menu: { place: "look", icon: "analisa", label: "Analisa pengguna ZUV" }, aboveAccounts: true },
+  order: { menu: { place: "act", icon: "order", label: "Order" } },
+  alert: { menu: { place: "act", icon: "alert", label: "Alert" } },
+  otomasi: { menu: { place: "right", icon: "otomasi", label: "Otomasi" } },
+  tim: { menu: { place: "right", icon: "tim", label: "Tim Trading AI" }, fills: true },
+  jurnal: { menu: { place: "review", icon: "jurnal", label: "Jurnal" } },
+  report: { menu: { place: "review", icon: "report", label: "Report" } },
+  analytic: { menu: { place: "review", icon: "analytic", label: "Analytic" } },
+  bantuan: { menu: { place: "foot", icon: "bantuan", label: "Bantuan" }, aboveAccounts: true },
+  pengaturan: {
+    menu: { place: "foot", icon: "pengaturan", label: "Pengaturan" },
+    load: async () => (await import("./settings/frame.tsx")).SettingsScreen,
+    aboveAccounts: true,
+  },
+  "semua-akun": { aboveAccounts: true },
+} satisfies Record<string, Screen>;
+
+/** The first segment of the location's hash; what follows it is the screen's own. */
+export type ScreenRoute = keyof typeof screens;
+
+/** Every screen by its route, in the order of the menu. */
+export const SCREENS: Record<ScreenRoute, Screen> = screens;
 
 /**
  * What the window leads to beside its screens: panels, and parts of the settings. Whatever opens one that doesn't stand
@@ -42,13 +64,13 @@ export const PLACES: {
 
 export const hasPlace = (place: keyof typeof PLACES): boolean => Object.hasOwn(PLACES, place);
 
-/** These don't belong to one account, and keep their state when the active account changes. */
-const ABOVE_ACCOUNTS: ReadonlySet<ScreenRoute> = new Set(["analisa", "pengaturan", "bantuan", "semua-akun"]);
-export const belongsToAccount = (route: ScreenRoute): boolean => !ABOVE_ACCOUNTS.has(route);
-
-export const hasScreen = (route: string): route is ScreenRoute => Object.hasOwn(SCREENS, route);
+export const hasScreen = (route: string): route is ScreenRoute =>
+  Object.hasOwn(SCREENS, route) && SCREENS[route as ScreenRoute].load !== undefined;
 
 export function routeFromHash(hash: string = location.hash): ScreenRoute {
   const segment = hash.replace(/^#\/?/, "").split("/")[0];
-  return hasScreen(segment) ? segment : ((Object.keys(SCREENS)[0] as ScreenRoute | undefined) ?? "ringkasan");
+  return hasScreen(segment) ? segment : "ringkasan";
 }
+
+/** The tab that the automation screen is to open on; it takes it when it appears. */
+export const askedTab = stored("zuv.auto.tab", z.string(), "", { session: true });

@@ -55,5 +55,7 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
   if (named.includes("updateSource")) void shell.updates.check();
   shell.log("settings saved", JSON.stringify({ dryRun: settings.dryRun, restartPending: shell.restartPending }));
   shell.emit("settings", settings, before);
-  return settingsView(shell);
+  const view = settingsView(shell);
+  shell.push("onSettings", view);
+  return view;
 }

@@ -28,8 +28,10 @@ test("in English no screen shows Indonesian", async () => {
     const found = await indonesianOn(page);
     if (found.length > 0) leaks[place] = found;
   };
-  const { SCREENS } = await vi.importActual<{ SCREENS: object }>("../../window/routes.ts");
-  for (const route of Object.keys(SCREENS)) {
+  const { SCREENS, hasScreen } = await vi.importActual<{ SCREENS: object; hasScreen(route: string): boolean }>(
+    "../../window/routes.ts",
+  );
+  for (const route of Object.keys(SCREENS).filter(hasScreen)) {
     await page.evaluate(`location.hash = "/${route}"`);
     await page.locator(`main[data-screen="${route}"]`).waitFor();
     await look(route);

@@ -3,6 +3,7 @@ import { useTool } from "../api.ts";
 import { useAccount, useApp } from "../app-context.ts";
 import { useNow } from "../clocks.ts";
 import { useAccountKey } from "../state/account-key.ts";
+import { listen } from "../state/events.ts";
 import { type ClosedProfit, type HistoryDeal, nextClockOffset, realizedProfit } from "./account.ts";
 
 const MINUTE = 60_000;
@@ -78,9 +79,9 @@ export function useTradeProfit(enabled = true): TradeProfit | undefined {
     // What a stop, an AI or the terminal itself closes shows in the balance first.
     if (counted.current !== undefined && balance !== undefined && counted.current !== balance) readAgain();
     counted.current = balance;
-    addEventListener("zuv:closed", readAgain);
+    const stopListening = listen("zuv:closed", readAgain);
     return () => {
-      removeEventListener("zuv:closed", readAgain);
+      stopListening();
       stop();
     };
   }, [enabled, refresh, balance]);

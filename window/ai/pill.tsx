@@ -5,6 +5,7 @@ import { windowApi } from "../api.ts";
 import { showTerminal } from "../frame/open-terminal.ts";
 import { keepSame } from "../keep-same.ts";
 import { hasPlace } from "../routes.ts";
+import { useWindowEvent } from "../state/events.ts";
 import { AiPanel } from "./panel.tsx";
 import { newestFailure, PHASES, phaseMark, pillText, runToShow } from "./runs.ts";
 import "./pill.css";
@@ -39,15 +40,10 @@ export function AiActivityPill() {
   const [picked, setPicked] = useState<number>();
   const [seenFailure, setSeenFailure] = useState(0);
 
-  useEffect(() => {
-    const show = (event: Event) => {
-      const id = (event as CustomEvent).detail;
-      setPicked(typeof id === "number" ? id : undefined);
-      setOpen(true);
-    };
-    addEventListener("zuv:ai-activity-open", show);
-    return () => removeEventListener("zuv:ai-activity-open", show);
-  }, []);
+  useWindowEvent("zuv:ai-activity-open", (id) => {
+    setPicked(id);
+    setOpen(true);
+  });
 
   if (runs.length === 0) return null;
   const current = runToShow(runs, now, seenFailure);

@@ -3,10 +3,10 @@ import { t } from "../../shared/i18n/t.ts";
 import type { HistoryDeal } from "../account/account.ts";
 import { SignedValue, UsdNote } from "../account/figures.tsx";
 import { useServerClockOffset, useTradeProfit } from "../account/use-trade-profit.ts";
-import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { formatNumber, formatPrice, formatSigned } from "../format.ts";
 import { useAccountKey } from "../state/account-key.ts";
+import { useSetting } from "../state/settings.ts";
 import { IconButton } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { Tip } from "../widgets/tip.tsx";
@@ -30,17 +30,14 @@ const LEAVING_MS = 200;
 
 /** One sound for every receipt with closed positions, where the person wants it. */
 function useReceiptSound(newest: CloseReceiptRecord | undefined): void {
+  const wanted = useSetting("closeSound", false);
   const heard = useRef(newest?.id ?? 0);
   useEffect(() => {
     if (!newest || newest.id <= heard.current) return;
     heard.current = newest.id;
-    if (newest.rows.length === 0) return;
-    const profit = newest.rows.reduce((sum, row) => sum + row.profit, 0) >= 0;
-    windowApi.getSettings().then(
-      ({ closeSound }) => closeSound && playCloseSound(profit),
-      () => {}, // Silence, then.
-    );
-  }, [newest]);
+    if (!wanted || newest.rows.length === 0) return;
+    playCloseSound(newest.rows.reduce((sum, row) => sum + row.profit, 0) >= 0);
+  }, [newest, wanted]);
 }
 
 /** What closes have just brought, over the screen; each card leaves by itself. */

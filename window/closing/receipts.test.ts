@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { HistoryDeal } from "../account/account.ts";
+import { listen } from "../state/events.ts";
 import {
   type CloseReport,
   currentCloseReceipts,
@@ -24,22 +25,22 @@ const report = (more: Partial<CloseReport>): CloseReport => ({
   ...more,
 });
 
-const sent: string[] = [];
+const closed = vi.fn();
+listen("zuv:closed", closed);
 beforeEach(() => {
-  vi.stubGlobal("dispatchEvent", (event: Event) => sent.push(event.type));
   for (const { id } of currentCloseReceipts()) dismissCloseReceipt(id);
-  sent.length = 0;
+  closed.mockClear();
 });
 
 test("the three newest receipts; only a real close has the figures read again", () => {
   pushCloseReceipt(report({}));
-  expect([currentCloseReceipts().length, sent.length]).toEqual([0, 0]);
+  expect(currentCloseReceipts()).toEqual([]);
   pushCloseReceipt(report({ notes: ["refused"] }));
   pushCloseReceipt(report({ validated: 1 }));
-  expect(sent).toEqual(["zuv:receipts", "zuv:receipts"]);
+  expect([currentCloseReceipts().length, closed.mock.calls.length]).toEqual([2, 0]);
   pushCloseReceipt(report({ rows: [row(1, 5)] }));
   pushCloseReceipt(report({ rows: [row(2, 5)] }));
-  expect(sent.slice(2)).toEqual(["zuv:receipts", "zuv:closed", "zuv:receipts", "zuv:closed"]);
+  expect(closed).toHaveBeenCalledTimes(2);
   const left = currentCloseReceipts();
   expect(left.map(({ validated, rows }) => [validated, rows[0]?.ticket])).toEqual([
     [1, undefined],

@@ -1,6 +1,7 @@
-import { useSyncExternalStore } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { type HistoryDeal, isClosing, netOf, toCents } from "../account/account.ts";
+import { emit } from "../state/events.ts";
+import { store } from "../state/store.ts";
 
 export interface ReceiptRow {
   ticket: number;
@@ -45,39 +46,27 @@ export const closeName = (kind: CloseReport["kind"]): string =>
   kind === "TUTUP" || kind === "TUTUP SEMUA" ? t(kind) : kind;
 
 const MOST = 3;
-const CHANGED = "zuv:receipts";
 
-let receipts: readonly CloseReceiptRecord[] = [];
+const receipts = store<readonly CloseReceiptRecord[]>([]);
 let lastId = 0;
-
-function replace(next: readonly CloseReceiptRecord[]): void {
-  receipts = next;
-  dispatchEvent(new Event(CHANGED));
-}
 
 /** Shows the person what a close did, and has everything that tells closed profit read it again. */
 export function pushCloseReceipt(report: CloseReport): void {
   if (report.rows.length === 0 && report.validated === 0 && report.notes.length === 0) return;
   lastId += 1;
-  replace([...receipts, { ...report, id: lastId, at: Date.now() }].slice(-MOST));
-  if (report.rows.length > 0) dispatchEvent(new Event("zuv:closed"));
+  receipts.set([...receipts.get(), { ...report, id: lastId, at: Date.now() }].slice(-MOST));
+  if (report.rows.length > 0) emit("zuv:closed");
 }
 
 export function dismissCloseReceipt(id: number): void {
-  const rest = receipts.filter((receipt) => receipt.id !== id);
-  if (rest.length < receipts.length) replace(rest);
-}
-
-export const currentCloseReceipts = (): readonly CloseReceiptRecord[] => receipts;
-
-function subscribe(listener: () => void): () => void {
-  addEventListener(CHANGED, listener);
-  return () => removeEventListener(CHANGED, listener);
+  const before = receipts.get();
+  const rest = before.filter((receipt) => receipt.id !== id);
+  if (rest.length < before.length) receipts.set(rest);
 }
 
 /** Oldest first. */
-export const useCloseReceipts = (): readonly CloseReceiptRecord[] =>
-  useSyncExternalStore(subscribe, currentCloseReceipts, currentCloseReceipts);
+export const currentCloseReceipts = receipts.get;
+export const useCloseReceipts = receipts.use;
 
 /** What closing a position brought in the end, with swap and costs; none until the history has it. `since`: broker's time. */
 export function settledProfit(deals: readonly HistoryDeal[], ticket: number, since: number): number | undefined {

@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { hasPlace } from "../routes.ts";
+import { saveSettings } from "../state/settings.ts";
 import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -91,7 +92,7 @@ export function FirstRunDialog({ onClose }: { onClose(): void }) {
   const { status, connected } = useApp();
   const bridge = status?.bridge;
   const finish = async () => {
-    await windowApi.saveSettings({ onboardingDone: true }).catch(() => {});
+    await saveSettings({ onboardingDone: true });
     onClose();
   };
   const state = connected

@@ -1,18 +1,22 @@
-import { PLACES, SCREENS, type ScreenRoute } from "../routes.ts";
+import type { ComponentType } from "react";
+import { type LoadView, PLACES, SCREENS } from "../routes.ts";
 import { type Answers, installApi, scene } from "./fake-api.ts";
 
 installApi(Object.values(import.meta.glob<Answers>("./answers/*.ts", { eager: true })));
 
-const widgets = async () => (await import("./widgets.tsx")).WidgetsScreen;
-const frame = async () => (await import("./frame.tsx")).FrameScreen;
-const symbols = async () => (await import("./symbols-screen.tsx")).SymbolsScreen;
-Object.assign(SCREENS, { widgets, frame, symbols });
+// Every slip-screen.tsx or slip.tsx beside this file is the route "slip", and shows its export whose name ends in Screen.
+for (const [file, read] of Object.entries(import.meta.glob<Record<string, ComponentType>>("./*.tsx"))) {
+  const load: LoadView = async () => {
+    const found = Object.entries(await read()).find(([name]) => name.endsWith("Screen"));
+    if (!found) throw new Error(`${file} exports no screen`);
+    return found[1];
+  };
+  Object.assign(SCREENS, { [file.replace(/^\.\/|(-screen)?\.tsx$/g, "")]: { load } });
+}
 
 // "menu": every entry, also of screens that aren't written yet.
 if (scene("menu")) {
-  const routes: ScreenRoute[] = ["ringkasan", "pasar", "kalender", "analisa", "order", "alert", "otomasi", "tim"];
-  for (const route of [...routes, "jurnal", "report", "analytic", "bantuan", "pengaturan"] as ScreenRoute[]) {
-    SCREENS[route] ??= widgets;
-  }
+  const widgets = async () => (await import("./widgets.tsx")).WidgetsScreen;
+  for (const screen of Object.values(SCREENS)) if (screen.menu) screen.load ??= widgets;
   Object.assign(PLACES, { chat: widgets, terminal: true, "pengaturan/ai": true, "pengaturan/app/mt5": true });
 }

@@ -1,26 +1,20 @@
 import { useState } from "react";
+import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
+import { stored } from "../state/stored.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { useUpdateState } from "./use-main-data.ts";
 import "./banners.css";
 
-const PUT_OFF_KEY = "zuv.update.dismissed";
-
-function readPutOff(): string | null {
-  try {
-    return localStorage.getItem(PUT_OFF_KEY);
-  } catch {
-    return null;
-  }
-}
+const putOffVersion = stored("zuv.update.dismissed", z.string().optional(), undefined, { form: "word" });
 
 /** A newer release, until it is installed or put off; the one after it shows again. */
 export function UpdateBanner() {
   const update = useUpdateState();
-  const [putOff, setPutOff] = useState(readPutOff);
+  const putOff = putOffVersion.use();
   const [error, setError] = useState<string>();
   if (update?.state !== "available") return null;
   const { latest = "", current, date, notes, minEa } = update;
@@ -29,14 +23,6 @@ export function UpdateBanner() {
   const open = async () => {
     const answer = await windowApi.updateOpen();
     setError(answer.ok ? undefined : answer.error);
-  };
-  const later = () => {
-    setPutOff(latest);
-    try {
-      localStorage.setItem(PUT_OFF_KEY, latest);
-    } catch {
-      // It shows again at the next start.
-    }
   };
   return (
     <section className="banner" role="status">
@@ -52,7 +38,7 @@ export function UpdateBanner() {
         {minEa && <p>{t("Butuh EA ZUV {v} atau lebih baru.", { v: minEa })}</p>}
         {error && <ErrorText>{error}</ErrorText>}
       </div>
-      <Button kind="quiet" onClick={later}>
+      <Button kind="quiet" onClick={() => putOffVersion.set(latest)}>
         {t("Nanti")}
       </Button>
       <Button kind="main" onClick={() => void open()}>

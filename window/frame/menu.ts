@@ -1,36 +1,15 @@
-import type { Phrase } from "../../shared/i18n/t.ts";
-import { hasScreen, type ScreenRoute } from "../routes.ts";
+import { hasScreen, type MenuPlace, SCREENS, type Screen, type ScreenRoute } from "../routes.ts";
 
-interface MenuEntry {
-  route: ScreenRoute;
-  label: Phrase | "Order" | "Alert" | "Report";
-}
+export type MenuEntry = NonNullable<Screen["menu"]> & { route: ScreenRoute };
 
-export const MAIN_MENU_GROUPS: readonly (readonly MenuEntry[])[] = [
-  [
-    { route: "ringkasan", label: "Ringkasan" },
-    { route: "pasar", label: "Pasar" },
-    { route: "kalender", label: "Kalender ekonomi" },
-    { route: "analisa", label: "Analisa pengguna ZUV" },
-  ],
-  [
-    { route: "order", label: "Order" },
-    { route: "alert", label: "Alert" },
-    { route: "otomasi", label: "Otomasi" },
-    { route: "tim", label: "Tim Trading AI" },
-  ],
-  [
-    { route: "jurnal", label: "Jurnal" },
-    { route: "report", label: "Report" },
-    { route: "analytic", label: "Analytic" },
-  ],
-];
+/** The screens that exist and have this place. */
+export const menuAt = (place: MenuPlace): MenuEntry[] =>
+  Object.keys(SCREENS)
+    .filter(hasScreen)
+    .flatMap((route) => {
+      const { menu } = SCREENS[route];
+      return menu?.place === place ? [{ ...menu, route }] : [];
+    });
 
-const ON_THE_RIGHT: ReadonlySet<ScreenRoute> = new Set(["otomasi", "tim"]);
-export const RIGHT_RAIL_LINKS = MAIN_MENU_GROUPS.flat().filter(({ route }) => ON_THE_RIGHT.has(route));
-
-/** What the left rail lists: the screens that exist, without those on the right. */
 export const leftRailGroups = (): MenuEntry[][] =>
-  MAIN_MENU_GROUPS.map((group) => group.filter(({ route }) => hasScreen(route) && !ON_THE_RIGHT.has(route))).filter(
-    (group) => group.length > 0,
-  );
+  [menuAt("look"), menuAt("act"), menuAt("review")].filter((group) => group.length > 0);

@@ -1,28 +1,20 @@
+import { z } from "zod";
+import { emit } from "../state/events.ts";
+import { stored } from "../state/stored.ts";
 import { toolboxBoxStore } from "./panel-box.ts";
 
-const OPEN_KEY = "zuv.term.open";
+/** Whether the market screen has its AI terminal open. */
+export const terminalOpen = stored("zuv.term.open", z.boolean(), false);
 
 /** Shows the market screen with its AI terminal open. */
 export function openTerminalOnMarket(): void {
-  try {
-    localStorage.setItem(OPEN_KEY, "1");
-  } catch {
-    // The market screen then opens without it.
-  }
-  toolboxBoxStore.set({ shown: false });
+  terminalOpen.set(true);
+  toolboxBoxStore.patch({ shown: false });
   location.hash = "/pasar";
 }
 
 /** From anywhere, the market screen included; leaves a terminal that is open as it is. */
 export function showTerminal(): void {
   if (!location.hash.startsWith("#/pasar")) openTerminalOnMarket();
-  else if (!isTerminalOpen()) dispatchEvent(new CustomEvent("zuv:term-toggle"));
-}
-
-function isTerminalOpen(): boolean {
-  try {
-    return localStorage.getItem(OPEN_KEY) === "1";
-  } catch {
-    return false;
-  }
+  else if (!terminalOpen.get()) emit("zuv:term-toggle");
 }

@@ -1,16 +1,22 @@
 import { expect, test } from "vitest";
-import { readPanelBox, toolboxBoxStore } from "./panel-box.ts";
+import { fakeStorage } from "../state/testing.ts";
+import { toolboxBoxStore } from "./panel-box.ts";
 import { draggedTo, reachable, resizedBy } from "./use-panel-box.ts";
 
-const defaults = toolboxBoxStore.now();
+const defaults = toolboxBoxStore.get();
 const host = { width: 1000, height: 600 };
 const least = { h: 140, w: 320, fw: 420, fh: 180 };
 
 test("a stored box is mended field by field", () => {
-  expect(readPanelBox({ mode: "float", fw: 50 }, defaults)).toEqual({ ...defaults, mode: "float", fw: 420 });
+  const storage = fakeStorage();
+  const read = (value: unknown) => {
+    storage.set("zuv.toolbox", JSON.stringify(value));
+    return toolboxBoxStore.get();
+  };
+  expect(read({ mode: "float", fw: 50 })).toEqual({ ...defaults, mode: "float", fw: 420 });
   const spoilt = { shown: "yes", mode: 3, pos: "middle", h: null, w: 99999, fx: -5 };
-  expect(readPanelBox(spoilt, defaults)).toEqual({ ...defaults, w: 3000, fx: 0 });
-  expect(readPanelBox("nonsense", defaults)).toEqual(defaults);
+  expect(read(spoilt)).toEqual({ ...defaults, w: 3000, fx: 0 });
+  expect(read("nonsense")).toEqual(defaults);
 });
 
 test("a floating box can always be taken hold of", () => {

@@ -1,7 +1,7 @@
-import { useSyncExternalStore } from "react";
 import { z } from "zod";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import { readStoredJson, writeStoredJson } from "../widgets/stored-json.ts";
+import { clamped, fields, keyOf } from "../state/schemas.ts";
+import { type Stored, stored } from "../state/stored.ts";
 
 export type PanelPlace = "lt" | "lb" | "bl" | "br" | "rb" | "rt";
 export type DockSide = "bottom" | "left" | "right";
@@ -41,74 +41,22 @@ export const railOf = (pos: PanelPlace): "left" | "right" =>
   pos === "lt" || pos === "lb" || pos === "bl" ? "left" : "right";
 export const railEndOf = (pos: PanelPlace): "top" | "bottom" => (pos === "lt" || pos === "rt" ? "top" : "bottom");
 
-/** What was stored, mended field by field: it may come from another version. */
-export function readPanelBox(stored: unknown, defaults: PanelBox): PanelBox {
-  const size = (least: number, most: number, fallback: number) =>
-    z
-      .number()
-      .transform((value) => Math.min(most, Math.max(least, value)))
-      .catch(fallback);
-  return z
-    .object({
-      shown: z.literal(true).or(z.literal(false)).catch(false),
-      mode: z.enum(["dock", "float"]).catch("dock"),
-      pos: z.enum(["lt", "lb", "bl", "br", "rb", "rt"]).catch(defaults.pos),
-      h: size(140, 2000, defaults.h),
-      w: size(320, 3000, defaults.w),
-      fx: size(0, 6000, defaults.fx),
-      fy: size(0, 6000, defaults.fy),
-      fw: size(420, 3000, defaults.fw),
-      fh: size(180, 2000, defaults.fh),
-    })
-    .catch(defaults)
-    .parse(stored);
-}
+const panelBoxStore = (key: `zuv.${string}`, sizes: Omit<PanelBox, "shown" | "mode" | "pos">): Stored<PanelBox> =>
+  stored(
+    key,
+    fields({
+      shown: z.boolean().catch(false),
+      mode: keyOf(MODES).catch("dock"),
+      pos: keyOf(PANEL_PLACES).catch("bl"),
+      h: clamped(140, 2000).catch(sizes.h),
+      w: clamped(320, 3000).catch(sizes.w),
+      fx: clamped(0, 6000).catch(sizes.fx),
+      fy: clamped(0, 6000).catch(sizes.fy),
+      fw: clamped(420, 3000).catch(sizes.fw),
+      fh: clamped(180, 2000).catch(sizes.fh),
+    }),
+  );
 
-interface PanelBoxStore {
-  set(patch: Partial<PanelBox>): void;
-  now(): PanelBox;
-  use(): PanelBox;
-}
+export const toolboxBoxStore = panelBoxStore("zuv.toolbox", { h: 320, w: 620, fx: 80, fy: 90, fw: 820, fh: 380 });
 
-export function panelBoxStore(key: string, defaults: PanelBox): PanelBoxStore {
-  let box = readPanelBox(readStoredJson<unknown>(key, undefined), defaults);
-  const listeners = new Set<() => void>();
-  const now = () => box;
-  const subscribe = (listener: () => void) => {
-    listeners.add(listener);
-    return () => listeners.delete(listener);
-  };
-  return {
-    now,
-    set: (patch) => {
-      box = { ...box, ...patch };
-      writeStoredJson(key, box);
-      for (const listener of listeners) listener();
-    },
-    use: () => useSyncExternalStore(subscribe, now, now),
-  };
-}
-
-export const toolboxBoxStore = panelBoxStore("zuv.toolbox", {
-  shown: false,
-  mode: "dock",
-  pos: "bl",
-  h: 320,
-  w: 620,
-  fx: 80,
-  fy: 90,
-  fw: 820,
-  fh: 380,
-});
-
-export const terminalBoxStore = panelBoxStore("zuv.term.box", {
-  shown: false,
-  mode: "dock",
-  pos: "bl",
-  h: 280,
-  w: 560,
-  fx: 120,
-  fy: 70,
-  fw: 780,
-  fh: 420,
-});
+export const terminalBoxStore = panelBoxStore("zuv.term.box", { h: 280, w: 560, fx: 120, fy: 70, fw: 780, fh: 420 });

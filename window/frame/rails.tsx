@@ -5,9 +5,11 @@ import { useApp } from "../app-context.ts";
 import { eaChip } from "../connection/ea-chip.ts";
 import { highImpactSoon, useNewsCalendar } from "../news/news.ts";
 import { hasPlace, hasScreen, type ScreenRoute } from "../routes.ts";
+import { emit, useWindowEvent } from "../state/events.ts";
+import { saveSettings } from "../state/settings.ts";
 import { Icon } from "../widgets/icons.tsx";
 import { BrandMark } from "./brand-mark.tsx";
-import { leftRailGroups, RIGHT_RAIL_LINKS } from "./menu.ts";
+import { leftRailGroups, type MenuEntry, menuAt } from "./menu.ts";
 import { openTerminalOnMarket } from "./open-terminal.ts";
 import { railEndOf, railOf, terminalBoxStore, toolboxBoxStore } from "./panel-box.ts";
 import { RailButton, RailLink, RailTip } from "./rail-button.tsx";
@@ -17,19 +19,20 @@ import "./rails.css";
 
 type Rail = "left" | "right";
 
-function MenuLink(props: { side: Rail; route: ScreenRoute; label: string; current: boolean; badge?: string }) {
-  const { side, route, label, current, badge } = props;
+function MenuLink(props: { side: Rail; entry: MenuEntry; current: boolean; badge?: string }) {
+  const { side, entry, current, badge } = props;
+  const label = tText(entry.label);
   return (
     <RailLink
       side={side}
-      route={route}
+      route={entry.route}
       current={current}
       badge={badge !== undefined}
       label={badge ? `${label}, ${badge}` : label}
       title={label}
       detail={badge}
     >
-      <Icon name={route as Exclude<ScreenRoute, "semua-akun">} />
+      <Icon name={entry.icon} />
     </RailLink>
   );
 }
@@ -42,7 +45,7 @@ function TerminalButton({ side, open, onPasar }: { side: Rail; open: boolean; on
       label={open ? t("Tutup terminal (Ctrl+`)") : t("Buka terminal AI (Ctrl+`)")}
       title={t("Terminal AI")}
       detail={open ? t("Tutup (Ctrl+`)") : t("Claude, Codex, Gemini, atau Qwen di layar Pasar (Ctrl+`)")}
-      onClick={() => (onPasar ? dispatchEvent(new CustomEvent("zuv:term-toggle")) : openTerminalOnMarket())}
+      onClick={() => (onPasar ? emit("zuv:term-toggle") : openTerminalOnMarket())}
     >
       <Icon name="terminal" />
     </RailButton>
@@ -54,11 +57,7 @@ function PanelButtons({ side, end, onPasar }: { side: Rail; end: "top" | "bottom
   const toolbox = toolboxBoxStore.use();
   const terminal = terminalBoxStore.use();
   const [terminalOpen, setTerminalOpen] = useState(false);
-  useEffect(() => {
-    const follow = (event: Event) => setTerminalOpen((event as CustomEvent).detail === true);
-    addEventListener("zuv:term-state", follow);
-    return () => removeEventListener("zuv:term-state", follow);
-  }, []);
+  useWindowEvent("zuv:term-state", setTerminalOpen);
   const isHere = ({ pos }: typeof toolbox) => railOf(pos) === side && railEndOf(pos) === end;
   const hasToolbox = hasScreen("pasar") && isHere(toolbox);
   const hasTerminal = hasPlace("terminal") && isHere(terminal);
@@ -78,7 +77,7 @@ function ThemeToggle() {
       side="left"
       label={dark ? t("Ganti ke tema terang") : t("Ganti ke tema gelap")}
       title={dark ? t("Tema terang") : t("Tema gelap")}
-      onClick={() => void windowApi.saveSettings({ theme: dark ? "light" : "dark" })}
+      onClick={() => void saveSettings({ theme: dark ? "light" : "dark" })}
     >
       <Icon name={dark ? "sun" : "moon"} />
     </RailButton>
@@ -129,8 +128,8 @@ export function MainRail({ route }: { route: ScreenRoute }) {
   const badges = useBadges(route);
   const version = status?.app.version ?? "";
   const onPasar = route === "pasar";
-  const link = (to: ScreenRoute, label: string) => (
-    <MenuLink key={to} side="left" route={to} label={label} current={route === to} badge={badges[to]} />
+  const link = (entry: MenuEntry) => (
+    <MenuLink key={entry.route} side="left" entry={entry} current={route === entry.route} badge={badges[entry.route]} />
   );
   return (
     <nav className="rail" aria-label={t("Menu utama")}>
@@ -144,7 +143,7 @@ export function MainRail({ route }: { route: ScreenRoute }) {
         {leftRailGroups().map((group) => (
           <ul key={group[0].route} className="rail-group">
             {group.map((entry) => (
-              <li key={entry.route}>{link(entry.route, tText(entry.label))}</li>
+              <li key={entry.route}>{link(entry)}</li>
             ))}
           </ul>
         ))}
@@ -153,8 +152,7 @@ export function MainRail({ route }: { route: ScreenRoute }) {
       <div className="rail-foot">
         <PanelButtons side="left" end="bottom" onPasar={onPasar} />
         <ThemeToggle />
-        {hasScreen("bantuan") && link("bantuan", t("Bantuan"))}
-        {hasScreen("pengaturan") && link("pengaturan", t("Pengaturan"))}
+        {menuAt("foot").map(link)}
         <EaStatus />
       </div>
     </nav>
@@ -164,7 +162,7 @@ export function MainRail({ route }: { route: ScreenRoute }) {
 /** The ways to the automations and the AI team. The market screen has them in a rail of its own. */
 export function RightRailNav({ route }: { route?: ScreenRoute }) {
   const team = useTeamCasesText();
-  const links = RIGHT_RAIL_LINKS.filter((entry) => hasScreen(entry.route));
+  const links = menuAt("right");
   if (links.length === 0) return null;
   return (
     <nav className="mk-rrail-nav rail-group" aria-label={t("Otomasi dan tim AI")}>
@@ -172,8 +170,7 @@ export function RightRailNav({ route }: { route?: ScreenRoute }) {
         <MenuLink
           key={entry.route}
           side="right"
-          route={entry.route}
-          label={tText(entry.label)}
+          entry={entry}
           current={entry.route === route}
           badge={entry.route === "tim" ? team : undefined}
         />

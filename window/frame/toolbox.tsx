@@ -2,6 +2,7 @@ import { type ReactNode, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { IconButton } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
+import { terminalOpen } from "./open-terminal.ts";
 import { boxModeLabel, placeLabel, toolboxBoxStore } from "./panel-box.ts";
 import { PanelPlaceMenu } from "./panel-place-menu.tsx";
 import { RailButton } from "./rail-button.tsx";
@@ -9,7 +10,7 @@ import { type PanelMinimums, usePanelBox } from "./use-panel-box.ts";
 import "./panel-frame.css";
 
 const LEAST: PanelMinimums = { h: 140, w: 320, fw: 420, fh: 180 };
-const hide = () => toolboxBoxStore.set({ shown: false });
+const hide = () => toolboxBoxStore.patch({ shown: false });
 
 /** The frame of the classic table of positions and pending orders; the market screen fills it. */
 export function Toolbox({ children }: { children: ReactNode }) {
@@ -18,7 +19,7 @@ export function Toolbox({ children }: { children: ReactNode }) {
   const { side, float, moving, style, drag, resize, raise } = usePanelBox(
     "toolbox",
     box,
-    toolboxBoxStore.set,
+    toolboxBoxStore.patch,
     element,
     LEAST,
   );
@@ -38,7 +39,7 @@ export function Toolbox({ children }: { children: ReactNode }) {
         <span className="muted">{float ? boxModeLabel("float") : placeLabel(box.pos)}</span>
         <PanelPlaceMenu
           box={box}
-          set={toolboxBoxStore.set}
+          set={toolboxBoxStore.patch}
           label={t("Menu Toolbox")}
           hide={{ label: t("Sembunyikan Toolbox"), run: hide }}
         />
@@ -56,12 +57,10 @@ export function ToolboxRailButton({ onPasar, side }: { onPasar: boolean; side: "
   const { shown } = toolboxBoxStore.use();
   const pressed = shown && onPasar;
   const press = () => {
-    if (onPasar) return toolboxBoxStore.set({ shown: !shown });
-    try {
-      // Only the toolbox was asked for, not the terminal that may have been open there.
-      localStorage.setItem("zuv.term.open", "0");
-    } catch {}
-    toolboxBoxStore.set({ shown: true });
+    if (onPasar) return toolboxBoxStore.patch({ shown: !shown });
+    // Only the toolbox was asked for, not the terminal that may have been open there.
+    terminalOpen.set(false);
+    toolboxBoxStore.patch({ shown: true });
     location.hash = "/pasar";
   };
   return (

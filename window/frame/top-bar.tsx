@@ -14,6 +14,7 @@ import { formatWithUnit } from "../format.ts";
 import { usePinState } from "../pin/state.ts";
 import { lockKeys } from "../platform.ts";
 import { hasPlace } from "../routes.ts";
+import { useWindowEvent } from "../state/events.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { Tip } from "../widgets/tip.tsx";
@@ -29,13 +30,9 @@ function useCloseFlash(net: number | undefined): "up" | "down" | undefined {
   const [flash, setFlash] = useState<"up" | "down">();
   const closedAt = useRef(Number.NEGATIVE_INFINITY);
   const before = useRef(net);
-  useEffect(() => {
-    const note = () => {
-      closedAt.current = performance.now();
-    };
-    addEventListener("zuv:closed", note);
-    return () => removeEventListener("zuv:closed", note);
-  }, []);
+  useWindowEvent("zuv:closed", () => {
+    closedAt.current = performance.now();
+  });
   useEffect(() => {
     const was = before.current;
     before.current = net;

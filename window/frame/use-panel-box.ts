@@ -1,11 +1,5 @@
-import {
-  type CSSProperties,
-  type PointerEvent,
-  type RefObject,
-  useEffect,
-  useState,
-  useSyncExternalStore,
-} from "react";
+import { type CSSProperties, type PointerEvent, type RefObject, useEffect, useState } from "react";
+import { store } from "../state/store.ts";
 import { type DockSide, dockSideOf, type PanelBox } from "./panel-box.ts";
 
 type PanelSide = DockSide | "float";
@@ -48,19 +42,8 @@ export function resizedBy(
   return { fw: clamp(box.fw + dx, least.fw, host.width), fh: clamp(box.fh + dy, least.fh, host.height) };
 }
 
-let front = "";
-const frontListeners = new Set<() => void>();
-const subscribeFront = (listener: () => void) => {
-  frontListeners.add(listener);
-  return () => frontListeners.delete(listener);
-};
-
 /** The floating box that was touched last lies over the other one. */
-function raiseBox(tag: string): void {
-  if (tag === front) return;
-  front = tag;
-  for (const listener of frontListeners) listener();
-}
+const frontBox = store("");
 
 function styleOf(box: PanelBox, side: PanelSide, raised: boolean): CSSProperties {
   if (side === "bottom") return { height: box.h };
@@ -80,7 +63,7 @@ export function usePanelBox(
   least: PanelMinimums,
 ) {
   const [preview, setPreview] = useState<Partial<PanelBox>>();
-  const raised = useSyncExternalStore(subscribeFront, () => front) === tag;
+  const raised = frontBox.use() === tag;
   const float = box.mode === "float";
   const side: PanelSide = float ? "float" : dockSideOf(box.pos);
   const hostOf = () => element.current?.parentElement?.getBoundingClientRect();
@@ -133,7 +116,7 @@ export function usePanelBox(
     resize: (event: PointerEvent) => gesture(event, (dx, dy, host) => resizedBy(box, side, dx, dy, host, least)),
     /** For the whole box. */
     raise: () => {
-      if (float) raiseBox(tag);
+      if (float) frontBox.set(tag);
     },
   };
 }

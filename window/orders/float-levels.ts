@@ -1,10 +1,8 @@
 import type { Phrase } from "../../shared/i18n/t.ts";
 import type { EditableSettings } from "../../shared/settings.ts";
-import { useFollowedSetting } from "./followed-setting.ts";
+import { useSetting } from "../state/settings.ts";
 
 type FloatLevels = EditableSettings["floatLevels"];
-
-const CHANGED = "zuv:float-levels";
 
 /** Percent of the balance. */
 export const FLOAT_LEVELS_DEFAULT: FloatLevels = [0.1, 0.3, 0.6];
@@ -18,9 +16,4 @@ export function floatLevelOf(profit: number, balance: number, levels: FloatLevel
   return 1 + levels.filter((level) => percent >= level).length;
 }
 
-export const useFloatLevels = (): FloatLevels => useFollowedSetting("floatLevels", FLOAT_LEVELS_DEFAULT, CHANGED);
-
-/** Tells every open view of levels that were saved. */
-export function announceFloatLevels(levels: FloatLevels): void {
-  dispatchEvent(new CustomEvent(CHANGED, { detail: levels }));
-}
+export const useFloatLevels = (): FloatLevels => useSetting("floatLevels", FLOAT_LEVELS_DEFAULT);

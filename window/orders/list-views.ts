@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Phrase } from "../../shared/i18n/t.ts";
-import { readStoredJson } from "../widgets/stored-json.ts";
+import { fields, keyOf } from "../state/schemas.ts";
+import { stored } from "../state/stored.ts";
 import type { ListedPosition } from "./position-rules.ts";
 
 type Sorter = (a: ListedPosition, b: ListedPosition) => number;
@@ -41,16 +42,13 @@ export const ORDER_SORT_LABELS = {
   lot: "Lot terbesar",
 } as const satisfies Record<string, Phrase>;
 
-const keysOf = <Key extends string>(table: Record<Key, unknown>) => Object.keys(table) as [Key, ...Key[]];
-
-/** Taken field by field: one bad entry of an older version must not cost the others, or keep the list from opening. */
-const viewState = z.object({
+const viewState = fields({
   /** Positions or pending orders. */
   kind: z.enum(["pos", "ord"]).catch("pos"),
   f: z.enum(["all", "win", "lose"]).catch("all"),
   of: z.enum(["all", "limit", "stop"]).catch("all"),
-  sort: z.enum(keysOf(POSITION_SORTERS)).catch("plDesc"),
-  osort: z.enum(keysOf(ORDER_SORT_LABELS)).catch("near"),
+  sort: keyOf(POSITION_SORTERS).catch("plDesc"),
+  osort: keyOf(ORDER_SORT_LABELS).catch("near"),
   /** Both the same: both sides. */
   buy: z.boolean().catch(false),
   sell: z.boolean().catch(false),
@@ -64,21 +62,21 @@ const viewState = z.object({
 export type PositionsViewState = z.infer<typeof viewState>;
 export const POSITIONS_VIEW_DEFAULT: PositionsViewState = viewState.parse({});
 
-export const loadPositionsView = (key = "zuv.pos.view"): PositionsViewState =>
-  viewState.catch(POSITIONS_VIEW_DEFAULT).parse(readStoredJson<unknown>(key, {}));
+/** The positions panel and the toolbox each remember their own. */
+export const positionsView = stored("zuv.pos.view", viewState);
+export const toolboxView = stored("zuv.toolbox.view", viewState);
 
 export const TOOLBOX_SORT_COLUMNS = ["sym", "type", "lot", "price", "sl", "tp", "now", "time", "pl"] as const;
 
-const toolboxSort = z.object({
+const columnSort = z.object({
   col: z.enum(TOOLBOX_SORT_COLUMNS),
   /** 1 for ascending. */
   dir: z.literal([1, -1]),
 });
 
-export type ToolboxSort = z.infer<typeof toolboxSort>;
+export type ToolboxSort = z.infer<typeof columnSort>;
 
-export const loadToolboxSort = (): ToolboxSort | undefined =>
-  toolboxSort.safeParse(readStoredJson<unknown>("zuv.toolbox.sort", undefined)).data;
+export const toolboxSort = stored("zuv.toolbox.sort", columnSort.optional(), undefined);
 
 /** After a click on a column's heading: ascending, descending, not sorted. */
 export function nextToolboxSort(now: ToolboxSort | undefined, col: ToolboxSort["col"]): ToolboxSort | undefined {

@@ -1,10 +1,12 @@
 import { type ReactNode, useMemo, useState } from "react";
+import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/use-trade-profit.ts";
 import { useTool } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { EaMissingState } from "../connection/wait.tsx";
 import { formatNumber } from "../format.ts";
+import { stored } from "../state/stored.ts";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Tabs } from "../widgets/tabs.tsx";
 import { EventRow } from "./event-row.tsx";
@@ -29,29 +31,7 @@ export function OverviewScreen() {
 
 const TABS = ["posisi", "pending", "kejadian"] as const;
 type OverviewTab = (typeof TABS)[number];
-const TAB_KEY = "zuv.overview.tab";
-
-function storedTab(): OverviewTab {
-  try {
-    const stored = localStorage.getItem(TAB_KEY);
-    return TABS.find((tab) => tab === stored) ?? "posisi";
-  } catch {
-    return "posisi";
-  }
-}
-
-function useTab(): [OverviewTab, (tab: OverviewTab) => void] {
-  const [tab, setTab] = useState(storedTab);
-  const choose = (next: OverviewTab) => {
-    setTab(next);
-    try {
-      localStorage.setItem(TAB_KEY, next);
-    } catch {
-      // The next start opens the positions.
-    }
-  };
-  return [tab, choose];
-}
+const shownTab = stored("zuv.overview.tab", z.enum(TABS), "posisi");
 
 interface PositionsAnswer {
   positions: ListedPosition[];
@@ -67,7 +47,7 @@ function usePriceDigits(positions: readonly ListedPosition[] = [], orders: reado
 }
 
 function OverviewLists({ account }: { account: string }) {
-  const [tab, chooseTab] = useTab();
+  const tab = shownTab.use();
   const positions = useTool<PositionsAnswer>("get_positions", undefined, 2000);
   const orders = useTool<{ orders: ListedOrder[] }>("get_pending_orders", undefined, 4000);
   const events = useTool<{ events: ListedEvent[] }>("get_events", { limit: 8 }, 10_000);
@@ -133,7 +113,7 @@ function OverviewLists({ account }: { account: string }) {
           { id: "kejadian", label: t("Kejadian") },
         ]}
         value={tab}
-        onChange={chooseTab}
+        onChange={shownTab.set}
       >
         {panels[tab]}
       </Tabs>

@@ -1,11 +1,12 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { fakeStorage } from "../state/testing.ts";
 import {
-  loadPositionsView,
-  loadToolboxSort,
   nextToolboxSort,
   POSITION_SORTERS,
   POSITIONS_VIEW_DEFAULT,
   type PositionSort,
+  positionsView,
+  toolboxSort,
 } from "./list-views.ts";
 import {
   canManage,
@@ -107,8 +108,7 @@ test.each<[PositionSort, number[]]>([
   expect(rows.sort(POSITION_SORTERS[sort]).map(({ ticket }) => ticket)).toEqual(tickets);
 });
 
-const stored = (text: string) => vi.stubGlobal("localStorage", { getItem: () => text });
-afterEach(() => vi.unstubAllGlobals());
+const storage = fakeStorage();
 
 test.each<[string, object]>([
   ['{"sort":"lot"}', { sort: "lot" }],
@@ -117,14 +117,14 @@ test.each<[string, object]>([
   ["[1]", {}],
   ["{", {}],
 ])("a stored view %s keeps what can be used", (text, taken) => {
-  stored(text);
-  expect(loadPositionsView()).toEqual({ ...POSITIONS_VIEW_DEFAULT, ...taken });
+  storage.set("zuv.pos.view", text);
+  expect(positionsView.get()).toEqual({ ...POSITIONS_VIEW_DEFAULT, ...taken });
 });
 
 test("a column sort is taken whole or not at all, and a heading steps through it", () => {
   const read = (text: string) => {
-    stored(text);
-    return loadToolboxSort();
+    storage.set("zuv.toolbox.sort", text);
+    return toolboxSort.get();
   };
   expect(read('{"col":"pl","dir":-1}')).toEqual({ col: "pl", dir: -1 });
   expect(['{"col":"pl","dir":2}', '{"col":"profit","dir":1}', "null", "{"].map(read)).toEqual(Array(4).fill(undefined));

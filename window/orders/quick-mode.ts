@@ -1,5 +1,5 @@
-import { useEffect, useState } from "react";
-import { windowApi } from "../api.ts";
+import { useMemo } from "react";
+import { settings } from "../state/settings.ts";
 import { type QuickMode, quickModeOf } from "./quick-settings.ts";
 
 interface QuickOrderMode {
@@ -16,25 +16,17 @@ interface QuickOrderMode {
 
 const UNREAD: QuickOrderMode = { mode: "slip", limit: 10, ageSec: 5, seen: true, ready: false };
 
-/** What a click on Sell or Buy does, read again after each change. */
+/** What a click on Sell or Buy does. */
 export function useQuickOrderMode(): QuickOrderMode {
-  const [mode, setMode] = useState(UNREAD);
-  useEffect(() => {
-    let latest = 0;
-    const read = async () => {
-      latest += 1;
-      const own = latest;
-      const settings = await windowApi.getSettings();
-      if (own !== latest) return;
-      const { beastLimit, beastAgeSec, beastSeen } = settings;
-      setMode({ mode: quickModeOf(settings), limit: beastLimit, ageSec: beastAgeSec, seen: beastSeen, ready: true });
+  const view = settings.use();
+  return useMemo(() => {
+    if (!view) return UNREAD;
+    return {
+      mode: quickModeOf(view),
+      limit: view.beastLimit,
+      ageSec: view.beastAgeSec,
+      seen: view.beastSeen,
+      ready: true,
     };
-    void read();
-    addEventListener("zuv:quick-mode", read);
-    return () => {
-      latest += 1;
-      removeEventListener("zuv:quick-mode", read);
-    };
-  }, []);
-  return mode;
+  }, [view]);
 }

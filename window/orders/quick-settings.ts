@@ -1,12 +1,10 @@
+import { z } from "zod";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { EditableSettings } from "../../shared/settings.ts";
-import { windowApi } from "../api.ts";
-import { useFollowedSetting } from "./followed-setting.ts";
+import { saveSettings, useSetting } from "../state/settings.ts";
+import { stored } from "../state/stored.ts";
 
-/**
- * What the Sell and Buy buttons and the close buttons do. Screens read these settings when they appear and then follow
- * window events, so that a change reaches all of them at once.
- */
+/** What the Sell and Buy buttons do. */
 export type QuickMode = "slip" | "one" | "beast";
 
 export const QUICK_MODES = [
@@ -49,10 +47,8 @@ export function quickOrderPatch({ mode, limit, ageSec }: QuickOrderChange): Part
 
 /** Answers why it could not be saved. */
 export async function saveQuickOrderSettings(change: QuickOrderChange): Promise<string | undefined> {
-  const answer = await windowApi.saveSettings(quickOrderPatch(change));
-  if (!answer.ok) return answer.error;
-  dispatchEvent(new Event("zuv:quick-mode"));
-  return undefined;
+  const answer = await saveSettings(quickOrderPatch(change));
+  return answer.ok ? undefined : answer.error;
 }
 
 export const INSTANT_CLOSE_FLAGS = [
@@ -82,28 +78,15 @@ export const INSTANT_CLOSE_FLAGS = [
 
 export type InstantFlag = "instantClose" | "instantCloseAll" | "instantCloseEvery";
 
-const INSTANT_EVENTS = {
-  instantClose: "zuv:instant-close",
-  instantCloseAll: "zuv:instant-close-all",
-  instantCloseEvery: "zuv:instant-close-every",
-} as const;
-
-/** Sent with the new value after it was saved. */
-export const instantCloseEvent = (flag: InstantFlag): string => INSTANT_EVENTS[flag];
-
-export const useInstantFlag = (flag: InstantFlag): boolean => useFollowedSetting(flag, false, instantCloseEvent(flag));
+export const useInstantFlag = (flag: InstantFlag): boolean => useSetting(flag, false);
 export const useInstantClose = (): boolean => useInstantFlag("instantClose");
 export const useInstantCloseAll = (): boolean => useInstantFlag("instantCloseAll");
 export const useInstantCloseEvery = (): boolean => useInstantFlag("instantCloseEvery");
 
-/** "1" under it in the session's storage: the settings scroll to the instant closes once, and remove it. */
-export const FOCUS_QUICK_KEY = "zuv-focus-quick";
+/** The settings scroll to the instant closes once, and take it. */
+export const focusQuickWish = stored("zuv-focus-quick", z.boolean(), false, { session: true });
 
 export function openQuickOrderSettings(): void {
-  try {
-    sessionStorage.setItem(FOCUS_QUICK_KEY, "1");
-  } catch {
-    // They open at their top, then.
-  }
+  focusQuickWish.set(true);
   location.hash = "/pengaturan/order";
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useRef, useState, useSyncExternalStore } from "react";
+import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { PinView } from "../../shared/pin.ts";
 import { accountName } from "../account/account.ts";
@@ -46,7 +46,7 @@ interface PinEntryProps {
 
 function PinEntry({ pin, titleId, onForgot }: PinEntryProps) {
   const [pad] = useState(() => new PinPad(windowApi, pin.holdUntil));
-  const { digits, busy, message, holdUntil } = useSyncExternalStore(pad.subscribe, pad.state, pad.state);
+  const { digits, busy, message, holdUntil } = pad.use();
   const left = useCountdown(holdUntil);
   const held = left > 0;
   const off = held || busy;

@@ -1,5 +1,6 @@
 import type { WindowApi } from "../../shared/api.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { store } from "../state/store.ts";
 import { pinProblemText, refusedPinText } from "./state.ts";
 
 export const PIN_LENGTH = 6;
@@ -19,57 +20,48 @@ interface PinPadState {
 export class PinPad {
   readonly #api: Pick<WindowApi, "pinUnlock" | "pinBio">;
   readonly #now: () => number;
-  readonly #changed = new Set<() => void>();
-  #state: PinPadState;
+  readonly #state = store<PinPadState>({ digits: "", busy: false, holdUntil: 0 });
 
   constructor(api: Pick<WindowApi, "pinUnlock" | "pinBio">, holdUntil: number, now = Date.now) {
     this.#api = api;
     this.#now = now;
-    this.#state = { digits: "", busy: false, holdUntil };
+    this.hold(holdUntil);
   }
 
-  readonly state = (): PinPadState => this.#state;
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#changed.add(listener);
-    return () => this.#changed.delete(listener);
-  };
+  readonly state = this.#state.get;
+  /** The same as a hook. */
+  readonly use = this.#state.use;
 
   hold(until: number): void {
-    if (until !== this.#state.holdUntil) this.#set({ holdUntil: until });
+    if (until !== this.state().holdUntil) this.#state.patch({ holdUntil: until });
   }
 
   clear(): void {
-    this.#set({ digits: "", message: undefined });
+    this.#state.patch({ digits: "", message: undefined });
   }
 
   press(key: string): void {
-    const { digits, busy, holdUntil } = this.#state;
+    const { digits, busy, holdUntil } = this.state();
     if (busy || holdUntil > this.#now()) return;
     const typed = key === "del" ? digits.slice(0, -1) : digits + key;
-    this.#set({ digits: typed, message: undefined });
+    this.#state.patch({ digits: typed, message: undefined });
     if (typed.length === PIN_LENGTH) void this.#unlock(typed);
   }
 
   /** Counts as no try, and works during a hold too. */
   async recognise(): Promise<void> {
-    this.#set({ message: undefined });
+    this.#state.patch({ message: undefined });
     const { ok } = await this.#api.pinBio().catch(() => ({ ok: false }));
-    if (!ok) this.#set({ message: { text: t("Sidik jari tidak dikenali. Masukkan PIN."), bad: false } });
+    if (!ok) this.#state.patch({ message: { text: t("Sidik jari tidak dikenali. Masukkan PIN."), bad: false } });
   }
 
   async #unlock(pin: string): Promise<void> {
-    this.#set({ busy: true });
+    this.#state.patch({ busy: true });
     const answer = await this.#api.pinUnlock(pin).catch(() => undefined);
     const rest = { digits: "", busy: false };
-    if (!answer) this.#set({ ...rest, message: { text: pinProblemText("bad"), bad: true } });
-    else if (answer.ok) this.#set(rest);
-    else if (answer.error === "held") this.#set({ ...rest, holdUntil: this.#now() + (answer.held ?? HOLD_MS) });
-    else this.#set({ ...rest, message: { text: refusedPinText(answer), bad: true } });
-  }
-
-  #set(change: Partial<PinPadState>): void {
-    this.#state = { ...this.#state, ...change };
-    for (const listener of [...this.#changed]) listener();
+    if (!answer) this.#state.patch({ ...rest, message: { text: pinProblemText("bad"), bad: true } });
+    else if (answer.ok) this.#state.patch(rest);
+    else if (answer.error === "held") this.#state.patch({ ...rest, holdUntil: this.#now() + (answer.held ?? HOLD_MS) });
+    else this.#state.patch({ ...rest, message: { text: refusedPinText(answer), bad: true } });
   }
 }

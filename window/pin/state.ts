@@ -1,24 +1,19 @@
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { PinResult, PinView } from "../../shared/pin.ts";
 import { windowApi } from "../api.ts";
 import { keepSame } from "../keep-same.ts";
+import { readable, store } from "../state/store.ts";
 
 /** Asks the person for the PIN, telling why; answers whether a good one was given. */
 type PinAsker = (reason: string) => Promise<boolean>;
 
-let current: PinView | undefined;
+const known = store<PinView | undefined>(undefined);
 let started = false;
 let pushes = 0;
 let asker: PinAsker | undefined;
-const listeners = new Set<() => void>();
 
-function take(next: PinView): void {
-  const kept = keepSame(current, next);
-  if (kept === current) return;
-  current = kept;
-  for (const listener of [...listeners]) listener();
-}
+const take = (next: PinView) => known.update((before) => keepSame(before, next));
 
 async function read(): Promise<void> {
   const before = pushes;
@@ -42,19 +37,19 @@ export function startPinState(): void {
 
 function subscribe(listener: () => void): () => void {
   startPinState();
-  listeners.add(listener);
-  return () => listeners.delete(listener);
+  return known.subscribe(listener);
 }
 
-export const currentPinState = (): PinView | undefined => current;
+export const currentPinState = known.get;
 
 /** None until the main process has told for the first time. */
-export const usePinState = (): PinView | undefined => useSyncExternalStore(subscribe, currentPinState, currentPinState);
+export const usePinState = readable(known.get, subscribe).use;
 
 function knownPinState(): Promise<PinView> {
   return new Promise((resolve) => {
     const stop = subscribe(look);
     function look(): void {
+      const current = known.get();
       if (!current) return;
       stop?.();
       resolve(current);
@@ -72,7 +67,7 @@ export function setPinAsker(next: PinAsker | undefined): void {
  * PIN is set. `force` asks even when one was given a moment ago.
  */
 export async function requirePin(reason: string, force = false): Promise<boolean> {
-  const { set, granted } = current ?? (await knownPinState());
+  const { set, granted } = known.get() ?? (await knownPinState());
   if (!set || (granted && !force)) return true;
   return asker ? asker(reason) : false;
 }

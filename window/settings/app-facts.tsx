@@ -2,6 +2,7 @@ import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
+import { emit } from "../state/events.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { SettingsSection } from "./section.tsx";
@@ -33,7 +34,7 @@ export function AppFacts() {
         <dd className="copyable settings-path">{status?.dataDir}</dd>
         <dt>{t("Panduan mulai")}</dt>
         <dd>
-          <Button small onClick={() => dispatchEvent(new Event("zuv:onboarding"))}>
+          <Button small onClick={() => emit("zuv:onboarding")}>
             {t("Buka lagi panduan mulai")}
           </Button>
         </dd>

@@ -1,8 +1,8 @@
 import { type FormEvent, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { EditableSettings } from "../../shared/settings.ts";
-import { windowApi } from "../api.ts";
-import { announceFloatLevels, FLOAT_LEVELS_DEFAULT } from "../orders/float-levels.ts";
+import { FLOAT_LEVELS_DEFAULT } from "../orders/float-levels.ts";
+import { saveSettings } from "../state/settings.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
@@ -33,16 +33,12 @@ export function FloatLevelsSection() {
 }
 
 function LevelsForm({ saved }: { saved: Levels }) {
-  const { take } = useSettings();
   const [texts, setTexts] = useState(() => textsOf(saved));
   const [outcome, setOutcome] = useState<"saved" | "refused">();
   const save = async (floatLevels: Levels) => {
-    const answer = await windowApi.saveSettings({ floatLevels });
+    const answer = await saveSettings({ floatLevels });
     setOutcome(answer.ok ? "saved" : "refused");
-    if (!answer.ok || !answer.data) return;
-    take(answer.data);
-    announceFloatLevels(answer.data.floatLevels);
-    setTexts(textsOf(answer.data.floatLevels));
+    if (answer.ok && answer.data) setTexts(textsOf(answer.data.floatLevels));
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();

@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import type { SettingsView } from "../../shared/settings.ts";
 import { windowApi } from "../api.ts";
 import { usePinState } from "../pin/state.ts";
+import { readSettings, saveSettings, settings } from "../state/settings.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { type CategoryId, isPinClosed, isPinGuarded, SETTINGS_CATEGORIES } from "./categories.ts";
@@ -17,20 +17,18 @@ const CATEGORIES = (Object.keys(SETTINGS_CATEGORIES) as CategoryId[]).filter((id
 const toTop = () => document.getElementById("content")?.scrollTo(0, 0);
 
 function useSettingsDesk(): [desk: SettingsDesk, error: string | undefined] {
-  const [view, take] = useState<SettingsView>();
+  const view = settings.use();
   const [error, setError] = useState<string>();
   const [limitSaves, setLimitSaves] = useState(0);
   useEffect(() => {
-    windowApi.getSettings().then(take, (reason: Error) => setError(reason.message));
+    void readSettings().then((answer) => answer.ok || setError(answer.error));
   }, []);
   const desk = useMemo<SettingsDesk>(
     () => ({
       view,
-      take,
       save: async (patch) => {
-        const answer = await windowApi.saveSettings(patch);
+        const answer = await saveSettings(patch);
         setError(answer.ok ? undefined : answer.error);
-        if (answer.ok) take(answer.data);
         return answer.ok;
       },
       limitSaves,

@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { EditableSettings, OrderMagicMode } from "../../shared/settings.ts";
-import { windowApi } from "../api.ts";
+import { saveSettings } from "../state/settings.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
@@ -18,13 +18,12 @@ const MODES = {
 } as const satisfies Record<OrderMagicMode, [name: Phrase, hint: Phrase]>;
 
 export function OrderMagicSection() {
-  const { view, take } = useSettings();
+  const { view } = useSettings();
   const [outcome, setOutcome] = useState<"saved" | "refused">();
   if (!view) return null;
   const mode = view.orderMagicMode;
   const save = async (patch: Partial<EditableSettings>) => {
-    const answer = await windowApi.saveSettings(patch);
-    if (answer.ok && answer.data) take(answer.data);
+    const answer = await saveSettings(patch);
     setOutcome(answer.ok ? "saved" : "refused");
   };
   return (

@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import type { SettingsView } from "../../shared/settings.ts";
-import { useTool, windowApi } from "../api.ts";
+import { useTool } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { formatSigned } from "../format.ts";
 import type { ListedPosition } from "../orders/position-rules.ts";
-import { FOCUS_QUICK_KEY, INSTANT_CLOSE_FLAGS, type InstantFlag, instantCloseEvent } from "../orders/quick-settings.ts";
+import { focusQuickWish, INSTANT_CLOSE_FLAGS, type InstantFlag } from "../orders/quick-settings.ts";
+import { saveSettings, settings } from "../state/settings.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { SettingRow, SettingSwitch, SettingsSection } from "./section.tsx";
@@ -13,37 +13,20 @@ import "./quick-sections.css";
 
 const PLACE = "quick-close";
 
-/** Whether another view has sent the person here; told once. */
-function takeFocusWish(): boolean {
-  try {
-    const wished = sessionStorage.getItem(FOCUS_QUICK_KEY) === "1";
-    sessionStorage.removeItem(FOCUS_QUICK_KEY);
-    return wished;
-  } catch {
-    return false;
-  }
-}
-
 /** Which close buttons work without a question. Switching one on is asked about, switching it off isn't. */
 export function InstantCloseSettings() {
-  const [flags, setFlags] = useState<Pick<SettingsView, InstantFlag>>();
+  const flags = settings.use();
   const [asking, setAsking] = useState<InstantFlag>();
   const [error, setError] = useState<string>();
-  useEffect(() => {
-    windowApi.getSettings().then(setFlags, (reason: Error) => setError(reason.message));
-  }, []);
   const isShown = flags !== undefined;
   useEffect(() => {
-    if (isShown && takeFocusWish()) document.getElementById(PLACE)?.scrollIntoView({ block: "start" });
+    if (isShown && focusQuickWish.take()) document.getElementById(PLACE)?.scrollIntoView({ block: "start" });
   }, [isShown]);
 
   const save = async (flag: InstantFlag, on: boolean) => {
-    const answer = await windowApi.saveSettings({ [flag]: on });
+    const answer = await saveSettings({ [flag]: on });
     setError(answer.ok ? undefined : answer.error);
-    if (!answer.ok) return;
-    setFlags((before) => before && { ...before, [flag]: on });
-    setAsking(undefined);
-    dispatchEvent(new CustomEvent(instantCloseEvent(flag), { detail: on }));
+    if (answer.ok) setAsking(undefined);
   };
   return (
     <SettingsSection id={PLACE} title={t("Eksekusi cepat")}>

@@ -2,29 +2,14 @@ import { useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { PinView } from "../../shared/pin.ts";
 import { currentPinState, requirePin, usePinState } from "../pin/state.ts";
-import { type CategoryId, categoryFromHash, isCategory, isPinClosed, isPinGuarded } from "./categories.ts";
+import { keyOf } from "../state/schemas.ts";
+import { stored } from "../state/stored.ts";
+import { type CategoryId, categoryFromHash, isPinClosed, isPinGuarded, SETTINGS_CATEGORIES } from "./categories.ts";
 import { SECTIONS } from "./sections.tsx";
 
-const STORED = "zuv.set.cat";
+const lastCategory = stored("zuv.set.cat", keyOf(SETTINGS_CATEGORIES), "akun");
 
 const exists = (id: CategoryId | undefined): id is CategoryId => id !== undefined && SECTIONS[id] !== undefined;
-
-function storedCategory(): CategoryId | undefined {
-  try {
-    const id = localStorage.getItem(STORED);
-    return isCategory(id) ? id : undefined;
-  } catch {
-    return undefined;
-  }
-}
-
-function remember(id: CategoryId): void {
-  try {
-    localStorage.setItem(STORED, id);
-  } catch {
-    // The next start opens another one.
-  }
-}
 
 /** The hash never names another category than the open one: a link to that would lead nowhere. */
 function nameInHash(id: CategoryId): void {
@@ -42,7 +27,7 @@ const gateOf = (pin: PinView | undefined): Gate => (pin ? (pin.locked ? "locked"
 export function useCategory(onOpened: () => void): [CategoryId | undefined, (id: CategoryId) => Promise<void>] {
   const pin = usePinState();
   const [current, setCurrent] = useState<CategoryId>(
-    () => [categoryFromHash(location.hash), storedCategory()].find(exists) ?? "akun",
+    () => [categoryFromHash(location.hash), lastCategory.get()].find(exists) ?? "akun",
   );
   const gate = gateOf(pin);
   const [seen, setSeen] = useState<Gate>("unknown");
@@ -59,7 +44,7 @@ export function useCategory(onOpened: () => void): [CategoryId | undefined, (id:
         : t("Masukkan PIN untuk membuka bagian ini.");
     if (!exists(id) || (isPinGuarded(id, currentPinState()) && !(await requirePin(reason)))) return nameInHash(current);
     setCurrent(id);
-    remember(id);
+    lastCategory.set(id);
     onOpened();
   };
   useEffect(() => nameInHash(current), [current]);

@@ -6,8 +6,6 @@ export interface SettingsDesk {
   view: SettingsView | undefined;
   /** Saves these settings and answers whether that worked; a refusal is told above the sections. */
   save(patch: Partial<EditableSettings>): Promise<boolean>;
-  /** Takes over the view that a section's own save answered. */
-  take(view: SettingsView): void;
   /** How often the default risk limits were saved: accounts without limits of their own follow them. */
   limitSaves: number;
   limitsSaved(): void;

@@ -1,5 +1,6 @@
 import type { ConfirmResult } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import { signal } from "../state/store.ts";
 import type { SlipRequest } from "./open-slip.ts";
 import { type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
 
@@ -13,33 +14,30 @@ export class SlipDesk {
   #around: SlipSurroundings | undefined;
   #lastId = 0;
   readonly #outside: SlipOutside;
-  readonly #listeners = new Set<() => void>();
+  readonly #changed = signal();
 
   constructor(outside: SlipOutside) {
     this.#outside = outside;
   }
 
-  subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
+  readonly subscribe = this.#changed.subscribe;
 
   shown = (): SlipSession | undefined => this.#slips.at(-1);
 
   open = (request: SlipRequest): void => {
     const before = this.shown();
     this.#lastId += 1;
-    const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#tell);
+    const slip = new SlipSession(this.#lastId, request, this.#around, this.#outside, this.#changed.tell);
     this.#slips = [...this.#slips, slip];
     if (before) this.close(before);
-    this.#tell();
+    this.#changed.tell();
   };
 
   /** Does nothing while the order is being sent. */
   close(slip: SlipSession): void {
     if (slip.phase.at === "confirming" || !this.#slips.includes(slip)) return;
     this.#slips = this.#slips.filter((other) => other !== slip);
-    this.#tell();
+    this.#changed.tell();
     if (slip.phase.at === "done") slip.request.onDone?.();
     slip.request.onClose?.();
   }
@@ -56,8 +54,4 @@ export class SlipDesk {
       else slip.follow(around);
     }
   }
-
-  #tell = (): void => {
-    for (const listener of this.#listeners) listener();
-  };
 }

@@ -7,18 +7,19 @@ import { readable, store } from "./store.ts";
 const copy = store<SettingsView | undefined>(undefined);
 let taken = 0;
 let reading = false;
+let following = false;
 
 function take(view: SettingsView): void {
   taken += 1;
   copy.update((before) => keepSame(before, view));
 }
 
-/** Asks the main process anew: for what it has changed by itself, and to learn why there are no settings. */
+/** Asks the main process anew: for a screen that has to tell why there are no settings. */
 export async function readSettings(): Promise<IpcResult<SettingsView>> {
   const before = taken;
   try {
     const view = await windowApi.getSettings();
-    // What a save answered meanwhile is newer.
+    // What was saved meanwhile is newer.
     if (taken === before) take(view);
     return { ok: true, data: copy.get() };
   } catch (error) {
@@ -28,6 +29,9 @@ export async function readSettings(): Promise<IpcResult<SettingsView>> {
 
 /** The window's one copy of the settings; none until the main process has answered whoever followed them first. */
 export const settings = readable(copy.get, (listener) => {
+  // An AI client may change settings too.
+  if (!following) windowApi.onSettings(take);
+  following = true;
   if (!copy.get() && !reading) {
     reading = true;
     void readSettings().then(() => {

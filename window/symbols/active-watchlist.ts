@@ -1,7 +1,11 @@
+import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { callTool } from "../api.ts";
 import { currentAccountKey } from "../state/account-key.ts";
-import { readStoredJson } from "../widgets/stored-json.ts";
+import { storedBy } from "../state/stored.ts";
+
+/** The name of the list that the watchlist panel shows for an account. */
+const shownWatchlist = storedBy((account = "") => `zuv.wl.active:${account}`, z.string().optional(), undefined);
 
 interface Watchlist {
   name: string;
@@ -22,7 +26,7 @@ export async function addToActiveWatchlist(symbol: string, suffix: string): Prom
   const account = currentAccountKey();
   const answer = await callTool<{ watchlists: Watchlist[] }>("list_watchlists", { account });
   if (!answer.ok) return { text: answer.error, failed: true };
-  const shown = readStoredJson<string | undefined>(`zuv.wl.active:${account ?? ""}`, undefined);
+  const shown = shownWatchlist(account).get();
   const { name, symbols } = activeWatchlist(answer.data?.watchlists ?? [], shown);
   if (symbols.includes(symbol) || symbols.includes(symbol + suffix)) {
     return { text: t("{symbol} sudah ada di {name}.", { symbol, name }), failed: false };

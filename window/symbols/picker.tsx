@@ -1,28 +1,20 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
+import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
+import { listOf } from "../state/schemas.ts";
+import { stored } from "../state/stored.ts";
 import { Button } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { Popover } from "../widgets/popover.tsx";
-import { readStoredJson, writeStoredJson } from "../widgets/stored-json.ts";
 import { addToActiveWatchlist, type WatchlistNote } from "./active-watchlist.ts";
 import { grouped, matching, otherSymbols, queryOf, quickRows, type SymbolRow, toggled, withRecent } from "./rows.ts";
 import { FAR_SEARCH_MIN, type SymbolList, useBrokerSearch, useSymbolList } from "./use-symbols.ts";
 import "./picker.css";
 
-const RECENT_KEY = "zuv.sym.recent";
-const STARS_KEY = "zuv.sym.stars";
-const FIRST_STARS = ["XAUUSD", "BTCUSD"];
+const recentSymbols = stored("zuv.sym.recent", listOf(z.string()));
+const starredSymbols = stored("zuv.sym.stars", listOf(z.string(), ["XAUUSD", "BTCUSD"]));
 /** A symbol that was just chosen from the broker's list appears in Market Watch within moments. */
 const REREAD_MS = [1500, 5000];
-
-function useStored(key: string, first: string[]): [string[], (next: string[]) => void] {
-  const [symbols, setSymbols] = useState(() => readStoredJson(key, first));
-  const store = (next: string[]) => {
-    setSymbols(next);
-    writeStoredJson(key, next);
-  };
-  return [symbols, store];
-}
 
 interface SymbolPickerProps {
   /** The chosen symbol's base name. */
@@ -39,8 +31,8 @@ export function SymbolPicker(props: SymbolPickerProps) {
   const { value, onChange, label = t("Simbol"), quickButtons = true, watchlist = false } = props;
   const list = useSymbolList();
   const [open, setOpen] = useState(false);
-  const [stars, setStars] = useStored(STARS_KEY, FIRST_STARS);
-  const [recent, setRecent] = useStored(RECENT_KEY, []);
+  const stars = starredSymbols.use();
+  const recent = recentSymbols.use();
   const rereads = useRef<ReturnType<typeof setTimeout>[]>([]);
   useEffect(() => () => rereads.current.forEach(clearTimeout), []);
 
@@ -48,7 +40,7 @@ export function SymbolPicker(props: SymbolPickerProps) {
   const refused = list.allowed.length > 0 && !list.allowed.includes(value);
   const choose = (symbol: string, isNew = false) => {
     onChange(symbol);
-    setRecent(withRecent(recent, symbol));
+    recentSymbols.set(withRecent(recent, symbol));
     setOpen(false);
     if (isNew) rereads.current = REREAD_MS.map((ms) => setTimeout(list.refreshList, ms));
   };
@@ -72,7 +64,7 @@ export function SymbolPicker(props: SymbolPickerProps) {
               list={list}
               quick={quickButtons ? [] : quick}
               stars={stars}
-              onStar={(symbol) => setStars(toggled(stars, symbol))}
+              onStar={(symbol) => starredSymbols.set(toggled(stars, symbol))}
               watchlist={watchlist}
               onChoose={choose}
             />

@@ -1,13 +1,11 @@
 import type { ListedEvent } from "../../orders/event-text.ts";
 import type { ListedOrder, ListedPosition } from "../../orders/position-rules.ts";
-import { SCREENS } from "../../routes.ts";
 import { scene } from "../fake-api.ts";
 import { serverTime } from "./frame.ts";
 
 /*
  * Scenes: "flat" no position, order or event · "hundred" and "crowd" (500) positions · "still" prices that don't move
  */
-Object.assign(SCREENS, { closing: async () => (await import("../closing-screen.tsx")).ClosingScreen });
 
 const SYMBOLS = [
   ["XAUUSD", 2350.42, 2, 100],

@@ -1,5 +1,4 @@
 import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/orders.ts";
-import { SCREENS } from "../../routes.ts";
 import { push, scene } from "../fake-api.ts";
 import { status } from "./frame.ts";
 
@@ -8,7 +7,6 @@ import { status } from "./frame.ts";
  * Scenes: "slow" previews and confirmations take long · "refuse" the preview · "fail" the broker refuses · "lost" no answer
  * to the order · "short" previews last 2 seconds · "news" · "other" offers are for the second account
  */
-Object.assign(SCREENS, { slip: async () => (await import("../slip-screen.tsx")).SlipScreen });
 
 const long = scene("slow") ? 60_000 : 40;
 const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
