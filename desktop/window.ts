@@ -376,7 +376,7 @@ export class Window extends EventEmitter<WindowEvents> {
     const fault = !this.#closing && code !== 0;
     if (fault) this.emit("lost", signal ?? "the browser ended", code ?? -1);
     // Somebody has begun to bring it back.
-    if (this.#starting) return;
+    if (this.#starting !== undefined) return;
     this.#closed = true;
     this.emit("closed", fault);
   }

@@ -89,7 +89,7 @@ async function longReply() {
     let took = 0;
     let slowest = 0;
     const start = performance.now();
-    bridge.request("Long:1", "history", {}, 60_000).then(() => {
+    void bridge.request("Long:1", "history", {}, 60_000).then(() => {
       took = performance.now() - start;
     });
     while (took === 0) {

@@ -53,7 +53,7 @@ export async function resolveSymbol(broker: Broker, text: string): Promise<strin
 function ownName(broker: Broker, wanted: string): Promise<string> {
   const { marketWatch, resolved } = knownNames(broker);
   const held = resolved.get(wanted);
-  if (held) return held;
+  if (held !== undefined) return held;
   const name = findName(broker, wanted, marketWatch).catch((error) => {
     known.delete(broker);
     throw error;

@@ -13,8 +13,8 @@ test("the page's api needs nothing from outside, and sends what its handlers exp
   const build = runInNewContext(`(${PAGE_API})`);
   const zuv: WindowApi = build(transport, "en");
   expect([zuv.lang, build(transport, "xx").lang]).toEqual(["en", "id"]);
-  zuv.tool("get_positions");
-  zuv.chatModels("yes" as never);
+  void zuv.tool("get_positions");
+  void zuv.chatModels("yes" as never);
   zuv.termWrite(1, "ls");
   expect(JSON.parse(JSON.stringify(sent))).toEqual([
     ["tool:call", ["get_positions", {}]],

@@ -20,7 +20,7 @@ const ask = (page: Page, conv: number, text: string) =>
         zuv.onChat((event) => {
           if (event.type === "done" || event.type === "error") resolve(event);
         });
-        zuv.chatSend(conv, text).then((answer) => answer.ok || reject(new Error(answer.error)));
+        zuv.chatSend(conv, text).then((answer) => answer.ok || reject(new Error(answer.error)), reject);
       }),
     [conv, text] as const,
   );

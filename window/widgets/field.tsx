@@ -12,7 +12,7 @@ interface FieldProps {
   label: ReactNode;
   hint?: ReactNode;
   /** Why the value can't be taken. */
-  error?: ReactNode;
+  error?: string | false;
   children(control: ControlProps): ReactNode;
 }
 
