@@ -10,7 +10,6 @@ import { CH } from "../shared/channels.ts";
 import { errorText } from "../shared/error-text.ts";
 import { setLang, t } from "../shared/i18n/t.ts";
 import type { Language } from "../shared/settings.ts";
-import { type AiGovernance, governAi } from "./ai/governance.ts";
 import { type ShimCommand, shimCommand } from "./ai-clients/shim-command.ts";
 import { Awake, waitingAutomations } from "./awake.ts";
 import { log } from "./log.ts";
@@ -23,15 +22,13 @@ import type { Push } from "./page/push.ts";
 import { PinLock } from "./pin/lock.ts";
 import { Quit, quitQuestion } from "./quit.ts";
 import { Quotes } from "./quotes.ts";
+import type { Services } from "./services.ts";
 import { settingsOf } from "./settings/in-force.ts";
 import type { AppSettings } from "./settings/schema.ts";
 import { StatusDesk } from "./status.ts";
 import type { Switches } from "./switches.ts";
-import type { TerminalHost } from "./terminal/host.ts";
-import { makeTerminal } from "./terminal/wiring.ts";
 import { UpdateWatch } from "./updates/watch.ts";
 import type { MainWindow } from "./window.ts";
-import type { Services } from "./wiring.ts";
 
 interface ShellEvents {
   /** Settings were saved; both records are whole. */
@@ -81,9 +78,7 @@ export class Shell extends EventEmitter<ShellEvents> {
   readonly updates: UpdateWatch;
   readonly offers: SlipOffers;
   readonly showNote: ReturnType<typeof makeShowNote>;
-  readonly ai: AiGovernance;
   readonly shim: ShimCommand;
-  readonly terminal: TerminalHost;
 
   /** `program` is the folder that the program runs from. */
   constructor(app: Application, window: MainWindow, switches: Switches, program: string) {
@@ -156,9 +151,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       push,
       log,
     });
-    this.ai = governAi(this);
     this.shim = shimCommand(program, userData);
-    this.terminal = makeTerminal(this, this.shim);
   }
 
   readonly push: Push = (name, ...values) => this.window.messages.push(CH[API_TABLE[name][1]], ...values);

@@ -2,13 +2,15 @@ import type { Application } from "../desktop/application.ts";
 import { followSwitches } from "./dev-hooks.ts";
 import { registerIpc } from "./ipc/register.ts";
 import { listen } from "./listen.ts";
+import { type Program, programOf } from "./program.ts";
+import type { Services } from "./services.ts";
 import { loadSettings } from "./settings/file.ts";
 import { Shell } from "./shell.ts";
 import type { Switches } from "./switches.ts";
 import { startTasks } from "./tasks/wiring.ts";
 import { showTray } from "./tray/tray.ts";
 import type { MainWindow } from "./window.ts";
-import { CORE_SERVICES, SERVICES, type Services } from "./wiring.ts";
+import { CORE_SERVICES, SERVICES } from "./wiring.ts";
 
 const STATUS_MS = 5000;
 const FIRST_UPDATE_CHECK_MS = 3000;
@@ -16,7 +18,7 @@ const UPDATE_CHECK_MS = 6 * 3_600_000;
 
 /** Builds the program behind its window. Whatever fails is told in the window, which opens in any case. */
 export function start(app: Application, window: MainWindow, switches: Switches, program: string): Shell {
-  const shell = new Shell(app, window, switches, program);
+  const shell = programOf(new Shell(app, window, switches, program));
   const { pin, quit, status, updates, awake, log } = shell;
   readSettings(shell);
 
@@ -68,7 +70,7 @@ function readSettings(shell: Shell): void {
   shell.log("data folder:", shell.app.userData);
 }
 
-async function startCore(shell: Shell): Promise<void> {
+async function startCore(shell: Program): Promise<void> {
   if (shell.startupError !== undefined) return;
   try {
     for (const [name, start] of Object.entries(CORE_SERVICES)) {
@@ -82,7 +84,7 @@ async function startCore(shell: Shell): Promise<void> {
   }
 }
 
-async function startServices(shell: Shell): Promise<void> {
+async function startServices(shell: Program): Promise<void> {
   if (shell.startupError !== undefined) return;
   for (const [name, start] of Object.entries(SERVICES)) {
     try {

@@ -9,7 +9,9 @@ import { McpHost } from "./mcp/host.ts";
 import type { ToolRegistry } from "./mcp/wrap-tools.ts";
 import { Notifier } from "./notices/notifier.ts";
 import { TELEGRAM_API, TelegramStore } from "./notices/telegram.ts";
+import type { Program } from "./program.ts";
 import { PROVIDER_SERVICES } from "./providers/wiring.ts";
+import type { Services } from "./services.ts";
 import { toAppConfig } from "./settings/app-config.ts";
 import { saveActiveAccount } from "./settings/file.ts";
 import { neededSettings, settingsOf } from "./settings/in-force.ts";
@@ -17,22 +19,23 @@ import type { Shell } from "./shell.ts";
 import { ToolHost } from "./tool-host.ts";
 
 /**
- * The services of the main process. Each is a function of the shell that answers the running service; it finds those
- * before it in `shell.services`, and says at `shell.quit.atEnd` what it must do before the process ends.
+ * A service starts as a function of the program that answers it running; it finds those before it in `shell.services`,
+ * and says at `shell.quit.atEnd` what it must do before the process ends.
  */
+type Starters = { [Name in keyof Services]: (shell: Program) => Services[Name] | Promise<Services[Name]> };
 
 /** Started one after the other before any expert can connect; the first failure ends the start. */
 export const CORE_SERVICES = {
   runtime: startRuntime,
   notifier: startNotifier,
   tools: startTools,
-};
+} satisfies Partial<Starters>;
 
 /**
  * Started after the experts' door is open, so that no order waits for them: the system's key store may ask its user
  * first. Each may fail by itself, and then says so wherever it is needed.
  */
-export const SERVICES = {
+export const SERVICES: Omit<Starters, keyof typeof CORE_SERVICES> = {
   mcpHost: startMcpHost,
   secrets: startSecrets,
   telegram: startTelegram,
@@ -40,13 +43,10 @@ export const SERVICES = {
   chat: startChat,
 };
 
-type Started<List> = { [Name in keyof List]: List[Name] extends (shell: Shell) => infer Made ? Awaited<Made> : never };
-export type Services = Started<typeof CORE_SERVICES> & Started<typeof SERVICES>;
-
 /** Hooks of the core whose services are still to come. A hook that is in no list doesn't compile. */
 type StillToCome = "automationMs";
 
-function runtimeHooks(shell: Shell): Omit<Required<RuntimeHooks>, StillToCome> {
+function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, StillToCome> {
   const { push, status } = shell;
   const settings = () => settingsOf(shell);
   return {
@@ -73,7 +73,7 @@ function runtimeHooks(shell: Shell): Omit<Required<RuntimeHooks>, StillToCome> {
   };
 }
 
-function startRuntime(shell: Shell): Runtime {
+function startRuntime(shell: Program): Runtime {
   const folders = { userData: shell.app.userData, documents: userFolder("documents") };
   const rt = createRuntime(toAppConfig(neededSettings(shell), folders), runtimeHooks(shell));
   shell.quit.atEnd("runtime", () => rt.stop());
@@ -88,7 +88,7 @@ function startNotifier(shell: Shell): Notifier {
   return notifier;
 }
 
-async function startTools(shell: Shell): Promise<ToolHost> {
+async function startTools(shell: Program): Promise<ToolHost> {
   const host = new ToolHost({ registerTools: toolsFor(shell) });
   await host.start();
   return host;
@@ -96,11 +96,11 @@ async function startTools(shell: Shell): Promise<ToolHost> {
 
 /** Every server gets its tools here, so that it is known what an AI changed with them. */
 const toolsFor =
-  ({ services, ai }: Shell) =>
+  ({ services, ai }: Program) =>
   (server: ToolRegistry) =>
     services.runtime!.registerTools(ai.followTools(server));
 
-async function startMcpHost(shell: Shell): Promise<McpHost> {
+async function startMcpHost(shell: Program): Promise<McpHost> {
   const { app, ai, status, offers, quit, log } = shell;
   const host = new McpHost({
     userData: app.userData,

@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import type { ChatStreamEvent } from "../../shared/chat.ts";
 import type { ChatIpcContext } from "../ipc/chat.ts";
+import type { Program } from "../program.ts";
 import type { Shell } from "../shell.ts";
 import { chatContext } from "./context.ts";
 import { ChatEngine } from "./engine.ts";
@@ -8,7 +9,7 @@ import { chatSettingsView, saveChatSettings } from "./settings.ts";
 import { ChatStore } from "./store.ts";
 
 /** The chat, joined to the program. */
-export function startChat(shell: Shell): ChatEngine {
+export function startChat(shell: Program): ChatEngine {
   const { runtime, tools, anthropicKey, providers } = shell.services;
   const store = new ChatStore(join(shell.app.userData, "data", "chat.sqlite"));
   const provider = () => providers!.customProvider();
@@ -29,7 +30,7 @@ export function startChat(shell: Shell): ChatEngine {
   return chat;
 }
 
-function heard({ switches, ai, push, log }: Shell, event: ChatStreamEvent): void {
+function heard({ switches, ai, push, log }: Program, event: ChatStreamEvent): void {
   if (switches.smoke && event.type !== "text") log("chat:", JSON.stringify(event));
   if (event.type === "tool" && event.status !== "running") {
     const { name: tool, input: args, status, error = "" } = event;

@@ -2,8 +2,8 @@ import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import type { TelegramStoreStatus } from "../../shared/telegram.ts";
+import type { Program } from "../program.ts";
 import { applySettings, settingsView } from "../settings/in-force.ts";
-import type { Shell } from "../shell.ts";
 import { accountSummary } from "../status.ts";
 import { attempt, type Ipc } from "./ipc.ts";
 
@@ -14,7 +14,7 @@ const NO_BOT: TelegramStoreStatus = { present: false, last4: null, chatId: null,
 const isText = (value: unknown, longest: number): value is string =>
   typeof value === "string" && value.length <= longest;
 
-export function registerAppIpc(ipc: Ipc, shell: Shell): void {
+export function registerAppIpc(ipc: Ipc, shell: Program): void {
   const { status, updates, unseen, quotes, asking, offers, quit } = shell;
   /** Not offered to users yet. */
   const telegramSoon = !shell.switches.telegram;

@@ -5,7 +5,7 @@ import { failed } from "../../shared/result.ts";
 import type { Conversation } from "../chat/store.ts";
 import { toItems } from "../chat/transcript.ts";
 import { type ProviderInUse, providerModels } from "../providers/provider.ts";
-import type { Services } from "../wiring.ts";
+import type { Services } from "../services.ts";
 import { attempt, type Ipc } from "./ipc.ts";
 
 const MAX_MESSAGE = 20_000;

@@ -5,7 +5,7 @@ import type { Window } from "../../desktop/window.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { Note } from "../../shim/endpoint.ts";
 import { areaInPage } from "../page/picture.ts";
-import type { Shell } from "../shell.ts";
+import type { Program } from "../program.ts";
 import { type CallTool, callReport } from "./call-report.ts";
 
 type Args = Record<string, unknown>;
@@ -52,7 +52,7 @@ const camera = (folder: string, maxWidth: number): PageCalls => ({
 });
 
 /** What a script that steers the window may call beside the tools; answers nothing for any other name. */
-export function developmentCalls({ ai, window, switches }: Shell, call: CallTool) {
+export function developmentCalls({ ai, window, switches }: Program, call: CallTool) {
   const { slowTool, activityTest, framesDir, frameWidth } = switches;
   const pageCalls: PageCalls = { ...HANDS, ...(framesDir && camera(framesDir, frameWidth)) };
 

@@ -4,6 +4,7 @@ import { aiClientsContext } from "../ai-clients/wiring.ts";
 import { makeAnalysisClient } from "../analyses/client.ts";
 import { chatIpcContext } from "../chat/wiring.ts";
 import { pictureFile } from "../page/picture.ts";
+import type { Program } from "../program.ts";
 import type { Shell } from "../shell.ts";
 import { registerAccountsIpc } from "./accounts.ts";
 import { registerAiClientsIpc } from "./ai-clients.ts";
@@ -17,7 +18,7 @@ import { registerPinIpc } from "./pin.ts";
 import { registerTerminalIpc } from "./terminal.ts";
 import { registerToolCallIpc } from "./tool-call.ts";
 
-type IpcFamily = (ipc: Ipc, shell: Shell) => void;
+type IpcFamily = (ipc: Ipc, shell: Program) => void;
 
 /** Everything that the window can ask; what no family serves is answered as not ready. */
 const FAMILIES: readonly IpcFamily[] = [
@@ -46,7 +47,7 @@ function analysesContext({ window, switches, log }: Shell): AnalysesIpcContext {
 }
 
 /** Requests wait until the core has started or failed. */
-export function registerIpc(shell: Shell, core: Promise<unknown>): void {
+export function registerIpc(shell: Program, core: Promise<unknown>): void {
   const { ipc, closeGaps } = makeIpc(shell.window.messages, core);
   for (const register of FAMILIES) register(ipc, shell);
   closeGaps();

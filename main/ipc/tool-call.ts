@@ -3,7 +3,7 @@ import { DECIDING_TOOLS } from "../../core/tools/rights.ts";
 import { CH } from "../../shared/channels.ts";
 import { failed } from "../../shared/result.ts";
 import type { AiGovernance } from "../ai/governance.ts";
-import type { Shell } from "../shell.ts";
+import type { Program } from "../program.ts";
 import { type CallTool, callReport } from "./call-report.ts";
 import { developmentCalls } from "./development-calls.ts";
 import { attempt, type Ipc } from "./ipc.ts";
@@ -29,7 +29,7 @@ export function attributed(
 }
 
 /** The window may call every tool, the sending ones too: its calls are the user's. */
-export function registerToolCallIpc(ipc: Ipc, shell: Shell): void {
+export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
   const { ai, switches, log } = shell;
   const plain: CallTool = async (name, args) => {
     const host = await shell.service("tools").catch(failed);

@@ -1,6 +1,6 @@
 import { withAuditSource } from "../../core/accounts/context.ts";
 import { serverOffsetMin } from "../../core/automation/schedule.ts";
-import type { Shell } from "../shell.ts";
+import type { Program } from "../program.ts";
 import type { TerminalHost } from "../terminal/host.ts";
 import { TaskRunner } from "./runner.ts";
 
@@ -9,7 +9,7 @@ const LOOK_MS = 2000;
 const AI_SOURCES = ["terminal", "chat", "mcp"];
 
 /** Runs the scheduled tasks from the moment on in which experts can connect. */
-export function startTasks(shell: Shell, terminal: TerminalHost): void {
+export function startTasks(shell: Program, terminal: TerminalHost): void {
   shell.once("listening", () => {
     const tasks = makeRunner(shell, terminal);
     const look = () => {
@@ -23,7 +23,7 @@ export function startTasks(shell: Shell, terminal: TerminalHost): void {
   });
 }
 
-function makeRunner({ services, started, ai, push, showNote, log }: Shell, terminal: TerminalHost): TaskRunner {
+function makeRunner({ services, started, ai, push, showNote, log }: Program, terminal: TerminalHost): TaskRunner {
   const rt = services.runtime!;
   const tools = services.tools!;
   // Before that it isn't known which service an AI works with.

@@ -1,0 +1,2 @@
+/** Names an account everywhere, for example "Broker-Live:12345678". */
+export declare function accountKey(login: string | number, server: string): string;

@@ -1,0 +1,86 @@
+import type { EaCondParams, Side } from "../bridge/records.ts";
+import type { Schedule } from "./schedule-record.ts";
+export declare const CONDITION_TYPES: readonly ["price_above", "price_below", "close_above", "close_below"];
+export type ConditionType = (typeof CONDITION_TYPES)[number];
+/** The repeat words of tasks from before there were schedules; they still sum a schedule up. */
+export declare const TASK_REPEATS: readonly ["once", "daily", "weekdays"];
+export type TaskRepeat = (typeof TASK_REPEATS)[number];
+/** An order that is sent once, when its condition comes true. */
+export interface ConditionalOrder {
+  symbol: string;
+  /** The timeframe belongs to the close conditions. */
+  condition: {
+    type: ConditionType;
+    level: number;
+    timeframe?: string;
+  };
+  order: {
+    symbol: string;
+    side: Side;
+    type: "market" | "limit" | "stop";
+    price?: number;
+    volume: number;
+    sl?: number;
+    tp?: number;
+    comment: string;
+  };
+  /** Close conditions: only a candle that opens later than this one (broker's clock) can trigger it; else 0. */
+  after_bar: number;
+  note?: string;
+  /** Absent while this program watches the condition itself. */
+  runner?: "ea";
+  /** What the expert was sent, once it has taken the order. */
+  ea_params?: EaCondParams;
+  triggered_at?: string;
+  result?: unknown;
+  error?: string;
+}
+/** A prompt, a routine or a team case that is started at its time. */
+export interface ScheduledTask {
+  prompt: string;
+  repeat: TaskRepeat;
+  at_wib?: string | null;
+  runs: number;
+  schedule?: Schedule;
+  routine?: string;
+  team?: TeamRequest;
+  /** The next run was asked for at once. */
+  forced?: boolean;
+  /** The user was told that no AI is there for the current run. */
+  warned?: boolean;
+  last_run?: string;
+  last_result?: string;
+}
+export interface TeamRequest {
+  symbol: string;
+  request: string;
+  mode?: "auto" | "advisor";
+  challenger?: boolean;
+  simulated?: boolean;
+}
+/** A chart drawing that removes itself. */
+export interface Highlight {
+  drawing: number;
+}
+export interface AutomationData {
+  conditional: ConditionalOrder;
+  task: ScheduledTask;
+  highlight: Highlight;
+}
+export type AutomationKind = keyof AutomationData;
+export interface AutomationOf<K extends AutomationKind> {
+  id: number;
+  kind: K;
+  account: string | null;
+  /** "pending" at first; what follows is the runners' affair. */
+  status: string;
+  data: AutomationData[K];
+  /** The call source of its maker, or "user". */
+  created_by: string;
+  created_at: string;
+  /** The end of a conditional order's validity, a task's next run, a highlight's removal. */
+  due_at: string;
+}
+export type AutomationRow = {
+  [K in AutomationKind]: AutomationOf<K>;
+}[AutomationKind];

@@ -1,0 +1,80 @@
+import type {
+  AccountInfo,
+  AlertKind,
+  BrokerCandle,
+  CalendarEvent,
+  Deal,
+  EaAlert,
+  EaBasket,
+  EaCondEntry,
+  EaCondGuard,
+  EaCondParams,
+  EaLimits,
+  IndicatorSeries,
+  PendingOrder,
+  Position,
+  QuoteRow,
+  SymbolInfo,
+  SymbolListItem,
+  TradeReply,
+  TradeRequest,
+} from "../bridge/records.ts";
+export declare const ALERT_KINDS: readonly [
+  "price_above",
+  "price_below",
+  "margin_level_below",
+  "floating_below",
+  "equity_below",
+];
+export interface CalendarQuery {
+  /** Epoch seconds of the broker's clock. */
+  from: number;
+  to: number;
+  currencies?: readonly string[];
+  minImportance?: CalendarEvent["importance"];
+}
+/** What the next reads will ask for, so that one snapshot can answer them. */
+export interface PrimeTarget {
+  symbol?: string;
+  ticket?: number;
+  history?: boolean;
+}
+/** The one interface through which everything reads an MT5 account and sends it orders. */
+export interface Broker {
+  readonly ready: boolean;
+  getAccount(): Promise<AccountInfo>;
+  getPositions(): Promise<Position[]>;
+  getPendingOrders(): Promise<PendingOrder[]>;
+  getSymbolInfo(symbol: string): Promise<SymbolInfo>;
+  listSymbols(marketWatchOnly: boolean, filter?: string): Promise<SymbolListItem[]>;
+  getCandles(symbol: string, timeframe: string, count: number, start?: number): Promise<BrokerCandle[]>;
+  getTickBars(symbol: string, unit: "S" | "T", size: number, count: number): Promise<BrokerCandle[]>;
+  getMt5Indicator(
+    symbol: string,
+    timeframe: string,
+    name: string,
+    params: readonly number[],
+    count: number,
+  ): Promise<IndicatorSeries>;
+  /** 0 days means the whole history. */
+  getHistory(days: number, includeBalanceOps?: boolean): Promise<Deal[]>;
+  getCalendar(query: CalendarQuery): Promise<CalendarEvent[]>;
+  /** A speed-up only: it never fails. */
+  prime(target: PrimeTarget): Promise<void>;
+  /** Null when the expert can't answer many quotes at once. */
+  getQuotesMany(symbols: readonly string[], withChange: boolean): Promise<QuoteRow[] | null>;
+  getTradeLimits(): Promise<EaLimits>;
+  getEaIdentity(): Promise<Pick<EaLimits, "ownership" | "magic">>;
+  trade(request: TradeRequest, dryRun: boolean): Promise<TradeReply>;
+  getAutoRules(): Promise<unknown>;
+  listAlerts(): Promise<EaAlert[]>;
+  setAlert(kind: AlertKind, value: number, symbol?: string): Promise<EaAlert>;
+  deleteAlerts(which: number | "fired" | "all"): Promise<unknown>;
+  condSupported(): boolean;
+  basketSupported(): boolean;
+  listBaskets(): Promise<EaBasket[]>;
+  condAdd(params: EaCondParams): Promise<unknown>;
+  condList(): Promise<EaCondEntry[]>;
+  condDel(id: number): Promise<unknown>;
+  condGuard(params: EaCondGuard): Promise<unknown>;
+}

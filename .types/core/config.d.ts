@@ -1,0 +1,19 @@
+import type { OrderMagic } from "./risk/magic.ts";
+/** What the runtime is built from; fixed for the life of the process. */
+export interface AppConfig {
+  bridge: {
+    host: string;
+    port: number;
+    requestTimeoutMs: number;
+  };
+  maxAccounts: number;
+  magicNumber: number;
+  orderMagic: OrderMagic;
+  dryRun: boolean;
+  riskFile: string;
+  auditDb: string;
+  storeDb: string;
+  reportsDir: string;
+  /** Rupiah a dollar where the terminal offers no such symbol; 0 for none. */
+  usdIdrRate: number;
+}

@@ -1,0 +1,96 @@
+import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
+import type { BundleProgress } from "../shared/orders.ts";
+import type { RiskLimits } from "../shared/risk.ts";
+import type { AiPause, ExecutionMode } from "../shared/status.ts";
+import type { AccountBook } from "./accounts/book.ts";
+import type { TradingAccount } from "./accounts/context.ts";
+import type { AutomationStore } from "./automation/store.ts";
+import type { BridgeServer } from "./bridge/server.ts";
+import type { AppConfig } from "./config.ts";
+import type { TradeGuard } from "./risk/guard.ts";
+import type { RiskFile } from "./risk/limits.ts";
+import type { OrderMagic } from "./risk/magic.ts";
+import type { AuditLog } from "./store/audit.ts";
+import type { DrawingChange, DrawingStore } from "./store/drawings.ts";
+import type { EquityLog } from "./store/equity.ts";
+import type { EventStore } from "./store/events.ts";
+import type { Journal } from "./store/journal.ts";
+import type { ScriptStore } from "./store/scripts.ts";
+import type { WatchlistStore } from "./store/watchlists.ts";
+/** An operation of the window or the desktop: its name in `op`, and the fields of that operation. */
+export type AppRequest = {
+  op: string;
+  [field: string]: unknown;
+};
+/** What the gate is asked before a tool runs. */
+export interface GateQuestion {
+  tool: string;
+  account: string;
+  args: Record<string, unknown>;
+}
+/** Answers nothing, or why the call is refused; it may ask the user and wait. */
+export type ToolGate = (question: GateQuestion) => Promise<string | undefined>;
+/** What the core needs of the program around it. Without a hook the core does without. */
+export interface RuntimeHooks {
+  log?: (...words: string[]) => void;
+  /** Read at each greeting of an expert. */
+  maxAccounts?: () => number | undefined;
+  /** The account that was active when the program last ran. */
+  activeAccount?: string;
+  onActiveChange?: (account: string | undefined) => void;
+  onAiPause?: (pause: AiPause | undefined) => void;
+  /** Why AI callers may open nothing now, though they may close and protect. */
+  aiOrdersHeld?: () => string | undefined;
+  /** Whether orders of the AI in the terminal go out without the user's click. */
+  terminalSends?: () => boolean;
+  onBundleProgress?: (progress: BundleProgress) => void;
+  toolGate?: ToolGate;
+  app?: (request: AppRequest) => Promise<unknown>;
+  onDrawingsChanged?: (change: DrawingChange) => void;
+  onWatchlistsChanged?: (account: string) => void;
+  automationMs?: number;
+}
+/** The trading core, for the life of the process. */
+export interface Runtime {
+  readonly cfg: AppConfig;
+  readonly hooks: RuntimeHooks;
+  log(...words: string[]): void;
+  readonly bridge: BridgeServer;
+  /** Every known account by its key, in the order in which they became known. */
+  readonly accounts: ReadonlyMap<string, TradingAccount>;
+  readonly book: AccountBook;
+  /** The account that the current work is about. Asked at each call and never kept: the next one may be about another. */
+  account(): TradingAccount;
+  readonly mode: ExecutionMode;
+  canConfirm(token: string): boolean;
+  /** Confirms a preview on the account that it was made for, whatever account the call is about. */
+  confirm: TradeGuard["confirm"];
+  readonly audit: AuditLog;
+  readonly events: EventStore;
+  readonly automations: AutomationStore;
+  readonly journal: Journal;
+  readonly watchlists: WatchlistStore;
+  readonly drawings: DrawingStore;
+  readonly scripts: ScriptStore;
+  readonly equityLog: EquityLog;
+  readonly active: string | undefined;
+  setActive(account: string | undefined): void;
+  /** The known accounts whose terminals are connected, in the order in which those came. */
+  online(): TradingAccount[];
+  /** The account of this key, alias or login; without one, the active or only one. Throws when it can't be told. */
+  resolve(reference?: string): TradingAccount;
+  withAccount<T>(account: string, fn: () => T): T;
+  /** Its rows in the stores stay. */
+  forget(account: string): boolean;
+  riskFile(): RiskFile;
+  saveDefaultLimits(value: unknown): RiskLimits;
+  saveAccountLimits(account: string, value: unknown): RiskLimits;
+  setDryRun(dryRun: boolean): void;
+  setOrderMagic(rule: OrderMagic): void;
+  aiPause(): AiPause | undefined;
+  setAiPause(paused: boolean, by: AiPause["by"], reason?: string): AiPause | undefined;
+  registerTools(server: Pick<McpServer, "registerTool">): void;
+  /** Rejects when the port can't be had, and may then be called again. */
+  start(): Promise<void>;
+  stop(): Promise<void>;
+}

@@ -1,0 +1,126 @@
+import type { RequestHandlerExtra } from "@modelcontextprotocol/sdk/shared/protocol.js";
+import type { ServerNotification, ServerRequest } from "@modelcontextprotocol/sdk/types.js";
+import type { z } from "zod";
+import type { UiPermissionKind } from "../../shared/settings.ts";
+import type { Runtime } from "../runtime.ts";
+import type { Pictured } from "./result.ts";
+/** The call itself: `signal` tells that its caller gave up, `sendNotification` reports progress. */
+export type ToolExtra = RequestHandlerExtra<ServerRequest, ServerNotification>;
+/** The user's data that an AI's write can be taken back from. */
+export type UndoPart = "drawings" | "watchlists" | "alerts" | "journal";
+/** What one account answered, when all were asked. */
+export interface AccountRow<Answer = unknown> {
+  account: string;
+  label: string;
+  demo: boolean;
+  result?: Answer;
+  error?: string;
+}
+/**
+ * What a tool may do. Every list of rights is derived from this (rights.ts), so no tool can be forgotten in one.
+ *
+ * `accounts`: with "one" the tool gains the input `account`, passes the gate and runs in that account's context; with
+ * "all" it also answers for every connected account at once; with "none" it has no such input and passes no gate.
+ *
+ * `unasked`: when an AI program in the terminal calls the tool without first asking its user; "auto-orders" is only
+ * while that AI may send orders by itself.
+ */
+type Rights<Answer> = {
+  unasked: "always" | "auto-orders" | "never";
+} & (
+  | {
+      does: "reads";
+      accounts: "none" | "one";
+    }
+  | {
+      does: "reads";
+      accounts: "all";
+      /** What the answer for all accounts says about them together. */
+      total?(rows: AccountRow<Answer>[]): object;
+    }
+  | {
+      /** Changes data, files or the window; nothing at the broker that costs money. */
+      does: "writes";
+      accounts: "one";
+      /** Which of the user's permissions an AI needs for it. */
+      permission: UiPermissionKind | "none";
+      undo: UndoPart | "none";
+      /** Decides over money or over a desk, as previews and orders do: an AI's click on it is that AI's call. */
+      decides?: true;
+    }
+  | {
+      /** A preview answers a token; what sends reaches the broker without a further question, and no chat gets it. */
+      does: "previews" | "sends";
+      accounts: "one";
+      /** Makes a new order, which a locked window may hold back; closing and protecting are never held. */
+      opensRisk: boolean;
+      unasked: "auto-orders" | "never";
+    }
+  | {
+      does: "sends";
+      accounts: "none";
+      opensRisk: false;
+      unasked: "auto-orders" | "never";
+    }
+);
+type Shape = Record<string, z.ZodType>;
+type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
+  name: Name;
+  title: string;
+  /** AI callers steer by these words. */
+  description: string;
+  /** Also offered to a model that is weak with many tools. */
+  essential?: true;
+  /** When the program's own call of it counts as hung, if not after the usual time. */
+  limitMs?: number;
+  input?: Input;
+  /** Runs on checked input and answers plain data. What it throws is its refusal: the caller gets the message. */
+  run(
+    input: z.output<z.ZodObject<Input>>,
+    rt: Runtime,
+    call: ToolExtra,
+  ): Answer | Pictured<Answer> | Promise<Answer | Pictured<Answer>>;
+};
+/** Any tool, as those see it who serve them all. */
+export type AnyTool = ToolRecord<string, Shape, unknown>;
+/** A value as it arrives through JSON. */
+type Json<T> = T extends Date
+  ? string
+  : T extends object
+    ? {
+        [Key in keyof T]: Json<T[Key]>;
+      }
+    : T;
+type ArgsOf<Input extends Shape, Accounts> = Json<
+  z.input<
+    z.ZodObject<
+      Accounts extends "none"
+        ? Input
+        : Input & {
+            account: z.ZodOptional<z.ZodString>;
+          }
+    >
+  >
+>;
+/** A tool with what its callers know of it. `types` is for the compiler alone, and never holds a value. */
+export type Tool<Name, Does, Accounts, Args, Answer> = AnyTool & {
+  types?: {
+    name: Name;
+    does: Does;
+    accounts: Accounts;
+    args: Args;
+    answer: Answer;
+  };
+};
+export declare function defineTool<
+  const Name extends string,
+  Does extends AnyTool["does"],
+  Accounts extends AnyTool["accounts"],
+  Answer,
+  Input extends Shape = Record<never, never>,
+>(
+  tool: ToolRecord<Name, Input, Answer> & {
+    does: Does;
+    accounts: Accounts;
+  },
+): Tool<Name, Does, Accounts, ArgsOf<Input, Accounts>, Json<Answer>>;

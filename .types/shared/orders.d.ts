@@ -1,0 +1,49 @@
+import type { ExecutionMode } from "./status.ts";
+/** The answer of every preview; the figures of its kind stand beside these fields. */
+export type TradePreview<Figures extends object = Record<string, unknown>> = Figures & {
+  mode: ExecutionMode;
+  account?: string;
+  account_label?: string;
+  confirm_token: string;
+  expires_in_s: number;
+  /** What the caller must do next. */
+  next: string;
+};
+export interface ConfirmResult<Reply = Record<string, unknown>> {
+  /** The mode in which the request went to the terminal. */
+  mode: ExecutionMode;
+  /** False when the request was only validated. */
+  executed: boolean;
+  note?: string;
+  /** The order went through all the same. */
+  audit_error?: string;
+  result: Reply;
+}
+/** `sent` is false for a step that failed, and in DRY_RUN. */
+export interface BundleStep {
+  step: string;
+  sent: boolean;
+  order?: number;
+  error?: string;
+}
+/** Told after each step of a confirmation that sends several orders. */
+export interface BundleProgress {
+  token: string;
+  /** 0 for a bulk action. */
+  grid_id: number;
+  account?: string;
+  done: number;
+  total: number;
+  ok: number;
+  failed: number;
+  step: BundleStep;
+}
+/** A preview made by an AI client that may not send orders itself: the window offers it to the user. */
+export interface SlipOffer {
+  tool: string;
+  preview: TradePreview;
+}
+export interface DrawingsChange {
+  account: string | null;
+  symbol: string;
+}

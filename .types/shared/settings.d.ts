@@ -1,0 +1,82 @@
+export type Language = "id" | "en";
+export type Theme = "light" | "dark" | "system";
+export type OrderMagicMode = "ea" | "static" | "empty" | "dynamic";
+/** The AI callers whose reach into the window the user sets apart. */
+export type UiSource = "terminal" | "chat" | "mcp";
+export type UiControl = "off" | "view" | "guide" | "act";
+export type UiPermission = "auto" | "ask" | "never";
+export type UiPermissionKind =
+  | "look"
+  | "chart"
+  | "drawing"
+  | "watchlist"
+  | "alert"
+  | "journal"
+  | "export"
+  | "language"
+  | "scheduled"
+  | "order"
+  | "position"
+  | "risk"
+  | "terminalInput";
+/** 0 steps means no limit. */
+export type UiPermissions = Record<UiPermissionKind, UiPermission> & {
+  stepsPerMinute: number;
+  stepsPerSession: number;
+};
+type TeamRole = "analyst" | "challenger" | "risk" | "guard" | "reviewer";
+export interface TeamSettings {
+  mode: "auto" | "advisor";
+  challenger: boolean;
+  preset: "hemat" | "seimbang" | "teliti";
+  models: Partial<Record<TeamRole, string>>;
+  maxRunning: number;
+  approvalMinutes: number;
+  dailyCases: number;
+  dailyCalls: number;
+  /** Real accounts on which the user lets the AI team send orders. */
+  sendAccounts: string[];
+}
+/** What the window may change; the main process checks every value again. */
+export interface EditableSettings {
+  orderMagicMode: OrderMagicMode;
+  orderMagicValue: number;
+  floatLevels: [number, number, number];
+  dryRun: boolean;
+  usdIdrRate: number;
+  reportsDir: string;
+  notifications: boolean;
+  updateSource: string;
+  priceRefreshMs: number;
+  oneClick: boolean;
+  quickBeast: boolean;
+  beastLimit: number;
+  beastAgeSec: number;
+  beastSeen: boolean;
+  instantClose: boolean;
+  instantCloseAll: boolean;
+  instantCloseEvery: boolean;
+  terminalOrders: "auto" | "slip";
+  closeSound: boolean;
+  keepAwake: boolean;
+  watchParallel: number;
+  watchSizeMode: "lot" | "risk";
+  watchSizeLot: number;
+  watchSizePercent: number;
+  aiUiControl: Record<UiSource, UiControl>;
+  aiUiPermissions: UiPermissions;
+  aiCursor: "full" | "fast" | "off";
+  theme: Theme;
+  language: Language;
+  onboardingDone: boolean;
+  maxAccounts: number;
+  team: TeamSettings;
+}
+export interface SettingsView extends EditableSettings {
+  updateDefault: string;
+  eaFolder: string;
+  bridgePort: number;
+  magicNumber: number;
+  restartPending: boolean;
+  settingsFile: string;
+}

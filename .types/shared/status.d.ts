@@ -1,0 +1,109 @@
+export type ExecutionMode = "DRY_RUN" | "LIVE";
+/** An account's last known figures, for the time while its terminal is away. */
+export interface AccountSnapshot {
+  name: string;
+  company: string;
+  currency: string;
+  leverage: number;
+  balance: number;
+  equity: number;
+  floating: number;
+  margin_level: number | null;
+  positions: number;
+  margin_call_level: number | null;
+  stop_out_mode: string | null;
+  trade_mode: string | null;
+  /** US dollars of one unit of the account's currency; null while no rate is known. */
+  usd_per_unit: number | null;
+  at: string;
+}
+export type AccountKind = "real" | "demo" | "contest";
+export interface AccountView {
+  key: string;
+  login: string;
+  server: string;
+  alias: string | null;
+  /** The alias, else the login. */
+  label: string;
+  color: number;
+  kind: AccountKind | null;
+  demo: boolean;
+  online: boolean;
+  healthy: boolean;
+  heartbeatAgeSec: number | null;
+  build: string | null;
+  ea: string | null;
+  last: AccountSnapshot | null;
+  lastSeen: string;
+}
+/** The last expert that was turned away because every account slot was taken. */
+export interface AccountConflict {
+  login: string;
+  server: string;
+  at: number;
+}
+interface BridgeStatus {
+  address: string;
+  listening: boolean;
+  error: string | null;
+  connected: boolean;
+  healthy: boolean;
+  /** Null when the expert doesn't say, or isn't connected. */
+  brokerUp: boolean | null;
+  heartbeatAgeSec: number | null;
+  login: string | null;
+  server: string | null;
+  build: string | null;
+  conflict: AccountConflict | null;
+  online: number;
+}
+/** Trading by AI stopped for every account until someone lifts it. */
+export interface AiPause {
+  paused: true;
+  by: "user" | "ai";
+  reason: string;
+  at: string;
+}
+export interface AppStatus {
+  app: {
+    version: string;
+    packaged: boolean;
+  };
+  bridge: BridgeStatus;
+  mode: ExecutionMode;
+  aiPause: Pick<AiPause, "by" | "reason" | "at"> | null;
+  accounts: AccountView[];
+  activeAccount: string | null;
+  maxAccounts: number;
+  dataDir: string;
+  reportsDir: string;
+}
+export interface AccountSummary {
+  login: number;
+  name: string;
+  server: string;
+  currency: string;
+  balance: number;
+  equity: number;
+  margin_level: number;
+  leverage: number;
+}
+export interface UnseenAlert {
+  text: string;
+  at: number;
+}
+export type QuoteWatchResult =
+  | {
+      mode: "push";
+    }
+  | {
+      mode: "poll";
+      reason: string;
+    };
+export interface QuoteEvent {
+  event: "quote";
+  symbol: string;
+  bid: number;
+  ask: number;
+  spread: number;
+}
