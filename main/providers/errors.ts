@@ -40,7 +40,8 @@ export function explain(failure: unknown): string {
   if (status !== undefined && status >= 500) {
     return t("Server Anthropic sedang bermasalah atau sibuk. Coba lagi beberapa saat lagi.");
   }
-  return t("Anthropic mengembalikan error {status}: {error}", { status: status ?? "", error });
+  if (status === undefined) return explainStatus("Anthropic", status, error);
+  return t("Anthropic mengembalikan error {status}: {error}", { status, error });
 }
 
 /** Why another service refused, for the user; status 0 when it could not be reached. */
@@ -60,7 +61,9 @@ export function explainStatus(name: string, status: number | undefined, error: s
   if (status === 429) {
     return t("Terlalu banyak permintaan atau kuota di {name} habis. Tunggu sebentar lalu coba lagi.", { name });
   }
-  return t("{name} mengembalikan error {status}: {error}", { name, status: status ?? "", error });
+  // An error in the middle of an answer has no status.
+  if (status === undefined) return t("{name} mengembalikan error: {error}", { name, error });
+  return t("{name} mengembalikan error {status}: {error}", { name, status, error });
 }
 
 /** The same for a failure of a client of the Messages protocol. */

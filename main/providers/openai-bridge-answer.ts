@@ -24,6 +24,7 @@ export function fromOpenAi(answer: Json, model: unknown, extras: ExtraContent): 
     const { name, arguments: input } = record(call.function);
     return { type: "tool_use", id, name, input: parsed(textOf(input)) ?? {} };
   });
+  extras.keepReasoning(calls[0]?.id, records(message.reasoning_details));
   return {
     id: messageId(),
     type: "message",
@@ -54,15 +55,38 @@ export function errorOf(status: number, message: string) {
   return { type: "error", error: { type, message: message || `HTTP ${status}` } };
 }
 
-/** The same from what a service answered: plain text, an error object, or a list that begins with one. */
-export function errorBody(status: number, body: string) {
-  let said: unknown;
+/** The same from what a service answered. */
+export const errorBody = (status: number, body: string) => errorOf(status, wordsOf(body));
+
+/** Of plain text, an error object, or a list that begins with one. */
+function wordsOf(body: string): string {
+  let error: unknown;
   try {
     const value: unknown = JSON.parse(body);
-    said = record(Array.isArray(value) ? value[0] : value).error;
+    error = record(Array.isArray(value) ? value[0] : value).error;
   } catch {
     // Not JSON: its beginning is the message.
   }
-  const message = typeof said === "string" ? said : record(said).message;
-  return errorOf(status, typeof message === "string" ? message : body.slice(0, MAX_ERROR));
+  return saidIn(error) ?? body.slice(0, MAX_ERROR);
+}
+
+/** A service that only passes requests on says little itself, and puts the answer that it got into `metadata.raw`. */
+function saidIn(error: unknown): string | undefined {
+  if (typeof error === "string") return error;
+  const { message, metadata } = record(error);
+  const { raw } = record(metadata);
+  const own = typeof message === "string" ? message : undefined;
+  if (!raw) return own;
+  const passedOn = wordsOf(typeof raw === "string" ? raw : JSON.stringify(raw));
+  return own && own !== passedOn ? `${own}: ${passedOn}` : passedOn;
+}
+
+/** Why a completion, or a chunk of one, is an error after all; none when it isn't. */
+export function failureOf(completion: Json): string | undefined {
+  const choice = records(completion.choices)[0] ?? {};
+  const error = completion.error || choice.error;
+  if (error) return errorBody(500, JSON.stringify({ error })).error.message;
+  if (choice.finish_reason !== "error") return undefined;
+  const reason = textOf(choice.native_finish_reason);
+  return `the model ended its answer with an error${reason && ` (${reason})`}`;
 }

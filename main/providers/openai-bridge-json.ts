@@ -35,26 +35,35 @@ const MAX_EXTRAS = 4000;
  * oldest go first.
  */
 export class ExtraContent {
-  readonly #kept = new Map<string, unknown>();
+  readonly #kept = new Map<string, { extra?: unknown; reasoning?: Json[] }>();
 
   keep(call: string, extra: unknown): void {
-    if (extra === undefined) return;
-    if (!this.#kept.has(call) && this.#kept.size >= MAX_EXTRAS) this.#kept.delete(this.#kept.keys().next().value!);
-    this.#kept.set(call, extra);
+    if (extra !== undefined) this.#add(call, { extra });
   }
 
-  of(call: unknown): unknown {
-    return this.#kept.get(textOf(call));
+  /** The reasoning belongs to a whole answer; its first call stands for it. Without a call nobody wants it back. */
+  keepReasoning(firstCall: string | undefined, reasoning: Json[]): void {
+    if (firstCall && reasoning.length > 0) this.#add(firstCall, { reasoning });
+  }
+
+  of(call: unknown): { extra?: unknown; reasoning?: Json[] } {
+    return this.#kept.get(textOf(call)) ?? {};
+  }
+
+  #add(call: string, more: object): void {
+    if (!this.#kept.has(call) && this.#kept.size >= MAX_EXTRAS) this.#kept.delete(this.#kept.keys().next().value!);
+    this.#kept.set(call, { ...this.of(call), ...more });
   }
 }
 
 /** The tokens of an answer, as the Messages protocol counts them. */
 export function usageOf(usage: unknown) {
-  const { prompt_tokens, completion_tokens, prompt_tokens_details } = record(usage);
+  const { prompt_tokens, completion_tokens, total_tokens, prompt_tokens_details } = record(usage);
   const cached = count(record(prompt_tokens_details).cached_tokens);
   return {
     input_tokens: Math.max(0, count(prompt_tokens) - cached),
-    output_tokens: count(completion_tokens),
+    // Some services count their thinking in the total only; it is paid for as output.
+    output_tokens: Math.max(count(completion_tokens), count(total_tokens) - count(prompt_tokens)),
     cache_read_input_tokens: cached,
     cache_creation_input_tokens: 0,
   };

@@ -1,5 +1,9 @@
 import { isRecord } from "../../shared/is-record.ts";
+import { mostNeeded } from "./most-needed.ts";
 import { blocksOf, type ExtraContent, type Json, record, records, textOf, textsOf } from "./openai-bridge-json.ts";
+
+/** A request with more is refused. */
+const MAX_TOOLS = 128;
 
 function fromAssistant(blocks: Json[], extras: ExtraContent): Json[] {
   const texts = textsOf(blocks);
@@ -9,11 +13,12 @@ function fromAssistant(blocks: Json[], extras: ExtraContent): Json[] {
       id,
       type: "function",
       function: { name, arguments: JSON.stringify(input ?? {}) },
-      extra_content: extras.of(id),
+      extra_content: extras.of(id).extra,
     }));
   if (texts.length === 0 && calls.length === 0) return [];
   const content = texts.length > 0 ? texts.join("") : null;
-  return [{ role: "assistant", content, ...(calls.length > 0 && { tool_calls: calls }) }];
+  if (calls.length === 0) return [{ role: "assistant", content }];
+  return [{ role: "assistant", content, tool_calls: calls, reasoning_details: extras.of(calls[0].id).reasoning }];
 }
 
 function fromUser(blocks: Json[]): Json[] {
@@ -48,12 +53,12 @@ export function toOpenAi(request: Json, baseURL: string, extras: ExtraContent): 
   const messages = records(request.messages).flatMap(({ role, content }) =>
     role === "assistant" ? fromAssistant(blocksOf(content), extras) : fromUser(blocksOf(content)),
   );
-  const tools = records(request.tools)
-    .filter(({ name, input_schema }) => typeof name === "string" && isRecord(input_schema))
-    .map(({ name, description, input_schema }) => ({
-      type: "function",
-      function: { name, description: textOf(description), parameters: input_schema },
-    }));
+  const offered = records(request.tools).flatMap(({ name, description, input_schema }) =>
+    typeof name === "string" && isRecord(input_schema)
+      ? [{ name, description: textOf(description), parameters: input_schema }]
+      : [],
+  );
+  const tools = mostNeeded(offered, MAX_TOOLS).map((tool) => ({ type: "function", function: tool }));
   const stop = Array.isArray(request.stop_sequences) ? request.stop_sequences.slice(0, 4) : [];
   return {
     model: request.model,

@@ -1,6 +1,7 @@
 import { isRecord } from "../../shared/is-record.ts";
-import { errorBody } from "./openai-bridge-answer.ts";
+import { failureOf } from "./openai-bridge-answer.ts";
 import {
+  blocksOf,
   callId,
   type ExtraContent,
   type Json,
@@ -10,6 +11,7 @@ import {
   records,
   stopReason,
   textOf,
+  textsOf,
   usageOf,
 } from "./openai-bridge-json.ts";
 
@@ -21,8 +23,20 @@ interface Call {
   block: number;
 }
 
+/** Readable reasoning comes in pieces, its signature in the last; it has to go back as the blocks that were signed. */
+function addReasoning(blocks: Json[], piece: Json): void {
+  const last = blocks.at(-1);
+  const field = piece.type === "reasoning.text" ? "text" : piece.type === "reasoning.summary" ? "summary" : undefined;
+  if (!field || !last || last.signature || last.type !== piece.type || last.index !== piece.index) {
+    blocks.push(piece);
+    return;
+  }
+  const told = Object.fromEntries(Object.entries(piece).filter(([, value]) => value));
+  Object.assign(last, told, { [field]: textOf(last[field]) + textOf(piece[field]) });
+}
+
 /**
- * A streamed chat completion as the events of a message. It holds no more than the line being received. What it throws
+ * A streamed chat completion as the events of a message. Of its text it holds only the line being received. What it throws
  * ends the answer: a message of which a part is missing must not look finished.
  */
 export class StreamTranslator {
@@ -37,6 +51,8 @@ export class StreamTranslator {
   /** By the position that the service gives them; some give none. */
   readonly #calls = new Map<number, Call>();
   #call: Call | undefined;
+  #firstCall: string | undefined;
+  readonly #reasoning: Json[] = [];
 
   constructor(model: unknown, extras: ExtraContent) {
     this.#model = model;
@@ -71,6 +87,7 @@ export class StreamTranslator {
   end(): string {
     const last = this.#read(this.#line);
     if (!this.#finish && !this.#done) throw new Error("the AI service broke off its answer");
+    this.#extras.keepReasoning(this.#firstCall, this.#reasoning);
     const delta = { stop_reason: stopReason(this.#finish, this.#call !== undefined), stop_sequence: null };
     return (
       last +
@@ -90,12 +107,14 @@ export class StreamTranslator {
   }
 
   #chunk(chunk: Json): string {
-    if (chunk.error) throw new Error(errorBody(500, JSON.stringify(chunk)).error.message);
+    const failure = failureOf(chunk);
+    if (failure) throw new Error(failure);
     if (isRecord(chunk.usage)) this.#usage = usageOf(chunk.usage);
     const choice = records(chunk.choices)[0];
     if (!choice) return "";
     const delta = record(choice.delta);
-    const text = textOf(delta.content);
+    for (const piece of records(delta.reasoning_details)) addReasoning(this.#reasoning, piece);
+    const text = textsOf(blocksOf(delta.content)).join("");
     const events =
       (text && this.#text(text)) +
       records(delta.tool_calls)
@@ -122,6 +141,7 @@ export class StreamTranslator {
       if (typeof index === "number") this.#calls.set(index, call);
     }
     this.#call = call;
+    this.#firstCall ??= call.id;
     this.#extras.keep(call.id, extra_content);
     const json = textOf(input);
     if (!json) return events;

@@ -2,7 +2,9 @@ import { createServer, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import Anthropic from "@anthropic-ai/sdk";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { CORE_TOOLS } from "../../core/tools/rights.ts";
 import { type OpenAiStep, SimulatedOpenAi } from "../../sim/providers/openai.ts";
+import { explain, explainOther } from "./errors.ts";
 import { checkOpenAi, OpenAiBridge } from "./openai-bridge.ts";
 import { ExtraContent } from "./openai-bridge-json.ts";
 import { toOpenAi } from "./openai-bridge-request.ts";
@@ -33,14 +35,21 @@ afterEach(() => {
   plain?.closeAllConnections();
   plain?.close();
   plain = undefined;
+  service.toolsNeedNoEffort = false;
 });
 
 const question = { model: "m", max_tokens: 50, messages: [{ role: "user" as const, content: "Hi" }] };
-const stream = (step: OpenAiStep) => {
+const stream = (step: OpenAiStep, more = {}) => {
   upstream = { baseURL: `${service.url}/v1/`, key: KEY };
   service.script.push(step);
-  return client.messages.stream(question).finalMessage();
+  return client.messages.stream({ ...question, ...more }).finalMessage();
 };
+const whole = (step: OpenAiStep, more = {}) => {
+  upstream = { baseURL: service.url, key: KEY };
+  service.script.push(step);
+  return client.messages.create({ ...question, ...more });
+};
+const offer = (names: string[]) => names.map((name) => ({ name, input_schema: { type: "object" } }));
 const line = (chunk: unknown) => `data: ${JSON.stringify(chunk)}\n\n`;
 const delta = (delta: unknown, finish_reason: string | null = null) => line({ choices: [{ delta, finish_reason }] });
 
@@ -126,6 +135,83 @@ test("what a service attaches to a call goes back with it", async () => {
   service.script.push({ text: "Done" });
   await client.messages.create({ ...question, messages: [{ role: "assistant", content }] });
   expect(service.asked.at(-1)?.body.messages[0].tool_calls[0].extra_content).toEqual(extra_content);
+});
+
+const text = (text: string, more = {}) => ({ type: "reasoning.text", index: 0, text, ...more });
+const sealed = { type: "reasoning.encrypted", index: 0, data: "abc" };
+
+test.each([
+  [
+    "in pieces",
+    stream,
+    [text("Let me ", { format: "f" }), text("look", { format: null }), text("", { signature: "s" }), sealed],
+  ],
+  ["whole", whole, [text("Let me look", { format: "f", signature: "s" }), sealed]],
+])("reasoning that came %s with a call goes back with it", async (_, ask, reasoning) => {
+  const { content } = await ask({ reasoning, tools: ["one", "two"].map((name) => ({ name, arguments: {} })) });
+  await ask({ text: "Done" }, { messages: [{ role: "assistant", content }] });
+  expect(service.asked.at(-1)?.body.messages[0].reasoning_details).toEqual([
+    text("Let me look", { format: "f", signature: "s" }),
+    sealed,
+  ]);
+});
+
+test("of more tools than the protocol takes, the core ones all stay", async () => {
+  const many = Array.from({ length: 150 }, (_, i) => `tool_${i}`);
+  await stream({ text: "Hi" }, { tools: offer([...many, ...CORE_TOOLS]) });
+  const sent = service.asked.at(-1)?.body.tools.map((tool: { function: { name: string } }) => tool.function.name);
+  expect(sent).toEqual([...CORE_TOOLS, ...many].slice(0, 128));
+});
+
+test("a model that takes tools only without reasoning is asked so once more, and from then on at once", async () => {
+  service.toolsNeedNoEffort = true;
+  const efforts = async (more: object, step: OpenAiStep = { text: "Hi" }) => {
+    const before = service.asked.length;
+    await stream(step, more);
+    return service.asked.slice(before).map(({ body }) => body.reasoning_effort);
+  };
+  const withTool = { model: "picky", tools: offer(["look"]) };
+  expect(await efforts(withTool)).toEqual([undefined, "none"]);
+  expect(await efforts(withTool)).toEqual(["none"]);
+  expect(await efforts({ model: "picky" })).toEqual([undefined]);
+
+  service.toolsNeedNoEffort = false;
+  expect(await efforts({ ...withTool, model: "another" })).toEqual([undefined]);
+  const refusal = { status: 400, error: "Unknown field reasoning_effort" };
+  service.script.push(refusal);
+  expect(await efforts(withTool)).toEqual(["none", undefined]);
+  expect(await efforts(withTool)).toEqual([undefined]);
+  service.script.push(refusal);
+  await expect(efforts(withTool, refusal)).rejects.toMatchObject({ apiMessage: refusal.error });
+});
+
+test("text that comes as a list of parts is all there, and thinking is paid for as output", async () => {
+  expect(
+    await stream({ text: "It is 144", inParts: true, usage: { input: 35, output: 12, thinking: 62 } }),
+  ).toMatchObject({
+    content: [{ type: "text", text: "It is 144" }],
+    usage: { input_tokens: 35, output_tokens: 74 },
+  });
+});
+
+test.each([
+  [`No signature for ${KEY}`, "No signature for …"],
+  ['{"error":{"code":400,"message":"No signature"}}', "No signature"],
+  [{ error: { message: "No signature" } }, "No signature"],
+])("what the service behind the service said is told: %j", async (passedOn, words) => {
+  await expect(stream({ status: 400, error: "Provider returned error", passedOn })).rejects.toMatchObject({
+    apiMessage: `Provider returned error: ${words}`,
+  });
+});
+
+test("an answer that finishes with an error is one, and is told without a gap for its status", async () => {
+  const why = "the model ended its answer with an error";
+  await expect(whole({ finish: "error" })).rejects.toMatchObject({ status: 500, apiMessage: why });
+  const error = await stream({ finish: "error" }).catch((error) => error);
+  expect([explainOther("Gemini", error), explain(error)]).toEqual([
+    `Gemini mengembalikan error: ${why}`,
+    `Anthropic mengembalikan error: ${why}`,
+  ]);
 });
 
 test.each([
@@ -223,10 +309,14 @@ test("only those who know the secret are served", async () => {
   expect(await counted.json()).toEqual({ input_tokens: 3 });
 });
 
-test("a service is tried with one question", async () => {
+test("a service is tried with one question that offers a tool", async () => {
   service.script.push({ text: "pong" });
   expect(await checkOpenAi({ baseURL: service.url, key: KEY }, "m")).toBeUndefined();
-  expect(service.asked.at(-1)?.body).toMatchObject({ model: "m", max_tokens: 16 });
+  expect(service.asked.at(-1)?.body).toMatchObject({ model: "m", max_tokens: 16, tools: [{ type: "function" }] });
+  service.toolsNeedNoEffort = true;
+  service.script.push({ text: "pong" }, { finish: "error" });
+  expect(await checkOpenAi({ baseURL: service.url, key: KEY }, "m")).toBeUndefined();
+  expect(await checkOpenAi({ baseURL: service.url, key: KEY }, "m")).toMatchObject({ status: 500 });
   expect(await checkOpenAi({ baseURL: service.url, key: "wrong" }, "m")).toMatchObject({ status: 401 });
   expect(await checkOpenAi({ baseURL: "http://127.0.0.1:1", key: KEY }, "m")).toMatchObject({ status: 0 });
 });

@@ -3,27 +3,15 @@ import { once } from "node:events";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { withoutKey } from "./errors.ts";
-import { errorBody, errorOf, fromOpenAi } from "./openai-bridge-answer.ts";
+import { errorBody, errorOf, failureOf, fromOpenAi } from "./openai-bridge-answer.ts";
+import { CompletionsClient, type Upstream } from "./openai-bridge-ask.ts";
 import { ExtraContent, type Json, parsed } from "./openai-bridge-json.ts";
 import { toOpenAi } from "./openai-bridge-request.ts";
 import { event, StreamTranslator } from "./openai-bridge-stream.ts";
+import { trialQuestion } from "./trial-question.ts";
 
 const MAX_BODY_CHARS = 30_000_000;
 const CHECK_LIMIT_MS = 60_000;
-
-/** A service that speaks chat completions; the key is empty for one that takes none. */
-export interface Upstream {
-  baseURL: string;
-  key: string;
-}
-
-const ask = ({ baseURL, key }: Upstream, request: Json, signal: AbortSignal): Promise<Response> =>
-  fetch(`${baseURL.replace(/\/+$/, "")}/chat/completions`, {
-    method: "POST",
-    headers: { "content-type": "application/json", ...(key && { authorization: `Bearer ${key}` }) },
-    body: JSON.stringify(request),
-    signal,
-  });
 
 /**
  * Lets clients of the Messages protocol use a service that speaks chat completions. They reach it on this computer with
@@ -34,6 +22,7 @@ export class OpenAiBridge {
   readonly #upstream: () => Upstream | undefined;
   readonly #log: (...parts: unknown[]) => void;
   readonly #extras = new ExtraContent();
+  readonly #client = new CompletionsClient();
   #server: Server | undefined;
 
   constructor(upstream: () => Upstream | undefined, log: (...parts: unknown[]) => void) {
@@ -95,18 +84,15 @@ export class OpenAiBridge {
     response.on("close", () => closed.abort());
     let answered: Response;
     try {
-      answered = await ask(upstream, toOpenAi(asked, upstream.baseURL, this.#extras), signal);
+      answered = await this.#client.ask(upstream, toOpenAi(asked, upstream.baseURL, this.#extras), signal);
     } catch (error) {
       if (!signal.aborted) refuse(502, `could not reach the AI service: ${(error as Error).message}`);
       return;
     }
     if (answered.ok && asked.stream === true) return this.#stream(answered, asked.model, upstream, response, signal);
-    const text = await answered.text();
-    const whole = answered.ok ? parsed(text) : undefined;
-    if (whole?.choices) return answer(response, 200, fromOpenAi(whole, asked.model, this.#extras));
-    // Some services tell an error with a status that says success.
-    const status = answered.ok ? 500 : answered.status;
-    answer(response, status, errorBody(status, withoutKey(text, upstream.key)));
+    const whole = await wholeAnswer(answered, upstream);
+    if ("status" in whole) refuse(whole.status, whole.message);
+    else answer(response, 200, fromOpenAi(whole.completion, asked.model, this.#extras));
   }
 
   async #stream(
@@ -155,19 +141,30 @@ async function read(request: IncomingMessage): Promise<string | undefined> {
   return text;
 }
 
+interface Refusal {
+  status: number;
+  message: string;
+}
+
+async function wholeAnswer(answered: Response, { key }: Upstream): Promise<{ completion: Json } | Refusal> {
+  const text = await answered.text();
+  const completion = answered.ok ? parsed(text) : undefined;
+  if (completion?.choices) {
+    const failure = failureOf(completion);
+    return failure ? { status: 500, message: withoutKey(failure, key) } : { completion };
+  }
+  // Some services tell an error with a status that says success.
+  const status = answered.ok ? 500 : answered.status;
+  return { status, message: errorBody(status, withoutKey(text, key)).error.message };
+}
+
 /** One short question to a service that the user is about to choose. Answers what is wrong; status 0: not reached. */
-export async function checkOpenAi(
-  upstream: Upstream,
-  model: string,
-): Promise<{ status: number; message: string } | undefined> {
-  const question = { model, max_tokens: 16, messages: [{ role: "user", content: "ping" }] };
+export async function checkOpenAi(upstream: Upstream, model: string): Promise<Refusal | undefined> {
   try {
-    const request = toOpenAi(question, upstream.baseURL, new ExtraContent());
-    const answered = await ask(upstream, request, AbortSignal.timeout(CHECK_LIMIT_MS));
-    const text = await answered.text();
-    if (answered.ok) return undefined;
-    const { error } = errorBody(answered.status, withoutKey(text, upstream.key));
-    return { status: answered.status, message: error.message };
+    const request = toOpenAi(trialQuestion(model), upstream.baseURL, new ExtraContent());
+    const answered = await new CompletionsClient().ask(upstream, request, AbortSignal.timeout(CHECK_LIMIT_MS));
+    const whole = await wholeAnswer(answered, upstream);
+    return "status" in whole ? whole : undefined;
   } catch (error) {
     return { status: 0, message: (error as Error).message };
   }

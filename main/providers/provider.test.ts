@@ -60,6 +60,7 @@ test("a service is saved once each of its models has answered, and its key is no
     data: { kind: "custom", baseURL: messages.url, priceIn: 0, priceOut: 0, key: { present: true, last4: "-key" } },
   });
   expect(messages.messages.slice(-2).map(({ model }) => model)).toEqual(["big", "small"]);
+  expect(messages.messages.at(-1).tools).toHaveLength(1);
   expect(messages.asked.at(-1)?.headers).toMatchObject({ authorization: `Bearer ${KEY}`, "x-api-key": KEY });
   const host = new URL(messages.url).host;
   expect(providers.customProvider()).toMatchObject({ name: host, key: KEY, chatModel: "big", core: true });

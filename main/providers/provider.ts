@@ -7,8 +7,10 @@ import { AI_PROVIDER } from "../settings/schema.ts";
 import { providerClient } from "./client.ts";
 import { explainOther, explainStatus, withoutKey } from "./errors.ts";
 import { type KeyStore, NO_ENCRYPTION } from "./keys.ts";
-import { checkOpenAi, type OpenAiBridge, type Upstream } from "./openai-bridge.ts";
+import { checkOpenAi, type OpenAiBridge } from "./openai-bridge.ts";
+import type { Upstream } from "./openai-bridge-ask.ts";
 import { providerEnv } from "./session-env.ts";
+import { trialQuestion } from "./trial-question.ts";
 
 /** Stands for the key of a service on this computer that takes none. */
 const LOCAL_KEY = "local";
@@ -61,7 +63,7 @@ export function providerModels({ model, fastModel, priceIn, priceOut }: Provider
 async function checkProvider(name: string, baseURL: string, key: string, model: string): Promise<string | undefined> {
   const client = providerClient(baseURL, key, { maxRetries: 0, timeout: CHECK_LIMIT_MS });
   try {
-    await client.messages.create({ model, max_tokens: 16, messages: [{ role: "user", content: "ping" }] });
+    await client.messages.create(trialQuestion(model));
     return undefined;
   } catch (error) {
     return withoutKey(explainOther(name, error), key);

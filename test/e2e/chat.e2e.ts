@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import type { ChatStreamEvent } from "../../shared/chat.ts";
 import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
+import { SimulatedOpenAi } from "../../sim/providers/openai.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
 
@@ -61,4 +62,38 @@ test("the chat answers from MT5, and goes on after the program was killed in the
     .map((name) => readFileSync(join(dataDir, name), "latin1"));
   const status = JSON.stringify(await newPage.evaluate(() => Promise.all([zuv.getStatus(), zuv.keyStatus()])));
   expect([...files, program.output(), again.output(), status].join()).not.toContain(KEY);
+});
+
+test("the chat works through a service of the OpenAI protocol with all its habits", async () => {
+  const { dataDir, port } = await freshData();
+  await openTerminal({ port });
+  const reasoning = [{ type: "reasoning.encrypted", data: "sealed" }];
+  const usage = { input: 35, output: 12, thinking: 62 };
+  const model = await new SimulatedOpenAi([
+    { text: "pong" },
+    { reasoning, usage, tools: [{ name: "get_account_summary", arguments: {} }] },
+    { text: "It is 144", inParts: true, usage },
+    { status: 400, error: "Provider returned error", passedOn: '{"error":{"message":"Too long"}}' },
+    // An answer that breaks off is asked for twice more.
+    ...Array.from({ length: 3 }, () => ({ finish: "error" as const })),
+  ]).listen();
+  model.toolsNeedNoEffort = true;
+  onTestFinished(() => model.close());
+  const { page } = await openProgram(dataDir, { ZUV_FAKE_CRYPT: "1" });
+  await terminalConnected(page);
+  const service = { preset: "openrouter", protocol: "openai", baseURL: model.url, key: "" } as const;
+  const form = { ...service, model: "m", fastModel: "", priceIn: 0, priceOut: 1000, tools: "all" } as const;
+  expect(await page.evaluate((form) => zuv.aiProviderSave(form), form)).toMatchObject({ ok: true });
+
+  const { id } = await page.evaluate(() => zuv.chatCreate());
+  expect(await ask(page, id, "12 times 12?")).toMatchObject({ type: "done", costConv: expect.closeTo(0.148, 6) });
+  const { items } = await page.evaluate((id) => zuv.chatLoad(id), id);
+  expect(items.at(-1)).toEqual({ kind: "assistant", text: "It is 144" });
+  expect(model.asked.at(-1)?.body.messages.at(-2).reasoning_details).toEqual(reasoning);
+  expect(await ask(page, id, "And?")).toMatchObject({
+    message: "OpenRouter mengembalikan error 400: Provider returned error: Too long",
+  });
+  expect(await ask(page, id, "Again?")).toMatchObject({
+    message: "OpenRouter mengembalikan error: the model ended its answer with an error",
+  });
 });

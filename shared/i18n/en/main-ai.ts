@@ -478,6 +478,7 @@ export const mainAi = {
     "Too many requests, or your quota at {name} is used up. Wait a moment, then try again.",
   "Tidak bisa terhubung ke {name}. Periksa alamat endpoint dan koneksi internet.":
     "{name} could not be reached. Check the endpoint address and your internet connection.",
+  "{name} mengembalikan error: {error}": "{name} returned an error: {error}",
   "{name} mengembalikan error {status}: {error}": "{name} returned error {status}: {error}",
   [PROVIDER_ADDRESS_FORMAT]:
     "The endpoint address must begin with https://, for example https://api.deepseek.com/anthropic.",
