@@ -2,7 +2,7 @@ import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { Runtime } from "../core/runtime.ts";
-import { resultData, resultText, type ToolResult } from "../core/tools/result.ts";
+import { orderFacts, resultData, resultText, type ToolResult } from "../core/tools/result.ts";
 import { SENDING_TOOLS, TIME_LIMITS } from "../core/tools/rights.ts";
 import { t } from "../shared/i18n/t.ts";
 import { isRecord } from "../shared/is-record.ts";
@@ -76,13 +76,16 @@ export class ToolHost {
       return failed(t("Argumen tool harus berupa objek."));
     }
     const timeout = TIME_LIMITS.get(name) ?? LIMIT_MS;
+    const sends = SENDING_TOOLS.has(name);
     try {
       const call = { name, arguments: args ?? {} };
-      const { content, isError } = await client.callTool(call, undefined, { timeout });
-      const answer = { content } as ToolResult;
-      return isError ? failed(resultText(answer) || t("Tool gagal.")) : { ok: true, data: resultData(answer) };
+      const { content, isError, _meta } = await client.callTool(call, undefined, { timeout });
+      const answer = { content, _meta } as ToolResult;
+      if (!isError) return { ok: true, data: resultData(answer) };
+      return { ...failed(resultText(answer) || t("Tool gagal.")), ...(sends && orderFacts(answer)) };
     } catch (error) {
-      return failed(error);
+      // The call itself broke, while the tool may still be at work.
+      return { ...failed(error), ...(sends && { fate: "unknown" }) };
     }
   }
 }

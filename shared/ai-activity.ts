@@ -10,6 +10,8 @@ export interface AiRunStep {
   more: string;
   /** For a sending tool that succeeded: sent to the broker, or only checked in DRY_RUN. */
   sent?: "live" | "dry";
+  /** An order of this step left, and nobody knows what became of it. */
+  unsure?: true;
 }
 
 /** One job of one AI, from its first step to its end. */
@@ -21,7 +23,7 @@ export interface AiRun {
   updated: number;
   phase: AiPhase;
   seen: [boolean, boolean, boolean, boolean, boolean];
-  state: "running" | "ok" | "failed" | "done";
+  state: "running" | "ok" | "failed" | "unknown" | "done";
   result: string;
   reason?: string;
   steps: AiRunStep[];

@@ -1,3 +1,4 @@
+import type { OrderFate } from "./result.ts";
 import type { ExecutionMode } from "./status.ts";
 
 /** The answer of every preview; the figures of its kind stand beside these fields. */
@@ -16,6 +17,8 @@ export interface ConfirmResult<Reply = Record<string, unknown>> {
   mode: ExecutionMode;
   /** False when the request was only validated. */
   executed: boolean;
+  /** In LIVE. Of several orders: unknown when that of one is, else sent when one was. */
+  fate?: OrderFate;
   note?: string;
   /** The order went through all the same. */
   audit_error?: string;
@@ -26,6 +29,8 @@ export interface ConfirmResult<Reply = Record<string, unknown>> {
 export interface BundleStep {
   step: string;
   sent: boolean;
+  /** Absent for a step that was only validated. */
+  fate?: OrderFate;
   order?: number;
   error?: string;
 }

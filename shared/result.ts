@@ -1,7 +1,38 @@
 import { errorText } from "./error-text.ts";
 
+/** What became of an order. "unknown": it left for the terminal, and no answer tells whether it was carried out. */
+export type OrderFate = "sent" | "refused" | "unknown";
+
+/** What a failure tells about its order, beside its words. Nobody reads a fate out of the words. */
+export interface OrderFacts {
+  /** On every failure of a tool that sends. */
+  fate?: Exclude<OrderFate, "sent">;
+  /** The token was not open any more: if somebody used it, they were told what came of the order. */
+  spent?: true;
+}
+
+export type Failure = { ok: false; error: string } & OrderFacts;
+
 /** The answer of every operation that can fail for a reason that somebody must be told. */
-export type IpcResult<T = unknown> = { ok: true; data?: T } | { ok: false; error: string };
+export type IpcResult<T = unknown> = { ok: true; data?: T } | Failure;
+
+/** A failure whose facts go along with it, through the tools up to the window. */
+export class OrderError extends Error {
+  readonly facts: OrderFacts;
+
+  constructor(message: string, facts: OrderFacts, options?: ErrorOptions) {
+    super(message, options);
+    this.facts = facts;
+  }
+}
+
+/** Of an order whose confirmation threw this: only the gate knows of one that left, and it says so. */
+export const fateOf = (error: unknown): Exclude<OrderFate, "sent"> =>
+  (error instanceof OrderError && error.facts.fate) || "refused";
 
 /** Tells what was thrown, or words of our own, as such an answer. */
-export const failed = (error: unknown): { ok: false; error: string } => ({ ok: false, error: errorText(error) });
+export const failed = (error: unknown): Failure => ({
+  ok: false,
+  error: errorText(error),
+  ...(error instanceof OrderError && error.facts),
+});

@@ -1,10 +1,11 @@
 import { errorText } from "../../shared/error-text.ts";
+import { RETCODE_TIMEOUT, retcodeOf } from "../bridge/no-answer.ts";
 import type { EaCondEntry, EaCondParams } from "../bridge/records.ts";
 import type { CondOrder } from "../risk/conditional.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { maybeSent } from "./maybe-sent.ts";
-import { type ConditionalRow, noteFailed, noteSent, noteUnknown, senderOf } from "./outcome.ts";
+import { type ConditionalRow, endUnsent, noteSent, senderOf } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
 
 /** The limits are sent again after this long even when nothing changed. */
@@ -155,9 +156,7 @@ export async function endedUnseen(rt: Runtime, row: ConditionalRow, now: number)
 
 function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", error: string): void {
   if (!rt.automations.claim(row.id, "pending", "failed")) return;
-  rt.automations.patch(row.id, { data: { ...row.data, error } });
-  const tell = outcome === "unknown" ? noteUnknown : noteFailed;
-  tell(rt, row, error);
+  endUnsent(rt, row, outcome === "unknown" ? "unknown" : "refused", error);
   record(rt, row, outcome, { error, by: "app" });
 }
 
@@ -171,13 +170,14 @@ function settle(rt: Runtime, row: ConditionalRow, { status, result }: EaCondEntr
     rt.automations.claim(row.id, "pending", status);
     return;
   }
-  const { error: _, ...data } = { ...row.data, triggered_at: new Date().toISOString() };
+  const { error: _, fate: __, ...data } = { ...row.data, triggered_at: new Date().toISOString() };
   if (status === "failed") {
     const error = result || "the EA did not send the order";
-    rt.automations.patch(row.id, { status, data: { ...data, error } });
-    noteFailed(rt, row, error);
-    const byBroker = /retcode|rejected by the broker|broker check/i.test(error);
-    record(rt, row, byBroker ? "failed" : "rejected", { error, by: "ea" });
+    const retcode = retcodeOf(error);
+    const isOpen = retcode === RETCODE_TIMEOUT;
+    endUnsent(rt, { ...row, data }, isOpen ? "unknown" : "refused", error);
+    const refusal = retcode === undefined ? "rejected" : "failed";
+    record(rt, row, isOpen ? "unknown" : refusal, { error, by: "ea" });
     return;
   }
   const outcome = readOutcome(result);

@@ -1,4 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
+import type { OrderFate } from "../../shared/result.ts";
 import type { Runtime } from "../runtime.ts";
 import { ct } from "../text/ct.ts";
 import type { AutomationOf } from "./records.ts";
@@ -18,13 +19,12 @@ export function noteSent(rt: Runtime, row: ConditionalRow, executed: boolean, se
   note(rt, ct("Order bersyarat #{id}", { id: row.id }), `${orderText(row)}: ${type} ${level}${seen}. ${outcome}`);
 }
 
-export function noteFailed(rt: Runtime, row: ConditionalRow, error: string): void {
-  note(rt, ct("Order bersyarat #{id} gagal", { id: row.id }), `${orderText(row)}: ${error}`);
-}
-
-/** Nobody knows whether it was sent: the title must not say that it failed. */
-export function noteUnknown(rt: Runtime, row: ConditionalRow, error: string): void {
-  note(rt, ct("Order bersyarat #{id}", { id: row.id }), `${orderText(row)}: ${error}`);
+/** Ends an order that was refused, or of which nobody knows whether it was sent: that one's title must not say "failed". */
+export function endUnsent(rt: Runtime, row: ConditionalRow, fate: Exclude<OrderFate, "sent">, error: string): void {
+  const { id, data } = row;
+  rt.automations.patch(id, { status: "failed", data: { ...data, error, fate } });
+  const title = fate === "unknown" ? ct("Order bersyarat #{id}", { id }) : ct("Order bersyarat #{id} gagal", { id });
+  note(rt, title, `${orderText(row)}: ${error}`);
 }
 
 const orderText = ({ data: { order, symbol } }: ConditionalRow) => `${order.side} ${order.volume} ${symbol}`;

@@ -1,3 +1,4 @@
+import type { OrderFate } from "../../shared/result.ts";
 import type { EaCondParams, Side } from "../bridge/records.ts";
 import type { Schedule } from "./schedule-record.ts";
 
@@ -33,6 +34,8 @@ export interface ConditionalOrder {
   triggered_at?: string;
   result?: unknown;
   error?: string;
+  /** Beside `error`: a row that says "failed" may stand for an order that exists. */
+  fate?: Exclude<OrderFate, "sent">;
 }
 
 /** A prompt, a routine or a team case that is started at its time. */

@@ -1,10 +1,10 @@
 import { errorText } from "../../shared/error-text.ts";
+import { fateOf } from "../../shared/result.ts";
 import { type TradingAccount, withAuditSource } from "../accounts/context.ts";
 import type { ConfirmResult } from "../risk/guard.ts";
-import { AnswerLostError } from "../risk/lost-answer.ts";
 import type { Runtime } from "../runtime.ts";
 import { eaCondSilent, endedUnseen, syncEaConds } from "./ea-conditions.ts";
-import { type ConditionalRow, noteFailed, noteSent, noteUnknown, senderOf } from "./outcome.ts";
+import { type ConditionalRow, endUnsent, noteSent, senderOf } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
@@ -61,7 +61,7 @@ function waitForAccount(rt: Runtime, row: ConditionalRow, now: number): void {
     if (Date.parse(row.due_at) <= now) rt.automations.claim(row.id, "pending", "expired");
   } else if (row.account && eaCondSilent(row, now) && rt.automations.claim(row.id, "pending", "expired")) {
     const error = "MT5 was not connected again after its time; what the EA did with it is not known";
-    rt.automations.patch(row.id, { data: { ...row.data, error } });
+    rt.automations.patch(row.id, { data: { ...row.data, error, fate: "unknown" } });
   }
 }
 
@@ -103,9 +103,7 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
   try {
     sent = await send(rt, row);
   } catch (error) {
-    rt.automations.patch(row.id, { status: "failed", data: { ...data, error: errorText(error) } });
-    const tell = error instanceof AnswerLostError ? noteUnknown : noteFailed;
-    tell(rt, row, errorText(error));
+    endUnsent(rt, { ...row, data }, fateOf(error), errorText(error));
     return;
   }
   const status = sent.executed ? "sent" : "dry_run";

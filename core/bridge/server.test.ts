@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { connect, type Socket } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { NoAnswerError } from "./no-answer.ts";
 import { BridgeNotConnectedError, type BridgeOptions, BridgeServer, inBulkLane, type PushedEvent } from "./server.ts";
 
 /** An expert of the test's own: a bare connection and the lines that came over it. */
@@ -65,6 +66,8 @@ async function until(check: () => unknown): Promise<void> {
 
 const A = "Srv:1";
 
+const told = (error: Error) => (error instanceof NoAnswerError ? `open: ${error.message}` : error.message);
+
 beforeEach(() => {
   // Sockets stay real; only the bridge's own clock and time limits are moved by hand.
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
@@ -79,7 +82,12 @@ afterEach(async () => {
 test("numbers requests, cleans their values and matches the replies", async () => {
   await open();
   const expert = await greet("1");
-  const first = bridge.request(A, "symbol_info", { symbol: "a=b;c\t\r\nd", none: undefined, price: 1e-7, tp: 1e21 });
+  const first = bridge.request(A, "symbol_info", {
+    symbol: "a=b;c\t\r\n\0\x1b\x7f\x85d",
+    none: undefined,
+    price: 1e-7,
+    tp: 1e21,
+  });
   const second = bridge.request(A, "ping");
   await until(() => expert.lines.length === 2);
   expect(expert.lines).toEqual(["1\tsymbol_info\tsymbol=abcd;price=0.0000001;tp=1000000000000000000000", "2\tping\t"]);
@@ -96,15 +104,36 @@ test.each([
   ['{"data":[1]}', [1]],
   ['{"ok":false,"error":"no money"}', "no money"],
   ['{"ok":false}', "bridge error for 'ping'"],
-  ["{cut", "Invalid JSON from bridge for 'ping': {cut"],
-  ["null", "Invalid JSON from bridge for 'ping': null"],
-  ["[5]", "Invalid JSON from bridge for 'ping': [5]"],
+  ['{"error":"no money"}', "no money"],
+  ['{"error":{"code":5}}', "bridge error for 'ping'"],
+  ['{"error":"","data":[1]}', [1]],
+  ['{"error":"no money","data":{"order":5}}', "open: no money"],
+  ['{"ok":false,"error":"rejected: retcode 10012"}', "open: rejected: retcode 10012"],
+  ['{"ok":0}', `open: Invalid JSON from bridge for 'ping': {"ok":0}`],
+  ["{cut", "open: Invalid JSON from bridge for 'ping': {cut"],
+  ["null", "open: Invalid JSON from bridge for 'ping': null"],
+  ["[5]", "open: Invalid JSON from bridge for 'ping': [5]"],
 ])("reads the reply %s", async (reply, outcome) => {
   await open();
   const expert = await greet("1");
-  const answer = bridge.request(A, "ping").catch((error: Error) => error.message);
+  const answer = bridge.request(A, "ping").catch(told);
   expert.say(`1\t${reply}`);
   expect(await answer).toEqual(outcome);
+});
+
+test("only what was written to the terminal is left open when its time or its line ends", async () => {
+  await open();
+  const expert = await greet("1");
+  const late = bridge.request(A, "ping", {}, 10).catch(told);
+  const bulk = inBulkLane(() => [1, 2, 3].map(() => bridge.request(A, "candles").catch(told)));
+  vi.advanceTimersByTime(10);
+  expert.socket.destroy();
+  expect(await Promise.all([late, ...bulk])).toEqual([
+    "open: Bridge timeout after 10 ms for 'ping'",
+    "open: MT5 bridge disconnected",
+    "open: MT5 bridge disconnected",
+    "MT5 bridge disconnected",
+  ]);
 });
 
 test("keeps what experts push, whatever it is, and hands quotes on unkept", async () => {

@@ -1,5 +1,6 @@
 import type { Socket } from "node:net";
 import type { Line } from "./line-reader.ts";
+import { NoAnswerError } from "./no-answer.ts";
 import { readReply } from "./wire.ts";
 
 /** Long reads that one expert is given at a time; it answers nothing else while it works on one. */
@@ -100,15 +101,18 @@ export class BridgeSession {
 
   /** Fails everything that was sent or waits to be sent. */
   rejectAll(message: string): void {
-    const failed = [...this.#pending.values(), ...this.#bulkQueue];
+    const failed = [
+      ...[...this.#pending.values()].map((written) => [written, new NoAnswerError(message)] as const),
+      ...this.#bulkQueue.map((waiting) => [waiting, new Error(message)] as const),
+    ];
     for (const ghost of this.#ghosts.values()) clearTimeout(ghost);
     this.#pending.clear();
     this.#ghosts.clear();
     this.#bulkQueue = [];
     this.#bulkOut = 0;
-    for (const { timer, reject } of failed) {
+    for (const [{ timer, reject }, error] of failed) {
       clearTimeout(timer);
-      reject(new Error(message));
+      reject(error);
     }
   }
 
@@ -123,10 +127,11 @@ export class BridgeSession {
     const timer = setTimeout(() => this.#expire(id, timeoutMs), timeoutMs);
     const pending = { ...request, timer };
     this.#pending.set(id, pending);
+    const isWritten = this.#socket.writable;
     this.#socket.write(`${id}\t${request.cmd}\t${params}\n`, (error) => {
       if (!error || !this.#pending.has(id)) return;
       this.#settle(id, pending);
-      request.reject(error);
+      request.reject(isWritten ? new NoAnswerError(error.message, { cause: error }) : error);
     });
   }
 
@@ -152,7 +157,7 @@ export class BridgeSession {
         reject(new Error(`Bridge timeout: the EA did not answer '${request.cmd}', so '${cmd}' was not sent`));
       }
     }
-    request.reject(new Error(`Bridge timeout after ${timeoutMs} ms for '${request.cmd}'`));
+    request.reject(new NoAnswerError(`Bridge timeout after ${timeoutMs} ms for '${request.cmd}'`));
   }
 
   #endGhost(id: string): void {

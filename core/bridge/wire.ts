@@ -1,5 +1,6 @@
 import { isRecord } from "../../shared/is-record.ts";
 import type { Line } from "./line-reader.ts";
+import { NoAnswerError, RETCODE_TIMEOUT, retcodeOf } from "./no-answer.ts";
 
 /** A command's parameters; one without a value is not sent. */
 export type BridgeParams = Readonly<Record<string, string | number | null | undefined>>;
@@ -18,9 +19,9 @@ export function encodeParams(cmd: string, params: BridgeParams): string {
     .join(";");
 }
 
-/** Takes out what would end the line, the parameter or its name. */
-function sanitize(text: string): string {
-  return text.replace(/[\t\n\r;=]/g, "");
+/** Takes out what would end the line, the parameter or its name, and the control characters: a NUL ends the expert's text. */
+export function sanitize(text: string): string {
+  return text.replace(/[\p{Cc};=]/gu, "");
 }
 
 /** Never "1e-7" or "1e+21": the expert would read that as a price of 1. */
@@ -49,9 +50,13 @@ export function readReply(cmd: string, { payload, parsed }: Line): unknown {
   } catch {
     // told below
   }
-  if (!isRecord(reply)) throw new Error(`Invalid JSON from bridge for '${cmd}': ${payload.slice(0, 200)}`);
-  if (reply.ok === false) {
-    throw new Error(typeof reply.error === "string" && reply.error ? reply.error : `bridge error for '${cmd}'`);
+  if (!isRecord(reply) || (reply.ok !== undefined && typeof reply.ok !== "boolean")) {
+    throw new NoAnswerError(`Invalid JSON from bridge for '${cmd}': ${payload.slice(0, 200)}`);
   }
-  return reply.data;
+  const { ok, error, data } = reply;
+  if (ok ?? !error) return data;
+  const words = typeof error === "string" && error ? error : `bridge error for '${cmd}'`;
+  // An error beside an answer, and no word on which of them holds.
+  const isOpen = (ok === undefined && Boolean(data)) || retcodeOf(words) === RETCODE_TIMEOUT;
+  throw isOpen ? new NoAnswerError(words) : new Error(words);
 }

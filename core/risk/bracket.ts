@@ -1,8 +1,10 @@
 import { errorText } from "../../shared/error-text.ts";
+import { fateOf, type OrderFate } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { EPS } from "./checks.ts";
+import { jointFate } from "./fate.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 import { assistantEntries } from "./ownership.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
@@ -28,6 +30,7 @@ interface BracketLeg {
   volume: number;
   tp: number;
   sent: boolean;
+  fate?: OrderFate;
   result?: TradeReply;
   error?: string;
   note?: string;
@@ -37,6 +40,7 @@ interface BracketLeg {
 export interface Bracket {
   mode: ExecutionMode;
   executed: boolean;
+  fate?: OrderFate;
   symbol: string;
   side: Side;
   type: "market" | "limit" | "stop";
@@ -71,11 +75,11 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       continue;
     }
     try {
-      const { executed, result } = await guard.confirm(tokens[i]);
-      legs.push({ ...leg, sent: executed, result });
+      const { executed, fate, result } = await guard.confirm(tokens[i]);
+      legs.push({ ...leg, sent: executed, ...(fate && { fate }), result });
     } catch (error) {
       failure = errorText(error);
-      legs.push({ ...leg, sent: false, error: failure });
+      legs.push({ ...leg, sent: false, fate: fateOf(error), error: failure });
     }
   }
   if (failure !== undefined) guard.discard(tokens);
@@ -85,6 +89,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   return {
     mode,
     executed: live && legs.some((leg) => leg.sent),
+    ...(live && { fate: jointFate(legs) }),
     symbol,
     side,
     type,

@@ -1,6 +1,8 @@
 import { describe, expect, test } from "vitest";
+import { fateOf } from "../../shared/result.ts";
 import type { AiPause } from "../../shared/status.ts";
 import { withAuditSource } from "../accounts/context.ts";
+import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { paperGuard } from "./paper-account.ts";
 import type { NewOrder } from "./previews/new-order.ts";
@@ -75,9 +77,8 @@ test("two confirmations at once with room for one order an hour: exactly one goe
 
 describe("a failed send", () => {
   test.each([
-    ["the line was cut", new Error("MT5 bridge disconnected"), "unknown"],
-    ["no answer in time", new Error("Bridge timeout after 30000 ms for 'trade'"), "unknown"],
-    ["an unreadable reply", new Error("Invalid JSON from bridge for 'trade': {"), "unknown"],
+    ["it left, and no answer came", new NoAnswerError("gone"), "unknown"],
+    ["the expert said no, in words of a lost line", new Error("socket timeout: write refused"), "failed"],
     ["it never left", new BridgeNotConnectedError("Paper:1"), "failed"],
     ["the broker said no", new Error("order rejected by the broker: retcode 10044 only closing allowed"), "failed"],
   ])("%s", async (_, error, outcome) => {
@@ -87,7 +88,9 @@ describe("a failed send", () => {
       if (command === "trade") throw error;
     };
     const lost = outcome === "unknown";
-    await expect(guard.confirm(confirm_token)).rejects.toThrow(
+    const confirmed = guard.confirm(confirm_token);
+    expect(await confirmed.catch(fateOf)).toBe(lost ? "unknown" : "refused");
+    await expect(confirmed).rejects.toThrow(
       lost ? `No answer from MT5 (${error.message}). The order MAY have been executed` : error,
     );
     expect(rows.at(-1)).toMatchObject({ outcome, token: confirm_token, detail: { error: error.message } });

@@ -4,6 +4,7 @@ import type { ConfirmResult as Confirmed, TradePreview } from "../../shared/orde
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import { type CallSource, callSource } from "../accounts/context.ts";
+import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { steadyNow } from "../steady-clock.ts";
@@ -15,10 +16,10 @@ import { previewGrid } from "./bundles/grid.ts";
 import { type GridAction, listGrids, previewGridAction } from "./bundles/grid-groups.ts";
 import type { GridRequest } from "./bundles/grid-legs.ts";
 import { type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
+import { answerLost } from "./fate.ts";
 import { GuardError } from "./guard-error.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason, haltReasons } from "./halt.ts";
-import { AnswerLostError, isAnswerLost } from "./lost-answer.ts";
 import { magicProblem } from "./magic.ts";
 import { type NewOrder, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
 import { type OrderChange, prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
@@ -59,7 +60,7 @@ export interface StoredPreview extends Confirmable {
 }
 
 export function unknownToken(): GuardError {
-  return new GuardError([UNKNOWN_TOKEN]);
+  return new GuardError([UNKNOWN_TOKEN], { spent: true });
 }
 
 /**
@@ -304,18 +305,18 @@ export class TradeGuard {
     try {
       result = await this.broker.trade(request, dryRun);
     } catch (error) {
-      const lost = !dryRun && isAnswerLost(error);
+      const lost = !dryRun && error instanceof NoAnswerError;
       noteFailure(lost ? "unknown" : "failed", error);
       if (!lost) throw error;
       if (opens) this.#countOpen();
-      throw new AnswerLostError(error);
+      throw answerLost(error);
     }
     if (opens) this.#countOpen();
     const unwritten = this.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail: result });
     return {
       mode: dryRun ? "DRY_RUN" : "LIVE",
       executed: !dryRun,
-      ...(dryRun && { note: "DRY_RUN: the broker accepted the request, but nothing was sent." }),
+      ...(dryRun ? { note: "DRY_RUN: the broker accepted the request, but nothing was sent." } : { fate: "sent" }),
       ...(unwritten && {
         audit_error: `the order went through, but the audit log could not be written (${unwritten})`,
       }),

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { AiPause } from "../../shared/status.ts";
 import { callSource, withAuditSource } from "../accounts/context.ts";
+import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { paperGuard } from "./paper-account.ts";
@@ -80,7 +81,7 @@ async function storm(seed: number) {
       if (request.action === "open") sent.set(request, clock.now);
       if (chance(0.15)) {
         if (chance(0.5)) paper.carryOut(request);
-        throw new Error("MT5 bridge disconnected");
+        throw new NoAnswerError("MT5 bridge disconnected");
       }
     }
     for (let turns = Math.floor(random() * 6); turns > 0; turns--) await null;

@@ -1,9 +1,11 @@
 import { errorText } from "../../shared/error-text.ts";
+import { OrderError, type OrderFacts } from "../../shared/result.ts";
 
 /** What every tool answers. A picture is one more part beside the text. */
 type ToolContent = { type: "text"; text: string } | { type: "image"; data: string; mimeType: string };
 
-export type ToolResult = { content: ToolContent[]; isError?: true };
+/** `_meta` is the protocol's place for what is not meant for the model. */
+export type ToolResult = { content: ToolContent[]; isError?: true; _meta?: { order?: OrderFacts } };
 
 /** What a tool answers that has a picture to show beside its data. */
 export class Pictured<Answer> {
@@ -27,8 +29,12 @@ export function jsonResult(value: unknown): ToolResult {
 }
 
 export function errorResult(error: unknown): ToolResult {
-  return { content: [{ type: "text", text: errorText(error) }], isError: true };
+  const facts = error instanceof OrderError && { _meta: { order: error.facts } };
+  return { content: [{ type: "text", text: errorText(error) }], isError: true, ...facts };
 }
+
+/** What the failure of a tool that sends tells about its order. One that says nothing came before any order left. */
+export const orderFacts = ({ _meta }: ToolResult): OrderFacts => ({ fate: "refused", ..._meta?.order });
 
 export function resultText({ content }: ToolResult): string {
   const part = content.find(({ type }) => type === "text");

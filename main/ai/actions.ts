@@ -127,7 +127,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     aiCalled(call) {
       activity.record(call);
       const source = policy.sourceOf(call.source);
-      if (source && call.ok && SENDING_TOOLS.has(call.tool) && wasSent(call.text)) undo.sent(source, call.at);
+      if (source && SENDING_TOOLS.has(call.tool) && wasSent(call)) undo.sent(source, call.at);
     },
     actingSource: () => hands.acting,
     noteDataWrite: (source, tool, account) => undo.noteDataWrite(source, tool, account),

@@ -2,9 +2,10 @@ import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { isRecord } from "../../shared/is-record.ts";
+import type { OrderFacts } from "../../shared/result.ts";
 import { oneLine, textOf } from "./activity-text.ts";
 
-type Outcome = Pick<AiRunStep, "ok" | "more" | "sent">;
+type Outcome = Pick<AiRunStep, "ok" | "more" | "sent" | "unsure">;
 type Answer = Record<string, unknown>;
 
 const QUIET: Outcome = { ok: true, more: "" };
@@ -18,10 +19,17 @@ function read(text: string): Answer {
   }
 }
 
-/** Whether an order reached the broker, by a sending tool's answer; in doubt it did. */
-export function wasSent(text: string): boolean {
-  const { executed, dry_run, status } = read(text);
-  return executed !== false && dry_run !== true && status !== "pending";
+/** How a call ended: its answer's JSON, or its error and what that tells about the order. */
+export interface CallEnd extends OrderFacts {
+  ok: boolean;
+  text: string;
+}
+
+/** Whether an order reached the broker, by how a sending tool ended; in doubt it did. */
+export function wasSent(end: CallEnd): boolean {
+  if (!end.ok) return end.fate === "unknown";
+  const { executed, fate, dry_run, status } = read(end.text);
+  return fate === "unknown" || (executed !== false && dry_run !== true && status !== "pending");
 }
 
 function sendingOutcome(answer: Answer): Outcome {
@@ -38,6 +46,9 @@ function sendingOutcome(answer: Answer): Outcome {
     oneLine(textOf(warning) || textOf(result.warning), 120),
   ];
   const more = parts.filter(Boolean).join(", ");
+  if (answer.fate === "unknown") {
+    return executed === true ? { ok: true, more, sent: "live", unsure: true } : { ok: false, more, unsure: true };
+  }
   if (trial || executed === true) return { ok: true, more, sent: trial ? "dry" : "live" };
   // Every order was turned down, or there was nothing to do.
   const refused = textOf(warning) || textOf(result.warning);
@@ -45,10 +56,14 @@ function sendingOutcome(answer: Answer): Outcome {
 }
 
 /** How a step ended, in the words that its user reads. Most answers are only the AI's to read, and stay unread here. */
-export function outcomeOf(tool: string, ok: boolean, text: string): Outcome {
+export function outcomeOf(tool: string, { ok, text, fate }: CallEnd): Outcome {
   if (!ok) {
     const { error, message } = read(text);
-    return { ok, more: oneLine(textOf(error) || textOf(message) || text, 180) };
+    return {
+      ok,
+      more: oneLine(textOf(error) || textOf(message) || text, 180),
+      ...(fate === "unknown" && { unsure: true }),
+    };
   }
   if (tool === "set_conditional_order") {
     const { id } = read(text);

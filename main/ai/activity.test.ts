@@ -160,7 +160,7 @@ test.each<[string, boolean, unknown, string]>([
   ["ui_click", true, { target: "Simpan (button)" }, "“Simpan”"],
   ["ui_click", true, { target: "(unnamed) (button)" }, ""],
 ])("%s (%s) tells of %j: %s", (tool, ok, answer, more) => {
-  expect(outcomeOf(tool, ok, JSON.stringify(answer)).more).toBe(more);
+  expect(outcomeOf(tool, { ok, text: JSON.stringify(answer) }).more).toBe(more);
 });
 
 test("each step is told in the user's language, with what it is about", () => {
@@ -176,4 +176,20 @@ test("each step is told in the user's language, with what it is about", () => {
   expect(labelOf("preview_order", order)).toBe("Preparing BUY 0.1 EURUSD");
   expect(labels().filter((label, i) => label === indonesian[i])).toEqual([]);
   expect(indonesian).toHaveLength(165);
+});
+
+test.each<[string, Partial<AiCallRecord>]>([
+  ["its answer was lost", { ok: false, text: "no answer", fate: "unknown" }],
+  [
+    "that of a grid's only order was",
+    sent({ mode: "LIVE", executed: false, fate: "unknown", result: { warning: "1 of 1" } }),
+  ],
+  ["one of two was", sent({ mode: "LIVE", executed: true, fate: "unknown" })],
+])("an order is never told as not sent when %s, however the job goes on", (_, end) => {
+  call("confirm_trade", START, end);
+  expect(log.list()[0].steps).toMatchObject([{ unsure: true }]);
+  for (let i = 0; i < 80; i += 1) call("get_positions");
+  call("quick_order", START, { ok: false, text: "too many orders", fate: "refused" });
+  log.end("terminal", START);
+  expect(log.list()).toMatchObject([{ state: "unknown", result: "Order mungkin sudah terkirim: periksa posisi Anda" }]);
 });

@@ -1,7 +1,7 @@
-import type { AiPhase, AiRun } from "../../shared/ai-activity.ts";
+import type { AiPhase, AiRun, AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { Note } from "../../shim/endpoint.ts";
-import { outcomeOf } from "./activity-outcome.ts";
+import { type CallEnd, outcomeOf } from "./activity-outcome.ts";
 import { phaseOf } from "./activity-phase.ts";
 import { oneLine } from "./activity-text.ts";
 import { labelOf } from "./labels.ts";
@@ -14,15 +14,15 @@ const KEEP_RUNS = 12;
 const KEEP_STEPS = 80;
 
 /** A tool call of an AI that has ended. */
-export interface AiCallRecord {
+export interface AiCallRecord extends CallEnd {
   source: string;
   tool: string;
   args: Record<string, unknown>;
-  ok: boolean;
-  /** The answer's JSON, or the error. */
-  text: string;
   at: number;
 }
+
+/** The orders among the steps that a long job no longer shows: its ending still tells of them. */
+const earlierOrders = new WeakMap<AiRun, AiRunStep[]>();
 
 /** What the AIs do, told to the user as jobs with plain steps. It lives as long as the process. */
 export class AiActivity {
@@ -82,7 +82,7 @@ export class AiActivity {
     return quiet.length > 0;
   }
 
-  record({ source, tool, args, ok, text, at }: AiCallRecord): void {
+  record({ source, tool, args, at, ...end }: AiCallRecord): void {
     let run = this.#running(source);
     if (run && !run.waiting && at - run.updated > IDLE_MS) {
       finish(run, run.updated);
@@ -92,8 +92,9 @@ export class AiActivity {
     delete run.waiting;
     this.#asking.delete(source);
     const phase = phaseOf(tool) ?? run.phase;
-    run.steps.push({ at, tool, phase, what: labelOf(tool, args), ...outcomeOf(tool, ok, text) });
-    run.steps.splice(0, run.steps.length - KEEP_STEPS);
+    run.steps.push({ at, tool, phase, what: labelOf(tool, args), ...outcomeOf(tool, end) });
+    const dropped = run.steps.splice(0, run.steps.length - KEEP_STEPS).filter((step) => step.sent || step.unsure);
+    if (dropped.length > 0) earlierOrders.set(run, [...(earlierOrders.get(run) ?? []), ...dropped]);
     run.phase = phase;
     run.seen[phase - 1] = true;
     run.updated = at;
@@ -133,7 +134,12 @@ function finish(run: AiRun, at: number): void {
   run.ended = at;
 }
 
-function ending({ source, steps, waiting }: AiRun): Pick<AiRun, "state" | "result" | "reason"> {
+function ending(run: AiRun): Pick<AiRun, "state" | "result" | "reason"> {
+  const { source, waiting } = run;
+  const steps = [...(earlierOrders.get(run) ?? []), ...run.steps];
+  if (steps.some((step) => step.unsure)) {
+    return { state: "unknown", result: t("Order mungkin sudah terkirim: periksa posisi Anda") };
+  }
   const orders = steps.filter((step) => step.phase === ORDERING);
   const sent = orders.findLast((step) => step.sent === "live");
   if (sent) {

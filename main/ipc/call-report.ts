@@ -7,5 +7,6 @@ export type CallTool = (name: unknown, args: unknown) => Promise<IpcResult>;
 /** What the log of the AIs' work is told of a finished call. */
 export function callReport(source: string, tool: string, args: unknown, answer: IpcResult): Omit<AiCallRecord, "at"> {
   const text = answer.ok ? JSON.stringify(answer.data ?? {}) : answer.error;
-  return { source, tool, args: isRecord(args) ? args : {}, ok: answer.ok, text };
+  const fate = answer.ok ? undefined : answer.fate;
+  return { source, tool, args: isRecord(args) ? args : {}, ok: answer.ok, text, ...(fate && { fate }) };
 }

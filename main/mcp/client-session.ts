@@ -3,10 +3,11 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
 import { type CallSource, withAuditSource } from "../../core/accounts/context.ts";
-import { errorResult, resultText, type ToolResult } from "../../core/tools/result.ts";
+import { errorResult, orderFacts, resultText, type ToolResult } from "../../core/tools/result.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TradePreview } from "../../shared/orders.ts";
+import type { OrderFacts } from "../../shared/result.ts";
 import { type ToolCall, type ToolRegistry, wrapTools } from "./wrap-tools.ts";
 
 const MAX_UNREAD_BYTES = 8 * 1024 * 1024;
@@ -29,7 +30,7 @@ export interface Seat {
 }
 
 /** A call that has ended or was refused. */
-export interface CallReport {
+export interface CallReport extends OrderFacts {
   source: CallSource;
   tool: string;
   args: Record<string, unknown>;
@@ -95,7 +96,8 @@ export async function serveClient(
     }
     const result = await withAuditSource(source, () => handler(args, extra));
     const text = resultText(result);
-    tell(() => hooks.onCall?.({ source, tool, args, ok: !result.isError, text }));
+    const facts = result.isError && SENDING_TOOLS.has(tool) && orderFacts(result);
+    tell(() => hooks.onCall?.({ source, tool, args, ok: !result.isError, text, ...facts }));
     if (!alone && !result.isError && PREVIEW_TOOLS.has(tool)) tell(() => offer(tool, text));
     return result;
   }

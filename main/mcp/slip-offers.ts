@@ -42,10 +42,10 @@ export class SlipOffers {
   }
 
   /** Told of every finished call of an AI client. */
-  called({ tool, args, ok, text }: CallReport): void {
+  called({ tool, args, ok, text, fate, spent }: CallReport): void {
     const token = this.#last?.offer.preview.confirm_token;
     if (tool !== "confirm_trade" || !token || args.confirm_token !== token) return;
-    const answer = ok ? { ok, data: JSON.parse(text) as ConfirmResult } : { ok, error: text };
+    const answer = ok ? { ok, data: JSON.parse(text) as ConfirmResult } : { ok, error: text, fate, spent };
     this.#hooks.push("onSlipAnswered", token, answer);
   }
 }

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
-import type { AiRun } from "../../shared/ai-activity.ts";
+import type { AiRun, AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { showTerminal } from "../frame/open-terminal.ts";
 import { hasPlace } from "../routes.ts";
@@ -76,15 +76,7 @@ function Steps({ run, now }: { run: AiRun; now: number }) {
       {steps.map((step, i) => (
         <li key={`${step.at} ${step.tool} ${step.what}`}>
           {step.phase !== steps[i - 1]?.phase && <h4>{longPhase(step.phase)}</h4>}
-          <div className={step.ok ? "ai-panel-step" : "ai-panel-step ai-panel-failed"}>
-            <time>{clockOf(step.at)}</time>
-            <span aria-hidden="true">{step.ok ? "✓" : "×"}</span>
-            <p>
-              {step.what}
-              {!step.ok && <span className="unseen">, {t("gagal")}</span>}
-              {step.more && <span className="ai-panel-more">{step.more}</span>}
-            </p>
-          </div>
+          <Step step={step} />
         </li>
       ))}
       {run.state === "running" && (
@@ -95,6 +87,26 @@ function Steps({ run, now }: { run: AiRun; now: number }) {
         </li>
       )}
     </ol>
+  );
+}
+
+function markOf({ ok, unsure }: AiRunStep): { mark: string; look?: string; said?: string } {
+  if (unsure) return { mark: "?", look: "ai-panel-unsure", said: t("belum pasti") };
+  return ok ? { mark: "✓" } : { mark: "×", look: "ai-panel-failed", said: t("gagal") };
+}
+
+function Step({ step }: { step: AiRunStep }) {
+  const { mark, look = "", said } = markOf(step);
+  return (
+    <div className={`ai-panel-step ${look}`}>
+      <time>{clockOf(step.at)}</time>
+      <span aria-hidden="true">{mark}</span>
+      <p>
+        {step.what}
+        {said && <span className="unseen">, {said}</span>}
+        {step.more && <span className="ai-panel-more">{step.more}</span>}
+      </p>
+    </div>
   );
 }
 
@@ -125,10 +137,12 @@ function Running({ run, onClose }: { run: AiRun; onClose(): void }) {
   );
 }
 
+const TONES: Partial<Record<AiRun["state"], string>> = { failed: "loss", unknown: "warn" };
+
 function Ended({ run }: { run: AiRun }) {
   return (
     <>
-      <p className={run.state === "failed" ? "loss" : undefined}>
+      <p className={TONES[run.state]}>
         <b>{run.result}</b>
       </p>
       {run.reason && <p>{run.reason}</p>}
@@ -136,6 +150,7 @@ function Ended({ run }: { run: AiRun }) {
         {t("{n} langkah, selesai {time}", { n: run.steps.length, time: clockOf(run.ended ?? run.updated) })}
       </p>
       {run.state === "failed" && <a href="#/pengaturan/order">{t("Atur batas risiko")}</a>}
+      {run.state === "unknown" && <a href="#/ringkasan">{t("Lihat posisi")}</a>}
     </>
   );
 }

@@ -19,23 +19,30 @@ export const longPhase = (phase: AiPhase): string => phrase(LONG[phase]);
 /** How long a finished job stays on the pill. */
 const KEEP_MS = { ok: 60_000, done: 20_000 };
 
-/** The job that the pill tells of: one that runs, else the last one while it is news. A failure is, until it was seen. */
+/**
+ * The job that the pill tells of: one that runs, else the last one while it is news. A failure is, until it was seen; an
+ * order that nobody knows of also when other jobs have ended since.
+ */
 export function runToShow(runs: readonly AiRun[], now: number, seenFailure: number): AiRun | undefined {
   const running = runs.find((run) => run.state === "running");
   if (running) return running;
+  const unknown = runs.find((run) => run.state === "unknown" && run.id > seenFailure);
+  if (unknown) return unknown;
   const [newest] = runs;
-  if (!newest?.ended || newest.state === "running") return undefined;
+  if (!newest?.ended || newest.state === "running" || newest.state === "unknown") return undefined;
   const shown = newest.state === "failed" ? newest.id > seenFailure : now - newest.ended < KEEP_MS[newest.state];
   return shown ? newest : undefined;
 }
 
-export const newestFailure = (runs: readonly AiRun[]): number => runs.find((run) => run.state === "failed")?.id ?? 0;
+export const newestFailure = (runs: readonly AiRun[]): number =>
+  runs.find(({ state }) => state === "failed" || state === "unknown")?.id ?? 0;
 
 /** The pill's text, and a shorter one for a narrow bar. */
 export function pillText(run: AiRun | undefined): [text: string, short: string] {
   if (!run) return [t("AI siap"), t("AI siap")];
   if (run.waiting) return [t("AI menunggu jawaban Anda"), t("AI bertanya")];
   if (run.state === "running") return [run.steps.at(-1)?.what ?? t("AI bekerja"), `AI: ${shortPhase(run.phase)}`];
+  if (run.state === "unknown") return [run.result, t("AI: periksa posisi")];
   return [run.result, run.state === "failed" ? t("AI: ditolak") : t("AI: selesai")];
 }
 

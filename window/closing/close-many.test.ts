@@ -48,7 +48,7 @@ const outside: CloseOutside = {
   },
   async call(tool, args): Promise<IpcResult> {
     asked.push([tool, args]);
-    if (refuse[tool]) return { ok: false, error: refuse[tool] };
+    if (refuse[tool]) return { ok: false, error: refuse[tool], fate: refuse[tool] === LOST ? "unknown" : "refused" };
     const mode = live ? "LIVE" : "DRY_RUN";
     if (tool === "get_positions") {
       onLook();

@@ -3,7 +3,7 @@ import type { ConfirmResult, TradePreview } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { callTool } from "../api.ts";
 import { closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "../orders/position-rules.ts";
-import { failureText, mayHaveBeenSent, refusalText } from "../slip/failure.ts";
+import { failureText, refusalText } from "../slip/failure.ts";
 import { currentAccountKey } from "../state/account-key.ts";
 import { pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
 
@@ -69,7 +69,7 @@ export async function confirm<Reply>(
   try {
     const answer = await call("confirm_trade", { confirm_token });
     if (answer.ok) return { ok: true, data: answer.data as ConfirmResult<Reply> };
-    return failed(answer.error, live && mayHaveBeenSent(answer.error));
+    return failed(answer.error, live && answer.fate === "unknown");
   } catch (error) {
     return failed(String(error), live);
   }

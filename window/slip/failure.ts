@@ -1,10 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import { humaniseError } from "../errors.ts";
 
-/** The guard's words for an order whose answer was lost, and a call that itself ended without one. */
-const NO_ANSWER = /MAY have been executed|^MCP error -3200[01]\b/;
-export const mayHaveBeenSent = (error: string): boolean => NO_ANSWER.test(error);
-
 /** Why an order did not go through, or that nobody knows whether it did. */
 export const failureText = (error: string, unsure: boolean): string =>
   unsure

@@ -32,8 +32,8 @@ function desk(first: Partial<SlipSurroundings> = {}) {
     desk.open({ title: "Order", tool: "preview_order", ...request });
     return desk.shown()!;
   };
-  const tell = (token: string, done: number, error?: string) => {
-    const report = { token, done, total: 9, ok: done, failed: 0, step: { step: `order ${done}`, error } };
+  const tell = (token: string, done: number, fate?: string) => {
+    const report = { token, done, total: 9, ok: done, failed: 0, step: { step: `order ${done}`, fate } };
     for (const listener of listeners) listener(report as BundleProgress);
   };
   return { desk, asked, clock, open, tell, listeners };
@@ -110,22 +110,33 @@ test("with the active account a form's slip goes, an AI's stays", () => {
 });
 
 test.each([
-  ["order rejected by the broker: retcode 10019 No money", false],
-  ["No answer from MT5 (x). The order MAY have been executed: check get_positions", true],
-  ["MCP error -32001: Request timed out", true],
+  ["refused", false],
+  ["unknown", true],
   [undefined, true],
-])("a confirmation that ends with %s leaves the order's fate open: %s", async (error, unsure) => {
-  const { open, asked } = desk();
-  const slip = open({ preview });
-  const pressed = slip.confirm();
-  if (error) asked[0].answer({ ok: false, error });
-  else asked[0].lose();
-  await pressed;
-  expect(slip.phase).toMatchObject({ at: "failed", unsure });
-});
+] as const)(
+  "a confirmation that ends as %s, whatever its words, leaves the order's fate open: %s",
+  async (fate, unsure) => {
+    const { open, asked } = desk();
+    const slip = open({ preview });
+    const pressed = slip.confirm();
+    if (fate) asked[0].answer({ ok: false, error: unsure ? "no" : "It MAY have been executed", fate });
+    else asked[0].lose();
+    await pressed;
+    expect(slip.phase).toMatchObject({ at: "failed", unsure });
+  },
+);
 
-const USED: IpcResult = { ok: false, error: "unknown or already used confirm token; run the preview again" };
-const UNKNOWN: IpcResult = { ok: false, error: "No answer from MT5 (x). The order MAY have been executed: check" };
+const USED: IpcResult = {
+  ok: false,
+  error: "unknown or already used confirm token; run the preview again",
+  fate: "refused",
+  spent: true,
+};
+const UNKNOWN: IpcResult = {
+  ok: false,
+  error: "No answer from MT5 (x). The order MAY have been executed: check",
+  fate: "unknown",
+};
 
 test.each([
   ["before the press", sent, undefined, { at: "done", answer: sent.data }],
@@ -160,7 +171,7 @@ test("progress is that of the slip's own token, its last four steps", async () =
   const pressed = slip.confirm();
   tell("b", 1);
   for (const done of [1, 2, 3, 4]) tell("a", done);
-  tell("a", 5, "The order MAY have been executed");
+  tell("a", 5, "unknown");
   expect(slip.phase).toMatchObject({ progress: { last: { done: 5 }, unsure: 1 } });
   const { recent } = (slip.phase as Extract<typeof slip.phase, { at: "confirming" }>).progress;
   expect(recent.map(({ step }) => step)).toEqual(["order 2", "order 3", "order 4", "order 5"]);

@@ -2,7 +2,6 @@ import { t } from "../../shared/i18n/t.ts";
 import type { BundleProgress, BundleStep, ConfirmResult } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView, ExecutionMode } from "../../shared/status.ts";
-import { mayHaveBeenSent } from "./failure.ts";
 import type { SlipRequest } from "./open-slip.ts";
 import type { SlipPreview } from "./preview.ts";
 
@@ -39,8 +38,6 @@ export interface SlipOutside {
   now(): number;
 }
 
-const isUsedUp = (error: string): boolean => error.includes("already used confirm token");
-
 export const secondsLeft = (phase: SlipPhase, now: number): number =>
   phase.at === "ready" ? Math.max(0, Math.round((phase.until - now) / 1000)) : 0;
 
@@ -53,7 +50,7 @@ function progressAfter(before: SlipProgressState, report: BundleProgress): SlipP
     ...before,
     last: report,
     recent: [...before.recent, step].slice(-RECENT_STEPS),
-    unsure: before.unsure + (step.error && mayHaveBeenSent(step.error) ? 1 : 0),
+    unsure: before.unsure + (step.fate === "unknown" ? 1 : 0),
   };
 }
 
@@ -72,6 +69,8 @@ export class SlipSession {
   #phase: SlipPhase = { at: "previewing" };
   /** What came of the order when somebody else confirmed it. */
   #elsewhere: IpcResult<ConfirmResult> | undefined;
+  /** The press came after somebody else had confirmed the order. */
+  #isLate = false;
 
   constructor(
     id: number,
@@ -133,26 +132,27 @@ export class SlipSession {
     });
     const answer = await this.#call("confirm_trade", { confirm_token: token });
     stop();
-    const late = !answer.ok && isUsedUp(answer.error);
-    this.#end(preview, (late && this.#elsewhere) || answer);
+    this.#isLate = !answer.ok && answer.spent === true;
+    this.#end(preview, (this.#isLate && this.#elsewhere) || answer);
   }
 
   /** An AI client confirmed the order that was offered here. What came of it is the truth for a late press too. */
   answered(token: string, answer: IpcResult<ConfirmResult>): void {
     const preview = this.request.preview as SlipPreview | undefined;
     if (preview?.confirm_token !== token) return;
+    // One who came too late as well knows nothing of the order.
+    if (!answer.ok && answer.spent && (this.#elsewhere || this.#isLate)) return;
     this.#elsewhere = answer;
-    const phase = this.#phase;
-    const sentNothing = phase.at === "ready" || phase.at === "rejected";
-    if (sentNothing || (phase.at === "failed" && isUsedUp(phase.error))) this.#end(preview, answer);
+    const { at } = this.#phase;
+    if (at === "ready" || at === "rejected" || this.#isLate) this.#end(preview, answer);
   }
 
-  #end(preview: SlipPreview, answer: IpcResult & { lost?: boolean }): void {
+  #end(preview: SlipPreview, answer: IpcResult): void {
     if (answer.ok) {
       this.#set({ at: "done", preview, answer: answer.data as ConfirmResult });
     } else {
-      const { error, lost = false } = answer;
-      const unsure = preview.mode === "LIVE" && (lost || mayHaveBeenSent(error));
+      const { error, fate } = answer;
+      const unsure = preview.mode === "LIVE" && fate === "unknown";
       this.#set({ at: "failed", preview, error, unsure });
     }
   }
@@ -168,12 +168,12 @@ export class SlipSession {
     this.#rejectOffline();
   }
 
-  /** `lost`: the call itself broke, and tells nothing of what came of it. */
-  async #call(tool: string, args: Record<string, unknown>) {
+  /** A call that broke by itself tells nothing of what came of it. */
+  async #call(tool: string, args: Record<string, unknown>): Promise<IpcResult> {
     try {
-      return { ...(await this.#outside.call(tool, args)), lost: false };
+      return await this.#outside.call(tool, args);
     } catch (error) {
-      return { ok: false, error: String(error), lost: true } as const;
+      return { ok: false, error: String(error), fate: "unknown" };
     }
   }
 

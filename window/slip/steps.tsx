@@ -1,6 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { BundleStep } from "../../shared/orders.ts";
-import { failureText, mayHaveBeenSent } from "./failure.ts";
+import { failureText } from "./failure.ts";
 
 /** "order 3" is the third of a grid; tickets are longer: "order 5120441", "positions 11, 12". */
 export function stepLabel(step: string): string {
@@ -14,8 +14,8 @@ export function stepLabel(step: string): string {
 export function SlipSteps({ steps }: { steps: readonly BundleStep[] }) {
   return (
     <ol className="slip-steps copyable">
-      {steps.map(({ step, order, error }) => {
-        const unsure = error !== undefined && mayHaveBeenSent(error);
+      {steps.map(({ step, order, error, fate }) => {
+        const unsure = fate === "unknown";
         const [mark, tone] = error === undefined ? ["✓", "slip-step-ok"] : unsure ? ["?", "warn"] : ["✕", "loss"];
         return (
           <li key={step}>

@@ -1,10 +1,12 @@
 import { errorText } from "../../../shared/error-text.ts";
 import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/orders.ts";
+import { fateOf } from "../../../shared/result.ts";
+import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
+import { jointFate } from "../fate.ts";
 import type { Asked, Confirmable, ConfirmResult, StoredPreview, TradeGuard } from "../guard.ts";
 import { failureLine, GuardError } from "../guard-error.ts";
 import { aiHeldReason, aiStopReason } from "../halt.ts";
-import { isAnswerLost } from "../lost-answer.ts";
 import type { Figures } from "../previews/prepared.ts";
 
 /** Single previews that are confirmed with one token. */
@@ -126,7 +128,9 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   return {
     mode,
     executed: !dryRun && steps.some((step) => step.sent),
-    ...(dryRun && { note: "DRY_RUN: the broker accepted the requests, but nothing was sent." }),
+    ...(dryRun
+      ? { note: "DRY_RUN: the broker accepted the requests, but nothing was sent." }
+      : { fate: jointFate(steps) }),
     ...(unwritten && { audit_error: unwritten }),
     result,
   };
@@ -152,11 +156,11 @@ async function confirmStep(
   { label, preview }: BundleLeg,
 ): Promise<{ step: BundleStep; audit_error?: string }> {
   try {
-    const { executed, result, audit_error } = await guard.confirmNow(preview);
+    const { executed, fate, result, audit_error } = await guard.confirmNow(preview);
     const order = typeof result.order === "number" && { order: result.order };
-    return { step: { step: label, sent: executed, ...order }, audit_error };
+    return { step: { step: label, sent: executed, ...(fate && { fate }), ...order }, audit_error };
   } catch (error) {
-    return { step: { step: label, sent: false, error: errorText(error) } };
+    return { step: { step: label, sent: false, fate: fateOf(error), error: errorText(error) } };
   }
 }
 
@@ -189,7 +193,7 @@ async function setBasket(
     guard.auditSafe("executed", { ...row, detail: { tickets } });
     return { set: true, target, tickets };
   } catch (error) {
-    const lost = isAnswerLost(error);
+    const lost = error instanceof NoAnswerError;
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: { error: errorText(error) } });
     const told = lost
       ? `No answer from MT5 (${errorText(error)}). The profit target MAY have been set: check list_grids.`

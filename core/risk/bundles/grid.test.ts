@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
+import { NoAnswerError } from "../../bridge/no-answer.ts";
 import { paperGuard } from "../paper-account.ts";
 import type { GridRequest } from "./grid-legs.ts";
 
@@ -87,7 +88,7 @@ test.each(["positions", "limits", "trade"])(
     let cut = false;
     paper.onAsk = (command) => {
       cut ||= paper.sent.length === 1 && command === at;
-      if (cut) throw new Error("MT5 bridge disconnected");
+      if (cut) throw new NoAnswerError("MT5 bridge disconnected");
     };
     expect((await guard.confirm(confirm_token)).result.comment).toBe("1 of 5 done");
     const outcomes = rows.filter(({ outcome }) => outcome !== "previewed");
@@ -116,7 +117,7 @@ test("a profit target whose answer was lost is told as unknown", async () => {
   const { guard, paper, rows } = paperGuard();
   const { confirm_token } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
   paper.onAsk = (command, request) => {
-    if (command === "trade" && request?.action === "basket") throw new Error("MT5 bridge disconnected");
+    if (command === "trade" && request?.action === "basket") throw new NoAnswerError("MT5 bridge disconnected");
   };
   expect((await guard.confirm(confirm_token)).result.basket).toMatchObject({
     set: false,

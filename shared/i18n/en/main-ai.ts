@@ -174,6 +174,7 @@ export const mainAi = {
   "Order terkirim: {what}": "Order sent: {what}",
   "Mode uji coba: order lolos pemeriksaan, tidak dikirim": "Test mode: the order passed the checks and was not sent",
   "Tidak ada order yang terkirim": "No order was sent",
+  "Order mungkin sudah terkirim: periksa posisi Anda": "The order may have been sent: check your positions",
   "Selesai tanpa order": "Finished without an order",
   "Peran ini selesai.": "This role is done.",
   "Membaca peluang tim": "Reading a team case",
@@ -209,6 +210,9 @@ export const mainAi = {
 
   // Automation screen, and the notes and quit warning on waiting automations
   "AI: ditolak": "AI: refused",
+  "AI: periksa posisi": "AI: check positions",
+  "belum pasti": "not certain",
+  "Lihat posisi": "See the positions",
   "AI: selesai": "AI: done",
   Otomasi: "Automation",
   "{order} bila harga di atas {level}": "{order} when the price is above {level}",

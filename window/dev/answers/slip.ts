@@ -1,4 +1,5 @@
 import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/orders.ts";
+import { OrderError } from "../../../shared/result.ts";
 import { push, scene } from "../fake-api.ts";
 import { status } from "./frame.ts";
 
@@ -146,7 +147,7 @@ const LOST =
 function stepResult(step: string, i: number): BundleStep {
   if (scene("fail") && i % 3 === 1)
     return { step, sent: false, error: "order rejected by the broker: retcode 10019 No money" };
-  if (scene("lost") && i === 2) return { step, sent: false, error: LOST };
+  if (scene("lost") && i === 2) return { step, sent: false, fate: "unknown", error: LOST };
   return { step, sent: status.mode === "LIVE", order: 51_204_500 + i };
 }
 
@@ -170,7 +171,7 @@ async function confirm({ confirm_token }: Record<string, unknown>) {
   const names = steps.get(String(confirm_token));
   if (names) return { mode: status.mode, executed: live, result: await bundle(String(confirm_token), names) };
   await wait(long);
-  if (scene("lost")) throw new Error(LOST);
+  if (scene("lost")) throw new OrderError(LOST, { fate: "unknown" });
   if (scene("fail")) throw new Error("order rejected by the broker: retcode 10019 No money");
   const reply = live ? { comment: "Request executed.", order: 51_204_512, deal: 48_002_117 } : { comment: "Done" };
   return { mode: status.mode, executed: live, result: reply };

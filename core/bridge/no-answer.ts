@@ -1,0 +1,14 @@
+/**
+ * The request was written to the terminal, and nothing tells what came of it. Every other failure of a request means that
+ * it never left, or that the expert turned it down.
+ */
+export class NoAnswerError extends Error {}
+
+/** The terminal gave up waiting for the broker's server, which may have carried the request out all the same. */
+export const RETCODE_TIMEOUT = 10_012;
+
+/** The code of the broker's refusal. The expert's protocol has no field for it: it stands in the text as "retcode 10019". */
+export function retcodeOf(refusal: string): number | undefined {
+  const code = /\bretcode (\d+)/.exec(refusal)?.[1];
+  return code === undefined ? undefined : Number(code);
+}
