@@ -1,2 +1,0 @@
-/** What a failure says, whatever was thrown. */
-export declare function errorText(error: unknown): string;
