@@ -1,0 +1,20 @@
+import type { Candle } from "../../core/studies/records.ts";
+
+/** The candles with the last one closing at the bid; the very same list when it does already. */
+export function withBid(candles: readonly Candle[], bid: number): readonly Candle[] {
+  const last = candles.at(-1);
+  if (!last || (last.close === bid && last.high >= bid && last.low <= bid)) return candles;
+  return candles.with(-1, { ...last, close: bid, high: Math.max(last.high, bid), low: Math.min(last.low, bid) });
+}
+
+/**
+ * Lets the last of these candles follow the bid until the next poll brings others. Each bid goes into what the bids
+ * before it made: a wick that the price has drawn is never taken back.
+ */
+export function followBid(polled: readonly Candle[]): (bid: number | undefined) => readonly Candle[] {
+  let live = polled;
+  return (bid) => {
+    live = bid === undefined ? polled : withBid(live, bid);
+    return live;
+  };
+}

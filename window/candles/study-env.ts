@@ -1,0 +1,16 @@
+import type { StudyEnv } from "../../core/studies/records.ts";
+import { store } from "../state/store.ts";
+
+/** What every study is told of the broker's clock; empty until its offset is known. */
+export const studyEnv = store<StudyEnv>({});
+export const subscribeServerEnv = studyEnv.subscribe;
+
+/** The same offset again changes nothing, so no study is computed anew. */
+export function setServerEnv(env: StudyEnv): void {
+  if (env.serverOffsetHours !== studyEnv.get().serverOffsetHours) studyEnv.set(env);
+}
+
+const QUARTER_HOUR = 900_000;
+
+export const envOfOffset = (offsetMs: number | undefined): StudyEnv =>
+  offsetMs === undefined ? {} : { serverOffsetHours: Math.round(offsetMs / QUARTER_HOUR) / 4 };
