@@ -8,6 +8,7 @@ import { FloatLevelsSection } from "./float-levels.tsx";
 import { LockSettings } from "./lock.tsx";
 import { CloseSound, DesktopNotifications } from "./notices.tsx";
 import { OrderMagicSection } from "./order-magic.tsx";
+import { PriceSpeedSetting } from "./price-speed.tsx";
 import { InstantCloseSettings } from "./quick-close.tsx";
 import { QuickOrderSettings } from "./quick-orders.tsx";
 import { ReportSettings } from "./report.tsx";
@@ -33,6 +34,7 @@ export const SECTIONS: Partial<Record<CategoryId, ReactElement>> = {
     <>
       <ThemeSetting />
       <LanguageSetting />
+      <PriceSpeedSetting />
       <FloatLevelsSection />
     </>
   ),
