@@ -15,6 +15,7 @@ import { FirstRunDialog } from "./connection/first-run.tsx";
 import { ErrorBoundary } from "./error-boundary.tsx";
 import { AccountSlotBanner, UpdateBanner } from "./frame/banners.tsx";
 import { MainRail, RightRail } from "./frame/rails.tsx";
+import { ServerOffsetFeeder } from "./frame/server-offset-feeder.ts";
 import { TopBar } from "./frame/top-bar.tsx";
 import { PinGate } from "./pin/gate.tsx";
 import { answerRequests } from "./requests.ts";
@@ -113,6 +114,7 @@ export function AppRoot() {
     <AppContext value={app}>
       <AccountSummaryContext value={summary}>
         <SlipProvider>
+          <ServerOffsetFeeder />
           <PinGate />
           <div className={chatOpen ? "shell shell-chat" : "shell"}>
             <MainRail route={route} />

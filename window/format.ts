@@ -38,6 +38,9 @@ export const formatWithUnit = (value: Figure, unit: string, decimals = 2): strin
 /** Money and lots. */
 export const formatAmount = (value: Figure): string => formatNumber(value, 2);
 
+/** Two decimals, or all that a smaller lot has; not those that adding lots up leaves behind. */
+export const lotText = (lot: number): string => formatNumber(lot, Math.max(2, decimalsOf(Number(lot.toFixed(8)))));
+
 /** A price of 0 means that none is set. */
 export const formatPrice = (value: Figure, decimals: number): string => (value ? formatNumber(value, decimals) : NONE);
 

@@ -37,7 +37,15 @@ function market({ tf = "M1", minutes = 3500, most = 50_000, knowsStart = true } 
     await arrive(fails);
   };
   const expectUnbroken = (count = held().candles.length) => {
-    expect(held().candles.map(({ open }) => open).join()).toBe(newest(count).map(({ open }) => open).join());
+    expect(
+      held()
+        .candles.map(({ open }) => open)
+        .join(),
+    ).toBe(
+      newest(count)
+        .map(({ open }) => open)
+        .join(),
+    );
     expect(JSON.stringify(held().bars)).toBe(JSON.stringify(resampleCandles(newest(count), plan)));
   };
   poll();

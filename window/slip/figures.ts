@@ -1,7 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
-import { formatAmount, formatNumber, formatSigned, formatTime } from "../format.ts";
+import { formatAmount, formatNumber, formatSigned, formatTime, lotText } from "../format.ts";
 import { levelChangeText } from "./levels.ts";
-import { lotText } from "./order-line.ts";
 import type { SlipPreview } from "./preview.ts";
 
 /** One row of the slip. */

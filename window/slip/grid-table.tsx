@@ -1,7 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
-import { formatNumber, formatPrice } from "../format.ts";
+import { formatNumber, formatPrice, lotText } from "../format.ts";
 import { gridFigures, type SlipUnits } from "./figures.ts";
-import { lotText } from "./order-line.ts";
 import type { SlipLeg, SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
 

@@ -1,9 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
-import { decimalsOf, formatNumber } from "../format.ts";
+import { lotText } from "../format.ts";
 import type { SlipPreview } from "./preview.ts";
-
-/** Two decimals, or all that a smaller lot has. */
-export const lotText = (lot: number): string => formatNumber(lot, Math.max(2, decimalsOf(lot)));
 
 const capital = (word: string) => word[0] + word.slice(1).toLowerCase();
 

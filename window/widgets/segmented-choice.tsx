@@ -1,9 +1,10 @@
 import type { ReactNode } from "react";
+import { Tip } from "./tip.tsx";
 import "./segmented-choice.css";
 
 interface SegmentedChoiceProps<Value extends string | number> {
   value: Value;
-  options: readonly { value: NoInfer<Value>; label: ReactNode }[];
+  options: readonly { value: NoInfer<Value>; label: ReactNode; tip?: string }[];
   onChange(value: NoInfer<Value>): void;
   /** Read out as the group's name. */
   label: string;
@@ -13,18 +14,27 @@ interface SegmentedChoiceProps<Value extends string | number> {
 export function SegmentedChoice<Value extends string | number>(props: SegmentedChoiceProps<Value>) {
   return (
     <div className="segmented-choice" role="radiogroup" aria-label={props.label}>
-      {props.options.map(({ value, label }) => (
-        // biome-ignore lint/a11y/useSemanticElements: a click on the taken choice counts too, which a radio input swallows
-        <button
-          key={value}
-          type="button"
-          role="radio"
-          aria-checked={value === props.value}
-          onClick={() => props.onChange(value)}
-        >
-          {label}
-        </button>
-      ))}
+      {props.options.map(({ value, label, tip }) => {
+        const choice = (
+          // biome-ignore lint/a11y/useSemanticElements: a click on the taken choice counts too, which a radio input swallows
+          <button
+            key={value}
+            type="button"
+            role="radio"
+            aria-checked={value === props.value}
+            onClick={() => props.onChange(value)}
+          >
+            {label}
+          </button>
+        );
+        return tip ? (
+          <Tip key={value} text={tip}>
+            {choice}
+          </Tip>
+        ) : (
+          choice
+        );
+      })}
     </div>
   );
 }
