@@ -1,3 +1,6 @@
 /** All but the newest candle, which may still be forming. One that stands alone is all there is to go by, and stays. */
 export const closedCandles = <C>(candles: readonly C[]): readonly C[] =>
   candles.length > 1 ? candles.slice(0, -1) : candles;
+
+/** The fewest closed candles from which a regime or a rating is read. */
+export const MIN_BARS = 60;

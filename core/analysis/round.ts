@@ -8,3 +8,8 @@ export function round(value: number, decimals = 2): number {
   const nearest = Math.round(Number(`${digits}e${Number(exponent) + decimals}`)) / 10 ** decimals;
   return nearest === 0 ? 0 : nearest;
 }
+
+/** Null for what is no number: a value during its warm-up, or a division by nothing. */
+export function roundOrNull(value: number | null | undefined, decimals = 2): number | null {
+  return typeof value === "number" && Number.isFinite(value) ? round(value, decimals) : null;
+}

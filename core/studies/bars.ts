@@ -80,14 +80,14 @@ export function source(bars: Bars, key: unknown): Series {
   return bars.close;
 }
 
-export function median(bars: Bars): Series {
+export function median(bars: Bars<Prices>): Series {
   const { high, low } = bars;
   const out = scratch(bars.length);
   for (let i = 0; i < out.length; i++) out[i] = (high[i] + low[i]) / 2;
   return out;
 }
 
-export function typical(bars: Bars): Series {
+export function typical(bars: Bars<Prices>): Series {
   const { high, low, close } = bars;
   const out = scratch(bars.length);
   for (let i = 0; i < out.length; i++) out[i] = (high[i] + low[i] + close[i]) / 3;

@@ -1,4 +1,15 @@
 import { accountTools } from "./accounts.ts";
+import { backtestTools } from "./market/backtest.ts";
+import { calendarTools } from "./market/calendar.ts";
+import { costTools } from "./market/costs.ts";
+import { gridBacktestTools } from "./market/grid-backtest.ts";
+import { habitTools } from "./market/habits.ts";
+import { quoteTools } from "./market/quotes.ts";
+import { ratingTools } from "./market/rating.ts";
+import { regimeTools } from "./market/regime.ts";
+import { scanTools } from "./market/scan.ts";
+import { structureTools } from "./market/structure.ts";
+import { watchlistTools } from "./market/watchlists.ts";
 import { memoryTools } from "./memory.ts";
 import { accountReads } from "./read/account.ts";
 import { bridgeStatusTools } from "./read/bridge-status.ts";
@@ -20,6 +31,17 @@ export const FAMILIES = [
   candleReads,
   tradeHistoryTools,
   accountTools,
+  regimeTools,
+  calendarTools,
+  ratingTools,
+  scanTools,
+  quoteTools,
+  watchlistTools,
+  habitTools,
+  structureTools,
+  backtestTools,
+  gridBacktestTools,
+  costTools,
   previewTools,
   bundleTools,
   sendingTools,

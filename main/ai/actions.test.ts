@@ -25,14 +25,6 @@ vi.mock("../../core/tools/families.ts", async (original) => {
   const alerts = { ...writes, permission: "alert", undo: "alerts" } as const;
   const more = [
     defineTool({
-      ...writes,
-      name: "save_watchlist",
-      permission: "watchlist",
-      undo: "watchlists",
-      input: { name: z.string(), symbols: z.array(z.string()) },
-      run: ({ name, symbols }, rt) => rt.watchlists.save(name, symbols),
-    }),
-    defineTool({
       ...alerts,
       name: "delete_alert",
       input: { id: z.number() },

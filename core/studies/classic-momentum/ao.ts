@@ -1,5 +1,5 @@
 import { sma2 } from "../averages.ts";
-import { type Bars, median, type Series } from "../bars.ts";
+import { type Bars, median, type Prices, type Series } from "../bars.ts";
 import { crossings, risingTone, sub } from "../series.ts";
 import type { Study } from "../study.ts";
 
@@ -24,7 +24,7 @@ export const ao: Study = {
 };
 
 /** A short average of the bars' middles less a long one. */
-export function awesome(bars: Bars): Series {
+export function awesome(bars: Bars<Prices>): Series {
   const price = median(bars);
   return sub(sma2(price, 5), sma2(price, 34));
 }

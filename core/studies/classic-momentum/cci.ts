@@ -1,5 +1,5 @@
 import { sma2 } from "../averages.ts";
-import { type Series, scratch, typical } from "../bars.ts";
+import { type Bars, type Prices, type Series, scratch, typical } from "../bars.ts";
 import { N, period } from "../inputs.ts";
 import { carried } from "../replay.ts";
 import { crossings, merged } from "../series.ts";
@@ -20,14 +20,7 @@ export const cci: Study = {
   events: ["above_100", "below_minus_100", "zero_up", "zero_down"],
   updates: "tail",
   compute(bars, inputs) {
-    const n = N(inputs, "n");
-    const price = typical(bars);
-    const average = sma2(price, n);
-    const distance = meanDistance(price, average, n);
-    const line = scratch(bars.length);
-    for (let i = 0; i < line.length; i++) {
-      line[i] = distance[i] === 0 ? 0 : (price[i] - average[i]) / (0.015 * distance[i]);
-    }
+    const line = cciOf(bars, N(inputs, "n"));
     const events = merged(
       crossings(line, 100, "above_100", null),
       crossings(line, -100, null, "below_minus_100"),
@@ -36,6 +29,18 @@ export const cci: Study = {
     return { plots: { cci: line }, events };
   },
 };
+
+/** How far the typical price lies from its average, against how far it usually does. */
+export function cciOf(bars: Bars<Prices>, n: number): Series {
+  const price = typical(bars);
+  const average = sma2(price, n);
+  const distance = meanDistance(price, average, n);
+  const line = scratch(bars.length);
+  for (let i = 0; i < line.length; i++) {
+    line[i] = distance[i] === 0 ? 0 : (price[i] - average[i]) / (0.015 * distance[i]);
+  }
+  return line;
+}
 
 /** How far the last n values lie from the newest average, on average. */
 function meanDistance(values: Series, average: Series, n: number): Series {

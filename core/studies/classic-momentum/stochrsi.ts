@@ -1,5 +1,5 @@
 import { rsiOf, sma2 } from "../averages.ts";
-import { nul, source } from "../bars.ts";
+import { nul, type Series, source } from "../bars.ts";
 import { N, period, src } from "../inputs.ts";
 import { crossings, merged, rolling } from "../series.ts";
 import type { Study } from "../study.ts";
@@ -22,16 +22,7 @@ export const stochrsi: Study = {
   events: ["bull_cross", "bear_cross", "overbought", "oversold"],
   updates: "tail",
   compute(bars, inputs) {
-    const window = N(inputs, "n");
-    const first = N(inputs, "rsi");
-    const rsi = rsiOf(source(bars, inputs.src), first, 100);
-    const highest = rolling(rsi, window, true);
-    const lowest = rolling(rsi, window, false);
-    const stoch = nul(bars.length);
-    for (let i = first + window - 1; i < stoch.length; i++) {
-      const range = highest[i] - lowest[i];
-      stoch[i] = range === 0 ? 50 : ((rsi[i] - lowest[i]) / range) * 100;
-    }
+    const stoch = stochRsiOf(source(bars, inputs.src), N(inputs, "rsi"), N(inputs, "n"), 100);
     const k = sma2(stoch, N(inputs, "k"));
     const d = sma2(k, N(inputs, "d"));
     const events = merged(
@@ -42,3 +33,16 @@ export const stochrsi: Study = {
     return { plots: { k, d }, events };
   },
 };
+
+/** Where the RSI of n values lies in its own range of the last `window` bars; `flat` as in `rsiOf`. */
+export function stochRsiOf(values: Series, n: number, window: number, flat: number): Series {
+  const rsi = rsiOf(values, n, flat);
+  const highest = rolling(rsi, window, true);
+  const lowest = rolling(rsi, window, false);
+  const stoch = nul(values.length);
+  for (let i = n + window - 1; i < stoch.length; i++) {
+    const range = highest[i] - lowest[i];
+    stoch[i] = range === 0 ? 50 : ((rsi[i] - lowest[i]) / range) * 100;
+  }
+  return stoch;
+}

@@ -1,4 +1,4 @@
-import { nul } from "../bars.ts";
+import { type Bars, nul, type Prices, type Series } from "../bars.ts";
 import { N, period } from "../inputs.ts";
 import { crossings, merged, rolling } from "../series.ts";
 import type { Study } from "../study.ts";
@@ -20,16 +20,20 @@ export const wpr: Study = {
   events: ["overbought", "oversold"],
   updates: "tail",
   compute(bars, inputs) {
-    const { close } = bars;
-    const n = N(inputs, "n");
-    const highest = rolling(bars.high, n, true);
-    const lowest = rolling(bars.low, n, false);
-    const line = nul(bars.length);
-    for (let i = n - 1; i < line.length; i++) {
-      const range = highest[i] - lowest[i];
-      line[i] = range === 0 ? -50 : ((close[i] - highest[i]) / range) * 100;
-    }
+    const line = wprOf(bars, N(inputs, "n"));
     const events = merged(crossings(line, -20, "overbought", null), crossings(line, -80, null, "oversold"));
     return { plots: { wpr: line }, events };
   },
 };
+
+export function wprOf(bars: Bars<Prices>, n: number): Series {
+  const { close } = bars;
+  const highest = rolling(bars.high, n, true);
+  const lowest = rolling(bars.low, n, false);
+  const line = nul(bars.length);
+  for (let i = n - 1; i < line.length; i++) {
+    const range = highest[i] - lowest[i];
+    line[i] = range === 0 ? -50 : ((close[i] - highest[i]) / range) * 100;
+  }
+  return line;
+}

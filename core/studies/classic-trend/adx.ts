@@ -25,20 +25,7 @@ export const adx: Study = {
   events: ["di_cross_up", "di_cross_down", "strong_trend"],
   updates: "tail",
   compute(bars, inputs) {
-    const n = N(inputs, "n");
-    const { range, rise, fall } = movements(bars);
-    const atr = wilder(range, n);
-    const pdi = wilder(rise, n);
-    const mdi = wilder(fall, n);
-    const dx = scratch(bars.length);
-    for (let i = 0; i < dx.length; i++) {
-      // Movement never exceeds the range: without a range this is 0 / 0, no value.
-      pdi[i] = (pdi[i] / atr[i]) * 100;
-      mdi[i] = (mdi[i] / atr[i]) * 100;
-      const total = pdi[i] + mdi[i];
-      dx[i] = total === 0 ? 0 : (Math.abs(pdi[i] - mdi[i]) / total) * 100;
-    }
-    const line = wilder(dx, n);
+    const { line, pdi, mdi } = adxOf(bars, N(inputs, "n"));
     const events = merged(
       crossings(pdi, mdi, "di_cross_up", "di_cross_down"),
       crossings(line, F(inputs, "lvl"), "strong_trend", null),
@@ -46,6 +33,22 @@ export const adx: Study = {
     return { plots: { adx: line, pdi, mdi }, events };
   },
 };
+
+export function adxOf(bars: Bars<Prices>, n: number): { line: Series; pdi: Series; mdi: Series } {
+  const { range, rise, fall } = movements(bars);
+  const atr = wilder(range, n);
+  const pdi = wilder(rise, n);
+  const mdi = wilder(fall, n);
+  const dx = scratch(bars.length);
+  for (let i = 0; i < dx.length; i++) {
+    // Movement never exceeds the range: without a range this is 0 / 0, no value.
+    pdi[i] = (pdi[i] / atr[i]) * 100;
+    mdi[i] = (mdi[i] / atr[i]) * 100;
+    const total = pdi[i] + mdi[i];
+    dx[i] = total === 0 ? 0 : (Math.abs(pdi[i] - mdi[i]) / total) * 100;
+  }
+  return { line: wilder(dx, n), pdi, mdi };
+}
 
 /** How far each bar reached beyond the one before it, on the side on which it reached further, and its true range. */
 export function movements(bars: Bars<Prices>): { range: Series; rise: Series; fall: Series } {

@@ -1,12 +1,12 @@
 import { z } from "zod";
 import { errorText } from "../../../shared/error-text.ts";
-import { TIMEFRAMES } from "../../../shared/timeframes.ts";
 import type { BrokerCandle } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { ct } from "../../text/ct.ts";
 import type { CorePhrase } from "../../text/en/index.ts";
 import { symbolText } from "../symbol-text.ts";
+import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
 
 const INDICATORS = [
@@ -41,8 +41,6 @@ const INDICATORS = [
   "alligator",
 ] as const;
 
-const timeframe = z.enum(TIMEFRAMES).default("H1");
-
 /** Candles as everything above the broker takes them. */
 function toCandles(bars: readonly BrokerCandle[]) {
   return bars.map((bar) => ({ ...bar, time: isoFromUnix(bar.time) }));
@@ -70,7 +68,7 @@ export const candleReads = [
     unasked: "always",
     input: {
       symbol: symbolText,
-      timeframe,
+      timeframe: timeframeInput,
       name: z.enum(INDICATORS),
       params: z.array(z.number()).max(3).default([]),
       count: z.int().min(1).max(500).default(200),
@@ -127,7 +125,7 @@ export const candleReads = [
     essential: true,
     input: {
       symbol: symbolText,
-      timeframe,
+      timeframe: timeframeInput,
       count: z.int().min(1).max(1000).default(200),
       start: z
         .int()

@@ -1,0 +1,70 @@
+import { z } from "zod";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { MAX_WATCHLIST_SYMBOLS } from "../../store/watchlists.ts";
+import { symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
+import { SCAN_PARALLEL } from "./pick-symbols.ts";
+import { pool } from "./rows.ts";
+
+const listName = z.string().min(1).max(40);
+
+const writesLists = {
+  does: "writes",
+  accounts: "one",
+  permission: "watchlist",
+  undo: "watchlists",
+  unasked: "never",
+} as const;
+
+export const watchlistTools = [
+  defineTool({
+    name: "list_watchlists",
+    title: "List watchlists",
+    description:
+      "The saved watchlists of this account: named lists of symbols for scan_symbols and run_screener. Kept per account, because symbol names differ between accounts.",
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    run(_input, rt) {
+      const watchlists = rt.watchlists.list();
+      return { count: watchlists.length, watchlists };
+    },
+  }),
+
+  defineTool({
+    name: "save_watchlist",
+    title: "Save a watchlist",
+    description:
+      "Create a watchlist or replace the symbols of an existing one (same name, letter case ignored). Up to 30 symbols per list and 20 lists per account. Symbols are checked against the broker and saved under this account's own names (XAUUSD becomes XAUUSDc on a cent account). It only saves a list: no alert and no order.",
+    ...writesLists,
+    input: { name: listName, symbols: z.array(symbolText.min(1)).min(1).max(MAX_WATCHLIST_SYMBOLS) },
+    async run({ name, symbols: given }, rt) {
+      const { broker } = rt.account();
+      const offered = new Set((await broker.listSymbols(false)).map(({ symbol }) => symbol));
+      const symbols = await pool(given, SCAN_PARALLEL, (text) => resolveSymbol(broker, text));
+      const unknown = symbols.filter((symbol) => symbol && !offered.has(symbol));
+      if (unknown.length > 0) {
+        throw new Error(`not offered by this broker: ${unknown.join(", ")}. Check the names with list_symbols.`);
+      }
+      return rt.watchlists.save(name, symbols);
+    },
+  }),
+
+  defineTool({
+    name: "rename_watchlist",
+    title: "Rename a watchlist",
+    description: "Give a saved watchlist another name; its symbols and their order stay.",
+    ...writesLists,
+    input: { name: z.string().min(1), new_name: listName },
+    run: ({ name, new_name }, rt) => rt.watchlists.rename(name, new_name),
+  }),
+
+  defineTool({
+    name: "delete_watchlist",
+    title: "Delete a watchlist",
+    description: "Delete one saved watchlist by its name.",
+    ...writesLists,
+    input: { name: listName },
+    run: ({ name }, rt) => ({ removed: rt.watchlists.remove(name) }),
+  }),
+];
