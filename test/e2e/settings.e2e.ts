@@ -32,3 +32,12 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   await saved.waitFor();
   expect(await order()).toMatchObject({ ok: false, error: "volume 0.05 is above the limit of 0.02 lot per order" });
 });
+
+test("a setting that was saved behind the screen's back shows on it at once", async () => {
+  const { page } = await openConnected({ onboardingDone: true });
+  await page.evaluate('location.hash = "/pengaturan/order"');
+  const oneClick = page.getByRole("radio", { name: /^One-click/ });
+  expect(await oneClick.isChecked()).toBe(false);
+  await page.evaluate(() => zuv.saveSettings({ oneClick: true, quickBeast: false }));
+  await expect.poll(() => oneClick.isChecked()).toBe(true);
+});

@@ -64,7 +64,7 @@ export const SETTINGS_CATEGORIES = {
 
 export type CategoryId = keyof typeof SETTINGS_CATEGORIES;
 
-export const isCategory = (id: string | null | undefined): id is CategoryId =>
+const isCategory = (id: string | null | undefined): id is CategoryId =>
   typeof id === "string" && Object.hasOwn(SETTINGS_CATEGORIES, id);
 
 /** "#/pengaturan/order" names its second segment. */
