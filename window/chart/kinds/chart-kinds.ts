@@ -1,4 +1,4 @@
-import { t } from "../../../shared/i18n/t.ts";
+import { type Phrase, tText } from "../../../shared/i18n/t.ts";
 
 const PRICE_KIND_IDS = ["renko", "linebreak", "kagi", "pnf", "range"] as const;
 
@@ -18,46 +18,61 @@ export interface ChartKind {
   about?: string;
 }
 
-const grouped = (group: string, kinds: Omit<ChartKind, "group">[]): ChartKind[] =>
-  kinds.map((kind) => ({ ...kind, group }));
+/** Names that are the same in every language. */
+type Name = Phrase | "Area" | "Heikin Ashi" | "Renko" | "Line break" | "Kagi" | "Point & figure" | "Range";
+
+// Translated when read: this table may be made before the window knows its language.
+const grouped = (group: Name, kinds: { id: ChartKindId; label: Name; about?: Phrase }[]): ChartKind[] =>
+  kinds.map(({ id, label, about }) => ({
+    id,
+    get label() {
+      return tText(label);
+    },
+    get group() {
+      return tText(group);
+    },
+    get about() {
+      return about && tText(about);
+    },
+  }));
 
 /** In the order in which they are offered. */
 export const CHART_KINDS: readonly ChartKind[] = [
-  ...grouped(t("Bar dan candle"), [
-    { id: "bars", label: t("Bar") },
-    { id: "candles", label: t("Candle") },
+  ...grouped("Bar dan candle", [
+    { id: "bars", label: "Bar" },
+    { id: "candles", label: "Candle" },
     {
       id: "hollow",
-      label: t("Candle berongga"),
-      about: t("Berongga bila tutup di atas buka; warna menurut penutupan sebelumnya"),
+      label: "Candle berongga",
+      about: "Berongga bila tutup di atas buka; warna menurut penutupan sebelumnya",
     },
-    { id: "volume", label: t("Candle volume"), about: t("Lebar badan mengikuti tick volume") },
+    { id: "volume", label: "Candle volume", about: "Lebar badan mengikuti tick volume" },
   ]),
-  ...grouped(t("Garis"), [
-    { id: "line", label: t("Garis") },
-    { id: "markers", label: t("Garis dengan titik") },
-    { id: "step", label: t("Garis tangga") },
+  ...grouped("Garis", [
+    { id: "line", label: "Garis" },
+    { id: "markers", label: "Garis dengan titik" },
+    { id: "step", label: "Garis tangga" },
   ]),
   ...grouped("Area", [
     { id: "area", label: "Area" },
-    { id: "hlc", label: t("Area HLC"), about: t("Tertinggi, terendah, dan penutupan") },
-    { id: "baseline", label: t("Garis dasar"), about: t("Di atas dan di bawah satu garis yang bisa digeser") },
+    { id: "hlc", label: "Area HLC", about: "Tertinggi, terendah, dan penutupan" },
+    { id: "baseline", label: "Garis dasar", about: "Di atas dan di bawah satu garis yang bisa digeser" },
   ]),
-  ...grouped(t("Kolom"), [
-    { id: "columns", label: t("Kolom") },
-    { id: "highlow", label: t("Tertinggi-terendah") },
+  ...grouped("Kolom", [
+    { id: "columns", label: "Kolom" },
+    { id: "highlow", label: "Tertinggi-terendah" },
   ]),
-  ...grouped(t("Turunan harga"), [
-    { id: "heikin", label: "Heikin Ashi", about: t("Candle hasil hitungan; garis harga tetap harga asli") },
+  ...grouped("Turunan harga", [
+    { id: "heikin", label: "Heikin Ashi", about: "Candle hasil hitungan; garis harga tetap harga asli" },
     {
       id: "renko",
       label: "Renko",
-      about: t("Satu bata tiap harga bergerak sejauh ukuran kotak; waktu tidak seragam"),
+      about: "Satu bata tiap harga bergerak sejauh ukuran kotak; waktu tidak seragam",
     },
-    { id: "linebreak", label: "Line break", about: t("Garis baru saat penutupan menembus garis sebelumnya") },
-    { id: "kagi", label: "Kagi", about: t("Garis berbelok saat harga berbalik sejauh ukuran kotak") },
-    { id: "pnf", label: "Point & figure", about: t("Kolom X dan O; berbalik setelah tiga kotak") },
-    { id: "range", label: "Range", about: t("Tiap bar setinggi ukuran kotak") },
+    { id: "linebreak", label: "Line break", about: "Garis baru saat penutupan menembus garis sebelumnya" },
+    { id: "kagi", label: "Kagi", about: "Garis berbelok saat harga berbalik sejauh ukuran kotak" },
+    { id: "pnf", label: "Point & figure", about: "Kolom X dan O; berbalik setelah tiga kotak" },
+    { id: "range", label: "Range", about: "Tiap bar setinggi ukuran kotak" },
   ]),
 ];
 
