@@ -1,6 +1,6 @@
 #!/usr/bin/env node
-// The one door to the project: start, demo, build, test, bench. Each works as the first command in a fresh clone,
-// so this file uses nothing but Node itself until the packages are there.
+// The one door to the project: start, demo, build, types, test, bench. Each works as the first command in a fresh
+// clone, so this file uses nothing but Node itself until the packages are there.
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { installPackages } from "./install.mjs";
@@ -12,6 +12,7 @@ const commands = {
   start: async () => (await import("./run.mjs")).start(),
   demo: async () => (await import("./run.mjs")).demo(),
   build: async () => (await import("./build.mjs")).build({ force: true }),
+  types: async () => ((await (await import("./types.mjs")).types()) ? 0 : 1),
   test: async () => (await import("./test.mjs")).test(process.argv.slice(3)),
   bench: async () => (await import("./bench.mjs")).bench(process.argv.slice(3)),
 };

@@ -1,7 +1,8 @@
 import { createContext, useContext } from "react";
 import type { GridRequest } from "../core/risk/bundles/grid-legs.ts";
 import type { AccountView, AppStatus, ExecutionMode } from "../shared/status.ts";
-import type { ToolQuery } from "./api.ts";
+import type { ToolAnswer } from "./data/tools.ts";
+import type { ToolQuery } from "./data/use-tool.ts";
 
 /** An order that another screen has begun; the order form fills itself from it. */
 export interface OrderDraft {
@@ -37,26 +38,7 @@ export interface AppContextValue {
   toggleChat(): void;
 }
 
-/** The answer of "get_account_summary". Further fields are read by the screens that need them. */
-export interface AccountFigures {
-  login: number;
-  name: string;
-  server: string;
-  currency: string;
-  leverage: number;
-  balance: number;
-  equity: number;
-  floating_profit: number;
-  margin: number;
-  free_margin: number;
-  margin_level_pct: number | null;
-  margin_call_level?: number | null;
-  stop_out_mode?: "percent" | "money" | null;
-  usd_per_unit: number | null;
-  usd_rate_source: string | null;
-  /** The broker's clock, written as if it were UTC. */
-  server_time: string;
-}
+export type AccountFigures = ToolAnswer<"get_account_summary">;
 
 export const AppContext = createContext<AppContextValue | undefined>(undefined);
 export const AccountSummaryContext = createContext<ToolQuery<AccountFigures> | undefined>(undefined);

@@ -2,16 +2,11 @@ import { useCallback, useEffect, useMemo, useState } from "react";
 import { z } from "zod";
 import type { AppStatus } from "../shared/status.ts";
 import { accountColourClass } from "./account/account.ts";
-import { useTool, windowApi } from "./api.ts";
-import {
-  type AccountFigures,
-  AccountSummaryContext,
-  AppContext,
-  type AppContextValue,
-  type OrderDraft,
-} from "./app-context.ts";
+import { windowApi } from "./api.ts";
+import { AccountSummaryContext, AppContext, type AppContextValue, type OrderDraft } from "./app-context.ts";
 import { CloseReceipts } from "./closing/close-receipts.tsx";
 import { FirstRunDialog } from "./connection/first-run.tsx";
+import { useTool } from "./data/use-tool.ts";
 import { ErrorBoundary } from "./error-boundary.tsx";
 import { AccountSlotBanner, UpdateBanner } from "./frame/banners.tsx";
 import { MainRail, RightRail } from "./frame/rails.tsx";
@@ -77,7 +72,7 @@ export function AppRoot() {
   const connected = status?.bridge.connected ?? false;
   const accounts = status?.accounts ?? NO_ACCOUNTS;
   const active = accounts.find((account) => account.key === status?.activeAccount);
-  const summary = useTool<AccountFigures>("get_account_summary", undefined, 2000, connected);
+  const summary = useTool("get_account_summary", undefined, 2000, connected);
   const currency = summary.data?.currency ?? "";
   const allAccounts = route === "semua-akun";
   const screen = SCREENS[route];

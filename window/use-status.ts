@@ -1,7 +1,7 @@
+import { replaceEqualDeep } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import type { AppStatus } from "../shared/status.ts";
 import { windowApi } from "./api.ts";
-import { keepSame } from "./keep-same.ts";
 import { setCurrentAccountKey } from "./state/account-key.ts";
 
 /** Ages differ in every push, and nothing shows them: without them a push that tells nothing new redraws nothing. */
@@ -18,7 +18,7 @@ export function useStatus(): AppStatus | undefined {
     const take = (next: AppStatus) => {
       // First of all, so that an answer for the account before is dropped from this moment on.
       setCurrentAccountKey(next.activeAccount ?? undefined);
-      setStatus((before) => keepSame(before, withoutAges(next)));
+      setStatus((before) => replaceEqualDeep(before, withoutAges(next)));
     };
     const stop = windowApi.onStatus(take);
     void windowApi.getStatus().then(take);

@@ -227,7 +227,7 @@ export interface EaEvent {
 /** Sides and kinds of a new order. */
 export type OrderType = "market" | "limit" | "stop" | "stop_limit";
 
-interface ForeignEntry {
+export interface ForeignEntry {
   /** 1 when the entry was not opened by this program. */
   foreign?: 1;
 }

@@ -81,16 +81,26 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
 /** Any tool, as those see it who serve them all. */
 export type AnyTool = ToolRecord<string, Shape, unknown>;
 
+/** A value as it arrives through JSON. */
+type Json<T> = T extends Date ? string : T extends object ? { [Key in keyof T]: Json<T[Key]> } : T;
+
+type ArgsOf<Input extends Shape, Accounts> = Json<
+  z.input<z.ZodObject<Accounts extends "none" ? Input : Input & { account: z.ZodOptional<z.ZodString> }>>
+>;
+
 /** A tool with what its callers know of it. `types` is for the compiler alone, and never holds a value. */
-export type Tool<Name, Does, Args, Answer> = AnyTool & {
-  types?: { name: Name; does: Does; args: Args; answer: Answer };
+export type Tool<Name, Does, Accounts, Args, Answer> = AnyTool & {
+  types?: { name: Name; does: Does; accounts: Accounts; args: Args; answer: Answer };
 };
 
 export function defineTool<
   const Name extends string,
   Does extends AnyTool["does"],
+  Accounts extends AnyTool["accounts"],
   Answer,
   Input extends Shape = Record<never, never>,
->(tool: ToolRecord<Name, Input, Answer> & { does: Does }): Tool<Name, Does, z.input<z.ZodObject<Input>>, Answer> {
+>(
+  tool: ToolRecord<Name, Input, Answer> & { does: Does; accounts: Accounts },
+): Tool<Name, Does, Accounts, ArgsOf<Input, Accounts>, Json<Answer>> {
   return tool;
 }

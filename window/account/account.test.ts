@@ -56,11 +56,11 @@ test("amounts in dollars, and none without a rate", () => {
 
 test.each([
   [150, 100, "percent", "caution"],
-  [100, 100, undefined, "danger"],
+  [100, 100, null, "danger"],
   [201, 100, "percent", "ok"],
   [50, 100, "money", "ok"],
   [50, null, "percent", "ok"],
-  [null, 100, "percent", "ok"],
+  [0, 100, "percent", "ok"],
 ] as const)(
   "margin level %s%% with a margin call at %s (%s): %s",
   (margin_level_pct, margin_call_level, mode, state) => {

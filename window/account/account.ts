@@ -1,7 +1,7 @@
-import type { Deal } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountKind, AccountView } from "../../shared/status.ts";
 import type { AccountFigures } from "../app-context.ts";
+import type { ToolAnswer } from "../data/tools.ts";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -97,7 +97,7 @@ export function nextClockOffset(held: number | undefined, read: number): number 
 }
 
 /** A deal as the trade history tells it: its time is the broker's clock, written as if it were UTC. */
-export type HistoryDeal = Omit<Deal, "time"> & { time: string };
+export type HistoryDeal = ToolAnswer<"get_trade_history">["deals"][number];
 
 export const isClosing = ({ entry }: Pick<HistoryDeal, "entry">): boolean => entry !== "IN";
 

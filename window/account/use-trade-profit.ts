@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from "react";
-import { useTool } from "../api.ts";
 import { useAccount, useApp } from "../app-context.ts";
 import { useNow } from "../clocks.ts";
+import { useTool } from "../data/use-tool.ts";
 import { useAccountKey } from "../state/account-key.ts";
 import { listen } from "../state/events.ts";
 import { type ClosedProfit, type HistoryDeal, nextClockOffset, realizedProfit } from "./account.ts";
@@ -51,17 +51,10 @@ interface TradeProfit {
   profit: ClosedProfit;
 }
 
-const NO_DEALS: readonly HistoryDeal[] = [];
-
 /** The active account's closed trades and what they brought; read again after every close ("zuv:closed"). */
 export function useTradeProfit(enabled = true): TradeProfit | undefined {
   const { connected } = useApp();
-  const history = useTool<{ deals?: HistoryDeal[] }>(
-    "get_trade_history",
-    { days: 8, limit: 5000 },
-    MINUTE,
-    connected && enabled,
-  );
+  const history = useTool("get_trade_history", { days: 8, limit: 5000 }, MINUTE, connected && enabled);
   const offset = useServerClockOffset();
   const minute = Math.floor(useNow(20_000) / MINUTE);
 
@@ -86,7 +79,7 @@ export function useTradeProfit(enabled = true): TradeProfit | undefined {
     };
   }, [enabled, refresh, balance]);
 
-  const deals = history.data && (history.data.deals ?? NO_DEALS);
+  const deals = history.data?.deals;
   const quarters = offset === undefined ? undefined : Math.round(offset / QUARTER_HOUR);
   return useMemo(() => {
     if (!deals || quarters === undefined) return undefined;

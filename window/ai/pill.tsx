@@ -1,9 +1,9 @@
+import { replaceEqualDeep } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { showTerminal } from "../frame/open-terminal.ts";
-import { keepSame } from "../keep-same.ts";
 import { hasPlace } from "../routes.ts";
 import { useWindowEvent } from "../state/events.ts";
 import { AiPanel } from "./panel.tsx";
@@ -17,7 +17,8 @@ function useAiRuns(): { runs: AiRun[]; now: number } {
   const [held, setHeld] = useState<{ runs: AiRun[]; now: number }>({ runs: [], now: 0 });
   const some = held.runs.length > 0;
   useEffect(() => {
-    const take = (runs: AiRun[]) => setHeld((before) => ({ runs: keepSame(before.runs, runs), now: Date.now() }));
+    const take = (runs: AiRun[]) =>
+      setHeld((before) => ({ runs: replaceEqualDeep(before.runs, runs), now: Date.now() }));
     const stop = windowApi.onAiActivity(take);
     windowApi.aiActivity().then(
       (answer) => answer.ok && answer.data && take(answer.data),

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { IpcResult } from "../../shared/result.ts";
+import { typedCalls } from "../data/tools.ts";
 import type { ListedPosition } from "../orders/position-rules.ts";
 import {
   type CloseProgress,
@@ -46,7 +47,7 @@ const outside: CloseOutside = {
   sleep: async (ms) => {
     time += ms;
   },
-  async call(tool, args): Promise<IpcResult> {
+  call: typedCalls(async (tool, args): Promise<IpcResult> => {
     asked.push([tool, args]);
     if (refuse[tool]) return { ok: false, error: refuse[tool], fate: refuse[tool] === LOST ? "unknown" : "refused" };
     const mode = live ? "LIVE" : "DRY_RUN";
@@ -57,7 +58,7 @@ const outside: CloseOutside = {
     if (tool !== "confirm_trade") return { ok: true, data: { mode, confirm_token: String(args.ticket ?? "many") } };
     if (live) open = open.filter(({ ticket }) => String(ticket) !== args.confirm_token);
     return { ok: true, data: { mode, executed: live, result } };
-  },
+  }),
 };
 
 let progress: CloseProgress[];

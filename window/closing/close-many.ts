@@ -1,5 +1,4 @@
 import { t } from "../../shared/i18n/t.ts";
-import type { TradePreview } from "../../shared/orders.ts";
 import { humaniseError } from "../errors.ts";
 import { accountSwitchedText, type FactsOf, type ListedPosition, receiptRowOf } from "../orders/position-rules.ts";
 import { ask, type CloseOutcome, type CloseOutside, closeOneForReceipt, confirm, PAGE } from "./close-one.ts";
@@ -36,7 +35,7 @@ const countNote = (n: number, text: () => string) => (n > 0 ? [text()] : []);
 const profitOf = (rows: readonly { profit: number }[]) => rows.reduce((sum, { profit }) => sum + profit, 0);
 
 async function openPositions({ account }: CloseRun, outside: CloseOutside) {
-  const answer = await ask<{ positions: ListedPosition[] }>(outside, "get_positions", { account });
+  const answer = await ask(outside.call("get_positions", { account }));
   return answer.ok ? new Map(answer.data.positions.map((position) => [position.ticket, position])) : undefined;
 }
 
@@ -65,7 +64,7 @@ export async function closeManyTogether(
   if (positions.length < 2 || positions.length > MOST_TOGETHER || outside.now() < pausedUntil) return undefined;
   const tickets = positions.map(({ ticket }) => ticket);
   const asked = { tickets, only_profit: onlyProfit, account: run.account };
-  const preview = await ask<TradePreview>(outside, "preview_close_positions", asked);
+  const preview = await ask(outside.call("preview_close_positions", asked));
   if (!preview.ok && NO_SUCH_CLOSE.test(preview.error)) {
     pausedUntil = outside.now() + PAUSE_MS;
     return undefined;

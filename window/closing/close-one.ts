@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult, TradePreview } from "../../shared/orders.ts";
-import type { IpcResult } from "../../shared/result.ts";
-import { callTool } from "../api.ts";
+import { callTool } from "../data/call-tool.ts";
+import type { CallTool, ToolFailure } from "../data/tools.ts";
 import { closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "../orders/position-rules.ts";
 import { failureText, refusalText } from "../slip/failure.ts";
 import { currentAccountKey } from "../state/account-key.ts";
@@ -18,7 +18,7 @@ export interface CloseOutcome {
 }
 
 export interface CloseOutside {
-  call(tool: string, args: Record<string, unknown>): Promise<IpcResult>;
+  call: CallTool;
   activeAccount(): string | undefined;
   now(): number;
   sleep(ms: number): Promise<void>;
@@ -51,10 +51,10 @@ function failed(error: string, unsure = false): Failed {
 }
 
 /** Asks for a preview or a list: when it fails, nothing was sent. */
-export async function ask<T>({ call }: CloseOutside, tool: string, args: object): Promise<Answered<T> | Failed> {
+export async function ask<T>(asked: Promise<Answered<T> | ToolFailure>): Promise<Answered<T> | Failed> {
   try {
-    const answer = await call(tool, { ...args });
-    return answer.ok ? { ok: true, data: answer.data as T } : failed(answer.error);
+    const answer = await asked;
+    return answer.ok ? answer : failed(answer.error);
   } catch (error) {
     return failed(String(error));
   }
@@ -91,7 +91,7 @@ export async function closePositionNow(
   account: string,
   outside = PAGE,
 ): Promise<Closed | { ok: false; text: string }> {
-  const preview = await ask<TradePreview>(outside, "preview_close_position", { ticket, account });
+  const preview = await ask(outside.call("preview_close_position", { ticket, account }));
   if (!preview.ok) return { ok: false, text: `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${preview.reason}` };
   const answer = await confirm<{ price?: number; fill_price?: number }>(outside, preview.data);
   if (!answer.ok) {

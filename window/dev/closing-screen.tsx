@@ -1,10 +1,10 @@
 import { useState } from "react";
-import { useTool } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import type { CloseAsk } from "../closing/close-ask.ts";
 import { CloseAllDialog } from "../closing/close-dialog.tsx";
+import { useTool } from "../data/use-tool.ts";
 import { BulkManageMenu } from "../orders/bulk-menu.tsx";
-import { commonSymbolName, type ListedOrder, type ListedPosition } from "../orders/position-rules.ts";
+import { commonSymbolName } from "../orders/position-rules.ts";
 import { InstantCloseSettings } from "../settings/quick-close.tsx";
 import { QuickOrderSettings } from "../settings/quick-orders.tsx";
 import { Button } from "../widgets/button.tsx";
@@ -13,8 +13,8 @@ import { scene } from "./fake-api.ts";
 /** Closing many positions and its settings: picture.mjs closing x.png --click All [--scenario running,together]. */
 export function ClosingScreen() {
   const { currency, active } = useApp();
-  const { data } = useTool<{ positions: ListedPosition[] }>("get_positions", undefined, 2000);
-  const { data: pending } = useTool<{ orders: ListedOrder[] }>("get_pending_orders", undefined, 0);
+  const { data } = useTool("get_positions", undefined, 2000);
+  const { data: pending } = useTool("get_pending_orders", undefined, 0);
   const [ask, setAsk] = useState<CloseAsk>();
   const positions = data?.positions ?? [];
   const tickets = positions.map(({ ticket }) => ticket);

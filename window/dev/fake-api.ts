@@ -1,5 +1,6 @@
 import { API_TABLE, type WindowApi } from "../../shared/api.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
+import type { ToolAnswer, ToolArgs, ToolName } from "../data/tools.ts";
 
 /**
  * The window without its main process, for looking at screens while they are written. Each file in answers/ gives some
@@ -7,9 +8,13 @@ import { failed, type IpcResult } from "../../shared/result.ts";
  */
 export interface Answers {
   api?: Partial<WindowApi>;
-  /** What a tool answers; a thrown error is its refusal. */
-  tools?: Record<string, (args: Record<string, unknown>) => unknown>;
+  tools?: ToolAnswers;
 }
+
+/** What tools answer; a thrown error is a refusal. */
+export type ToolAnswers = {
+  [Name in ToolName]?: (args: ToolArgs<Name>) => ToolAnswer<Name> | Promise<ToolAnswer<Name>>;
+};
 
 type Listener = (...values: unknown[]) => void;
 
@@ -28,7 +33,7 @@ export function push(name: keyof WindowApi, ...values: unknown[]): void {
 /** Called by answers.ts, before the window's own script runs. */
 export function installApi(all: Answers[]): void {
   const functions: Record<string, unknown> = Object.assign({}, ...all.map((answers) => answers.api));
-  const tools: NonNullable<Answers["tools"]> = Object.assign({}, ...all.map((answers) => answers.tools));
+  const tools: Record<string, (args: object) => unknown> = Object.assign({}, ...all.map((answers) => answers.tools));
   const tool = async (name: string, args: Record<string, unknown> = {}): Promise<IpcResult> => {
     if (!tools[name]) return { ok: false, error: `dev/answers has no tool ${name}` };
     try {

@@ -5,6 +5,7 @@ import { Toolbox } from "../frame/toolbox.tsx";
 import { NewsBanner } from "../news/banner.tsx";
 import { type CalendarEvent, highImpactSoon } from "../news/news.ts";
 import { NewsTable } from "../news/table.tsx";
+import { calendar } from "./answers/frame.ts";
 import { scene } from "./fake-api.ts";
 
 const release = (minutes: number, importance: CalendarEvent["importance"], event: string): CalendarEvent => ({
@@ -36,7 +37,7 @@ export function FrameScreen() {
       </div>
       <NewsBanner events={highImpactSoon(EVENTS)} />
       <div style={{ flex: 1 }}>
-        <NewsTable data={{ currencies: ["USD"], events: EVENTS }} error={undefined} />
+        <NewsTable data={calendar(EVENTS)} error={undefined} />
       </div>
       {shown && <Toolbox>…</Toolbox>}
     </div>

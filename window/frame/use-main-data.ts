@@ -1,10 +1,10 @@
+import { replaceEqualDeep } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import type { TeamBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { UnseenAlert } from "../../shared/status.ts";
 import type { UpdateState } from "../../shared/update.ts";
 import { windowApi } from "../api.ts";
-import { keepSame } from "../keep-same.ts";
 import { useAccountKey } from "../state/account-key.ts";
 
 /** What was read once, and then follows the main process's pushes. A push outruns an older answer. */
@@ -46,7 +46,7 @@ export function useTeamBoard(accountKey: string | undefined): TeamBoardData | un
       const answer = await windowApi.teamBoard().catch(() => undefined);
       if (over || !answer?.ok || !answer.data) return;
       const { data } = answer;
-      setHeld((before) => keepSame(before, { of: accountKey, board: data }));
+      setHeld((before) => replaceEqualDeep(before, { of: accountKey, board: data }));
     };
     void read();
     const stop = windowApi.onTeamChanged(() => void read());

@@ -1,32 +1,18 @@
 import { t } from "../../shared/i18n/t.ts";
-import { type ToolQuery, useTool } from "../api.ts";
 import { useApp } from "../app-context.ts";
+import type { ToolAnswer } from "../data/tools.ts";
+import { type ToolQuery, useTool } from "../data/use-tool.ts";
 
-export interface CalendarEvent {
-  id: number | string;
-  /** The broker's clock, written as if it were UTC. */
-  time: string;
-  currency: string;
-  event: string;
-  importance: "high" | "moderate" | "low" | "none";
-  actual?: number | null;
-  forecast?: number | null;
-  previous?: number | null;
-  /** Negative once it is out. */
-  minutes_from_now: number;
-}
+export type NewsCalendar = ToolAnswer<"get_economic_calendar">;
 
-export interface NewsCalendar {
-  /** Those that move the symbol, or "all". */
-  currencies: string[] | "all";
-  events: CalendarEvent[];
-}
+/** `time` is the broker's clock, written as if it were UTC; `minutes_from_now` is negative once it is out. */
+export type CalendarEvent = NewsCalendar["events"][number];
 
 /** The releases of the next day that move a symbol, read again every five minutes. */
 export function useNewsCalendar(symbol: string, enabled = true): ToolQuery<NewsCalendar> {
   const { connected } = useApp();
-  const args = { symbol, hours_ahead: 24, hours_back: 2, min_importance: "moderate", limit: 2000 };
-  return useTool<NewsCalendar>("get_economic_calendar", args, 300_000, enabled && connected);
+  const args = { symbol, hours_ahead: 24, hours_back: 2, min_importance: "moderate", limit: 2000 } as const;
+  return useTool("get_economic_calendar", args, 300_000, enabled && connected);
 }
 
 /** The releases that move prices now: of high importance, from an hour ago to three hours ahead. */

@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import type { ToolArgs } from "../data/tools.ts";
 import { useSlip } from "../slip/open-slip.ts";
 import { Button } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
@@ -12,6 +13,8 @@ const PENDING_TYPES = [
   ["BUY_STOP", "Buy Stop"],
   ["SELL_STOP", "Sell Stop"],
 ] as const;
+
+type Bulk = ToolArgs<"preview_bulk_action">;
 
 interface BulkManageMenuProps extends BulkScope {
   /** The key of the account whose entries they are. */
@@ -30,7 +33,7 @@ export function BulkManageMenu(props: BulkManageMenuProps) {
   const { account, symbol, side, scopeName, digits, onChanged, compact = false } = props;
   const openSlip = useSlip();
   const counts = bulkCounts(props);
-  const run = (title: string, action: string, order_types?: readonly string[]) => {
+  const run = (title: string, action: Bulk["action"], order_types?: Bulk["order_types"]) => {
     const args = {
       account,
       action,

@@ -1,13 +1,7 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import type { ToolAnswer } from "../data/tools.ts";
 
-/** As "get_events" lists it. */
-export interface ListedEvent {
-  id: number;
-  kind: string;
-  /** On this computer's clock, in UTC. */
-  received_at: string;
-  data: Record<string, unknown>;
-}
+export type ListedEvent = ToolAnswer<"get_events">["events"][number];
 
 /** How a trade came about: for a closing deal, and for an opening one. */
 const REASONS: Record<string, readonly [closing: Phrase, opening: Phrase]> = {

@@ -1,7 +1,7 @@
 import { memo } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { formatTime } from "../format.ts";
-import { useSlip } from "../slip/open-slip.ts";
+import { type SlipOrder, useSlip } from "../slip/open-slip.ts";
 import { Button } from "../widgets/button.tsx";
 import { EntryCells } from "./entry-cells.tsx";
 import { LevelCell } from "./level-cell.tsx";
@@ -76,11 +76,10 @@ const OrderRow = memo(function OrderRow({
   const { ticket, price_open, sl, tp, time_expiration } = order;
   const open = focus !== undefined;
   const level = { digits, open, onEdit: managed ? (name: LevelName) => onEdit(ticket, name) : undefined };
-  const preview = (title: string, tool: string, changes: object) =>
+  const preview = (title: string, asked: SlipOrder) =>
     openSlip({
       title,
-      tool,
-      args: { account, ticket, ...changes },
+      ...asked,
       digits,
       onDone: () => {
         onEndEdit();
@@ -99,7 +98,12 @@ const OrderRow = memo(function OrderRow({
           {managed && (
             <Button
               small
-              onClick={() => preview(t("Batalkan order #{ticket}", { ticket }), "preview_cancel_order", {})}
+              onClick={() =>
+                preview(t("Batalkan order #{ticket}", { ticket }), {
+                  tool: "preview_cancel_order",
+                  args: { account, ticket },
+                })
+              }
             >
               {t("Batalkan")}
             </Button>
@@ -114,7 +118,12 @@ const OrderRow = memo(function OrderRow({
               digits={digits}
               focus={focus}
               onClose={onEndEdit}
-              onPreview={(changes) => preview(t("Ubah order #{ticket}", { ticket }), "preview_modify_order", changes)}
+              onPreview={(changes) =>
+                preview(t("Ubah order #{ticket}", { ticket }), {
+                  tool: "preview_modify_order",
+                  args: { account, ticket, ...changes },
+                })
+              }
             />
           </td>
         </tr>

@@ -2,18 +2,17 @@ import { type ReactNode, useMemo, useState } from "react";
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/use-trade-profit.ts";
-import { useTool } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { EaMissingState } from "../connection/wait.tsx";
+import { useTool } from "../data/use-tool.ts";
 import { formatNumber } from "../format.ts";
 import { stored } from "../state/stored.ts";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Tabs } from "../widgets/tabs.tsx";
 import { EventRow } from "./event-row.tsx";
-import type { ListedEvent } from "./event-text.ts";
 import { PendingOrdersTable } from "./orders-table.tsx";
 import { OverviewAccount } from "./overview-account.tsx";
-import { type ListedOrder, type ListedPosition, type OwnershipLimits, priceDigits } from "./position-rules.ts";
+import { type ListedOrder, type ListedPosition, priceDigits } from "./position-rules.ts";
 import { PositionsTable } from "./positions-table.tsx";
 import "./overview.css";
 
@@ -33,11 +32,6 @@ const TABS = ["posisi", "pending", "kejadian"] as const;
 type OverviewTab = (typeof TABS)[number];
 const shownTab = stored("zuv.overview.tab", z.enum(TABS), "posisi");
 
-interface PositionsAnswer {
-  positions: ListedPosition[];
-  summary: { open_positions: number; total_lots: number };
-}
-
 /** The decimals of each symbol's prices, as far as they have been seen since the screen opened. */
 function usePriceDigits(positions: readonly ListedPosition[] = [], orders: readonly ListedOrder[] = []) {
   const [known, setKnown] = useState<ReadonlyMap<string, number>>(new Map());
@@ -48,10 +42,10 @@ function usePriceDigits(positions: readonly ListedPosition[] = [], orders: reado
 
 function OverviewLists({ account }: { account: string }) {
   const tab = shownTab.use();
-  const positions = useTool<PositionsAnswer>("get_positions", undefined, 2000);
-  const orders = useTool<{ orders: ListedOrder[] }>("get_pending_orders", undefined, 4000);
-  const events = useTool<{ events: ListedEvent[] }>("get_events", { limit: 8 }, 10_000);
-  const { data: limits } = useTool<OwnershipLimits>("get_trade_limits", undefined, 30_000);
+  const positions = useTool("get_positions", undefined, 2000);
+  const orders = useTool("get_pending_orders", undefined, 4000);
+  const events = useTool("get_events", { limit: 8 }, 10_000);
+  const { data: limits } = useTool("get_trade_limits", undefined, 30_000);
   const digits = usePriceDigits(positions.data?.positions, orders.data?.orders);
   const clockOffset = useServerClockOffset();
 

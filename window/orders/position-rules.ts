@@ -1,23 +1,19 @@
-import type { PendingOrder, Position } from "../../core/bridge/records.ts";
+import type { Position } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ReceiptRow } from "../closing/receipts.ts";
+import type { ToolAnswer } from "../data/tools.ts";
 import { decimalsOf } from "../format.ts";
 
-/** As "get_positions" lists it; the time is the broker's. */
-export type ListedPosition = Omit<Position, "time"> & { time: string };
+/** Its time is the broker's. */
+export type ListedPosition = ToolAnswer<"get_positions">["positions"][number];
+export type ListedOrder = ToolAnswer<"get_pending_orders">["orders"][number];
 
-/** As "get_pending_orders" lists it. */
-export type ListedOrder = Omit<PendingOrder, "time_setup" | "time_expiration"> & {
-  time_setup: string;
-  /** "GTC" without an end. */
-  time_expiration: string;
-};
+type Limits = ToolAnswer<"get_trade_limits">;
 
-/** What "get_trade_limits" tells of whose entries the program may touch. */
+/** What the limits tell of whose entries the program may touch. */
 export interface OwnershipLimits {
-  server_limits: { magic: number; manage_foreign_positions: boolean };
-  /** "ticket" when the expert itself knows which entries this program opened. */
-  ea_limits: { ownership?: string };
+  server_limits: Pick<Limits["server_limits"], "magic" | "manage_foreign_positions">;
+  ea_limits: Partial<Limits["ea_limits"]>;
 }
 
 type Entry = Pick<Position, "magic" | "own">;
@@ -27,7 +23,8 @@ export const isOwn = ({ own, magic }: Entry, appMagic: number | undefined): bool
 /** "ea": the limits allow entries of others, but the connected expert can't tell them apart: they stay view only. */
 export function foreignMode(limits: OwnershipLimits | undefined): "no" | "yes" | "ea" {
   if (!limits?.server_limits.manage_foreign_positions) return "no";
-  return limits.ea_limits.ownership === "ticket" ? "yes" : "ea";
+  // "ticket": the expert itself knows which entries this program opened.
+  return "ownership" in limits.ea_limits && limits.ea_limits.ownership === "ticket" ? "yes" : "ea";
 }
 
 /** Whether the lists offer to change the entry; the guard decides in the end. */

@@ -1,4 +1,4 @@
-import { keepSame } from "../keep-same.ts";
+import { replaceEqualDeep } from "@tanstack/react-query";
 import { POSITION_SORTERS } from "./list-views.ts";
 import type { ListedPosition } from "./position-rules.ts";
 
@@ -57,11 +57,11 @@ export const benches = [
       let kept = positions;
       const took = slowest([
         () => {
-          kept = keepSame(positions, answer);
+          kept = replaceEqualDeep(positions, answer);
         },
       ]);
       const changed = kept.filter((row, i) => row !== positions[i]).length;
-      const unchanged = keepSame(positions, structuredClone(positions)) === positions;
+      const unchanged = replaceEqualDeep(positions, structuredClone(positions)) === positions;
       return { figure: `${took.toFixed(1)} ms, ${changed} new`, ok: took < BOUND_MS && changed === 1 && unchanged };
     },
   },

@@ -1,8 +1,8 @@
+import { replaceEqualDeep } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { PinResult, PinView } from "../../shared/pin.ts";
 import { windowApi } from "../api.ts";
-import { keepSame } from "../keep-same.ts";
 import { readable, store } from "../state/store.ts";
 
 /** Asks the person for the PIN, telling why; answers whether a good one was given. */
@@ -13,7 +13,7 @@ let started = false;
 let pushes = 0;
 let asker: PinAsker | undefined;
 
-const take = (next: PinView) => known.update((before) => keepSame(before, next));
+const take = (next: PinView) => known.update((before) => replaceEqualDeep(before, next));
 
 async function read(): Promise<void> {
   const before = pushes;

@@ -1,9 +1,8 @@
 import { useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { useTool } from "../api.ts";
 import { useApp } from "../app-context.ts";
+import { useTool } from "../data/use-tool.ts";
 import { formatSigned } from "../format.ts";
-import type { ListedPosition } from "../orders/position-rules.ts";
 import { focusQuickWish, INSTANT_CLOSE_FLAGS, type InstantFlag } from "../orders/quick-settings.ts";
 import { saveSettings, settings } from "../state/settings.ts";
 import { Button } from "../widgets/button.tsx";
@@ -108,7 +107,7 @@ const EVERY_WARNINGS = [
 function EveryQuestion(answers: QuestionProps) {
   const { connected, currency } = useApp();
   const [understood, setUnderstood] = useState(false);
-  const { data } = useTool<{ positions: ListedPosition[] }>("get_positions", undefined, 2000, connected);
+  const { data } = useTool("get_positions", undefined, 2000, connected);
   const positions = data?.positions ?? [];
   const floating = positions.reduce((sum, { profit }) => sum + profit, 0);
   return (

@@ -2,9 +2,10 @@ import { type FormEvent, Fragment, useEffect, useMemo, useState } from "react";
 import { FOREIGN_POSITIONS_HINT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
-import { useTool, windowApi } from "../api.ts";
+import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
-import { marketRows, type SymbolsAnswer, toggled } from "../symbols/rows.ts";
+import { useTool } from "../data/use-tool.ts";
+import { marketRows, toggled } from "../symbols/rows.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
@@ -134,7 +135,7 @@ interface AllowedSymbolsProps {
 /** Those that are saved and those of Market Watch, whichever account they came from. */
 function AllowedSymbols({ saved, chosen, onChange }: AllowedSymbolsProps) {
   const { connected } = useApp();
-  const { data } = useTool<SymbolsAnswer>("list_symbols", MARKET_WATCH, 0, connected);
+  const { data } = useTool("list_symbols", MARKET_WATCH, 0, connected);
   const symbols = useMemo(() => {
     const watched = marketRows(data?.symbols ?? [], data?.suffix_guess ?? "").map(({ base }) => base);
     return [...new Set([...saved, ...watched])].sort();

@@ -1,5 +1,5 @@
+import { replaceEqualDeep } from "@tanstack/react-query";
 import { type RefObject, useLayoutEffect, useState } from "react";
-import { keepSame } from "../keep-same.ts";
 import type { CategoryId } from "./categories.ts";
 
 /** How many blocks of each category hold the text. */
@@ -21,7 +21,7 @@ export function useSearch(boxes: RefObject<HTMLElement | null>, query: string): 
         for (const block of blocks) block.hidden = !block.textContent.toLowerCase().includes(query);
         found[box.dataset.category as CategoryId] = blocks.filter((block) => !block.hidden).length;
       }
-      setMatches((before) => keepSame(before, found));
+      setMatches((before) => replaceEqualDeep(before, found));
     };
     search();
     if (query === "") return;

@@ -1,23 +1,12 @@
-import { useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { callTool } from "../api.ts";
-import { type CalendarEvent, highImpactSoon, type NewsCalendar, relativeMinutesText } from "../news/news.ts";
+import { useTool } from "../data/use-tool.ts";
+import { type CalendarEvent, highImpactSoon, relativeMinutesText } from "../news/news.ts";
 
 /** The releases that move the price of an order's symbol now, on the account that the order is for. */
 function useSlipNews(symbol: string | undefined, account?: string): CalendarEvent[] {
-  const [events, setEvents] = useState<CalendarEvent[]>([]);
-  useEffect(() => {
-    if (!symbol) return;
-    let wanted = true;
-    const args = { symbol, hours_ahead: 3, hours_back: 1, min_importance: "high", ...(account && { account }) };
-    void callTool<NewsCalendar>("get_economic_calendar", args).then((answer) => {
-      if (wanted && answer.ok) setEvents(highImpactSoon(answer.data?.events));
-    });
-    return () => {
-      wanted = false;
-    };
-  }, [symbol, account]);
-  return events;
+  const args = { symbol, hours_ahead: 3, hours_back: 1, min_importance: "high", account } as const;
+  const { data, stale } = useTool("get_economic_calendar", args, 0, Boolean(symbol));
+  return stale ? [] : highImpactSoon(data?.events);
 }
 
 /** The next release that moves the symbol's price, if there is one about now. */

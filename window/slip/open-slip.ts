@@ -1,19 +1,22 @@
 import { createContext, useContext } from "react";
-import type { TradePreview } from "../../shared/orders.ts";
+import type { SlipOffer } from "../../shared/orders.ts";
+import type { ToolArgs, ToolThat } from "../data/tools.ts";
 
-export interface SlipRequest {
+type PreviewTool = ToolThat<{ does: "previews" }>;
+
+/** A preview that the slip asks for. */
+export type SlipOrder = { [Name in PreviewTool]: { tool: Name; args: ToolArgs<Name> } }[PreviewTool];
+
+/** With an order to preview, or with the preview that an AI client has made. */
+export type SlipRequest = ((SlipOrder & { preview?: undefined }) | (SlipOffer & { args?: undefined })) & {
   title: string;
-  /** The preview tool; with a finished preview, the one that made it. */
-  tool: string;
-  args?: Record<string, unknown>;
-  preview?: TradePreview;
   /** Decimals of prices; without them, as many as the preview's prices have. */
   digits?: number;
   /** The user closes the slip after its order went to the broker. */
   onDone?(): void;
   /** The slip closes, however it went. */
   onClose?(): void;
-}
+};
 
 type OpenSlip = (request: SlipRequest) => void;
 

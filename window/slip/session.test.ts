@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { BundleProgress } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView } from "../../shared/status.ts";
+import { typedCalls } from "../data/tools.ts";
 import { SlipDesk } from "./desk.ts";
 import type { SlipRequest } from "./open-slip.ts";
 import { type SlipSurroundings, secondsLeft } from "./session.ts";
@@ -17,10 +18,12 @@ function desk(first: Partial<SlipSurroundings> = {}) {
   const listeners = new Set<(report: BundleProgress) => void>();
   const clock = { now: 1_000_000 };
   const desk = new SlipDesk({
-    call: (tool, args) =>
-      new Promise((answer, reject) => {
-        asked.push({ tool, args, answer, lose: () => reject(new Error("gone")) });
-      }),
+    call: typedCalls(
+      (tool, args) =>
+        new Promise((answer, reject) => {
+          asked.push({ tool, args, answer, lose: () => reject(new Error("gone")) });
+        }),
+    ),
     onProgress: (listener) => {
       listeners.add(listener);
       return () => listeners.delete(listener);
@@ -28,8 +31,9 @@ function desk(first: Partial<SlipSurroundings> = {}) {
     now: () => clock.now,
   });
   desk.follow({ ...around, ...first });
-  const open = (request: Partial<SlipRequest> = {}) => {
-    desk.open({ title: "Order", tool: "preview_order", ...request });
+  const open = ({ preview, ...rest }: Pick<SlipRequest, "preview" | "onDone" | "onClose"> = {}) => {
+    const what = preview ? { preview } : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
+    desk.open({ title: "Order", tool: "preview_order", ...what, ...rest });
     return desk.shown()!;
   };
   const tell = (token: string, done: number, fate?: string) => {
@@ -41,7 +45,7 @@ function desk(first: Partial<SlipSurroundings> = {}) {
 
 test("a slip asks for its preview on the account it was opened on, and sends the token once", async () => {
   const { open, asked, clock } = desk();
-  const slip = open({ args: { symbol: "XAUUSD" } });
+  const slip = open();
   expect(asked[0]).toMatchObject({ tool: "preview_order", args: { symbol: "XAUUSD", account: "Real:1" } });
   asked[0].answer({ ok: true, data: preview });
   await vi.waitFor(() => expect(slip.phase.at).toBe("ready"));

@@ -2,7 +2,8 @@ import { t } from "../../shared/i18n/t.ts";
 import type { BundleProgress, BundleStep, ConfirmResult } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView, ExecutionMode } from "../../shared/status.ts";
-import type { SlipRequest } from "./open-slip.ts";
+import type { CallTool, ToolFailure } from "../data/tools.ts";
+import type { SlipOrder, SlipRequest } from "./open-slip.ts";
 import type { SlipPreview } from "./preview.ts";
 
 const RECENT_STEPS = 4;
@@ -33,7 +34,7 @@ export interface SlipSurroundings {
 }
 
 export interface SlipOutside {
-  call(tool: string, args: Record<string, unknown>): Promise<IpcResult>;
+  call: CallTool;
   onProgress(listener: (report: BundleProgress) => void): () => void;
   now(): number;
 }
@@ -86,7 +87,7 @@ export class SlipSession {
     this.#outside = outside;
     this.#changed = changed;
     if (request.preview) this.#ready(request.preview as SlipPreview);
-    else void this.#preview();
+    else void this.#preview(request);
     this.#rejectOffline();
   }
 
@@ -96,7 +97,7 @@ export class SlipSession {
 
   /** The key of the account that the order is for. */
   get account(): string | undefined {
-    return previewOf(this.#phase)?.account || (this.request.args?.account as string | undefined) || this.#openedOn;
+    return previewOf(this.#phase)?.account || this.request.args?.account || this.#openedOn;
   }
 
   /** The form behind the slip belongs to an account that isn't active any more. */
@@ -130,7 +131,7 @@ export class SlipSession {
       progress = progressAfter(progress, report);
       this.#set({ at: "confirming", preview, progress });
     });
-    const answer = await this.#call("confirm_trade", { confirm_token: token });
+    const answer = await this.#outcome(this.#outside.call("confirm_trade", { confirm_token: token }));
     stop();
     this.#isLate = !answer.ok && answer.spent === true;
     this.#end(preview, (this.#isLate && this.#elsewhere) || answer);
@@ -157,21 +158,20 @@ export class SlipSession {
     }
   }
 
-  async #preview(): Promise<void> {
-    const { tool, args } = this.request;
+  async #preview({ tool, args }: SlipOrder): Promise<void> {
     // Named, so that a change of the active account can't redirect it.
     const account = this.#openedOn && { account: this.#openedOn };
-    const answer = await this.#call(tool, { ...account, ...args });
+    const answer = await this.#outcome(this.#outside.call(tool, { ...account, ...args }));
     if (this.#phase.at !== "previewing") return;
-    if (answer.ok) this.#ready(answer.data as SlipPreview);
+    if (answer.ok) this.#ready(answer.data);
     else this.#reject(answer.error);
     this.#rejectOffline();
   }
 
   /** A call that broke by itself tells nothing of what came of it. */
-  async #call(tool: string, args: Record<string, unknown>): Promise<IpcResult> {
+  async #outcome<Answer>(call: Promise<Answer>): Promise<Answer | ToolFailure> {
     try {
-      return await this.#outside.call(tool, args);
+      return await call;
     } catch (error) {
       return { ok: false, error: String(error), fate: "unknown" };
     }

@@ -1,7 +1,7 @@
+import { replaceEqualDeep } from "@tanstack/react-query";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import type { EditableSettings, SettingsView } from "../../shared/settings.ts";
 import { windowApi } from "../api.ts";
-import { keepSame } from "../keep-same.ts";
 import { readable, store } from "./store.ts";
 
 const copy = store<SettingsView | undefined>(undefined);
@@ -11,7 +11,7 @@ let following = false;
 
 function take(view: SettingsView): void {
   taken += 1;
-  copy.update((before) => keepSame(before, view));
+  copy.update((before) => replaceEqualDeep(before, view));
 }
 
 /** Asks the main process anew: for a screen that has to tell why there are no settings. */

@@ -1,16 +1,14 @@
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
-import { callTool } from "../api.ts";
+import { callTool } from "../data/call-tool.ts";
+import type { ToolAnswer } from "../data/tools.ts";
 import { currentAccountKey } from "../state/account-key.ts";
 import { storedBy } from "../state/stored.ts";
 
 /** The name of the list that the watchlist panel shows for an account. */
 const shownWatchlist = storedBy((account = "") => `zuv.wl.active:${account}`, z.string().optional(), undefined);
 
-interface Watchlist {
-  name: string;
-  symbols: string[];
-}
+type Watchlist = Pick<ToolAnswer<"list_watchlists">["watchlists"][number], "name" | "symbols">;
 
 /** The list that the watchlist panel shows for this account, else the first one. */
 function activeWatchlist(lists: readonly Watchlist[], shown: string | undefined): Watchlist {
@@ -24,10 +22,10 @@ export interface WatchlistNote {
 
 export async function addToActiveWatchlist(symbol: string, suffix: string): Promise<WatchlistNote> {
   const account = currentAccountKey();
-  const answer = await callTool<{ watchlists: Watchlist[] }>("list_watchlists", { account });
+  const answer = await callTool("list_watchlists", { account });
   if (!answer.ok) return { text: answer.error, failed: true };
   const shown = shownWatchlist(account).get();
-  const { name, symbols } = activeWatchlist(answer.data?.watchlists ?? [], shown);
+  const { name, symbols } = activeWatchlist(answer.data.watchlists, shown);
   if (symbols.includes(symbol) || symbols.includes(symbol + suffix)) {
     return { text: t("{symbol} sudah ada di {name}.", { symbol, name }), failed: false };
   }

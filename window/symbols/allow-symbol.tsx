@@ -1,9 +1,10 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { callTool, windowApi } from "../api.ts";
+import { windowApi } from "../api.ts";
+import { callTool } from "../data/call-tool.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
-import { type LimitsAnswer, useAllowedSymbols } from "./use-symbols.ts";
+import { useAllowedSymbols } from "./use-symbols.ts";
 import "./allow-symbol.css";
 
 /** Adds the symbol to the default limits; answers why it couldn't. */
@@ -18,8 +19,8 @@ export async function allowSymbol(symbol: string): Promise<string | undefined> {
 
 /** An account with a list of its own goes on refusing what the default limits allow. */
 async function isRefused(symbol: string): Promise<boolean> {
-  const limits = await callTool<LimitsAnswer>("get_trade_limits");
-  return limits.ok && !limits.data?.server_limits.allowed_symbols.includes(symbol);
+  const limits = await callTool("get_trade_limits");
+  return limits.ok && !limits.data.server_limits.allowed_symbols.includes(symbol);
 }
 
 /** Says that orders on this symbol will be refused, for as long as they are, and offers to allow it. */

@@ -1,12 +1,6 @@
 import type { SymbolListItem } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 
-/** The answer of "list_symbols". */
-export interface SymbolsAnswer {
-  suffix_guess: string | null;
-  symbols: SymbolListItem[];
-}
-
 /** A symbol as people read it: without the suffix that the account's broker adds. */
 export interface SymbolRow {
   base: string;

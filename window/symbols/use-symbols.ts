@@ -1,8 +1,9 @@
 import { useEffect, useMemo, useState } from "react";
-import { callTool, useTool } from "../api.ts";
 import { useApp } from "../app-context.ts";
+import { callTool } from "../data/call-tool.ts";
+import { useTool } from "../data/use-tool.ts";
 import { useAccountKey } from "../state/account-key.ts";
-import { type BrokerRow, brokerRows, marketRows, queryOf, type SymbolRow, type SymbolsAnswer } from "./rows.ts";
+import { type BrokerRow, brokerRows, marketRows, queryOf, type SymbolRow } from "./rows.ts";
 
 const SYMBOLS_MS = 60_000;
 const LIMITS_MS = 30_000;
@@ -11,17 +12,12 @@ const MARKET_WATCH = { market_watch_only: true, limit: 5000 };
 /** Characters that a search of all the broker's symbols needs. */
 export const FAR_SEARCH_MIN = 2;
 
-/** What the picker needs of "get_trade_limits": the limits that apply to this account. */
-export interface LimitsAnswer {
-  server_limits: { allowed_symbols: string[] };
-}
-
 const NO_SYMBOLS: string[] = [];
 
 /** The symbols that the active account may trade; none while that isn't known. */
 export function useAllowedSymbols(): { allowed: string[]; refreshLimits(): void } {
   const { connected } = useApp();
-  const { data, refresh } = useTool<LimitsAnswer>("get_trade_limits", undefined, LIMITS_MS, connected);
+  const { data, refresh } = useTool("get_trade_limits", undefined, LIMITS_MS, connected);
   return { allowed: data?.server_limits.allowed_symbols ?? NO_SYMBOLS, refreshLimits: refresh };
 }
 
@@ -38,7 +34,7 @@ export interface SymbolList {
 export function useSymbolList(): SymbolList {
   const { connected } = useApp();
   const limits = useAllowedSymbols();
-  const { data, refresh } = useTool<SymbolsAnswer>("list_symbols", MARKET_WATCH, SYMBOLS_MS, connected);
+  const { data, refresh } = useTool("list_symbols", MARKET_WATCH, SYMBOLS_MS, connected);
   const suffix = data?.suffix_guess ?? "";
   const rows = useMemo(() => marketRows(data?.symbols ?? [], suffix), [data, suffix]);
   return { rows, suffix, refreshList: refresh, ...limits };
@@ -57,8 +53,8 @@ export function useBrokerSearch(text: string, suffix: string): BrokerRow[] | und
     let over = false;
     const search = async () => {
       const args = { market_watch_only: false, filter: query, limit: 5000 };
-      const answer = await callTool<SymbolsAnswer>("list_symbols", args).catch(() => undefined);
-      const symbols = answer?.ok ? (answer.data?.symbols ?? []) : [];
+      const answer = await callTool("list_symbols", args).catch(() => undefined);
+      const symbols = answer?.ok ? answer.data.symbols : [];
       if (!over) setFound({ query, account, rows: brokerRows(symbols, suffix) });
     };
     const timer = setTimeout(search, SEARCH_DELAY_MS);

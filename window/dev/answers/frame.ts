@@ -1,6 +1,8 @@
 import type { AiPhase, AiRun } from "../../../shared/ai-activity.ts";
 import type { AccountView, AppStatus } from "../../../shared/status.ts";
-import { push, scene } from "../fake-api.ts";
+import type { HistoryDeal } from "../../account/account.ts";
+import type { CalendarEvent, NewsCalendar } from "../../news/news.ts";
+import { push, scene, type ToolAnswers } from "../fake-api.ts";
 
 /*
  * Scenes: "menu" every entry of the menu · "ten" accounts · "none" no account yet · "offline" the active account's terminal is away · "silent" it doesn't
@@ -201,10 +203,9 @@ export const api = {
 /** The broker's clock: three hours before UTC's, written as if it were UTC. */
 export const serverTime = (ago = 0) => new Date(Date.now() + 3 * 3_600_000 - ago).toISOString();
 
-const deal = (ticket: number, symbol: string, profit: number, hoursAgo: number) => ({
+const deal = (ticket: number, symbol: string, profit: number, hoursAgo: number): HistoryDeal => ({
   ticket,
   position_id: ticket + 100,
-  order: ticket + 200,
   symbol,
   type: profit > 0 ? "SELL" : "BUY",
   entry: "OUT",
@@ -219,8 +220,18 @@ const deal = (ticket: number, symbol: string, profit: number, hoursAgo: number) 
   magic: 0,
 });
 
-export const tools = {
-  get_account_summary: (args: Record<string, unknown>) => {
+export const calendar = (events: CalendarEvent[]): NewsCalendar => ({
+  symbol: "XAUUSD",
+  currencies: ["USD"],
+  min_importance: "moderate",
+  server_time: serverTime(),
+  note: "",
+  count: events.length,
+  events,
+});
+
+export const tools: ToolAnswers = {
+  get_account_summary: (args) => {
     const own = accounts.find((one) => one.key === (args.account ?? status.activeAccount));
     if (!own?.online || !own.last) throw new Error("MT5 bridge is not connected.");
     const { last } = own;
@@ -254,8 +265,8 @@ export const tools = {
     days: 8,
     closed_trades: 4,
     realized_profit: 184.2,
-    per_symbol: [],
+    per_symbol: {},
     deals: [deal(1, "XAUUSD", 122.4, 1), deal(2, "EURUSD", -31.6, 2), deal(3, "XAUUSD", 64.1, 26)],
   }),
-  get_economic_calendar: () => ({ events: [], count: 0 }),
+  get_economic_calendar: () => calendar([]),
 };

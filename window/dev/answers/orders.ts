@@ -1,6 +1,6 @@
 import type { ListedEvent } from "../../orders/event-text.ts";
 import type { ListedOrder, ListedPosition } from "../../orders/position-rules.ts";
-import { scene } from "../fake-api.ts";
+import { scene, type ToolAnswers } from "../fake-api.ts";
 import { serverTime } from "./frame.ts";
 
 /*
@@ -63,6 +63,8 @@ const orders = scene("flat")
 const event = (id: number, kind: string, data: Record<string, unknown>): ListedEvent => ({
   id,
   kind,
+  source: "push",
+  account: null,
   received_at: new Date(Date.now() - id * 1_500_000).toISOString(),
   data: { ...data, time: Math.floor(Date.parse(serverTime(id * 1_500_000)) / 1000) },
 });
@@ -88,11 +90,12 @@ function move(): void {
   });
 }
 
-export const tools = {
+export const tools: ToolAnswers = {
   get_positions: () => {
     move();
     const total_lots = positions.reduce((sum, { volume }) => sum + volume, 0);
-    return { positions, summary: { open_positions: positions.length, total_lots } };
+    const floating_profit = positions.reduce((sum, { profit }) => sum + profit, 0);
+    return { positions, summary: { open_positions: positions.length, total_lots, floating_profit, per_symbol: {} } };
   },
   get_pending_orders: () => ({ count: orders.length, orders }),
   get_events: () => ({ stored_total: events.length, events }),

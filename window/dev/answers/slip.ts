@@ -1,7 +1,11 @@
 import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/orders.ts";
 import { OrderError } from "../../../shared/result.ts";
-import { push, scene } from "../fake-api.ts";
-import { status } from "./frame.ts";
+import type { ToolAnswer, ToolArgs } from "../../data/tools.ts";
+import type { CalendarEvent } from "../../news/news.ts";
+import type { SlipOrder } from "../../slip/open-slip.ts";
+import type { SlipPreview } from "../../slip/preview.ts";
+import { push, scene, type ToolAnswers } from "../fake-api.ts";
+import { calendar, serverTime, status } from "./frame.ts";
 
 /*
  * The screen "slip" has a button for each kind of preview; `offer('preview_grid')` sends one as an AI client would.
@@ -15,7 +19,10 @@ const broker_check = { margin: 11.74, margin_free: 10_400, margin_level: 1200, c
 
 const LEGS = Array.from({ length: 20 }, (_, i) => ({
   n: i + 1,
-  type: i === 0 ? "market" : "limit",
+  type: i === 0 ? ("market" as const) : ("limit" as const),
+  entry_price: 2350.4 - i * 2,
+  loss_if_sl: -99.8 + i * 4,
+  profit_if_tp: 16,
   price: 2350.4 - i * 2,
   volume: 0.02,
   sl: 2300.5,
@@ -23,9 +30,9 @@ const LEGS = Array.from({ length: 20 }, (_, i) => ({
 }));
 const TICKETS = Array.from({ length: 6 }, (_, i) => `position ${51_204_388 + i}`);
 
-const FIGURES: Record<string, (args: Record<string, unknown>) => Record<string, unknown>> = {
-  preview_order: ({ type = "market", sl = 2341.5 }) => ({
-    order: `BUY ${String(type).toUpperCase().replaceAll("_", " ")} 0.1 XAUUSD`,
+const FIGURES: { [Name in SlipOrder["tool"]]?: (args: ToolArgs<Name>) => Partial<ToolAnswer<Name>> } = {
+  preview_order: ({ type = "market", sl = null }) => ({
+    order: `BUY ${type.toUpperCase().replaceAll("_", " ")} 0.1 XAUUSD`,
     ...(type === "stop_limit" && { trigger_price: 2355 }),
     ...(type !== "market" && { expires_at_server_time: "2024-06-03T18:30:00Z" }),
     entry_price: type === "market" ? 2350.42 : 2344,
@@ -109,11 +116,12 @@ const FIGURES: Record<string, (args: Record<string, unknown>) => Record<string, 
 
 const steps = new Map<string, string[]>();
 
-function preview(tool: string, args: Record<string, unknown>): TradePreview {
-  const figures = FIGURES[tool](args);
+const figuresOf = FIGURES as Record<string, (args: object) => Partial<SlipPreview>>;
+
+function preview(tool: string, args: object): TradePreview {
+  const figures = figuresOf[tool](args);
   const token = `${tool} ${Math.random()}`;
-  const legs = figures.legs as typeof LEGS | undefined;
-  const names = legs?.map(({ n }) => `order ${n}`) ?? (figures.steps as string[] | undefined);
+  const names = figures.legs?.map(({ n }) => `order ${n}`) ?? figures.steps;
   if (names) steps.set(token, names);
   return {
     mode: status.mode,
@@ -166,10 +174,10 @@ async function bundle(token: string, names: string[]) {
   return { steps: done, done: names.length - failed(), failed: failed(), ...(failed() > 0 && { warning }) };
 }
 
-async function confirm({ confirm_token }: Record<string, unknown>) {
+async function confirm({ confirm_token }: ToolArgs<"confirm_trade">) {
   const live = status.mode === "LIVE";
-  const names = steps.get(String(confirm_token));
-  if (names) return { mode: status.mode, executed: live, result: await bundle(String(confirm_token), names) };
+  const names = steps.get(confirm_token);
+  if (names) return { mode: status.mode, executed: live, result: await bundle(confirm_token, names) };
   await wait(long);
   if (scene("lost")) throw new OrderError(LOST, { fate: "unknown" });
   if (scene("fail")) throw new Error("order rejected by the broker: retcode 10019 No money");
@@ -177,12 +185,22 @@ async function confirm({ confirm_token }: Record<string, unknown>) {
   return { mode: status.mode, executed: live, result: reply };
 }
 
-const news = { currency: "USD", event: "Nonfarm Payrolls", importance: "high", minutes_from_now: 42 };
+const news: CalendarEvent = {
+  id: 1,
+  time: serverTime(-42 * 60_000),
+  currency: "USD",
+  event: "Nonfarm Payrolls",
+  importance: "high",
+  actual: null,
+  forecast: 185,
+  previous: 175,
+  minutes_from_now: 42,
+};
 
 export const api = { slipWaiting: async () => null };
 
-export const tools = {
+export const tools: ToolAnswers = {
   ...Object.fromEntries(previews),
   confirm_trade: confirm,
-  ...(scene("news") && { get_economic_calendar: () => ({ currencies: ["USD"], events: [news] }) }),
+  ...(scene("news") && { get_economic_calendar: () => calendar([news]) }),
 };

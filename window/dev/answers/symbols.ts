@@ -1,5 +1,6 @@
 import type { SymbolListItem } from "../../../core/bridge/records.ts";
-import { scene } from "../fake-api.ts";
+import { scene, type ToolAnswers } from "../fake-api.ts";
+import { status } from "./frame.ts";
 import { riskLimits } from "./risk.ts";
 
 /* Scenes: "cent" the broker adds a suffix to its symbols · "own" the account has a symbol list of its own */
@@ -28,8 +29,10 @@ const symbols = [
   item("#EURX", "Euro index, quotes only", "Indices", false),
 ];
 
-export const tools = {
-  list_symbols: ({ market_watch_only = true, filter = "" }: { market_watch_only?: boolean; filter?: string }) => {
+const watchlist = (name: string, symbols: string[]) => ({ name, symbols, updated_at: new Date().toISOString() });
+
+export const tools: ToolAnswers = {
+  list_symbols: ({ market_watch_only = true, filter = "" }) => {
     const wanted = filter.toLowerCase();
     const found = symbols.filter(
       (one) => (one.in_market_watch || !market_watch_only) && one.symbol.toLowerCase().includes(wanted),
@@ -37,14 +40,19 @@ export const tools = {
     return { count: found.length, suffix_guess: suffix || null, symbols: found };
   },
   get_trade_limits: () => ({
+    mode: status.mode,
+    mode_note: "",
     server_limits: {
       ...riskLimits(),
       ...(scene("own") && { allowed_symbols: ["GBPJPY"] }),
       magic: 770_077,
       order_magic: "ea",
     },
-    ea_limits: { max_lot: 0, max_entries: 0 },
+    ea_limits: { allow_trading: true, can_trade_now: true, blocked_by: "", max_lot: 0, max_entries: 0, magic: 770_077 },
+    ea_limits_note: "",
+    assistant_entries_now: 3,
+    assistant_entries_left: 17,
   }),
-  list_watchlists: () => ({ count: 1, watchlists: [{ name: "Pagi", symbols: ["XAUUSD", "EURUSD"] }] }),
-  save_watchlist: (list: Record<string, unknown>) => list,
+  list_watchlists: () => ({ count: 1, watchlists: [watchlist("Pagi", ["XAUUSD", "EURUSD"])] }),
+  save_watchlist: ({ name, symbols }) => watchlist(name, symbols),
 };

@@ -1,0 +1,50 @@
+import { windowApi } from "../api.ts";
+import { refreshTool } from "./questions.ts";
+import { type ToolName, type ToolThat, typedCalls } from "./tools.ts";
+
+/** A run of orders goes first: what it changed is read once, when it rests. */
+const REST_MS = 100;
+
+type Changed = readonly ToolThat<{ does: "reads" }>[];
+
+const TRADING: Changed = [
+  "get_account_summary",
+  "get_positions",
+  "get_pending_orders",
+  "get_risk_budget",
+  "get_trade_limits",
+  "list_auto_stops",
+  "list_grids",
+];
+
+/** The answers that a call makes old. A tool that sends can't be missing here; one that writes may be added. */
+const CHANGES: Record<ToolThat<{ does: "sends" }>, Changed> & Partial<Record<ToolName, Changed>> = {
+  confirm_trade: TRADING,
+  quick_order: TRADING,
+  close_all_now: TRADING,
+};
+
+const outdated = new Set<ToolName>();
+let underWay = 0;
+let rest: ReturnType<typeof setTimeout> | undefined;
+
+function readOutdated(): void {
+  for (const name of outdated) refreshTool(name);
+  outdated.clear();
+}
+
+/** Runs a tool once: never again by itself, and never from a cache. Rejects only when the channel fails. */
+export const callTool = typedCalls(async (name, args) => {
+  const changed = CHANGES[name];
+  if (!changed) return windowApi.tool(name, args);
+  underWay += 1;
+  clearTimeout(rest);
+  try {
+    return await windowApi.tool(name, args);
+  } finally {
+    // Also after a failure: an order without an answer may have gone through.
+    for (const read of changed) outdated.add(read);
+    underWay -= 1;
+    if (underWay === 0) rest = setTimeout(readOutdated, REST_MS);
+  }
+});

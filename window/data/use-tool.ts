@@ -1,0 +1,44 @@
+import { useQuery } from "@tanstack/react-query";
+import { useCallback, useMemo, useRef } from "react";
+import { useAccountKey } from "../state/account-key.ts";
+import { nextShown, polling, queries, refresh, type Shown } from "./questions.ts";
+import type { ArgsOrNone, ToolAnswer, ToolThat } from "./tools.ts";
+
+export interface ToolQuery<Answer> {
+  /** The last good answer. It stays the same object, down to its parts, as long as nothing in it changes. */
+  data: Answer | undefined;
+  error: string | undefined;
+  /** No answer yet. */
+  loading: boolean;
+  /** `data` answers earlier arguments; those of another account are never kept. */
+  stale: boolean;
+  refresh(): void;
+}
+
+/**
+ * The answer of a tool for the active account, asked again every `intervalMs` (0: only when the arguments change) while
+ * the window is visible. `args` may be a new object on every render. Only what reads can be asked this way.
+ */
+export function useTool<Name extends ToolThat<{ does: "reads"; accounts: "one" | "all" }>>(
+  name: Name,
+  args: ArgsOrNone<Name>,
+  intervalMs: number,
+  enabled = true,
+): ToolQuery<ToolAnswer<Name>> {
+  const account = useAccountKey();
+  const text = JSON.stringify(args ?? {});
+  const question = useMemo(() => ({ name, args: text, account }), [name, text, account]);
+  const reply = useQuery(polling(question, intervalMs, enabled), queries).data;
+  const askAgain = useCallback(() => refresh(question), [question]);
+
+  const shown = useRef<Shown>(undefined);
+  shown.current = nextShown(shown.current, question, reply);
+  const data = shown.current?.data as ToolAnswer<Name> | undefined;
+  const stale = data !== undefined && shown.current?.of.args !== text;
+  const error = reply?.error;
+
+  return useMemo(
+    () => ({ data, error, loading: data === undefined && error === undefined, stale, refresh: askAgain }),
+    [data, error, stale, askAgain],
+  );
+}
