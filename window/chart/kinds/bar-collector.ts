@@ -1,4 +1,5 @@
 import type { Candle } from "../../../core/studies/records.ts";
+import { secondsOfTime, timeOfSeconds } from "../candle-time.ts";
 import type { PriceBar, PriceChartOptions } from "./price-bar.ts";
 
 /** However small the box: of the bars that closed candles make, only this many of the newest are kept. */
@@ -42,9 +43,9 @@ export class BarCollector {
 
   /** Times always rise, also where one candle makes several bars. */
   push(candle: Candle, open: number, close: number, extra?: Partial<PriceBar>): PriceBar {
-    this.#lastTime = Math.max(Math.floor(Date.parse(candle.time) / 1000), this.#lastTime + 1);
+    this.#lastTime = Math.max(secondsOfTime(candle.time), this.#lastTime + 1);
     const bar = {
-      time: `${new Date(this.#lastTime * 1000).toISOString().slice(0, 19)}Z`,
+      time: timeOfSeconds(this.#lastTime),
       open,
       high: Math.max(open, close),
       low: Math.min(open, close),

@@ -6,7 +6,7 @@ import { fillBetweenEdges } from "../trace.ts";
 import { edgesOf, type Pair, pairRuns } from "./pairs.ts";
 
 /** Cut wherever the lines cross. Each piece takes in the next one's first bar, so that they meet. */
-export function cloudPieces(run: readonly Pair[]): Pair[][] {
+function cloudPieces(run: readonly Pair[]): Pair[][] {
   const pieces: Pair[][] = [];
   for (let from = 0, to = 1; to < run.length; to++) {
     if (run[to].over === run[from].over && to < run.length - 1) continue;
