@@ -41,6 +41,9 @@ export const formatAmount = (value: Figure): string => formatNumber(value, 2);
 /** Two decimals, or all that a smaller lot has; not those that adding lots up leaves behind. */
 export const lotText = (lot: number): string => formatNumber(lot, Math.max(2, decimalsOf(Number(lot.toFixed(8)))));
 
+/** A figure of a news release: whole, or with two decimals. */
+export const figureText = (value: Figure): string => formatNumber(value, Number.isInteger(value) ? 0 : 2);
+
 /** A price of 0 means that none is set. */
 export const formatPrice = (value: Figure, decimals: number): string => (value ? formatNumber(value, decimals) : NONE);
 
@@ -74,3 +77,7 @@ export function utcOffsetLabel(hours: number): string {
 /** "Jan" … "Des"; 0 is January. */
 export const monthShort = (month: number): string =>
   new Date(Date.UTC(2024, month)).toLocaleDateString(locale(), { month: "short", timeZone: "UTC" });
+
+/** "Min" … "Sab"; 0 is Sunday. */
+export const weekdayShort = (day: number): string =>
+  new Date(Date.UTC(2023, 0, 1 + day)).toLocaleDateString(locale(), { weekday: "short", timeZone: "UTC" });

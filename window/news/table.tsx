@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolQuery } from "../data/use-tool.ts";
 import { humaniseError } from "../errors.ts";
-import { formatNumber, formatTime } from "../format.ts";
+import { figureText, formatTime } from "../format.ts";
 import { type CalendarEvent, type NewsCalendar, relativeMinutesText } from "./news.ts";
 import "./table.css";
 
@@ -10,8 +10,6 @@ function impactLabel(importance: CalendarEvent["importance"] | "none"): string {
   if (importance === "none") return "–";
   return { high: t("Tinggi"), moderate: t("Sedang"), low: t("Rendah") }[importance];
 }
-
-const figure = (value: number | null | undefined) => formatNumber(value, Number.isInteger(value) ? 0 : 2);
 
 /** The releases of the next day for one symbol, oldest first. */
 export function NewsTable({ data, error }: Pick<ToolQuery<NewsCalendar>, "data" | "error">) {
@@ -49,9 +47,9 @@ export function NewsTable({ data, error }: Pick<ToolQuery<NewsCalendar>, "data" 
             <td>
               <span className="news-table-impact" data-impact={event.importance} /> {impactLabel(event.importance)}
             </td>
-            <td className="num">{figure(event.actual)}</td>
-            <td className="num">{figure(event.forecast)}</td>
-            <td className="num">{figure(event.previous)}</td>
+            <td className="num">{figureText(event.actual)}</td>
+            <td className="num">{figureText(event.forecast)}</td>
+            <td className="num">{figureText(event.previous)}</td>
           </tr>
         ))}
       </tbody>

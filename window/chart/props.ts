@@ -1,0 +1,109 @@
+import type { ReactNode } from "react";
+import type { Candle } from "../../core/studies/records.ts";
+import type { RangeBus } from "./buses.ts";
+import type { ChartLine } from "./chart-line.ts";
+import type { ChartGeometry, ChartPoint, PagePoint } from "./geometry.ts";
+import type { ChartKindId } from "./kinds/chart-kinds.ts";
+import type { ExecMark } from "./marks/exec-marks.ts";
+import type { NewsItem } from "./marks/news-groups.ts";
+import type { PriceZone } from "./paint/frame.ts";
+import type { ChartLook } from "./paint/look.ts";
+import type { ScaleMode } from "./scales/price-scale.ts";
+import type { PausedStudy, StudyAction, StudyView } from "./study-view.ts";
+import type { GotoRequest } from "./view/goto.ts";
+
+/** Opens the form for a note that will stand at `point`; x and y are the pointer's place in the chart. */
+export type AskNote = (point: ChartPoint, x: number, y: number) => void;
+
+/** What the chart must know of the drawings. The layer itself is the caller's. */
+export interface ChartDraw {
+  /** While a tool is active, lines, marks and the plus button step back. */
+  tool: string | null;
+  magnet: boolean;
+  /** The tool stays active after a drawing is done. */
+  keep: boolean;
+  /** How many drawings there are, for a screen reader. */
+  count: number;
+  /** A pan begins. */
+  onSelect: (id: null) => void;
+  onCreate: (note: { kind: "note"; points: ChartPoint[]; text: string }) => void;
+  onToolEnd: () => void;
+  /** SVG content; called again whenever the geometry changed. */
+  render: (geo: ChartGeometry, axisW: number, onAskNote: AskNote) => ReactNode;
+}
+
+export interface ChartMenuEvent extends PagePoint {
+  price: number;
+  time: number;
+  /** The pointer is on that bar's candle. */
+  candle: boolean;
+  reset: () => void;
+  /** Opens the note form at the pointer. */
+  note: () => void;
+}
+
+export interface AxisMenuEvent extends PagePoint {
+  reset: () => void;
+  auto: () => void;
+}
+
+/** Times are unix seconds of the broker's clock. A callback that is absent switches its feature off. */
+export interface CandleChartProps {
+  /** Oldest first. Replaced, never changed in place; candles that didn't change should stay the same records. */
+  candles: readonly Candle[];
+  digits: number;
+  /** The symbol, a blank and the timeframe. */
+  title: string;
+  bid?: number | null;
+  /** Without it the chart is as high as what holds it. */
+  height?: number;
+  look?: ChartLook;
+  scale?: ScaleMode;
+  zones?: readonly PriceZone[];
+  lines?: readonly ChartLine[];
+  events?: readonly NewsItem[];
+  execs?: readonly ExecMark[] | null;
+  draw?: ChartDraw | null;
+  /** SVG content above the drawings. */
+  overlay?: (geo: ChartGeometry, axisW: number) => ReactNode;
+
+  kind?: ChartKindId;
+  /** The baseline's height, as a share of the plot's from the bottom. */
+  baseline?: number;
+  onBaseline?: (share: number) => void;
+  /** The box size of a kind that is built from price movement. */
+  box?: number;
+  /** The bar length, for bars whose times don't tell it. */
+  spacingSec?: number | null;
+  /** When the bar that began then ends, on timeframes joined from several of the broker's bars. */
+  barEnd?: ((start: number) => number) | null;
+  /** The broker's clock minus UTC. */
+  serverOffsetMs?: number | null;
+  timeZone?: "server" | "local";
+  sessionBreaks?: boolean;
+
+  studies?: readonly StudyView[];
+  onStudy?: (uid: string, action: StudyAction) => void;
+  pausedStudies?: readonly PausedStudy[];
+  onPausedStudy?: (uid: string, action: "why" | "remove") => void;
+  onPaneHeight?: (uid: string, height: number) => void;
+  maxPane?: string | null;
+
+  onNeedHistory?: () => void;
+  canLoadMore?: boolean | null;
+  goto?: GotoRequest | null;
+  /** A short notice for the user. */
+  onNote?: (text: string) => void;
+  /** Called in every frame of a drag: keep it out of React's state. */
+  onRange?: (from: number, to: number) => void;
+  rangeBus?: RangeBus | null;
+  /** On a bus that has no range yet, this chart gives the first. */
+  rangeLead?: boolean;
+  onCrossTime?: (time: number | null) => void;
+  /** Where another chart's crosshair stands. */
+  lockTime?: number | null;
+
+  onMenu?: (event: ChartMenuEvent) => void;
+  onAxisMenu?: (axis: "price" | "time", event: AxisMenuEvent) => void;
+  onPlus?: (event: PagePoint & { price: number }) => void;
+}

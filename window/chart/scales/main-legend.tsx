@@ -1,0 +1,64 @@
+import type { Candle } from "../../../core/studies/records.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { formatNumber } from "../../format.ts";
+import type { ChartView, Scene } from "../view/chart-view.ts";
+import { labelDigitsOf } from "../view/plot.ts";
+import { longTimeLabel } from "./time-axis.ts";
+
+/** The bar that the legends describe: the one under the crosshair, else the newest. */
+export const legendBar = ({ cross, bars }: Scene): number => cross?.candle ?? bars.n - 1;
+
+function Figure({ name, meaning, value }: { name: string; meaning: string; value: string }) {
+  return (
+    <span>
+      <abbr title={meaning}>{name}</abbr> {value}
+    </span>
+  );
+}
+
+function Change({ candle, from, digits }: { candle: Candle; from: number; digits: number }) {
+  const change = candle.close - from;
+  const percent = from === 0 ? 0 : (change / from) * 100;
+  const [arrow, sign, tone] = change >= 0 ? ["▲", "+", "up"] : ["▼", "−", "down"];
+  return (
+    <span className="chart-change" data-tone={tone} title={t("Perubahan dari penutupan candle sebelumnya")}>
+      <span aria-hidden="true">{arrow}</span>{" "}
+      {`${sign}${formatNumber(Math.abs(change), digits)} (${sign}${formatNumber(Math.abs(percent), 2)}%)`}
+    </span>
+  );
+}
+
+export function MainLegend({ view: { scene } }: { view: ChartView }) {
+  const candle = scene.usePart((now): Candle | undefined => now.shown[legendBar(now)]);
+  const previous = scene.usePart((now): number | undefined => now.shown[legendBar(now) - 1]?.close);
+  const time = scene.usePart((now) => (now.cross?.candle == null ? null : longTimeLabel(now, now.cross.candle)));
+  const reading = scene.usePart(({ cross }) => cross?.y === null);
+  const base = scene.usePart(({ scale }) => scale.base);
+  const title = scene.usePart(({ props }) => props.title);
+  const shows = scene.usePart(({ props }) => props.look?.legend) ?? {};
+  const digits = scene.usePart(({ props }) => labelDigitsOf(props));
+  if (!candle) return null;
+
+  return (
+    <p className="chart-legend" aria-live={reading ? "polite" : "off"} aria-atomic="true">
+      {shows.title !== false && <b>{title}</b>}
+      {shows.ohlc !== false && (
+        <>
+          <Figure name="O" meaning={t("Buka")} value={formatNumber(candle.open, digits)} />
+          <Figure name="H" meaning={t("Tertinggi")} value={formatNumber(candle.high, digits)} />
+          <Figure name="L" meaning={t("Terendah")} value={formatNumber(candle.low, digits)} />
+          <Figure name="C" meaning={t("Tutup")} value={formatNumber(candle.close, digits)} />
+        </>
+      )}
+      {shows.change !== false && <Change candle={candle} from={previous ?? candle.open} digits={digits} />}
+      {base !== null && (
+        <span className="muted" title={t("Skala persen dihitung dari penutupan candle pertama di layar")}>
+          0% = {formatNumber(base, digits)}
+        </span>
+      )}
+      {shows.volume && <Figure name="Vol" meaning="Tick volume" value={formatNumber(candle.tick_volume, 0)} />}
+      {/* Last, so that the figures keep their places when it comes and goes. */}
+      {time && <span className="muted">{time}</span>}
+    </p>
+  );
+}

@@ -1,0 +1,65 @@
+import { timeOfSeconds } from "../candle-time.ts";
+import { axisTimeLabel } from "../paint/axis-time-label.ts";
+import type { TimeTick } from "../paint/frame.ts";
+import type { CandleChartProps } from "../props.ts";
+import { DAY_SECONDS } from "../view/bar-times.ts";
+import type { Plot } from "../view/plot.ts";
+
+const HALF_HOUR_MS = 1_800_000;
+const LABEL_W = 84;
+const LABEL_GAP = 12;
+/** Nearer to an edge than this, a label stands beside its bar and not under it. */
+const EDGE_PX = 50;
+
+/** A time of the broker's clock as it is shown: written as if it were UTC. */
+export function displayTime(
+  seconds: number,
+  { timeZone, serverOffsetMs }: Pick<CandleChartProps, "timeZone" | "serverOffsetMs">,
+): string {
+  if (timeZone !== "local" || typeof serverOffsetMs !== "number") return timeOfSeconds(Math.floor(seconds));
+  const instant = seconds * 1000 - Math.round(serverOffsetMs / HALF_HOUR_MS) * HALF_HOUR_MS;
+  return timeOfSeconds(Math.floor(instant / 1000 - new Date(instant).getTimezoneOffset() * 60));
+}
+
+/** A bar's time in full, also of a bar beyond the candles. */
+export function longTimeLabel({ bars, props }: Pick<Plot, "bars" | "props">, bar: number): string {
+  const { mdy, h12 } = props.look ?? {};
+  return axisTimeLabel(displayTime(bars.timeOfIndex(bar), props), bars.spacing, { long: true, mdy, h12 });
+}
+
+export function timeTicks({ bars, win, layout, props }: Plot): TimeTick[] {
+  const { first, last } = win;
+  const shownAt = (bar: number) => displayTime(bars.timeOfIndex(bar), props);
+  const sameDay = last > first && shownAt(first).slice(0, 10) === shownAt(last).slice(0, 10);
+  const options = { sameDay, mdy: props.look?.mdy, h12: props.look?.h12 };
+  // A step too narrow for two labels would keep every other one, and which ones would flicker while scrolling.
+  const step = Math.max(1, Math.ceil((LABEL_W + LABEL_GAP) / win.slot));
+
+  const ticks: TimeTick[] = [];
+  let taken = Infinity;
+  for (let bar = last - (last % step); bar >= first && last >= 0; bar -= step) {
+    const x = win.x(bar);
+    if (x < 0 || x > layout.plotW) continue;
+    const anchor = x < EDGE_PX ? "left" : x > layout.plotW - EDGE_PX ? "right" : "center";
+    const left = x - { left: 0, center: LABEL_W / 2, right: LABEL_W }[anchor];
+    if (left + LABEL_W + LABEL_GAP > taken + 1e-6) continue;
+    taken = left;
+    ticks.push({ x, anchor, label: axisTimeLabel(shownAt(bar), bars.spacing, options) });
+  }
+  return ticks;
+}
+
+/** The last candle of an earlier date than this bar's; -1 when there is none. */
+export const lastBarOfDayBefore = ({ barOf, timeOfIndex }: Plot["bars"], bar: number): number =>
+  barOf(Math.floor(timeOfIndex(bar) / DAY_SECONDS) * DAY_SECONDS - 1);
+
+/** The left edges of the visible bars that begin a date of the broker's calendar. */
+export function sessionBreaks({ bars, win }: Plot): number[] {
+  const breaks: number[] = [];
+  if (bars.spacing >= DAY_SECONDS) return breaks;
+  for (let bar = win.last; bar >= win.first; ) {
+    bar = Math.min(bar - 1, lastBarOfDayBefore(bars, bar));
+    if (bar >= 0 && bar + 1 >= win.first) breaks.unshift(win.x(bar + 1) - win.slot / 2);
+  }
+  return breaks;
+}

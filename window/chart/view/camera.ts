@@ -1,0 +1,113 @@
+import type { SharedRange } from "../buses.ts";
+import { type BarTimes, barTimes } from "./bar-times.ts";
+import { glided, type Motion } from "./kinetic.ts";
+import {
+  type ChartViewport,
+  clampViewport,
+  type Extent,
+  followsNewest,
+  latestViewport,
+  PAD_RIGHT,
+} from "./viewport.ts";
+
+/** Owns the viewport: every change passes through here, is kept inside the data, and is announced once. */
+export class Camera {
+  bars: BarTimes = barTimes([]);
+  extent: Extent = { n: 0, padRight: PAD_RIGHT };
+  viewport: ChartViewport = latestViewport(this.extent);
+  #fling: Motion | null = null;
+  #movedByUser = false;
+  readonly #changed: () => void;
+
+  constructor(changed: () => void) {
+    this.#changed = changed;
+  }
+
+  get gliding(): boolean {
+    return this.#fling !== null;
+  }
+
+  /** Takes new candles, and keeps looking at the same bars, or at the newest one when it did. */
+  follow(bars: BarTimes, padRight: number): void {
+    const before = this.bars;
+    let { offset } = this.viewport;
+    if (!followsNewest(this.viewport) && bars.spacing === before.spacing) {
+      offset += bars.n - 1 - bars.barOf(before.timeOfIndex(before.n - 1));
+    }
+    if (offset === -this.extent.padRight) offset = -padRight;
+    this.bars = bars;
+    this.extent = { n: bars.n, padRight };
+    this.#set(before.n === 0 ? latestViewport(this.extent) : { offset });
+  }
+
+  /** A change that the user made or asked for. Answers whether anything changed. */
+  move(change: Partial<ChartViewport>): boolean {
+    const { span, offset } = this.viewport;
+    const changed = this.#set(change);
+    this.#movedByUser ||= span !== this.viewport.span || offset !== this.viewport.offset;
+    return changed;
+  }
+
+  readonly reset = (): void => {
+    this.stop();
+    this.move(latestViewport(this.extent));
+  };
+
+  readonly autoPrice = (): void => {
+    this.#set({ price: null });
+  };
+
+  fling(motion: Motion | null): void {
+    this.#fling = motion;
+    this.#changed();
+  }
+
+  stop(): void {
+    if (this.#fling) this.fling(null);
+  }
+
+  /** One frame of a running fling; it ends at once at an end of the data. */
+  glide(now: number, plotW: number): void {
+    if (!this.#fling) return;
+    const { dx, rest } = glided(this.#fling, now);
+    const { span, offset } = this.viewport;
+    const moved = this.move({ offset: offset + (dx * span) / plotW });
+    this.fling(moved || dx === 0 ? rest : null);
+  }
+
+  range(): SharedRange {
+    const { span, offset } = this.viewport;
+    const right = this.bars.n - offset;
+    return {
+      from: this.bars.timeOfIndex(right - span),
+      to: this.bars.timeOfIndex(right),
+      pad: followsNewest(this.viewport) ? -offset : null,
+    };
+  }
+
+  /** Shows another chart's range. That is no move of the user's, so it is never told back. */
+  take({ from, to, pad }: SharedRange): void {
+    this.stop();
+    const { n, indexOfTime } = this.bars;
+    const right = pad === null ? indexOfTime(to) : n + pad;
+    this.#movedByUser = false;
+    this.#set({ span: right - indexOfTime(from), offset: n - right });
+  }
+
+  /** Whether the user moved the view in time since this was last asked. */
+  takeUserMove(): boolean {
+    const moved = this.#movedByUser;
+    this.#movedByUser = false;
+    return moved;
+  }
+
+  #set(change: Partial<ChartViewport>): boolean {
+    const { span, offset, price } = this.viewport;
+    const next = clampViewport({ ...this.viewport, ...change }, this.extent);
+    const samePrice = price?.lo === next.price?.lo && price?.hi === next.price?.hi;
+    if (samePrice && span === next.span && offset === next.offset) return false;
+    this.viewport = next;
+    this.#changed();
+    return true;
+  }
+}

@@ -1,0 +1,86 @@
+import type { ChartFrame, PaintReport } from "../paint/frame.ts";
+import type { ChartLook, LightAndDark } from "../paint/look.ts";
+import { paintChart } from "../paint/paint-chart.ts";
+import { type ChartTheme, chartThemeFromStyle } from "../paint/theme.ts";
+
+const DARK_SCHEME = "(prefers-color-scheme: dark)";
+
+export function isDarkPanel(color: string): boolean {
+  const channels = /^#?([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(color.trim());
+  if (!channels) return matchMedia(DARK_SCHEME).matches;
+  const [r, g, b] = channels.slice(1).map((hex) => Number.parseInt(hex, 16));
+  return 0.2126 * r + 0.7152 * g + 0.0722 * b < 128;
+}
+
+const pairFor = (colors: LightAndDark | undefined, panel: string) => colors?.slice(isDarkPanel(panel) ? 2 : 0) ?? [];
+
+interface Colors {
+  /** The look's palettes that these were made from. */
+  of: string;
+  theme: ChartTheme;
+  up?: string;
+  down?: string;
+}
+
+/** The palettes also go onto the box as variables, for the marks and legends that lie over the canvas. */
+function applyColors(box: HTMLElement, canvas: HTMLCanvasElement, look: ChartLook, of: string): Colors {
+  const set = (name: string, color = "") => box.style.setProperty(name, color);
+  set("--surface");
+  const [panel, grid] = pairFor(look.bg, getComputedStyle(box).getPropertyValue("--surface"));
+  set("--surface", panel);
+  set("--grid", grid);
+  const theme = chartThemeFromStyle(canvas);
+  const [up, down] = pairFor(look.candle, theme.panel);
+  set("--candle-up", up);
+  set("--candle-down", down);
+  return { of, theme, up, down };
+}
+
+export interface ChartCanvas {
+  paint: (frame: Omit<ChartFrame, "ratio">) => void;
+  close: () => void;
+}
+
+/** `repaint` is called when the same frame would now look different. */
+export function openCanvas(box: HTMLElement, canvas: HTMLCanvasElement, repaint: () => void): ChartCanvas {
+  const context = canvas.getContext("2d")!;
+  const scheme = matchMedia(DARK_SCHEME);
+  let colors: Colors | undefined;
+
+  function forgetColors(): void {
+    colors = undefined;
+    repaint();
+  }
+  scheme.addEventListener("change", forgetColors);
+  document.fonts.addEventListener("loadingdone", forgetColors);
+
+  function report(counts: PaintReport): void {
+    for (const [name, count] of Object.entries(counts)) {
+      if (canvas.dataset[name] !== `${count}`) canvas.dataset[name] = `${count}`;
+    }
+  }
+
+  function resize(width: number, height: number, ratio: number): void {
+    const [across, down] = [Math.round(width * ratio), Math.round(height * ratio)];
+    if (canvas.width === across && canvas.height === down && canvas.style.width) return;
+    Object.assign(canvas, { width: across, height: down });
+    // Exactly as many device pixels as the store has: the least stretch would blur every line.
+    Object.assign(canvas.style, { width: `${across / ratio}px`, height: `${down / ratio}px` });
+  }
+
+  return {
+    paint(frame) {
+      const ratio = devicePixelRatio || 1;
+      const palettes = `${frame.look.bg} ${frame.look.candle}`;
+      if (colors?.of !== palettes) colors = applyColors(box, canvas, frame.look, palettes);
+      const { theme, up, down } = colors;
+      resize(frame.width, frame.height, ratio);
+      context.setTransform(ratio, 0, 0, ratio, 0, 0);
+      paintChart(context, { ...frame, ratio, report, look: up ? { ...frame.look, up, down } : frame.look }, theme);
+    },
+    close() {
+      scheme.removeEventListener("change", forgetColors);
+      document.fonts.removeEventListener("loadingdone", forgetColors);
+    },
+  };
+}

@@ -1,0 +1,178 @@
+import { type Readable, type Store, store } from "../../state/store.ts";
+import type { ChartLine } from "../chart-line.ts";
+import type { CandleChartProps } from "../props.ts";
+import { barCountdown } from "../scales/countdown.ts";
+import { type Cross, crossOf, crossReadout } from "../scales/crosshair.ts";
+import type { PriceScale } from "../scales/price-scale.ts";
+import { barTimes } from "./bar-times.ts";
+import { Camera } from "./camera.ts";
+import { type ChartCanvas, openCanvas } from "./canvas.ts";
+import { stillFrame } from "./frame.ts";
+import { createGoto } from "./goto.ts";
+import { Hands } from "./hands.ts";
+import { createPlotter, type Plot } from "./plot.ts";
+import { remembered } from "./remembered.ts";
+import { mergedRepaint } from "./repaint.ts";
+import { openReports, type Reports } from "./reports.ts";
+import { PAD_RIGHT } from "./viewport.ts";
+
+const LEAST_SIZE = { width: 320, height: 240 };
+const UNMEASURED_SIZE = { width: 800, height: 420 };
+
+export interface ChartInputs extends CandleChartProps {
+  /** The lines as they are to be painted on that scale; asked at every paint. */
+  arrangeLines?: (scale: PriceScale) => readonly ChartLine[];
+}
+
+/** What the last paint showed. The layers over the canvas each follow the part that they need. */
+export interface Scene extends Plot {
+  cross: Cross | null;
+  /** A drag or a fling is under way. */
+  moving: boolean;
+}
+
+const symbolOf = ({ title }: ChartInputs) => title.split(" ")[0];
+
+/** Callbacks and the drawings are not on the canvas, and may be new at every render. */
+function paintsAlike(a: ChartInputs, b: ChartInputs): boolean {
+  const before: Record<string, unknown> = { ...a };
+  const after: Record<string, unknown> = { ...b };
+  return Object.keys({ ...a, ...b }).every(
+    (name) => Object.is(before[name], after[name]) || /^(on[A-Z]|draw$|overlay$)/.test(name),
+  );
+}
+
+/**
+ * One chart, without React. Props, gestures and timers only note what changed; once a frame the scene is worked out,
+ * painted and published. A drag over bare candles renders no component at all.
+ */
+export class ChartView {
+  readonly camera = new Camera(() => this.repaint());
+  readonly hands = new Hands(
+    this.camera,
+    () => this.#plot(),
+    () => this.repaint(),
+  );
+  #inputs: ChartInputs;
+  /** The inputs as of the last change that shows. */
+  #painted: ChartInputs;
+  #size = UNMEASURED_SIZE;
+  #mounted: { box: HTMLElement; canvas: ChartCanvas; reports: Reports } | null = null;
+  #countdown: string | undefined;
+  readonly #scene: Store<Scene>;
+  readonly #plotOf: (inputs: ChartInputs, viewport: Camera["viewport"], size: typeof UNMEASURED_SIZE) => Plot;
+  readonly #frames = mergedRepaint((now) => this.#paint(now));
+  readonly #goto = createGoto(this.camera);
+  readonly #barsOf = remembered(barTimes);
+  readonly #stillOf = remembered(stillFrame);
+
+  constructor(inputs: ChartInputs, clipId: string) {
+    this.#inputs = inputs;
+    this.#painted = inputs;
+    this.#follow();
+    const plotter = createPlotter({
+      clipId,
+      magnet: () => this.#inputs.draw?.magnet ?? false,
+      local: ({ clientX, clientY }) => {
+        const { left = 0, top = 0 } = this.#mounted?.box.getBoundingClientRect() ?? {};
+        return { px: clientX - left, py: clientY - top };
+      },
+    });
+    this.#plotOf = remembered((props, _viewport, size) =>
+      plotter(props, this.camera, size.width, props.height ?? size.height),
+    );
+    this.#scene = store<Scene>({ ...this.#plot(), cross: null, moving: false });
+  }
+
+  get scene(): Readable<Scene> {
+    return this.#scene;
+  }
+
+  readonly repaint = (): void => {
+    if (this.#mounted) this.#frames.request();
+  };
+
+  /** Paints into that canvas from now on; answers how to stop. */
+  mount(box: HTMLElement, element: HTMLCanvasElement): () => void {
+    const canvas = openCanvas(box, element, this.repaint);
+    const reports = openReports(this.camera, () => this.#inputs);
+    this.#mounted = { box, canvas, reports };
+    // Watchers are told after layout and before the browser paints: painted at once, a resize never shows a gap.
+    const watcher = new ResizeObserver(() => this.#measure(box));
+    watcher.observe(box);
+    const timer = setInterval(() => {
+      if (document.hidden) return;
+      reports.everySecond();
+      if (this.#countdownNow() !== this.#countdown) this.repaint();
+    }, 1000);
+    this.#measure(box, true);
+
+    return () => {
+      this.camera.stop();
+      this.#frames.cancel();
+      this.#mounted = null;
+      clearInterval(timer);
+      watcher.disconnect();
+      canvas.close();
+      reports.close();
+    };
+  }
+
+  update(inputs: ChartInputs): void {
+    const before = this.#inputs;
+    this.#inputs = inputs;
+    if (!paintsAlike(before, inputs)) {
+      this.#painted = inputs;
+      if (symbolOf(before) !== symbolOf(inputs)) this.camera.autoPrice();
+      this.#follow();
+      this.repaint();
+    }
+    this.#mounted?.reports.join();
+    if (inputs.goto) this.#goto(inputs.goto, inputs, Date.now());
+  }
+
+  #follow(): void {
+    const { candles, spacingSec, look } = this.#inputs;
+    const { n, padRight } = this.camera.extent;
+    this.camera.follow(this.#barsOf(candles, spacingSec), look?.padRight ?? PAD_RIGHT);
+    if (n !== candles.length || padRight !== this.camera.extent.padRight) this.hands.hideCross();
+  }
+
+  #plot(): Plot {
+    return this.#plotOf(this.#painted, this.camera.viewport, this.#size);
+  }
+
+  #measure(box: HTMLElement, first = false): void {
+    const width = Math.max(LEAST_SIZE.width, box.clientWidth);
+    const height = Math.max(LEAST_SIZE.height, box.clientHeight);
+    if (!first && width === this.#size.width && height === this.#size.height) return;
+    this.#size = { width, height };
+    this.#frames.cancel();
+    this.#paint(performance.now());
+  }
+
+  #countdownNow(): string | undefined {
+    const { serverOffsetMs, barEnd, look } = this.#inputs;
+    const { bars, win } = this.#plot();
+    if (typeof serverOffsetMs !== "number" || look?.countdown === false || win.last < bars.n - 1) return undefined;
+    return barCountdown(bars, (Date.now() + serverOffsetMs) / 1000, barEnd) ?? undefined;
+  }
+
+  #paint(now: number): void {
+    if (!this.#mounted) return;
+    const { canvas, reports } = this.#mounted;
+    this.camera.glide(now, this.#scene.get().layout.plotW);
+    const plot = this.#plot();
+    const cross = crossOf(this.hands.aim, plot);
+    const { arrangeLines, lines = [] } = this.#inputs;
+    this.#countdown = this.#countdownNow();
+    canvas.paint({
+      ...this.#stillOf(plot),
+      lines: arrangeLines?.(plot.scale) ?? lines,
+      bidNote: this.#countdown,
+      cross: cross ? crossReadout(cross, plot) : undefined,
+    });
+    this.#scene.set({ ...plot, cross, moving: this.hands.dragging || this.camera.gliding });
+    reports.tell(cross && cross.candle !== null ? plot.bars.timeOfIndex(cross.candle) : null);
+  }
+}

@@ -1,0 +1,80 @@
+import { type Aim, readOn } from "../scales/crosshair.ts";
+import type { Camera } from "./camera.ts";
+import { type Drag, type Hand, type Key, pressKey, type Stage, turnWheel } from "./gestures.ts";
+import type { Plot } from "./plot.ts";
+
+interface Pointer extends Hand {
+  pointerId: number;
+  buttons: number;
+}
+
+/** Takes pointer, wheel and keys: keeps the drag that is under way and what the crosshair is aimed at. */
+export class Hands {
+  aim: Aim | null = null;
+  #held: { drag: Drag; pointerId: number; live: boolean } | null = null;
+  readonly #camera: Camera;
+  readonly #plot: () => Plot;
+  readonly #changed: () => void;
+
+  constructor(camera: Camera, plot: () => Plot, changed: () => void) {
+    this.#camera = camera;
+    this.#plot = plot;
+    this.#changed = changed;
+  }
+
+  get dragging(): boolean {
+    return this.#held?.live ?? false;
+  }
+
+  press(begin: (stage: Stage, press: Hand) => Drag, pointer: Pointer): void {
+    this.#camera.stop();
+    this.#held = { drag: begin(this.#stage(), pointer), pointerId: pointer.pointerId, live: false };
+  }
+
+  readonly move = (pointer: Pointer): void => {
+    const held = this.#held;
+    if (held && held.pointerId !== pointer.pointerId) return;
+    // Without capture, a button that came up outside the chart was never heard of.
+    if (held && pointer.buttons === 0) this.#held = null;
+    else if (held) held.live = held.drag.move(pointer);
+    if (this.dragging) this.hideCross();
+    else {
+      const { px, py } = this.#plot().geo.local(pointer);
+      this.#aimAt({ x: px, y: py });
+    }
+  };
+
+  readonly release = (pointer: Pointer): void => {
+    if (this.#held?.pointerId !== pointer.pointerId) return;
+    this.#held.drag.end?.(pointer);
+    this.#held = null;
+    this.#changed();
+  };
+
+  wheel(event: Parameters<typeof turnWheel>[1] & Hand): void {
+    turnWheel(this.#stage(), event, this.#plot().geo.local(event).px);
+  }
+
+  /** Answers whether the key was the chart's. */
+  key(event: Key): boolean {
+    const { key, shiftKey } = event;
+    // Escape goes on to whatever is open: a drawing tool must not need a second press.
+    if (key === "Escape") this.hideCross();
+    if (!shiftKey || (key !== "ArrowLeft" && key !== "ArrowRight")) return pressKey(this.#camera, event);
+    this.#aimAt(readOn(this.aim, key === "ArrowLeft" ? -1 : 1, this.#plot()));
+    return true;
+  }
+
+  readonly hideCross = (): void => this.#aimAt(null);
+
+  #aimAt(aim: Aim | null): void {
+    if (aim === this.aim) return;
+    this.aim = aim;
+    this.#changed();
+  }
+
+  #stage(): Stage {
+    const { layout, scale } = this.#plot();
+    return { camera: this.#camera, plotW: layout.plotW, scale };
+  }
+}

@@ -1,0 +1,53 @@
+import { builtinStudy, calcBuiltin, plotsAsDrawn } from "../../core/studies/catalogue.ts";
+import type { Candle } from "../../core/studies/records.ts";
+import { realistic } from "../../core/studies/testing.ts";
+import { secondsOfTime, timeOfSeconds } from "../chart/candle-time.ts";
+import type { ExecMark } from "../chart/marks/exec-marks.ts";
+import type { NewsDetail, NewsItem } from "../chart/marks/news-groups.ts";
+import type { StudyView } from "../chart/study-view.ts";
+
+export const BAR_SECONDS = 900;
+export const SERVER_OFFSET_MS = 3 * 3_600_000;
+
+/** The newest one is forming now. */
+export function madeUpCandles(count: number): Candle[] {
+  const newest = Math.floor((Date.now() + SERVER_OFFSET_MS) / 1000 / BAR_SECONDS);
+  return realistic(count, 24).map((candle, i) => ({
+    ...candle,
+    time: timeOfSeconds((newest - (count - 1 - i)) * BAR_SECONDS),
+  }));
+}
+
+export function madeUpStudy(type: string, candles: readonly Candle[]): StudyView {
+  const { short, title, pane, digits, range, levels, plots, fill } = builtinStudy(type)!;
+  const result = calcBuiltin(type, candles)!;
+  const inputs = result.inputs!;
+  const values = plotsAsDrawn(result);
+  return {
+    ...{ uid: type, type, pane, range, hidden: false, collapsed: false, height: 130 },
+    name: [short, ...title.map((key) => inputs[key])].join(" "),
+    digits: digits === "price" ? 2 : digits,
+    levels: levels?.(inputs) ?? [],
+    plots: plots.map((plot) => ({ ...plot, label: plot.key, show: !plot.hide, values: values[plot.key] })),
+    fill: fill && { upper: values[fill[0]], lower: values[fill[1]], color: plots[0].color },
+    tone: result.tone,
+    draw: result.draw,
+  };
+}
+
+export function madeUpNews(candles: readonly Candle[]): NewsItem[] {
+  const release = (bars: number, event: string, importance: NewsDetail["importance"]): NewsItem => ({
+    t: secondsOfTime(candles.at(-1)!.time) + bars * BAR_SECONDS,
+    label: `USD ${event}`,
+    detail: { currency: "USD", event, importance, actual: bars < 0 ? 0.45 : null, forecast: 0.3, previous: 1 },
+  });
+  return [release(-40, "Core CPI m/m", "high"), release(-40, "Retail Sales", "moderate"), release(3, "FOMC", "high")];
+}
+
+export const madeUpExecs = (candles: readonly Candle[]): ExecMark[] =>
+  [70, 70, 52, 30, 12].map((back, ticket) => {
+    const { time, close } = candles.at(-back)!;
+    const closing = back === 52 || back === 12;
+    const mark = { ticket, t: secondsOfTime(time) + 60, price: close, closing, volume: 0.1 };
+    return { ...mark, side: closing ? "SELL" : "BUY", net: closing ? back - 24.5 : null };
+  });

@@ -1,0 +1,164 @@
+import { useEffect, useMemo, useState } from "react";
+import { BUILTIN_STUDIES } from "../../core/studies/catalogue.ts";
+import { createRangeBus } from "../chart/buses.ts";
+import { CandleChart } from "../chart/candle-chart.tsx";
+import type { ChartPoint } from "../chart/geometry.ts";
+import { CHART_KINDS } from "../chart/kinds/chart-kinds.ts";
+import type { ChartLook } from "../chart/paint/look.ts";
+import type { CandleChartProps, ChartDraw } from "../chart/props.ts";
+import type { ScaleMode } from "../chart/scales/price-scale.ts";
+import type { StudyAction, StudyView } from "../chart/study-view.ts";
+import { ContextMenu, type MenuItem } from "../widgets/menu.tsx";
+import { madeUpCandles, madeUpExecs, madeUpNews, madeUpStudy, SERVER_OFFSET_MS } from "./chart-data.ts";
+import { scene } from "./fake-api.ts";
+
+const ALL = madeUpCandles(scene("many") ? 50_000 : 900);
+const KIND = CHART_KINDS.find(({ id }) => scene(id))?.id;
+const STUDIES = BUILTIN_STUDIES.map(({ id }) => id).filter(
+  (id) => scene(`study:${id}`) || (scene("studies") && ["ema", "bb", "rsi", "macd"].includes(id)),
+);
+const SCALE: ScaleMode = {
+  mode: scene("log") ? "log" : scene("percent") ? "percent" : "normal",
+  invert: scene("invert"),
+};
+const LOOK: ChartLook = {
+  ...(scene("marks") && { prevClose: true, highLow: true, legend: { volume: true } }),
+  ...(scene("palette") && {
+    bg: ["#fbf6ea", "#efe7d3", "#0b1526", "#16233a"],
+    candle: ["#2563eb", "#262626", "#4f86e0", "#e8f4fc"],
+  }),
+};
+const MARKS: Partial<CandleChartProps> = scene("marks")
+  ? { events: madeUpNews(ALL), execs: madeUpExecs(ALL), sessionBreaks: true }
+  : {};
+const TROUBLE: Partial<CandleChartProps> = scene("trouble")
+  ? { pausedStudies: [{ uid: "paused", type: "adx", name: "ADX 14", why: "Too slow for so many candles." }] }
+  : {};
+const BUS = scene("two") ? createRangeBus() : null;
+
+/** The newest thing that the chart reported under each name, for whoever drives the page. */
+const told: Record<string, unknown> = {};
+Object.assign(globalThis, { told });
+
+function useCandles() {
+  const [candles, setCandles] = useState(scene("paged") ? ALL.slice(-300) : ALL);
+  useEffect(() => {
+    if (!scene("live")) return;
+    const timer = setInterval(() => {
+      const move = (Math.random() - 0.5) * 2;
+      setCandles((list) => {
+        const last = list.at(-1)!;
+        const close = last.close + move;
+        return list.with(-1, { ...last, close, high: Math.max(last.high, close), low: Math.min(last.low, close) });
+      });
+    }, 100);
+    return () => clearInterval(timer);
+  }, []);
+  const loadOlder = () => setCandles((list) => [...ALL.slice(-list.length - 300, -list.length), ...list]);
+  return { candles, onNeedHistory: candles.length < ALL.length ? loadOlder : undefined };
+}
+
+function useStudies(count: number) {
+  const [order, setOrder] = useState(STUDIES);
+  const [changes, setChanges] = useState<Record<string, Partial<StudyView>>>(
+    scene("trouble")
+      ? {
+          ema: { error: "Loading H4 candles…" },
+          bb: {
+            extra: {
+              table: [
+                ["Trend", "up"],
+                ["ATR", "12.40"],
+              ],
+            },
+          },
+        }
+      : {},
+  );
+  const [maxPane, setMaxPane] = useState<string | null>(null);
+  const computed = useMemo(() => order.map((type) => madeUpStudy(type, ALL.slice(-count))), [order, count]);
+  const studies = useMemo(() => computed.map((study) => ({ ...study, ...changes[study.uid] })), [computed, changes]);
+  const change = (uid: string, fields: Partial<StudyView>) =>
+    setChanges((all) => ({ ...all, [uid]: { ...all[uid], ...fields } }));
+
+  function onStudy(uid: string, action: StudyAction) {
+    const others = order.filter((other) => other !== uid);
+    const at = order.indexOf(uid);
+    if (action === "hide") change(uid, { hidden: !studies[at].hidden });
+    if (action === "fold") change(uid, { collapsed: !studies[at].collapsed });
+    if (action === "max") setMaxPane(maxPane === uid ? null : uid);
+    if (action === "remove") setOrder(others);
+    if (action === "up" || action === "down") setOrder(others.toSpliced(at + (action === "up" ? -1 : 1), 0, uid));
+  }
+  return { studies, maxPane, onStudy, onPaneHeight: (uid: string, height: number) => change(uid, { height }) };
+}
+
+function useNotes(): ChartDraw {
+  const [notes, setNotes] = useState<{ points: ChartPoint[]; text: string }[]>([]);
+  return {
+    ...{ tool: null, magnet: false, keep: false, count: notes.length, onSelect() {}, onToolEnd() {} },
+    onCreate: (note) => setNotes([...notes, note]),
+    render: (geo) =>
+      notes.map(({ points: [{ t, p }], text }) => (
+        <text key={`${t} ${p}`} x={geo.x(geo.indexOfTime(t))} y={geo.y(p)} fill="var(--ink)">
+          {text}
+        </text>
+      )),
+  };
+}
+
+/**
+ * A chart on made-up candles: picture.mjs chart --scenario WORDS. The words: a kind's id; log, percent, invert;
+ * studies, or study:ID for any study; trouble (a failed and a paused study, a table); marks; palette; many (50,000
+ * candles); paged; live; two (charts that share range and crosshair).
+ */
+export function ChartScreen() {
+  const { candles, onNeedHistory } = useCandles();
+  const studies = useStudies(candles.length);
+  const draw = useNotes();
+  const [baseline, setBaseline] = useState(0.5);
+  const [crossTime, setCrossTime] = useState<number | null>(null);
+  const [menu, setMenu] = useState<{ x: number; y: number; items: MenuItem[] }>();
+  const shared = { candles, digits: 2, bid: candles.at(-1)?.close, serverOffsetMs: SERVER_OFFSET_MS, rangeBus: BUS };
+
+  return (
+    <div style={{ display: "grid", gridAutoFlow: "column", gridAutoColumns: "1fr", gap: 8, height: "100%" }}>
+      <CandleChart
+        title="XAUUSD M15"
+        {...{ ...shared, ...studies, ...MARKS, ...TROUBLE, draw, baseline, onNeedHistory }}
+        kind={KIND}
+        scale={SCALE}
+        look={LOOK}
+        rangeLead
+        onBaseline={setBaseline}
+        onCrossTime={BUS ? setCrossTime : undefined}
+        onRange={(from, to) => Object.assign(told, { range: { from, to } })}
+        onPlus={({ price }) => Object.assign(told, { plus: price })}
+        onMenu={({ clientX: x, clientY: y, reset, note, ...place }) => {
+          Object.assign(told, { place });
+          setMenu({
+            x,
+            y,
+            items: [
+              { label: "Reset", run: reset },
+              { label: "Note", run: note },
+            ],
+          });
+        }}
+        onAxisMenu={(axis, { clientX: x, clientY: y, reset, auto }) =>
+          setMenu({ x, y, items: [axis === "price" ? { label: "Auto", run: auto } : { label: "Reset", run: reset }] })
+        }
+      />
+      {BUS && (
+        <CandleChart
+          title="XAUUSD M15"
+          {...shared}
+          kind="area"
+          lockTime={crossTime}
+          onRange={(from, to) => Object.assign(told, { second: { from, to } })}
+        />
+      )}
+      {menu && <ContextMenu {...menu} label="Chart" onClose={() => setMenu(undefined)} />}
+    </div>
+  );
+}
