@@ -1,4 +1,5 @@
 import type { RiskLimits } from "../../shared/risk.ts";
+import { gold } from "../analysis/sample-account.ts";
 import type {
   AccountInfo,
   CalendarEvent,
@@ -16,24 +17,7 @@ import { TradeGuard } from "./guard.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { riskLimitsSchema } from "./limits.ts";
 
-export const XAUUSD: SymbolInfo = {
-  symbol: "XAUUSD",
-  bid: 2000,
-  ask: 2000.5,
-  spread: 50,
-  digits: 2,
-  point: 0.01,
-  tick_size: 0.01,
-  tick_value: 1,
-  volume_min: 0.01,
-  volume_max: 100,
-  volume_step: 0.01,
-  contract_size: 100,
-  currency_base: "XAU",
-  currency_profit: "USD",
-  stops_level: 10,
-  trade_allowed: true,
-};
+export const XAUUSD = gold();
 
 /** An account in memory for the guard's tests: what it is asked is noted, what it is sent is carried out. */
 export class PaperAccount {

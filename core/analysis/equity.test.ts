@@ -1,0 +1,108 @@
+import { expect, test } from "vitest";
+import type { Deal, Position } from "../bridge/records.ts";
+import { equityTimeframe, estimateEquity, thin } from "./equity.ts";
+import { deal, paid, position } from "./sample-account.ts";
+import { brokerCandles } from "./testing.ts";
+
+const CANDLES = brokerCandles([
+  [100, 101, 99, 100],
+  [100, 112, 100, 110],
+  [110, 110, 80, 90],
+  [90, 105, 90, 104],
+]);
+/** A minute into that candle. */
+const at = (bar: number) => CANDLES[bar].time + 60;
+const trade = (bar: number, type: string, entry: Deal["entry"], volume: number, price: number, more = {}) =>
+  deal(at(bar), type, { position_id: 1, entry, volume, price, ...more });
+const DEPOSIT = paid(at(0), 1000);
+const BOUGHT = trade(0, "BUY", "IN", 1, 100);
+
+const estimate = (deals: Deal[], open: Position[] = []) =>
+  estimateEquity(deals, open, new Map([["XAUUSD", CANDLES]]), 3600, new Map([["XAUUSD", 10]]));
+
+test("a trade that ended in profit was 200 under water", () => {
+  const { points, stats, unvalued_symbols } = estimate([
+    DEPOSIT,
+    BOUGHT,
+    trade(3, "SELL", "OUT", 1, 104, { profit: 40 }),
+  ]);
+  expect(points.map(({ time, ...point }) => Object.values(point))).toEqual([
+    [1000, 1000, 990, 0, 1],
+    [1000, 1100, 1000, 100, 1],
+    [1000, 900, 800, -100, 1],
+    [1040, 1040, 1040, 0, 0],
+  ]);
+  const time = CANDLES[2].time;
+  expect(stats).toEqual({
+    max_drawdown: 300,
+    max_drawdown_pct: 27.27,
+    max_drawdown_time: time,
+    peak_before_drawdown: 1100,
+    min_equity: 800,
+    min_equity_time: time,
+    worst_floating: -200,
+    worst_floating_time: time,
+    max_open_lots: 1,
+  });
+  expect(unvalued_symbols).toEqual([]);
+});
+
+test.each([
+  ["a deposit", paid(at(2), 500)],
+  ["a withdrawal", paid(at(2), -500)],
+  ["credit", deal(at(2), "CREDIT", { profit: 500 })],
+])("%s leaves the drawdown as it is", (_, flow) => {
+  expect(estimate([DEPOSIT, BOUGHT, flow]).stats).toMatchObject({
+    max_drawdown: 300,
+    peak_before_drawdown: 1100 + flow.profit,
+  });
+});
+
+const OLDER = position("BUY", 1, 100, { ticket: 1, time: at(1) });
+
+test.each([
+  [
+    "a hedge has one worst price",
+    [DEPOSIT, BOUGHT, trade(0, "SELL", "IN", 1, 100, { position_id: 2 })],
+    [],
+    [0, 0, 0, 0],
+  ],
+  ["lots added move the price", [DEPOSIT, BOUGHT, trade(1, "BUY", "IN", 1, 110)], [], [-10, -100, -500, -300]],
+  ["a reversal keeps the rest", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 3, 110)], [], [-10, -40, 0, 100]],
+  ["an equal reversal closes", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 1, 110)], [], [-10, 0, 0, 0]],
+  ["an older position stands as today", [DEPOSIT, trade(2, "SELL", "OUT", 1, 90)], [OLDER], [0, 0, -200, -100]],
+  [
+    "a carried balance was always there",
+    [BOUGHT, deal(at(3), "CORRECTION", { profit: 1000, comment: "archive" })],
+    [],
+    [-10, 0, -200, -100],
+  ],
+])("%s", (_, deals, open, lows) => {
+  expect(estimate(deals, open).points.map(({ equity_low }) => equity_low - 1000)).toEqual(lows);
+});
+
+test("a symbol without candles is named, and its results still count", () => {
+  const other = { symbol: "GONE", profit: -7 };
+  const { points, unvalued_symbols } = estimate([DEPOSIT, trade(1, "BUY", "IN", 1, 5, other)]);
+  expect(unvalued_symbols).toEqual(["GONE"]);
+  expect(points.at(-1)).toMatchObject({ equity: 993, open_lots: 0 });
+});
+
+test("an account without a past has no curve", () => {
+  expect(estimate([])).toMatchObject({ points: [], stats: { max_drawdown: 0, min_equity: null } });
+});
+
+test.each([
+  [1, "H1", 54],
+  [39.5, "H1", 978],
+  [40, "H4", 252],
+  [158, "H4", 960],
+  [159, "D1", 1000],
+])("%d days take %s", (days, tf, bars) => expect(equityTimeframe(days)).toMatchObject({ tf, bars }));
+
+test("thinning keeps the last point and the chosen one", () => {
+  const all = Array.from({ length: 1000 }, (_, i) => i);
+  const kept = thin(all, 60, (i) => i === 20);
+  expect([kept.length, ...kept.slice(0, 4), ...kept.slice(-2)]).toEqual([61, 0, 17, 20, 34, 986, 999]);
+  expect(thin(all.slice(0, 45), 60, () => false)).toHaveLength(45);
+});

@@ -1,0 +1,90 @@
+import { expect, test } from "vitest";
+import { analyzeGrid } from "./grid.ts";
+import { account, gold, order, position } from "./sample-account.ts";
+
+const ACCOUNT = account({ equity: 5000, margin: 1000, stop_out_level: 50 });
+
+test("a hedged grid worked out by hand", () => {
+  const positions = [
+    position("BUY", 0.1, 2030, { profit: -300, swap: -6, magic: 7, sl: 1900 }),
+    position("BUY", 0.3, 2010, { profit: -300, swap: -2 }),
+    position("SELL", 0.2, 2005.5, { profit: 100, swap: -4, magic: 7, sl: 2100 }),
+    position("BUY", 9, 1.1, { symbol: "EURUSD", profit: 999 }),
+  ];
+  const orders = [order("BUY_LIMIT", 0.1, 1990), order("BUY_LIMIT", 0.2, 1980), order("BUY_STOP", 1, 1.2, "EURUSD")];
+  const grid = analyzeGrid("XAUUSD", positions, orders, gold(), ACCOUNT, 2050);
+  expect(Object.values(grid.buy)).toEqual([2, 0.4, 2015, 2010, 2030, -608, 2015.2]);
+  expect(Object.values(grid.sell)).toEqual([1, 0.2, 2005.5, 2005.5, 2005.5, 96, 2005.3]);
+  expect(grid).toMatchObject({
+    net_lots: 0.2,
+    floating_total: -512,
+    value_per_1_price_move: 20,
+    breakeven_price_all: 2025.6,
+    distance_to_breakeven: 25.6,
+    result_at_target: { price: 2050, result: 488 },
+    stop_out_estimate: { stop_out_level: "50%", equity_cushion: 4500, adverse_move: 225, approx_price: 1775 },
+    largest_positions: [{ volume: 0.3, floating: -302 }, { volume: 0.2 }, { volume: 0.1 }],
+    by_magic: [
+      { magic: 7, positions: 2, lots: 0.3, floating: -210 },
+      { magic: 0, positions: 1, lots: 0.3, floating: -302 },
+    ],
+    pending_orders: { count: 2, lots: 0.3, lowest_price: 1980, highest_price: 1990 },
+    warnings: [
+      "both BUY and SELL are open (hedged): the combined break-even depends only on the net lots",
+      "1 of 3 positions have no stop loss",
+    ],
+  });
+});
+
+const NOTHING_TO_TELL = { breakeven_price_all: null, distance_to_breakeven: null, stop_out_estimate: null };
+const LONG = position("BUY", 1, 2000, { sl: 1 });
+
+test.each([
+  [
+    "nothing open",
+    [],
+    {},
+    {},
+    { ...NOTHING_TO_TELL, buy: { lots: 0, average_price: null }, pending_orders: { lowest_price: null }, warnings: [] },
+  ],
+  [
+    "a full hedge, though 0.1 + 0.2 is not 0.3 in binary",
+    [position("BUY", 0.1, 2010, { profit: -100 }), position("BUY", 0.2, 2000), position("SELL", 0.3, 2000)],
+    {},
+    {},
+    { ...NOTHING_TO_TELL, net_lots: 0, value_per_1_price_move: 0 },
+  ],
+  [
+    "thousandths of a lot",
+    [position("BUY", 0.005, 2100, { profit: -50 })],
+    {},
+    { equity: 1000 },
+    { net_lots: 0.005, breakeven_price_all: 2100, stop_out_estimate: { approx_price: 1000 } },
+  ],
+  [
+    "a short is stopped out above the ask, here by money",
+    [position("SELL", 1, 2000)],
+    {},
+    { stop_out_mode: "money", stop_out_level: 100 },
+    { stop_out_estimate: { stop_out_level: "100 USD", adverse_move: 49, approx_price: 2049.5 } },
+  ],
+  [
+    "a long that survives",
+    [position("BUY", 0.01, 2000)],
+    {},
+    {},
+    { stop_out_estimate: { approx_price: null, note: expect.stringContaining("survives a move to zero") } },
+  ],
+  ["an expert without a stop-out level", [LONG], {}, { stop_out_level: undefined }, { stop_out_estimate: null }],
+  [
+    "no tick value",
+    [LONG],
+    { tick_value: 0 },
+    {},
+    { ...NOTHING_TO_TELL, value_per_1_price_move: null, warnings: [expect.stringContaining("no tick value")] },
+  ],
+])("%s", (_, positions, facts, state, figures) => {
+  const grid = analyzeGrid("XAUUSD", positions, [], gold(facts), { ...ACCOUNT, ...state });
+  expect(grid).toMatchObject(figures);
+  expect(grid).not.toHaveProperty("result_at_target");
+});

@@ -1,0 +1,137 @@
+import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
+import { groupBy } from "./group-by.ts";
+import { moneyPerPrice, noTickValueFor } from "./money-per-price.ts";
+import { directionOf, floatingOf, lotsOf, netLotsOf, referencePrice } from "./positions.ts";
+import { round, roundOrNull } from "./round.ts";
+import { sum } from "./sum.ts";
+
+const LARGEST_SHOWN = 5;
+
+export interface GridSideSummary {
+  positions: number;
+  lots: number;
+  average_price: number | null;
+  lowest_entry: number | null;
+  highest_entry: number | null;
+  floating: number;
+  /** The average price, moved by the swap that is booked already. */
+  breakeven_price: number | null;
+}
+
+export type GridAnalysis = ReturnType<typeof analyzeGrid>;
+
+/** Everything that is open on one symbol, whoever opened it. Figures are rounded only as they are answered. */
+export function analyzeGrid(
+  symbol: string,
+  positions: readonly Position[],
+  orders: readonly PendingOrder[],
+  info: SymbolInfo,
+  account: AccountInfo,
+  targetPrice?: number,
+) {
+  const { digits } = info;
+  const perLot = moneyPerPrice(info);
+  const mine = positions.filter((position) => position.symbol === symbol);
+  const pending = orders.filter((order) => order.symbol === symbol);
+  const [buy, sell] = (["BUY", "SELL"] as const).map((type) => {
+    const ofSide = mine.filter((position) => position.type === type);
+    return side(ofSide, perLot, digits, directionOf(type));
+  });
+  const netLots = netLotsOf(mine);
+  const floating = sum(mine, floatingOf);
+  const price = referencePrice(info, netLots);
+  const perMove = netLots === 0 ? 0 : netLots * perLot;
+  const breakeven = roundOrNull(price - floating / perMove, digits);
+  const [lowest_price, highest_price] = priceRange(pending, digits);
+  return {
+    symbol,
+    currency: account.currency,
+    price_now: { bid: info.bid, ask: info.ask },
+    buy,
+    sell,
+    net_lots: netLots,
+    floating_total: round(floating),
+    value_per_1_price_move: roundOrNull(perMove),
+    breakeven_price_all: breakeven,
+    distance_to_breakeven: breakeven === null ? null : round(breakeven - price, digits),
+    ...(targetPrice !== undefined && {
+      result_at_target: { price: targetPrice, result: roundOrNull(floating + perMove * (targetPrice - price)) },
+    }),
+    stop_out_estimate: stopOutEstimate(account, price, perMove, digits),
+    largest_positions: largest(mine),
+    by_magic: byMagic(mine),
+    pending_orders: { count: pending.length, lots: lotsOf(pending), lowest_price, highest_price },
+    warnings: warningsOf(mine, buy.lots > 0 && sell.lots > 0, Number.isNaN(perLot)),
+  };
+}
+
+function side(positions: readonly Position[], perLot: number, digits: number, direction: 1 | -1): GridSideSummary {
+  const lots = lotsOf(positions);
+  const average = sum(positions, ({ volume, price_open }) => volume * price_open) / lots;
+  const swap = sum(positions, (position) => position.swap);
+  const [lowest_entry, highest_entry] = priceRange(positions, digits);
+  return {
+    positions: positions.length,
+    lots,
+    average_price: roundOrNull(average, digits),
+    lowest_entry,
+    highest_entry,
+    floating: round(sum(positions, floatingOf)),
+    breakeven_price: roundOrNull(average - (direction * swap) / (lots * perLot), digits),
+  };
+}
+
+function priceRange(entries: readonly { price_open: number }[], digits: number): (number | null)[] {
+  const prices = entries.map(({ price_open }) => price_open);
+  return [Math.min(...prices), Math.max(...prices)].map((price) => roundOrNull(price, digits));
+}
+
+function stopOutEstimate(account: AccountInfo, price: number, perMove: number, digits: number) {
+  const level = account.stop_out_level;
+  if (!perMove || level === undefined) return null;
+  const inMoney = account.stop_out_mode === "money";
+  const cushion = account.equity - (inMoney ? level : (account.margin * level) / 100);
+  const stopOut = price - cushion / perMove;
+  return {
+    stop_out_level: inMoney ? `${level} ${account.currency}` : `${level}%`,
+    equity_cushion: round(cushion),
+    adverse_move: round(cushion / Math.abs(perMove), digits),
+    approx_price: stopOut > 0 ? round(stopOut, digits) : null,
+    note:
+      stopOut > 0
+        ? "Rough estimate: assumes margin does not change, no new positions, and other symbols stand still."
+        : "The account survives a move to zero on this symbol at the current margin.",
+  };
+}
+
+function largest(positions: readonly Position[]) {
+  return positions
+    .toSorted((a, b) => b.volume - a.volume)
+    .slice(0, LARGEST_SHOWN)
+    .map((position) => {
+      const { ticket, type, volume, price_open, magic } = position;
+      return { ticket, type, volume, price_open, floating: round(floatingOf(position)), magic };
+    });
+}
+
+function byMagic(positions: readonly Position[]) {
+  return [...groupBy(positions, ({ magic }) => magic)]
+    .map(([magic, members]) => ({
+      magic,
+      positions: members.length,
+      lots: lotsOf(members),
+      floating: round(sum(members, floatingOf)),
+    }))
+    .sort((a, b) => b.lots - a.lots);
+}
+
+/** The grid's report knows the first two by their wording. */
+function warningsOf(positions: readonly Position[], hedged: boolean, unvalued: boolean): string[] {
+  const warnings: string[] = [];
+  const unprotected = positions.filter(({ sl }) => sl === 0).length;
+  if (hedged)
+    warnings.push("both BUY and SELL are open (hedged): the combined break-even depends only on the net lots");
+  if (unprotected > 0) warnings.push(`${unprotected} of ${positions.length} positions have no stop loss`);
+  if (unvalued && positions.length > 0) warnings.push(noTickValueFor(positions[0].symbol, "break-even and stop-out"));
+  return warnings;
+}

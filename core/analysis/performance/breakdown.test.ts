@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import { deal, unix, won } from "../sample-account.ts";
+import { breakdown } from "./breakdown.ts";
+import { closedTrades } from "./closed-trades.ts";
+
+const DEALS = [
+  deal("2026-03-02T02:00", "SELL", { position_id: 1, commission: -3, magic: 7 }),
+  deal("2026-03-02T03:00", "BUY", { position_id: 1, entry: "OUT", profit: 13 }),
+  deal("2026-03-02T05:00", "BUY", { position_id: 1, entry: "OUT_BY", profit: -4 }),
+  won("2026-03-08T15:45", 20, { symbol: "EURUSD" }),
+];
+
+test("the first close carries the opening's costs; without an opening the close tells the side", () => {
+  expect(closedTrades(DEALS)).toMatchObject([
+    { side: "SELL", magic: 7, net: 10, open_time: unix("2026-03-02T02:00") },
+    { side: "SELL", magic: 7, net: -4 },
+    { side: "BUY", magic: 0, net: 20, open_time: unix("2026-03-08T15:45") },
+  ]);
+});
+
+test("what is closed after a reversal is the other side, held since the reversal", () => {
+  const trades = closedTrades([
+    deal(100, "BUY", { position_id: 1 }),
+    deal(200, "SELL", { position_id: 1, entry: "INOUT", volume: 2 }),
+    deal(300, "BUY", { position_id: 1, entry: "OUT" }),
+  ]);
+  expect(trades).toMatchObject([
+    { side: "BUY", open_time: 100 },
+    { side: "SELL", open_time: 200 },
+  ]);
+});
+
+test("a group's figures", () => {
+  expect(breakdown(DEALS, "symbol").map(Object.values)).toEqual([
+    ["EURUSD", 1, 1, 0, 100, 20, 20, null, null],
+    ["XAUUSD", 2, 1, 1, 50, 6, 3, 2.5, 120],
+  ]);
+});
+
+test.each([
+  ["magic", 0, ["0", "7"]],
+  ["side", 0, ["BUY", "SELL"]],
+  ["hour", 3, ["02:00", "15:00"]],
+  ["weekday", 0, ["Sunday", "Monday"]],
+  ["session", 3, ["London + New York (12-16 UTC)", "Late (21-24 UTC)"]],
+  ["session", 3.5, ["London + New York (12-16 UTC)", "Late (21-24 UTC)"]],
+] as const)("by %s on a clock %d hours ahead", (by, offset, groups) => {
+  expect(breakdown(DEALS, by, offset).map(({ group }) => group)).toEqual(groups);
+});

@@ -1,0 +1,56 @@
+import type { Deal, Side } from "../../bridge/records.ts";
+import { dealNet, inTimeOrder, isClosing, isTrade } from "../deals.ts";
+import { exact } from "../sum.ts";
+
+/** One close of a position, whole or in part. */
+export interface ClosedTrade {
+  symbol: string;
+  /** Of the position, not of the deal that closed it. */
+  side: Side;
+  magic: number;
+  volume: number;
+  /** The close's own time where the position was opened before the deals that were read. */
+  open_time: number;
+  close_time: number;
+  /** The first close of a position also carries what opening it cost. */
+  net: number;
+  position_id: number;
+}
+
+/** In the order of closing. */
+export function closedTrades(deals: readonly Deal[]): ClosedTrade[] {
+  const ordered = inTimeOrder(deals);
+  const openings = new Map<number, { deal: Deal; costs: number }>();
+  for (const deal of ordered) {
+    if (!isTrade(deal) || deal.entry !== "IN") continue;
+    const opening = openings.get(deal.position_id);
+    if (opening) opening.costs += dealNet(deal);
+    else openings.set(deal.position_id, { deal, costs: dealNet(deal) });
+  }
+  return ordered.filter(isClosing).map((close) => {
+    const opening = openings.get(close.position_id);
+    const bought = opening ? opening.deal.type === "BUY" : close.type === "SELL";
+    const { magic, time: open_time } = opening?.deal ?? close;
+    const net = exact(dealNet(close) + (opening?.costs ?? 0));
+    // A reversal keeps the position's id, but what closes later is the other side, held since then.
+    if (close.entry === "INOUT") openings.set(close.position_id, { deal: close, costs: 0 });
+    else if (opening) opening.costs = 0;
+    const { symbol, volume, time: close_time, position_id } = close;
+    return { symbol, side: bought ? "BUY" : "SELL", magic, volume, open_time, close_time, net, position_id };
+  });
+}
+
+/** A trade that ends at exactly 0 counts as won. Both gross amounts are positive. */
+export function tally(trades: readonly ClosedTrade[]) {
+  const count = { wins: 0, losses: 0, grossProfit: 0, grossLoss: 0 };
+  for (const { net } of trades) {
+    if (net >= 0) {
+      count.wins += 1;
+      count.grossProfit += net;
+    } else {
+      count.losses += 1;
+      count.grossLoss -= net;
+    }
+  }
+  return count;
+}

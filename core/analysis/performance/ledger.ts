@@ -1,0 +1,113 @@
+import type { Deal } from "../../bridge/records.ts";
+import { dealNet, isClosing, isCredit, isFlow } from "../deals.ts";
+import { exact } from "../sum.ts";
+import { DAY, dayKey, daysBetween } from "./days.ts";
+
+/** On a day with less than this share of the average capital, a small profit would read as a huge return. */
+export const MIN_CAPITAL_SHARE = 0.05;
+
+/** One day of the broker's calendar on which there was a deal. */
+export interface LedgerDay {
+  day: string;
+  /** Balance and credit at its start, and all that was paid in during it; withdrawals don't lower it. */
+  capital: number;
+  /** Held at its end. */
+  credit: number;
+  start: number;
+  deposits: number;
+  withdrawals: number;
+  profit: number;
+  /** Profit over capital; null on a day with too little capital. */
+  ret: number | null;
+  end: number;
+  trades: number;
+  wins: number;
+  losses: number;
+  swap: number;
+  commission: number;
+  fee: number;
+}
+
+/** Where a cost that the broker books as a deal of its own belongs. */
+const COST_OF: Partial<Record<string, "commission" | "swap" | "fee">> = {
+  COMMISSION: "commission",
+  INTEREST: "swap",
+  CHARGE: "fee",
+};
+
+/** The deals are in time order, and without the carried balances that make up `opening`. */
+export function dailyLedger(deals: readonly Deal[], opening = 0): { days: LedgerDay[]; averageCapital: number } {
+  const days: LedgerDay[] = [];
+  let midnight = Number.NEGATIVE_INFINITY;
+  for (const deal of deals) {
+    if (deal.time >= midnight) {
+      const before = days.at(-1);
+      days.push(newDay(dayKey(deal.time), before?.end ?? opening, before?.credit ?? 0));
+      midnight = (Math.floor(deal.time / DAY) + 1) * DAY;
+    }
+    book(days[days.length - 1], deal);
+  }
+  const averageCapital = averageCapitalOf(days);
+  for (const day of days) {
+    if (exact(day.capital) > 0 && day.capital >= averageCapital * MIN_CAPITAL_SHARE) day.ret = day.profit / day.capital;
+  }
+  return { days, averageCapital };
+}
+
+function newDay(day: string, balance: number, credit: number): LedgerDay {
+  return {
+    day,
+    capital: balance + credit,
+    credit,
+    start: balance,
+    deposits: 0,
+    withdrawals: 0,
+    profit: 0,
+    ret: null,
+    end: balance,
+    trades: 0,
+    wins: 0,
+    losses: 0,
+    swap: 0,
+    commission: 0,
+    fee: 0,
+  };
+}
+
+function book(day: LedgerDay, deal: Deal): void {
+  if (isCredit(deal)) {
+    day.credit += deal.profit;
+    day.capital += Math.max(0, deal.profit);
+    return;
+  }
+  if (isFlow(deal)) {
+    day.end += deal.profit;
+    day.capital += Math.max(0, deal.profit);
+    day[deal.profit >= 0 ? "deposits" : "withdrawals"] += Math.abs(deal.profit);
+    return;
+  }
+  const net = dealNet(deal);
+  day.profit += net;
+  day.end += net;
+  day.swap += deal.swap;
+  day.commission += deal.commission;
+  day.fee += deal.fee ?? 0;
+  const cost = COST_OF[deal.type];
+  if (cost) day[cost] += deal.profit;
+  if (isClosing(deal)) {
+    day.trades += 1;
+    day[net >= 0 ? "wins" : "losses"] += 1;
+  }
+}
+
+/** Over every day of the calendar: a day without deals holds what the one before it left. */
+function averageCapitalOf(days: readonly LedgerDay[]): number {
+  let total = 0;
+  let count = 0;
+  days.forEach((day, i) => {
+    const quiet = i + 1 < days.length ? daysBetween(day.day, days[i + 1].day) - 1 : 0;
+    total += day.capital + quiet * (day.end + day.credit);
+    count += 1 + quiet;
+  });
+  return count === 0 ? 0 : total / count;
+}

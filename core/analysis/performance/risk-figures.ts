@@ -1,0 +1,80 @@
+import type { Deal } from "../../bridge/records.ts";
+import { dealNet, isCredit, isFlow } from "../deals.ts";
+import { round } from "../round.ts";
+import { exact, sum } from "../sum.ts";
+import type { ClosedTrade } from "./closed-trades.ts";
+import { DAY, startOfDay, weekdayOf } from "./days.ts";
+import type { LedgerDay } from "./ledger.ts";
+import { pctOf } from "./shares.ts";
+
+const TRADING_DAYS_A_YEAR = 252;
+const FEWEST_RETURNS = 5;
+/** Equal returns differ by about this much once they are binary fractions. */
+const NO_DEVIATION = 1e-12;
+
+/** The deepest fall of what trading has made; its percentage is of the capital at the peak and what was moved since. */
+export function balanceDrawdown(deals: readonly Deal[], opening: number): { amount: number; pct: number | null } {
+  let fallen = 0;
+  let capital = opening;
+  let deepest = { amount: 0, capital: 0 };
+  for (const deal of deals) {
+    if (isCredit(deal) || isFlow(deal)) {
+      capital += deal.profit;
+      continue;
+    }
+    const net = dealNet(deal);
+    capital += net;
+    fallen = Math.max(0, exact(fallen - net));
+    if (fallen > deepest.amount) deepest = { amount: fallen, capital: capital + fallen };
+  }
+  return { amount: deepest.amount, pct: pctOf(deepest.amount, deepest.capital) };
+}
+
+export function streaks(trades: readonly ClosedTrade[]) {
+  const run = { wins: 0, losses: 0, lost: 0 };
+  const most = { ...run };
+  for (const { net } of trades) {
+    const won = net >= 0;
+    run.wins = won ? run.wins + 1 : 0;
+    run.losses = won ? 0 : run.losses + 1;
+    run.lost = won ? 0 : run.lost + net;
+    most.wins = Math.max(most.wins, run.wins);
+    most.losses = Math.max(most.losses, run.losses);
+    most.lost = Math.min(most.lost, run.lost);
+  }
+  return {
+    max_consecutive_wins: most.wins,
+    max_consecutive_losses: most.losses,
+    worst_losing_streak_amount: round(most.lost),
+  };
+}
+
+/** For a year, without a risk-free rate. */
+export function returnRatios(days: readonly LedgerDay[]): { sharpe: number | null; sortino: number | null } {
+  const returns = dailyReturns(days);
+  const n = returns.length;
+  const mean = sum(returns, (ret) => ret) / n;
+  const over = (variance: number) => {
+    const deviation = Math.sqrt(variance);
+    if (n < FEWEST_RETURNS || deviation < NO_DEVIATION) return null;
+    return round((mean / deviation) * Math.sqrt(TRADING_DAYS_A_YEAR));
+  };
+  return {
+    sharpe: over(sum(returns, (ret) => (ret - mean) ** 2) / (n - 1)),
+    sortino: over(sum(returns, (ret) => Math.min(0, ret) ** 2) / n),
+  };
+}
+
+/** Once there has been a return, a working day without deals is one of 0. */
+function dailyReturns(days: readonly LedgerDay[]): number[] {
+  const returns: number[] = [];
+  days.forEach(({ day, ret }, i) => {
+    if (ret !== null) returns.push(ret);
+    if (returns.length === 0 || i + 1 === days.length) return;
+    const next = startOfDay(days[i + 1].day);
+    for (let time = startOfDay(day) + DAY; time < next; time += DAY) {
+      if (weekdayOf(time) >= 1 && weekdayOf(time) <= 5) returns.push(0);
+    }
+  });
+  return returns;
+}

@@ -1,0 +1,18 @@
+import type { Position, Side, SymbolInfo } from "../bridge/records.ts";
+import { exact, sum } from "./sum.ts";
+
+export const directionOf = (side: Side): 1 | -1 => (side === "BUY" ? 1 : -1);
+
+export const floatingOf = ({ profit, swap }: Position): number => profit + swap;
+
+/** Never cut to two decimals: some symbols trade in thousandths of a lot. */
+export const lotsOf = (entries: readonly { volume: number }[]): number => exact(sum(entries, ({ volume }) => volume));
+
+/** Bought less sold. */
+export const netLotsOf = (positions: readonly Position[]): number =>
+  exact(sum(positions, ({ type, volume }) => directionOf(type) * volume));
+
+/** The price at which a net position would be closed. */
+export const referencePrice = ({ bid, ask }: SymbolInfo, netLots: number): number => (netLots >= 0 ? bid : ask);
+
+export const midPrice = ({ bid, ask }: SymbolInfo): number => (bid + ask) / 2;

@@ -1,0 +1,71 @@
+import { expect, test } from "vitest";
+import { account, gold, order, position } from "./sample-account.ts";
+import { defaultMoves, marginPerLotBySymbol, niceMove, type StressInput, stressTest } from "./stress.ts";
+
+const LONG: StressInput = {
+  symbol: "XAUUSD",
+  positions: [position("BUY", 0.5, 2000)],
+  orders: [],
+  account: account({ profit: -10, margin: 1000, stop_out_level: 50, margin_call_level: 100 }),
+  info: gold(),
+  valuePerPoint: 100,
+  marginPerLot: 2000,
+};
+
+test("orders fill on the way down, take margin and bring the stop-out nearer", () => {
+  const orders = [order("BUY_LIMIT", 0.5, 1950), order("BUY_LIMIT", 9, 2001), order("SELL_LIMIT", 0.2, 2010)];
+  const result = stressTest({ ...LONG, orders, moves: [20, -50, -110, -120] });
+  expect(result.rows.map(Object.values)).toEqual([
+    [20, 2020, 1, 0.2, 0.3, 790, 10_800, 1400, 771.43, "ok"],
+    [-50, 1950, 1, 0.5, 1, -2510, 7500, 2000, 375, "ok"],
+    [-110, 1890, 1, 0.5, 1, -8510, 1500, 2000, 75, "margin_call"],
+    [-120, 1880, 1, 0.5, 1, -9510, 500, 2000, 25, "stop_out"],
+  ]);
+  // Equity is 1000 at 1885, and the search goes in steps of 2.
+  expect(result).toMatchObject({ stop_out_price: 1884, stop_out_move: -116 });
+  expect(result.notes).toEqual([
+    "3 pending order(s) on XAUUSD are filled in the scenarios when the price reaches them.",
+    "Other symbols are assumed to stand still; swap and spread widening are ignored.",
+  ]);
+});
+
+test.each<[string, Partial<StressInput>, number | null, string]>([
+  ["a long", {}, 1810, "Other symbols"],
+  ["a short, from the ask", { positions: [position("SELL", 0.5, 2000)] }, 2190.55, "Other symbols"],
+  ["levels in money", { account: account({ stop_out_mode: "money", stop_out_level: 5000 }) }, 1900, "Other symbols"],
+  ["no margin: at an equity of 0", { account: account(), marginPerLot: null }, 1800, "The account reports 0 margin"],
+  ["too small to be stopped out", { positions: [position("BUY", 0.01, 2000)] }, null, "Other symbols"],
+  ["nothing open", { positions: [], marginPerLot: null }, null, "No margin in use"],
+  [
+    "beside another symbol",
+    { positions: [...LONG.positions, position("SELL", 5, 1, { symbol: "EURUSD" })] },
+    1810,
+    "Margin for new fills is estimated",
+  ],
+  ["no tick value", { valuePerPoint: 0 }, null, "the broker gave no tick value for XAUUSD"],
+])("the stop-out of %s", (_, input, price, firstNote) => {
+  const { stop_out_price, notes } = stressTest({ ...LONG, ...input });
+  expect(stop_out_price).toBe(price);
+  expect(notes[0]).toContain(firstNote);
+});
+
+test("a move that ends on an order's price fills it, whatever binary makes of the sum", () => {
+  const input = { info: gold({ bid: 1.1, digits: 5 }), orders: [order("BUY_LIMIT", 1, 1.0975)], moves: [-0.0025] };
+  expect(stressTest({ ...LONG, ...input }).rows[0].filled_orders).toBe(1);
+});
+
+test("moves are distances that a person would name", () => {
+  expect([125, 3.5, 6.25, 8.75, 0.0125, 96, 0, -1].map(niceMove)).toEqual([100, 3, 5, 7.5, 0.01, 100, 0, 0]);
+  expect(defaultMoves(1.085, -1)).toEqual([-0.025, -0.01, 0.01, 0.025, 0.05, 0.1]);
+  expect(stressTest({ ...LONG, moves: [] }).rows.map(({ move }) => move)).toEqual([-200, -100, -50, -20, 20, 50]);
+});
+
+test("the margin is shared out by notional value", () => {
+  const positions = [position("BUY", 1, 1), position("SELL", 2, 1, { symbol: "EURUSD" })];
+  const infos = new Map([
+    ["XAUUSD", gold({ ask: 2000 })],
+    ["EURUSD", gold({ bid: 1, ask: 1, contract_size: 100_000 })],
+  ]);
+  expect(Object.fromEntries(marginPerLotBySymbol(positions, infos, 4000))).toEqual({ XAUUSD: 2000, EURUSD: 1000 });
+  expect(marginPerLotBySymbol(positions, infos, 0).size).toBe(0);
+});

@@ -1,0 +1,180 @@
+import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
+import { noTickValueFor } from "./money-per-price.ts";
+import { midPrice, netLotsOf, referencePrice } from "./positions.ts";
+import { round } from "./round.ts";
+import { exact, sum } from "./sum.ts";
+
+const NICE = [1, 1.5, 2, 2.5, 3, 4, 5, 7.5, 10];
+/** Shares of the price: against the position, and in its favour. */
+const DEFAULT_MOVES = [0.1, 0.05, 0.025, 0.01, -0.01, -0.025];
+/** The stop-out is looked for in steps of a thousandth of the price, so many of them at most. */
+const SEARCH_STEPS = 3000;
+
+export type StressStatus = "ok" | "margin_call" | "stop_out";
+
+export interface StressRow {
+  move: number;
+  price: number;
+  filled_orders: number;
+  filled_lots: number;
+  net_lots: number;
+  floating: number;
+  equity: number;
+  margin: number | null;
+  margin_level_pct: number | null;
+  status: StressStatus;
+}
+
+export interface StressTestResult {
+  symbol: string;
+  price_now: number;
+  value_per_point_per_lot: number;
+  margin_per_lot: number | null;
+  rows: StressRow[];
+  /** Null when no move within reach stops the account out. */
+  stop_out_price: number | null;
+  stop_out_move: number | null;
+  notes: string[];
+}
+
+export interface StressInput {
+  symbol: string;
+  /** Of the whole account, as the orders are. */
+  positions: readonly Position[];
+  orders: readonly PendingOrder[];
+  account: AccountInfo;
+  info: SymbolInfo;
+  /** What a move of 1.0 in price makes on one lot. */
+  valuePerPoint: number;
+  marginPerLot: number | null;
+  moves?: readonly number[];
+}
+
+/** The nearest distance that a person would name; of two as near, the smaller. */
+export function niceMove(distance: number): number {
+  if (!(distance > 0)) return 0;
+  const magnitude = 10 ** Math.floor(Math.log10(distance));
+  const off = (nice: number) => exact(Math.abs(distance / magnitude - nice));
+  return round(NICE.reduce((best, nice) => (off(nice) < off(best) ? nice : best)) * magnitude, 6);
+}
+
+const adverseTo = (netLots: number): 1 | -1 => (netLots >= 0 ? -1 : 1);
+
+export function defaultMoves(price: number, netLots: number): number[] {
+  const moves = DEFAULT_MOVES.map((share) => adverseTo(netLots) * Math.sign(share) * niceMove(price * Math.abs(share)));
+  return [...new Set(moves)].filter((move) => move !== 0).sort((a, b) => a - b);
+}
+
+export function fills({ type, price_open }: PendingOrder, price: number): boolean {
+  if (type === "BUY_LIMIT" || type === "SELL_STOP" || type === "SELL_STOP_LIMIT") return price <= price_open;
+  return (type === "SELL_LIMIT" || type === "BUY_STOP" || type === "BUY_STOP_LIMIT") && price >= price_open;
+}
+
+/** What moves of one symbol would do to the account, with the orders that they would fill on their way. */
+export function stressTest(input: StressInput): StressTestResult {
+  const { symbol, account, info, valuePerPoint, marginPerLot } = input;
+  const pending = input.orders.filter((order) => order.symbol === symbol);
+  const netLots = netLotsOf(input.positions.filter((position) => position.symbol === symbol));
+  const now = referencePrice(info, netLots);
+  const waiting = pending.filter((order) => !fills(order, now));
+
+  function scenario(move: number): StressRow {
+    // A move that ends right on an order's price fills it.
+    const price = exact(now + move);
+    const row = { move, price, filled_orders: 0, filled_lots: 0, net_lots: netLots };
+    let change = netLots * move * valuePerPoint;
+    for (const order of waiting) {
+      if (!fills(order, price)) continue;
+      const lots = order.type.startsWith("BUY") ? order.volume : -order.volume;
+      change += lots * (price - order.price_open) * valuePerPoint;
+      row.filled_orders += 1;
+      row.filled_lots += order.volume;
+      row.net_lots += lots;
+    }
+    const equity = exact(account.equity + change);
+    const margin = marginPerLot === null ? null : account.margin + row.filled_lots * marginPerLot;
+    const level = margin !== null && margin > 0 ? exact((equity / margin) * 100) : null;
+    const status = statusOf(account, equity, level);
+    return { ...row, floating: account.profit + change, equity, margin, margin_level_pct: level, status };
+  }
+
+  function firstStopOut(): StressRow | undefined {
+    for (let k = 1; k <= SEARCH_STEPS; k++) {
+      const row = scenario((adverseTo(netLots) * now * k) / 1000);
+      if (row.price <= 0) return undefined;
+      if (row.status === "stop_out") return rounded(row, info.digits);
+    }
+    return undefined;
+  }
+
+  const stopOut = netLots !== 0 || pending.length > 0 ? firstStopOut() : undefined;
+  const moves = input.moves?.length ? input.moves : defaultMoves(now, netLots);
+  return {
+    symbol,
+    price_now: now,
+    value_per_point_per_lot: round(valuePerPoint),
+    margin_per_lot: marginPerLot === null ? null : round(marginPerLot),
+    rows: moves.map((move) => rounded(scenario(move), info.digits)),
+    stop_out_price: stopOut?.price ?? null,
+    stop_out_move: stopOut?.move ?? null,
+    notes: notesOf(input, pending.length),
+  };
+}
+
+function statusOf(account: AccountInfo, equity: number, marginLevel: number | null): StressStatus {
+  const measure = account.stop_out_mode === "money" ? equity : marginLevel;
+  if (measure === null) return equity <= 0 ? "stop_out" : "ok";
+  if (measure <= (account.stop_out_level ?? 0)) return "stop_out";
+  return account.margin_call_level !== undefined && measure <= account.margin_call_level ? "margin_call" : "ok";
+}
+
+function rounded(row: StressRow, digits: number): StressRow {
+  return {
+    ...row,
+    move: round(row.move, digits),
+    price: round(row.price, digits),
+    filled_lots: exact(row.filled_lots),
+    net_lots: exact(row.net_lots),
+    floating: round(row.floating),
+    equity: round(row.equity),
+    margin: row.margin && round(row.margin),
+    margin_level_pct: row.margin_level_pct && round(row.margin_level_pct),
+  };
+}
+
+function notesOf({ symbol, positions, account, valuePerPoint, marginPerLot }: StressInput, pending: number): string[] {
+  const notes: string[] = [];
+  const symbols = new Set(positions.map((position) => position.symbol));
+  if (!(valuePerPoint > 0)) notes.push(noTickValueFor(symbol, "what a move costs"));
+  if (marginPerLot === null) {
+    notes.push(
+      symbols.has(symbol) && !(account.margin > 0)
+        ? "The account reports 0 margin used (e.g. unlimited leverage on small Exness accounts), so margin level cannot be computed and stop-out is taken as equity reaching zero. If the broker raises margin (weekends, news), stop-out can come much earlier."
+        : "No margin in use: margin level cannot be estimated.",
+    );
+  } else if (symbols.size > 1) {
+    notes.push(
+      "Margin for new fills is estimated: the account margin is shared out between symbols by notional value.",
+    );
+  }
+  if (pending > 0) {
+    notes.push(`${pending} pending order(s) on ${symbol} are filled in the scenarios when the price reaches them.`);
+  }
+  return [...notes, "Other symbols are assumed to stand still; swap and spread widening are ignored."];
+}
+
+/** The margin that one lot of a symbol takes if the account's margin is shared out by notional value. */
+export function marginPerLotBySymbol(
+  positions: readonly Position[],
+  infos: ReadonlyMap<string, SymbolInfo>,
+  accountMargin: number,
+): Map<string, number> {
+  const unitOf = (symbol: string) => {
+    const info = infos.get(symbol);
+    return info ? (info.contract_size || 1) * midPrice(info) : 0;
+  };
+  const notional = sum(positions, ({ symbol, volume }) => volume * unitOf(symbol));
+  if (!(accountMargin > 0 && notional > 0)) return new Map();
+  const priced = positions.filter(({ symbol }) => unitOf(symbol) > 0);
+  return new Map(priced.map(({ symbol }) => [symbol, (accountMargin * unitOf(symbol)) / notional]));
+}
