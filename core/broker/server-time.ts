@@ -7,3 +7,8 @@ export function isoFromUnix(seconds: number): string {
 export function serverUtcOffsetHours(serverTime: number, nowMs = Date.now(), partsOfAnHour = 2): number {
   return Math.round(((serverTime - nowMs / 1000) / 3600) * partsOfAnHour) / partsOfAnHour + 0;
 }
+
+/** Candles, deals or positions as tools answer them. */
+export function withIsoTimes<T extends { time: number }>(rows: readonly T[]): (Omit<T, "time"> & { time: string })[] {
+  return rows.map((row) => ({ ...row, time: isoFromUnix(row.time) }));
+}

@@ -1,9 +1,16 @@
+import { openPositionTools } from "./account/open-positions.ts";
+import { performanceTools } from "./account/performance.ts";
+import { riskTools } from "./account/risk.ts";
 import { accountTools } from "./accounts.ts";
 import { backtestTools } from "./market/backtest.ts";
 import { calendarTools } from "./market/calendar.ts";
+import { correlationTools } from "./market/correlation.ts";
 import { costTools } from "./market/costs.ts";
+import { exportTools } from "./market/export.ts";
 import { gridBacktestTools } from "./market/grid-backtest.ts";
 import { habitTools } from "./market/habits.ts";
+import { indicatorTools } from "./market/indicators.ts";
+import { lotSizeTools } from "./market/lot-size.ts";
 import { quoteTools } from "./market/quotes.ts";
 import { ratingTools } from "./market/rating.ts";
 import { regimeTools } from "./market/regime.ts";
@@ -48,6 +55,13 @@ export const FAMILIES = [
   pauseTools,
   auditTools,
   memoryTools,
+  performanceTools,
+  riskTools,
+  openPositionTools,
+  lotSizeTools,
+  indicatorTools,
+  correlationTools,
+  exportTools,
 ] as const;
 
 export const TOOLS: readonly AnyTool[] = FAMILIES.flat();

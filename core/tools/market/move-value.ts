@@ -1,11 +1,11 @@
-import { moneyPerPrice } from "../../analysis/money-per-price.ts";
+import { moneyPerPrice, noTickValueFor } from "../../analysis/money-per-price.ts";
 import type { Side, SymbolInfo } from "../../bridge/records.ts";
 
 /** What a move of 1.0 makes on one lot. Without a tick value every amount would read as nothing, so that is refused. */
 export function moveValue(info: SymbolInfo): number {
   const value = moneyPerPrice(info);
   if (value > 0) return value;
-  throw new Error(`the broker gave no tick value for ${info.symbol}: the money of a move cannot be worked out`);
+  throw new Error(noTickValueFor(info.symbol, "the money of a move"));
 }
 
 /** What holding one lot over a night earns, if the swap is quoted in points; nothing where the expert tells no swap. */

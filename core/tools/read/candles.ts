@@ -1,7 +1,6 @@
 import { z } from "zod";
 import { errorText } from "../../../shared/error-text.ts";
-import type { BrokerCandle } from "../../bridge/records.ts";
-import { isoFromUnix } from "../../broker/server-time.ts";
+import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { ct } from "../../text/ct.ts";
 import type { CorePhrase } from "../../text/en/index.ts";
@@ -40,11 +39,6 @@ const INDICATORS = [
   "ichimoku",
   "alligator",
 ] as const;
-
-/** Candles as everything above the broker takes them. */
-function toCandles(bars: readonly BrokerCandle[]) {
-  return bars.map((bar) => ({ ...bar, time: isoFromUnix(bar.time) }));
-}
 
 /** What an older expert says when it can't do this yet, and what its user is told instead. */
 async function orNewerEa<T>(work: Promise<T>, texts: Record<string, CorePhrase>): Promise<T> {
@@ -110,7 +104,7 @@ export const candleReads = [
         "unknown timeframe":
           "Timeframe detik dan tick butuh EA ZUV 1.15 atau lebih baru. Pasang EA terbaru di MetaTrader.",
       });
-      return { symbol, timeframe: `${unit}${size}`, count: bars.length, candles: toCandles(bars) };
+      return { symbol, timeframe: `${unit}${size}`, count: bars.length, candles: withIsoTimes(bars) };
     },
   }),
 
@@ -140,7 +134,7 @@ export const candleReads = [
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const bars = await broker.getCandles(symbol, timeframe, count, start);
-      return { symbol, timeframe, count: bars.length, candles: toCandles(bars) };
+      return { symbol, timeframe, count: bars.length, candles: withIsoTimes(bars) };
     },
   }),
 ];

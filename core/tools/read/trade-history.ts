@@ -1,7 +1,8 @@
 import { z } from "zod";
+import { dealNet } from "../../analysis/deals.ts";
 import { round } from "../../analysis/round.ts";
 import type { Deal } from "../../bridge/records.ts";
-import { isoFromUnix } from "../../broker/server-time.ts";
+import { withIsoTimes } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { capRows } from "../result.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -53,21 +54,19 @@ export const tradeHistoryTools = [
         ...closed.cut,
         ...(include_opening &&
           opening.length > limit && { truncated: true, opening_total: opening.length, note: hint }),
-        deals: withTimes(closed.rows),
-        ...(include_opening && { opening_deals: withTimes(opened.rows) }),
+        deals: withIsoTimes(closed.rows),
+        ...(include_opening && { opening_deals: withIsoTimes(opened.rows) }),
       };
     },
   }),
 ];
 
-const withTimes = (deals: readonly Deal[]) => deals.map((deal) => ({ ...deal, time: isoFromUnix(deal.time) }));
-
 function closedResult(deals: readonly Deal[]) {
   const symbols = new Map<string, { trades: number; profit: number; wins: number; losses: number }>();
   let total = 0;
-  for (const { symbol, profit, swap, commission, fee = 0 } of deals) {
-    // Rounded: sums like 0.3 - 0.1 - 0.2 are just below 0, and would count as a loss.
-    const net = round(profit + swap + commission + fee, 8);
+  for (const deal of deals) {
+    const { symbol } = deal;
+    const net = dealNet(deal);
     const row = symbols.get(symbol) ?? { trades: 0, profit: 0, wins: 0, losses: 0 };
     row.trades += 1;
     row.profit += net;

@@ -1,0 +1,65 @@
+import { equityTimeframe, estimateEquity, tradedSymbols } from "../../analysis/equity.ts";
+import { moneyPerPrice } from "../../analysis/money-per-price.ts";
+import { computePerformance } from "../../analysis/performance/summary.ts";
+import type { BrokerCandle, SymbolInfo } from "../../bridge/records.ts";
+import type { Broker } from "../../broker/broker.ts";
+import type { EquityRow } from "../../store/equity.ts";
+import { readCandles } from "../market/read-candles.ts";
+
+/** Candles that end further than this share from the quote are stale, or of another scale. */
+const FURTHEST_FROM_QUOTE = 0.25;
+
+/** The estimated equity of the whole history, with what it was made of. */
+export async function buildEquity(broker: Broker) {
+  const [deals, positions, account] = await Promise.all([
+    broker.getHistory(0, true),
+    broker.getPositions(),
+    broker.getAccount(),
+  ]);
+  const start = [...deals, ...positions].reduce((first, { time }) => Math.min(first, time), account.server_time);
+  const { tf, seconds, bars } = equityTimeframe((account.server_time - start) / 86_400 + 1);
+
+  const candles = new Map<string, BrokerCandle[]>();
+  const digits = new Map<string, number>();
+  const valuePerPoint = new Map<string, number>();
+  for (const symbol of tradedSymbols(deals, positions)) {
+    // A symbol that the broker no longer offers costs only its own part of the curve, and is named as unvalued.
+    const read = await Promise.all([readCandles(broker, symbol, tf, bars), broker.getSymbolInfo(symbol)]).catch(
+      () => undefined,
+    );
+    if (!read) continue;
+    const [history, info] = read;
+    digits.set(symbol, info.digits);
+    if (!endsNearQuote(history, info)) continue;
+    candles.set(symbol, history);
+    if (moneyPerPrice(info) > 0) valuePerPoint.set(symbol, moneyPerPrice(info));
+  }
+
+  const { max_drawdown: amount, max_drawdown_pct: pct } = computePerformance(deals, "daily");
+  return {
+    deals,
+    positions,
+    account,
+    timeframe: tf,
+    digits,
+    valuePerPoint,
+    balanceDrawdown: { amount, pct },
+    ...estimateEquity(deals, positions, candles, seconds, valuePerPoint),
+  };
+}
+
+function endsNearQuote(candles: readonly BrokerCandle[], { bid, ask }: SymbolInfo): boolean {
+  const quote = bid > 0 ? bid : ask;
+  return quote > 0 && Math.abs((candles.at(-1)?.close ?? 0) / quote - 1) <= FURTHEST_FROM_QUOTE;
+}
+
+/** What the snapshots, oldest first, tell: exact, but only since they began. */
+export function recordedEquity(snapshots: readonly EquityRow[]) {
+  const lowest = snapshots.length > 0 ? snapshots.reduce((a, b) => (b.equity < a.equity ? b : a)) : undefined;
+  return {
+    count: snapshots.length,
+    first: snapshots.at(0)?.time ?? null,
+    min_equity: lowest?.equity ?? null,
+    min_equity_time: lowest?.time ?? null,
+  };
+}

@@ -1,0 +1,45 @@
+import { moneyPerPrice } from "../../analysis/money-per-price.ts";
+import { marginPerLotBySymbol, type StressTestResult, stressTest } from "../../analysis/stress.ts";
+import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../../bridge/records.ts";
+import type { Broker } from "../../broker/broker.ts";
+
+/** What an account has open at one moment. */
+export interface Holdings {
+  positions: Position[];
+  orders: PendingOrder[];
+  account: AccountInfo;
+}
+
+export async function readHoldings(broker: Broker): Promise<Holdings> {
+  const [positions, orders, account] = await Promise.all([
+    broker.getPositions(),
+    broker.getPendingOrders(),
+    broker.getAccount(),
+  ]);
+  return { positions, orders, account };
+}
+
+/** The facts of every symbol that is open, and of `extra`; one after another, so that an order can come between. */
+export async function infosFor(
+  broker: Broker,
+  positions: readonly Position[],
+  extra?: string,
+): Promise<Map<string, SymbolInfo>> {
+  const symbols = new Set(positions.map(({ symbol }) => symbol));
+  if (extra !== undefined) symbols.add(extra);
+  const infos = new Map<string, SymbolInfo>();
+  for (const symbol of symbols) infos.set(symbol, await broker.getSymbolInfo(symbol));
+  return infos;
+}
+
+/** The symbol is one of `infos`. */
+export function stressFor(
+  symbol: string,
+  holdings: Holdings,
+  infos: ReadonlyMap<string, SymbolInfo>,
+  moves?: readonly number[],
+): StressTestResult {
+  const info = infos.get(symbol)!;
+  const marginPerLot = marginPerLotBySymbol(holdings.positions, infos, holdings.account.margin).get(symbol) ?? null;
+  return stressTest({ ...holdings, symbol, info, valuePerPoint: moneyPerPrice(info) || 0, marginPerLot, moves });
+}

@@ -1,0 +1,43 @@
+import { expect, test } from "vitest";
+import { account, deal, paid, won } from "../../analysis/sample-account.ts";
+import type { Deal } from "../../bridge/records.ts";
+import { loadPerformance } from "./load-performance.ts";
+
+const load = (deals: Deal[], balance: number, days = 0) =>
+  loadPerformance({ getHistory: async () => deals, getAccount: async () => account({ balance }) }, "daily", days);
+
+test.each([
+  [499.2, 500, 0],
+  [498.9, 500, 1],
+  [4996, 5000, 0],
+  [5006, 5000, 1],
+])("a history of %d against a balance of %d gives %d warnings", async (rebuilt, balance, count) => {
+  expect((await load([paid(0, rebuilt)], balance)).warnings).toHaveLength(count);
+});
+
+test("every doubt is told, in its order", async () => {
+  const { warnings, balanceCheck } = await load(
+    [
+      deal("2026-03-01T00:00", "CORRECTION", { profit: 100, comment: "archived" }),
+      won("2026-03-02T10:00", 12.5),
+      won("2026-03-03T10:00", -3),
+      paid("2026-03-04T10:00", 90_000),
+      deal("2026-03-04T10:00", "CREDIT", { profit: 0.75 }),
+    ],
+    1,
+  );
+  expect(balanceCheck).toEqual({ from_history: 90_109.5, account_balance: 1, difference: -90_108.5 });
+  expect(warnings).toEqual([
+    expect.stringMatching(/^Balance rebuilt from the history does not match/),
+    "Left out of the percentages (capital under 5% of the average): 2026-03-02 profit 12.5 on capital 100; 2026-03-03 profit -3 on capital 112.5. Their profit is still counted.",
+    expect.stringMatching(/^The broker archived older deals: 100 is/),
+    expect.stringMatching(/^The account holds 0.75 of/),
+  ]);
+});
+
+test("a part of the history is not held against the balance", async () => {
+  expect(await load([], 500, 7)).toMatchObject({
+    balanceCheck: undefined,
+    warnings: [expect.stringMatching(/^Only part of the history/), "No deals found."],
+  });
+});

@@ -1,0 +1,56 @@
+import { z } from "zod";
+import { exposure } from "../../analysis/exposure.ts";
+import { analyzeGrid } from "../../analysis/grid.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
+import { readHoldings } from "./holdings.ts";
+
+/** What the open positions add up to. */
+export const openPositionTools = [
+  defineTool({
+    name: "analyze_grid",
+    title: "Grid / averaging analysis",
+    description:
+      "Every open position on one symbol, of every magic number (read only): lots, volume-weighted average price and break-even per side, the combined break-even, how much the account gains or loses per 1.0 of price, the result at a target price, a rough stop-out price, the largest positions, totals per magic number and the pending orders.",
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    input: {
+      symbol: symbolText,
+      target_price: z.number().positive().optional().describe("Show the combined result if price gets there"),
+    },
+    async run({ symbol: text, target_price }, rt) {
+      const { broker } = rt.account();
+      const symbol = await resolveSymbol(broker, text);
+      const [{ positions, orders, account }, info] = await Promise.all([
+        readHoldings(broker),
+        broker.getSymbolInfo(symbol),
+      ]);
+      return analyzeGrid(symbol, positions, orders, info, account, target_price);
+    },
+  }),
+
+  defineTool({
+    name: "get_exposure",
+    title: "Exposure per symbol and per currency",
+    description:
+      "Net position per symbol (lots, notional value, the change in account currency for a 1% price move) and net exposure per currency over all open positions, counted as long the base currency and short the profit (quote) currency.",
+    does: "reads",
+    accounts: "all",
+    unasked: "always",
+    essential: true,
+    async run(_, rt) {
+      const { broker } = rt.account();
+      const [positions, account] = await Promise.all([broker.getPositions(), broker.getAccount()]);
+      const symbols = [...new Set(positions.map(({ symbol }) => symbol))];
+      const infos = await Promise.all(symbols.map(async (name) => [name, await broker.getSymbolInfo(name)] as const));
+      return {
+        account_currency: account.currency,
+        equity: account.equity,
+        ...exposure(positions, new Map(infos)),
+        note: "change_per_1pct_move is in the account currency. Currency units are raw (ounces of XAU, coins of BTC, units of a fiat currency) and are not converted to one currency.",
+      };
+    },
+  }),
+];

@@ -1,0 +1,93 @@
+import { z } from "zod";
+import {
+  type BreakdownGroup,
+  breakdownTrades,
+  GROUPINGS,
+  type Grouping,
+  indonesianHours,
+} from "../../analysis/performance/breakdown.ts";
+import { PERIODS } from "../../analysis/performance/days.ts";
+import { symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
+import { loadPerformance, loadTrades } from "./load-performance.ts";
+
+const days = z.int().min(0).max(36_500).default(0);
+
+type ZonedGroup = BreakdownGroup & Partial<ReturnType<typeof indonesianHours>>;
+
+/** How an account has traded. */
+export const performanceTools = [
+  defineTool({
+    name: "get_performance",
+    title: "Trading performance (profit % per day / week / month)",
+    description:
+      "Performance of the account from its first deal until now: deposits, withdrawals, net profit, overall return in percent (time-weighted, plus profit / average capital and profit / deposits), win rate, profit factor, max drawdown, and one row per day, week or month with profit, return %, end balance and cumulative profit. Use the rows to draw an equity / profit chart (cumulative_profit or end_balance over period) and a profit-per-period bar chart. Amounts are in the account currency (USC on cent accounts). Periods are cut on MT5 server time.",
+    does: "reads",
+    accounts: "all",
+    unasked: "always",
+    essential: true,
+    input: {
+      period: z.enum(PERIODS).default("monthly").describe("Size of each row"),
+      days: days.describe(
+        "0 = whole history since the first deal (needed for a correct balance); N = last N days only",
+      ),
+      last: z
+        .int()
+        .min(1)
+        .optional()
+        .describe("Return only the most recent N rows; the overall figures still cover the full range"),
+    },
+    async run({ period, days, last }, rt) {
+      const { perf, account, warnings, balanceCheck } = await loadPerformance(rt.account().broker, period, days);
+      const { buckets, ...overall } = perf;
+      return {
+        currency: account.currency,
+        period,
+        overall,
+        ...(balanceCheck && { balance_check: balanceCheck }),
+        warnings,
+        rows_total: buckets.length,
+        rows: last ? buckets.slice(-last) : buckets,
+      };
+    },
+  }),
+
+  defineTool({
+    name: "get_performance_breakdown",
+    title: "Performance by symbol / session / hour / weekday / side / magic",
+    description:
+      "Closed trades grouped by symbol, magic number (who opened it; 0 = by hand), side, the hour or weekday the trade was opened (server time) or the market session (in UTC; WIB = UTC+7). Hour groups also carry the hour in WIB, WITA and WIT. Per group: trades, win rate, net profit, average profit, profit factor, average holding time. Amounts are in the account currency.",
+    does: "reads",
+    accounts: "all",
+    unasked: "always",
+    input: {
+      by: z.enum(GROUPINGS).default("symbol"),
+      days: days.describe("0 = whole history"),
+      symbol: symbolText.optional().describe("Only this symbol"),
+    },
+    async run({ by, days, symbol: text }, rt) {
+      const { trades, account, symbol, serverOffset } = await loadTrades(rt.account().broker, days, text);
+      const zoned = by === "hour" && Number.isInteger(serverOffset);
+      const note = noteOn(by, zoned);
+      return {
+        currency: account.currency,
+        by,
+        ...(symbol !== undefined && { symbol }),
+        server_utc_offset_hours: serverOffset,
+        ...(note !== undefined && { note }),
+        closed_trades: trades.length,
+        groups: breakdownTrades(trades, by, serverOffset).map(
+          (row): ZonedGroup => (zoned ? { ...row, ...indonesianHours(row.group, serverOffset) } : row),
+        ),
+      };
+    },
+  }),
+];
+
+function noteOn(by: Grouping, zoned: boolean): string | undefined {
+  if (by === "session") return "sessions are defined in UTC; WIB = UTC+7, WITA = UTC+8, WIT = UTC+9";
+  if (by !== "hour") return undefined;
+  return zoned
+    ? "group = hour the position was opened, server time; wib/wita/wit = same hour in Indonesian time"
+    : "group = hour the position was opened, server time (server offset is not a whole hour, so no WIB conversion)";
+}

@@ -1,0 +1,88 @@
+import { z } from "zod";
+import { thin } from "../../analysis/equity.ts";
+import { moneyPerPrice, noTickValueFor } from "../../analysis/money-per-price.ts";
+import { round } from "../../analysis/round.ts";
+import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
+import { buildEquity, recordedEquity } from "./build-equity.ts";
+import { infosFor, readHoldings, stressFor } from "./holdings.ts";
+
+const isoOrNull = (time: number | null): string | null => (time === null ? null : isoFromUnix(time));
+
+/** How much risk an account carries, and has carried. */
+export const riskTools = [
+  defineTool({
+    name: "get_stress_test",
+    title: "Stress test: what if the price moves",
+    description:
+      "For one symbol: equity, floating, margin level and status (ok / margin call / stop-out) if the price moves by given amounts, filling the pending orders the move would reach (important for grids). Also the price at which the account would be stopped out, fills included. Other symbols are held still. Read-only.",
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    input: {
+      symbol: symbolText,
+      moves: z
+        .array(z.number())
+        .max(12)
+        .optional()
+        .describe(
+          "Price changes to test, e.g. [-200, -100, -50, 50]. Default: about 1%, 2.5%, 5%, 10% against the position and 1%, 2.5% in favour",
+        ),
+    },
+    async run({ symbol: text, moves }, rt) {
+      const { broker } = rt.account();
+      const symbol = await resolveSymbol(broker, text);
+      const holdings = await readHoldings(broker);
+      const infos = await infosFor(broker, holdings.positions, symbol);
+      // Every move would seem to cost nothing, and the account to survive them all.
+      if (!(moneyPerPrice(infos.get(symbol)!) > 0)) throw new Error(noTickValueFor(symbol, "what a move costs"));
+      return stressFor(symbol, holdings, infos, moves);
+    },
+  }),
+
+  defineTool({
+    name: "get_equity_curve",
+    title: "Equity curve and equity drawdown",
+    description:
+      "Equity over the whole history, rebuilt from deals and candles (an estimate: past equity is not stored by MT5), with the largest equity drawdown including floating losses, the lowest equity, the deepest floating loss, and the exact equity recorded by the server since recording began. Use this for 'what was my real drawdown'.",
+    does: "reads",
+    accounts: "all",
+    unasked: "always",
+    input: { points: z.int().min(10).max(500).default(60).describe("How many curve points to return") },
+    async run({ points: most }, rt) {
+      const { account, timeframe, points, stats, balanceDrawdown, unvalued_symbols } = await buildEquity(
+        rt.account().broker,
+      );
+      const recorded = recordedEquity(rt.equityLog.list());
+      const curve = thin(points, most, ({ time }) => time === stats.min_equity_time);
+      return {
+        currency: account.currency,
+        timeframe,
+        note: "equity = positions valued at each candle close; equity_low = at the worst price inside the candle. Swap on open positions and spread are not included.",
+        now: {
+          time: isoFromUnix(account.server_time),
+          balance: account.balance,
+          equity: account.equity,
+          floating: round(account.profit),
+        },
+        stats: {
+          ...stats,
+          max_drawdown_time: isoOrNull(stats.max_drawdown_time),
+          min_equity_time: isoOrNull(stats.min_equity_time),
+          worst_floating_time: isoOrNull(stats.worst_floating_time),
+        },
+        balance_drawdown: balanceDrawdown,
+        unvalued_symbols,
+        recorded: {
+          count: recorded.count,
+          since: isoOrNull(recorded.first),
+          min_equity: recorded.min_equity,
+          min_equity_time: isoOrNull(recorded.min_equity_time),
+        },
+        curve: withIsoTimes(curve),
+      };
+    },
+  }),
+];

@@ -1,0 +1,92 @@
+import { join } from "node:path";
+import { z } from "zod";
+import type { Timeframe } from "../../../shared/timeframes.ts";
+import { inTimeOrder } from "../../analysis/deals.ts";
+import { withIsoTimes } from "../../broker/server-time.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { csvOf } from "../../csv.ts";
+import { fileStamp, writeNewFile } from "../../files.ts";
+import type { Runtime } from "../../runtime.ts";
+import { symbolText } from "../symbol-text.ts";
+import { timeframeInput } from "../timeframe-input.ts";
+import { defineTool } from "../tool.ts";
+import { readCandles } from "./read-candles.ts";
+
+const MOST_NOTES = 5000;
+
+const CANDLE_COLUMNS = ["time", "open", "high", "low", "close", "tick_volume", "spread"] as const;
+const NOTE_COLUMNS = ["at", "symbol", "ticket", "tags", "note"] as const;
+const DEAL_COLUMNS = [
+  "time",
+  "ticket",
+  "position_id",
+  "symbol",
+  "type",
+  "entry",
+  "volume",
+  "price",
+  "profit",
+  "swap",
+  "commission",
+  "fee",
+  "magic",
+  "comment",
+] as const;
+
+interface Wanted {
+  symbol?: string;
+  timeframe: Timeframe;
+  count: number;
+  days: number;
+}
+
+/** Each with its oldest row first. */
+const TABLES = {
+  async candles({ symbol: text, timeframe, count }: Wanted, rt: Runtime) {
+    if (!text) throw new Error("candles need a symbol");
+    const { broker } = rt.account();
+    const symbol = await resolveSymbol(broker, text);
+    const candles = withIsoTimes(await readCandles(broker, symbol, timeframe, count));
+    return { name: `${symbol}-${timeframe}`, rows: candles.length, text: csvOf(CANDLE_COLUMNS, candles) };
+  },
+
+  async history({ days }: Wanted, rt: Runtime) {
+    const deals = withIsoTimes(inTimeOrder(await rt.account().broker.getHistory(days, true)));
+    return { name: `history-${days}d`, rows: deals.length, text: csvOf(DEAL_COLUMNS, deals) };
+  },
+
+  async journal({ symbol: text, days }: Wanted, rt: Runtime) {
+    const symbol = text ? await resolveSymbol(rt.account().broker, text) : undefined;
+    const notes = rt.journal
+      .list({ since: new Date(Date.now() - days * 86_400_000), symbol, limit: MOST_NOTES })
+      .map((note) => ({ ...note, tags: note.tags.join(" ") }))
+      .reverse();
+    return { name: `journal-${days}d`, rows: notes.length, text: csvOf(NOTE_COLUMNS, notes) };
+  },
+};
+
+export const exportTools = [
+  defineTool({
+    name: "export_data",
+    title: "Export candles, trade history or the journal to CSV",
+    description:
+      "Writes a CSV file into the reports folder and gives its path: candles of a symbol and timeframe, the account's deal history of the last days, or the journal notes. For the user's spreadsheet or for analysis with other tools. Times are broker server time (ISO) for candles and deals.",
+    does: "writes",
+    accounts: "one",
+    permission: "export",
+    undo: "none",
+    unasked: "auto-orders",
+    input: {
+      what: z.enum(["candles", "history", "journal"]),
+      symbol: symbolText.optional().describe("Required for candles; filters the journal"),
+      timeframe: timeframeInput,
+      count: z.int().min(10).max(5000).default(1000).describe("Candles to export"),
+      days: z.int().min(1).max(365).default(30).describe("History and journal: how many days back"),
+    },
+    async run({ what, ...wanted }, rt) {
+      const { name, rows, text } = await TABLES[what](wanted, rt);
+      const file = await writeNewFile(join(rt.cfg.reportsDir, "exports"), `${name}-${fileStamp()}`, "csv", text);
+      return { what, rows, file, bytes: Buffer.byteLength(text) };
+    },
+  }),
+];

@@ -1,0 +1,81 @@
+import { z } from "zod";
+import { directionOf } from "../../analysis/positions.ts";
+import { round } from "../../analysis/round.ts";
+import type { Side } from "../../bridge/records.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { unitsPerUsd } from "../../broker/usd-rates.ts";
+import { floorToStep } from "../../risk/volume.ts";
+import { symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
+import { moveValue } from "./move-value.ts";
+
+const positive = z.number().positive();
+
+export const lotSizeTools = [
+  defineTool({
+    name: "calc_lot_size",
+    title: "Lot size from risk in USD",
+    description:
+      "How many lots to trade so that the stop costs a given amount of USD. Give the stop as a price (sl_price) or as a distance (sl_distance). Works on cent accounts (USC). Also reports the loss at the minimum lot and whether the result exceeds the assistant's own lot limit.",
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    essential: true,
+    input: {
+      symbol: symbolText,
+      risk_usd: positive.describe("The money you accept to lose at the stop, in USD"),
+      side: z.enum(["BUY", "SELL"]).default("BUY"),
+      sl_price: positive.optional(),
+      sl_distance: positive.optional().describe("Distance from entry to stop in price units, e.g. 5 = 5.00 on XAUUSD"),
+      entry_price: positive.optional().describe("Default: the current ask for BUY, bid for SELL"),
+    },
+    async run({ symbol: text, risk_usd, side, sl_price, sl_distance, entry_price }, rt) {
+      const { broker, guard } = rt.account();
+      const symbol = await resolveSymbol(broker, text);
+      const [info, { currency }] = await Promise.all([broker.getSymbolInfo(symbol), broker.getAccount()]);
+      const units = unitsPerUsd(currency);
+      if (!units) throw new Error(`Account currency ${currency} cannot be converted to USD`);
+      const entry = entry_price ?? (side === "BUY" ? info.ask : info.bid);
+      const distance = stopDistance(side, entry, sl_price, sl_distance);
+      const lossPerLot = moveValue(info) * distance;
+
+      const usd = (volume: number) => round((lossPerLot * volume) / units);
+      const exactLots = (risk_usd * units) / lossPerLot;
+      const stepped = floorToStep(Math.min(exactLots, info.volume_max), info.volume_step);
+      const lots = stepped < info.volume_min ? 0 : stepped;
+      const most = guard.limits.max_lot_per_order;
+      const notes: string[] = [];
+      if (lots === 0) {
+        const least = info.volume_min;
+        notes.push(`The risk is too small for this stop: even the minimum lot ${least} loses ${usd(least)} USD.`);
+      }
+      if (lots > most) {
+        notes.push(`The assistant itself may only open ${most} lot per order (loss at that size: ${usd(most)} USD).`);
+      }
+      return {
+        symbol,
+        side,
+        entry_price: entry,
+        stop_price: round(entry - directionOf(side) * distance, info.digits),
+        stop_distance: round(distance, info.digits),
+        lots,
+        loss_at_stop_usd: usd(lots),
+        loss_at_stop_account_currency: round(lossPerLot * lots),
+        account_currency: currency,
+        exact_lots_before_rounding: round(exactLots, 4),
+        loss_per_min_lot_usd: usd(info.volume_min),
+        notes,
+      };
+    },
+  }),
+];
+
+/** A distance holds over a price, but a price on the winning side shows that its caller has something wrong. */
+function stopDistance(side: Side, entry: number, price: number | undefined, given: number | undefined): number {
+  const distance = given ?? Math.abs(entry - (price ?? entry));
+  if (distance === 0) throw new Error("Give sl_price or sl_distance");
+  if (price !== undefined && directionOf(side) * (entry - price) <= 0) {
+    throw new Error(`For a ${side} the stop must be ${side === "BUY" ? "below" : "above"} the entry ${entry}`);
+  }
+  return distance;
+}

@@ -1,0 +1,230 @@
+import { readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
+import type { Fault } from "../sim/terminal/faults.ts";
+import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
+import { startCore } from "./core-runtime.ts";
+
+let core: Awaited<ReturnType<typeof startCore>>;
+/** One long of 0.5 lots from 4010, with a limit order below it; gold stands at 4000. */
+let plain: SimulatedTerminal;
+
+const XAUUSD = { symbol: "xauusd" };
+const ON_CENTS = { account: "2" };
+
+beforeAll(async () => {
+  core = await startCore();
+  plain = await core.terminal({ login: 1, server: "Demo", utcOffset: 5.5 });
+  await core.terminal({ login: 2, currency: "USC", suffix: "c", lively: true, historyDays: 60, commission: 3 });
+  plain.setPrice("XAUUSD", 4000, 20);
+  plain.close(plain.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, price: 3990, comment: "=1+1" }).ticket);
+  plain.open({ symbol: "XAUUSD", side: "BUY", volume: 0.5, price: 4010 });
+  plain.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.5, price: 3950 });
+});
+afterAll(() => core.stop());
+
+const bend = (command: string, fault: Fault) => onTestFinished(plain.fault(command, fault));
+const total = (rows: Record<string, number>[], key: string) => rows.reduce((sum, row) => sum + row[key], 0);
+
+describe("what did I earn", () => {
+  test("two months of deals add up to the broker's balance, by period and by group", async () => {
+    const answer = await core.call("get_performance", { ...ON_CENTS, period: "daily" });
+    expect(answer).toMatchObject({ currency: "USC", balance_check: { difference: 0 }, warnings: [] });
+    expect(answer.overall.closed_trades).toBeGreaterThan(20);
+    expect(total(answer.rows, "profit")).toBeCloseTo(answer.overall.net_profit, 2);
+    const latest = await core.call("get_performance", { ...ON_CENTS, period: "daily", last: 2 });
+    expect(latest).toEqual({ ...answer, rows: answer.rows.slice(-2) });
+
+    const { closed_trades, groups } = await core.call("get_performance_breakdown", { ...ON_CENTS, by: "weekday" });
+    expect(closed_trades).toBe(answer.overall.closed_trades);
+    expect(total(groups, "net_profit")).toBeCloseTo(answer.overall.gross_profit - answer.overall.gross_loss, 2);
+  });
+
+  test("hours come in Indonesian time where the broker's clock allows it", async () => {
+    const whole = await core.call("get_performance_breakdown", { ...ON_CENTS, ...XAUUSD, by: "hour" });
+    expect(whole).toMatchObject({ symbol: "XAUUSDc", server_utc_offset_hours: 3 });
+    const { group, wib, wit } = whole.groups.at(-1);
+    const later = (hours: number) => `${String((Number.parseInt(group, 10) + hours) % 24).padStart(2, "0")}:00`;
+    expect([wib, wit]).toEqual([later(4), later(6)]);
+
+    const half = await core.call("get_performance_breakdown", { by: "hour" });
+    expect(half).toMatchObject({ server_utc_offset_hours: 5.5, groups: [{ net_profit: 100 }] });
+    expect(half.note).toContain("no WIB conversion");
+    expect(half.groups[0]).not.toHaveProperty("wib");
+  });
+
+  test.each(["get_performance", "get_performance_breakdown", "get_exposure", "get_equity_curve"])(
+    "%s answers for all accounts, each in its currency",
+    async (tool) => {
+      const { accounts } = await core.call(tool, { account: "all" });
+      const currency = tool === "get_exposure" ? "account_currency" : "currency";
+      expect(accounts).toMatchObject([{ result: { [currency]: "USD" } }, { result: { [currency]: "USC" } }]);
+    },
+  );
+});
+
+describe("how much may I risk", () => {
+  test.each([
+    [{ sl_distance: 5 }, { entry_price: 4000.2, stop_price: 3995.2, lots: 0.2, loss_at_stop_usd: 100, notes: [] }],
+    [
+      { side: "SELL", sl_price: 4003 },
+      { lots: 0.33, exact_lots_before_rounding: 0.3333, loss_at_stop_usd: 99, loss_per_min_lot_usd: 3 },
+    ],
+    [
+      { entry_price: 3000, sl_price: 2000, sl_distance: 0.5 },
+      { lots: 2, notes: ["The assistant itself may only open 1 lot per order (loss at that size: 50 USD)."] },
+    ],
+    [
+      { sl_distance: 150 },
+      {
+        lots: 0,
+        loss_at_stop_usd: 0,
+        notes: ["The risk is too small for this stop: even the minimum lot 0.01 loses 150 USD."],
+      },
+    ],
+    [
+      { ...ON_CENTS, sl_distance: 100 },
+      { loss_at_stop_usd: 100, loss_at_stop_account_currency: 10_000 },
+    ],
+  ])("100 USD with %j", async (stop, size) => {
+    expect(await core.call("calc_lot_size", { ...XAUUSD, risk_usd: 100, ...stop })).toMatchObject(size);
+  });
+
+  test.each([
+    [{}, "Give sl_price or sl_distance"],
+    [{ sl_price: 4000.2 }, "Give sl_price or sl_distance"],
+    [{ sl_price: 4005, sl_distance: 5 }, "For a BUY the stop must be below the entry 4000.2"],
+    [{ side: "SELL", sl_price: 3990 }, "For a SELL the stop must be above the entry 4000"],
+  ])("no size for %j", async (stop, refusal) => {
+    await expect(core.call("calc_lot_size", { ...XAUUSD, risk_usd: 100, ...stop })).rejects.toThrow(refusal);
+  });
+
+  test("without a tick value nothing is sized, and no account is said to be safe", async () => {
+    bend("symbol_info", {
+      answer: { ...(await core.call("get_symbol_info", { symbol: "EURUSD" })), symbol: "GBPUSD", tick_value: 0 },
+    });
+    const refusal = "the broker gave no tick value for GBPUSD";
+    await expect(core.call("calc_lot_size", { symbol: "GBPUSD", risk_usd: 5, sl_distance: 1 })).rejects.toThrow(
+      refusal,
+    );
+    await expect(core.call("get_stress_test", { symbol: "GBPUSD" })).rejects.toThrow(refusal);
+  });
+
+  test("the terminal's equity after a move is what the stress test and the grid said", async () => {
+    const { rows, stop_out_price } = await core.call("get_stress_test", { ...XAUUSD, moves: [-20, -60] });
+    const grid = await core.call("analyze_grid", { ...XAUUSD, target_price: 3980 });
+    expect(rows).toMatchObject([{ equity: 8600 }, { equity: 6100, filled_orders: 1, net_lots: 1 }]);
+    expect(grid).toMatchObject({ breakeven_price_all: 4010, pending_orders: { count: 1 } });
+    // The grid's rough estimate does not count the order that fills on the way.
+    expect(stop_out_price).toBeGreaterThan(grid.stop_out_estimate.approx_price);
+    expect((await core.call("get_exposure")).per_symbol).toMatchObject([{ change_per_1pct_move: 2000.05 }]);
+
+    plain.setPrice("XAUUSD", 3980, 20);
+    onTestFinished(() => plain.setPrice("XAUUSD", 4000, 20));
+    expect(plain.account.info()).toMatchObject({ equity: rows[0].equity, profit: grid.result_at_target.result });
+  });
+});
+
+describe("what was my real drawdown", () => {
+  test("the curve ends at the broker's balance and keeps its lowest point", async () => {
+    const answer = await core.call("get_equity_curve", { ...ON_CENTS, points: 10 });
+    expect(answer).toMatchObject({ timeframe: "H4", unvalued_symbols: [] });
+    expect(answer.curve.length).toBeLessThanOrEqual(12);
+    expect(answer.curve.at(-1).balance).toBe(answer.now.balance);
+    const { min_equity, min_equity_time } = answer.stats;
+    expect(answer.curve).toContainEqual(expect.objectContaining({ time: min_equity_time, equity_low: min_equity }));
+  });
+
+  test("recorded equity is the account's own", async () => {
+    const row = { balance: 1, floating: 0, margin: 0, margin_level: null, positions: 0 };
+    for (const [i, equity] of [7, 5, 5].entries()) core.rt.equityLog.add({ ...row, time: i * 60, equity }, "Demo:1");
+    core.rt.equityLog.add({ ...row, time: 30, equity: 1 }, "Other:9");
+    expect((await core.call("get_equity_curve")).recorded).toMatchObject({
+      since: "1970-01-01T00:00:00Z",
+      min_equity: 5,
+      min_equity_time: "1970-01-01T00:01:00Z",
+    });
+  });
+
+  test.each(["refused", "far from the quote"])("candles that are %s leave their symbol unvalued", async (how) => {
+    const stale = [
+      { time: plain.market.clock.server() - 60, open: 9, high: 9, low: 9, close: 9, tick_volume: 1, spread: 1 },
+    ];
+    bend("candles", how === "refused" ? { refuse: "no history" } : { answer: stale });
+    expect((await core.call("get_equity_curve")).unvalued_symbols).toEqual(["XAUUSD"]);
+  });
+});
+
+describe("indicators", () => {
+  test("they are the terminal's own, on the last closed bar", async () => {
+    const asked = { ...ON_CENTS, ...XAUUSD, timeframe: "D1" };
+    const answer = await core.call("get_indicators", { ...asked, studies: [{ type: "bb" }, { type: "sessions" }] });
+    const own = async (name: string, params: number[]) => {
+      const { time, buffers } = await core.call("get_mt5_indicator", { ...asked, name, params, count: 3 });
+      expect(time[1]).toBe(answer.last_closed_bar);
+      return buffers[0][1];
+    };
+    expect(answer.moving_averages.values[5].value).toBeCloseTo(await own("sma", [200]), 1);
+    expect(answer.rsi.value).toBeCloseTo(await own("rsi", [14]), 1);
+    expect(answer.stochastic.k).toBeCloseTo(await own("stoch", [14, 3, 3]), 1);
+    expect(answer.studies).toMatchObject([{ name: "BB 20 2" }, { type: "sessions" }]);
+  });
+
+  test.each([
+    [{}, 260],
+    [{ ma_type: "ema" }, 760],
+    [{ ma_periods: [5], studies: [{ type: "sma", inputs: { src: "high" } }] }, 210],
+    [{ studies: [{ type: "sma", inputs: { n: 400 } }] }, 1000],
+  ])("%j reads %d candles", async (input, count) => {
+    await core.call("get_indicators", { ...XAUUSD, ...input });
+    expect(plain.commands("candles").at(-1)?.params).toMatchObject({ count: String(count) });
+  });
+
+  test("refusals", async () => {
+    const hidden = core.call("get_indicators", { ...XAUUSD, studies: [{ type: "drawcheck" }] });
+    await expect(hidden).rejects.toThrow('Unknown indicator "drawcheck". Built-in ids: sma, ');
+    bend("candles", { answer: [] });
+    await expect(core.call("get_indicators", XAUUSD)).rejects.toThrow("Not enough candles for XAUUSD H1");
+  });
+
+  test("a symbol goes with itself more than with any other", async () => {
+    const { pairs } = await core.call("get_correlation", { ...ON_CENTS, symbols: ["eurusd", "xauusd", "XAUUSDc"] });
+    expect(pairs).toHaveLength(3);
+    expect(pairs[0]).toMatchObject({ a: "XAUUSDc", b: "XAUUSDc", correlation: 1, common_bars: 199 });
+  });
+});
+
+describe("exports", () => {
+  async function exported(input: Record<string, unknown>) {
+    const { file, rows, bytes } = await core.call("export_data", input);
+    expect(dirname(file)).toBe(join(core.folder, "reports", "exports"));
+    const text = readFileSync(file);
+    expect(text).toHaveLength(bytes);
+    return { file, rows, lines: String(text).split("\n") };
+  }
+
+  test("candles, over several pages", async () => {
+    const { file, rows, lines } = await exported({ what: "candles", ...XAUUSD, count: 2500 });
+    expect(file).toMatch(/XAUUSD-H1-\d{8}T\d{4}\.csv$/);
+    expect([rows, new Set(lines).size, lines[0]]).toEqual([2500, 2502, "time,open,high,low,close,tick_volume,spread"]);
+    await expect(core.call("export_data", { what: "candles" })).rejects.toThrow("candles need a symbol");
+  });
+
+  test("deals with their deposits; a comment is no formula, and an earlier file stays", async () => {
+    const first = await exported({ what: "history" });
+    expect(first.lines[1]).toMatch(/^\d{4}-.*Z,.*,BALANCE,/);
+    expect(first.lines[2]).toMatch(/,XAUUSD,BUY,IN,0.1,3990,.*,'=1\+1$/);
+    expect((await exported({ what: "history" })).file).not.toBe(first.file);
+  });
+
+  test("the journal of a symbol, oldest first", async () => {
+    await core.call("add_journal_note", { ...XAUUSD, note: 'early, "again" – é', tags: ["a", "b"] });
+    await core.call("add_journal_note", { note: "of no symbol" });
+    await core.call("add_journal_note", { ...XAUUSD, note: "-5 R", ticket: 9 });
+    const { lines } = await exported({ what: "journal", ...XAUUSD });
+    expect(lines.slice(1, -1).map((line) => line.replace(/^.*?Z,/, ""))).toEqual([
+      'XAUUSD,,a b,"early, ""again"" – é"',
+      "XAUUSD,9,,'-5 R",
+    ]);
+  });
+});
