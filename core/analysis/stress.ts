@@ -81,21 +81,35 @@ export function stressTest(input: StressInput): StressTestResult {
   function scenario(move: number): StressRow {
     // A move that ends right on an order's price fills it.
     const price = exact(now + move);
-    const row = { move, price, filled_orders: 0, filled_lots: 0, net_lots: netLots };
+    let filled_orders = 0;
+    let filled_lots = 0;
+    let net_lots = netLots;
     let change = netLots * move * valuePerPoint;
     for (const order of waiting) {
       if (!fills(order, price)) continue;
       const lots = order.type.startsWith("BUY") ? order.volume : -order.volume;
       change += lots * (price - order.price_open) * valuePerPoint;
-      row.filled_orders += 1;
-      row.filled_lots += order.volume;
-      row.net_lots += lots;
+      filled_orders += 1;
+      filled_lots += order.volume;
+      net_lots += lots;
     }
     const equity = exact(account.equity + change);
-    const margin = marginPerLot === null ? null : account.margin + row.filled_lots * marginPerLot;
+    const margin = marginPerLot === null ? null : account.margin + filled_lots * marginPerLot;
     const level = margin !== null && margin > 0 ? exact((equity / margin) * 100) : null;
     const status = statusOf(account, equity, level);
-    return { ...row, floating: account.profit + change, equity, margin, margin_level_pct: level, status };
+    const floating = account.profit + change;
+    return {
+      move,
+      price,
+      filled_orders,
+      filled_lots,
+      net_lots,
+      floating,
+      equity,
+      margin,
+      margin_level_pct: level,
+      status,
+    };
   }
 
   function firstStopOut(): StressRow | undefined {
