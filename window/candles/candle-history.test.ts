@@ -3,7 +3,7 @@ import type { Candle } from "../../core/studies/records.ts";
 import { timeOfSeconds } from "../chart/candle-time.ts";
 import { resampleCandles } from "../chart/resample.ts";
 import { parseTimeframe } from "../chart/timeframes.ts";
-import { CandleHistory } from "./candle-history.ts";
+import { CandleHistory, firstWindow } from "./candle-history.ts";
 
 /** A broker with one candle a minute, whose pages arrive when the test says so. */
 function market({ tf = "M1", minutes = 3500, most = 50_000, knowsStart = true } = {}) {
@@ -55,6 +55,11 @@ function market({ tf = "M1", minutes = 3500, most = 50_000, knowsStart = true } 
   };
   return { world, history, held, starts, poll, grow, arrive, page, expectUnbroken };
 }
+
+test("the first window is small, and never more than one call gives", () => {
+  const counts = ["H1", "MN1", "W1", "MN3", "M45"].map((tf) => firstWindow(parseTimeframe(tf)!));
+  expect(counts).toEqual([500, 120, 260, 360, 1000]);
+});
 
 test("the window grows first, then pages come one at a time, back to the oldest candle", async () => {
   const { history, starts, poll, page, expectUnbroken } = market();

@@ -7,7 +7,12 @@ import { store } from "../state/store.ts";
 /** The most candles that one call gives. */
 export const CANDLE_PAGE = 1000;
 /** The most that one chart holds. */
-export const MAX_CANDLES = 50_000;
+const MAX_CANDLES = 50_000;
+
+/** How many candles are asked for until the user scrolls back: enough for about this many bars. */
+export function firstWindow({ base, factor }: TimeframeInfo, bars = 500): number {
+  return Math.min(CANDLE_PAGE, (base === "MN1" ? 120 : base === "W1" ? 260 : bars) * factor);
+}
 
 /** Candles of the broker's timeframe, `start` of them back from the forming one; none when the call failed. */
 export type AskPage = (page: { timeframe: Timeframe; count: number; start: number }) => Promise<readonly Candle[]>;

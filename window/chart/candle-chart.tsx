@@ -1,6 +1,9 @@
 import { type ReactNode, useCallback, useId, useLayoutEffect, useRef, useState } from "react";
 import { store } from "../state/store.ts";
 import type { ChartGeometry } from "./geometry.ts";
+import { LineLists } from "./lines/line-lists.tsx";
+import { LinesLayer } from "./lines/lines-layer.tsx";
+import { useChartLines } from "./lines/use-chart-lines.ts";
 import { BaselineHandle } from "./marks/baseline-handle.tsx";
 import { ExecLayer, ExecTip, type OpenTip } from "./marks/exec-layer.tsx";
 import { NewsLayer, type OpenCard, OpenNewsCard } from "./marks/news-layer.tsx";
@@ -31,14 +34,15 @@ export function CandleChart(props: CandleChartProps) {
   const [view] = useState(() => new ChartView(props, clipId));
   const box = useRef<HTMLDivElement>(null);
   const canvas = useRef<HTMLCanvasElement>(null);
+  const idle = !draw?.tool;
+  const lines = useChartLines(props, props.digits, idle, view.repaint);
   useLayoutEffect(() => view.mount(box.current!, canvas.current!), [view]);
-  useLayoutEffect(() => view.update(props));
+  useLayoutEffect(() => view.update({ ...props, arrangeLines: lines.painted }));
 
   const [newsCard] = useState(() => store<OpenCard | null>(null));
   const [execTip] = useState(() => store<OpenTip | null>(null));
   const [note, setNote] = useState<NotePlace | null>(null);
   const askNote: AskNote = useCallback((point, x, y) => setNote({ point, x, y }), []);
-  const idle = !draw?.tool;
 
   return (
     <div ref={box} className="chart" style={{ height: props.height }}>
@@ -51,6 +55,7 @@ export function CandleChart(props: CandleChartProps) {
         {idle && onBaseline && props.kind === "baseline" && (
           <BaselineHandle view={view} baseline={props.baseline} onBaseline={onBaseline} />
         )}
+        {idle && lines.lines.length > 0 && <LinesLayer view={view} lines={lines} actions={props} />}
         {idle && onPlus && <PlusButton view={view} onPlus={onPlus} />}
         {execs && execs.length > 0 && <ExecLayer view={view} execs={execs} tip={idle ? execTip : undefined} />}
         {idle && events && events.length > 0 && <NewsLayer view={view} events={events} card={newsCard} />}
@@ -62,6 +67,7 @@ export function CandleChart(props: CandleChartProps) {
         onPausedStudy={props.onPausedStudy}
       />
       <ViewControls view={view} />
+      <LineLists view={view} lines={lines} actions={props} />
       <ExecTip view={view} tip={execTip} />
       <OpenNewsCard view={view} card={newsCard} offsetMs={props.serverOffsetMs} />
       {draw && note && <NoteForm view={view} place={note} draw={draw} onClose={() => setNote(null)} />}

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import type { Candle } from "../../core/studies/records.ts";
 import type { RangeBus } from "./buses.ts";
-import type { ChartLine } from "./chart-line.ts";
 import type { ChartGeometry, ChartPoint, PagePoint } from "./geometry.ts";
 import type { ChartKindId } from "./kinds/chart-kinds.ts";
+import type { LineProps } from "./lines/line-props.ts";
 import type { ExecMark } from "./marks/exec-marks.ts";
 import type { NewsItem } from "./marks/news-groups.ts";
 import type { PriceZone } from "./paint/frame.ts";
@@ -48,7 +48,7 @@ export interface AxisMenuEvent extends PagePoint {
 }
 
 /** Times are unix seconds of the broker's clock. A callback that is absent switches its feature off. */
-export interface CandleChartProps {
+export interface CandleChartProps extends LineProps {
   /** Oldest first. Replaced, never changed in place; candles that didn't change should stay the same records. */
   candles: readonly Candle[];
   digits: number;
@@ -60,7 +60,6 @@ export interface CandleChartProps {
   look?: ChartLook;
   scale?: ScaleMode;
   zones?: readonly PriceZone[];
-  lines?: readonly ChartLine[];
   events?: readonly NewsItem[];
   execs?: readonly ExecMark[] | null;
   draw?: ChartDraw | null;

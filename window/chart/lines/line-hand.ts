@@ -13,7 +13,7 @@ export interface LineDrag {
   moved: boolean;
 }
 
-/** The open list: of a group by its id, or of entries close together by the first one's owner. */
+/** The open list: of a group by its id, or of entries close together by the first one's. */
 export interface OpenList {
   id: string;
   anchor: Element;

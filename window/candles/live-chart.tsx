@@ -1,0 +1,51 @@
+import { memo, useMemo, useState } from "react";
+import type { Candle } from "../../core/studies/records.ts";
+import { CandleChart } from "../chart/candle-chart.tsx";
+import type { PriceChartKindId } from "../chart/kinds/chart-kinds.ts";
+import type { PriceChartOptions } from "../chart/kinds/price-bar.ts";
+import { livePriceChart } from "../chart/kinds/price-chart.ts";
+import type { CandleChartProps } from "../chart/props.ts";
+import type { StudyView } from "../chart/study-view.ts";
+import { countRender } from "../count-render.ts";
+import { followBid } from "./forming-candle.ts";
+import { useLiveQuote } from "./quote-store.ts";
+import { useThrottledCandles } from "./throttle.ts";
+
+/** The candle moves with every quote; the studies on it follow at most this often. */
+const STUDIES_EVERY_MS = 250;
+
+interface LiveChartProps extends Omit<CandleChartProps, "bid" | "studies"> {
+  /** The symbol as the screen names it to its `QuoteFeed`. */
+  quoteKey: string;
+  /** The broker's name of the symbol that `candles` belong to. */
+  candleSymbol: string | undefined;
+  /** For a kind that is built from the price; `candles` are the broker's all the same. */
+  brick?: (PriceChartOptions & { kind: PriceChartKindId }) | null;
+  viewsOf?: (series: readonly Candle[]) => readonly StudyView[];
+  askLine?: boolean;
+}
+
+/** The chart with the live price in it. A quote draws this again, and nothing around it. */
+export const LiveChart = memo(function LiveChart(props: LiveChartProps) {
+  const { quoteKey, candleSymbol, candles, brick, viewsOf, askLine, look: given, ...rest } = props;
+  countRender("chart");
+
+  // After a change of symbol the new quote may come before the new candles.
+  const newest = useLiveQuote(quoteKey);
+  const quote = newest?.symbol === candleSymbol ? newest : null;
+  const live = useMemo(() => followBid(candles), [candles])(quote?.bid);
+
+  const [build] = useState(livePriceChart);
+  const { kind, box, lines, reversal } = brick ?? {};
+  const series = useMemo(
+    () => (kind && box ? build(kind, live, { box, lines, reversal }) : live),
+    [build, live, kind, box, lines, reversal],
+  );
+
+  const throttled = useThrottledCandles(series, STUDIES_EVERY_MS);
+  const studies = useMemo(() => viewsOf?.(throttled), [viewsOf, throttled]);
+  const ask = askLine ? quote?.ask : undefined;
+  const look = useMemo(() => (ask ? { ...given, ask } : given), [given, ask]);
+
+  return <CandleChart {...rest} candles={series} bid={quote?.bid} look={look} studies={studies} />;
+});

@@ -1,0 +1,77 @@
+import { useLayoutEffect, useMemo, useRef } from "react";
+import type { Candle } from "../../core/studies/records.ts";
+import type { TimeframeInfo } from "../chart/timeframes.ts";
+import { callTool } from "../data/call-tool.ts";
+import type { ToolAnswer } from "../data/tools.ts";
+import { type ToolQuery, useTool } from "../data/use-tool.ts";
+import { useAccountKey } from "../state/account-key.ts";
+import { type AskPage, CANDLE_PAGE, CandleHistory, firstWindow, type HeldCandles } from "./candle-history.ts";
+
+const CANDLES_EVERY_MS = 5000;
+const TICK_BARS_EVERY_MS = 1500;
+
+type CandleQuery = ToolQuery<ToolAnswer<"get_candles" | "get_tick_bars">>;
+
+/** The newest `count` bars that a timeframe is made of, from the tool that has them. */
+export function useNewestCandles(
+  symbol: string,
+  plan: TimeframeInfo,
+  count: number,
+  everyMs: number,
+  enabled: boolean,
+): CandleQuery {
+  const args = plan.tick ? { symbol, unit: plan.unit, size: plan.n, count } : { symbol, timeframe: plan.base, count };
+  return useTool(plan.tick ? "get_tick_bars" : "get_candles", args, everyMs, enabled);
+}
+
+const pagesOf =
+  (symbol: string, account: string | undefined): AskPage =>
+  async (page) => {
+    const answer = await callTool("get_candles", { symbol, account, ...page }).catch(() => undefined);
+    return answer?.ok ? answer.data.candles : [];
+  };
+
+interface ChartCandlesOptions {
+  symbol: string;
+  plan: TimeframeInfo;
+  connected: boolean;
+}
+
+export interface ChartCandles {
+  /** The polled request, for its error. */
+  candles: CandleQuery;
+  /** The request failed, and what is shown answers an earlier one. */
+  candlesKept: boolean;
+  /** The series to draw. After a change of symbol or timeframe it is the old one until the new one has come. */
+  liveCandles: readonly Candle[];
+  /** The broker's name of the symbol that `liveCandles` belong to. */
+  candleSymbol: string | undefined;
+  canLoadMore: boolean;
+  needHistory(): void;
+}
+
+/** A chart's candles: the newest polled, older ones fetched when they are asked for. */
+export function useChartCandles({ symbol, plan, connected }: ChartCandlesOptions): ChartCandles {
+  const account = useAccountKey();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a plan is made anew by every parse; its id says all of it
+  const history = useMemo(() => new CandleHistory(plan, pagesOf(symbol, account)), [account, symbol, plan.id]);
+  const held = history.held.use();
+
+  const count = plan.tick || held.moreHistory ? CANDLE_PAGE : firstWindow(plan);
+  const candles = useNewestCandles(symbol, plan, count, plan.tick ? TICK_BARS_EVERY_MS : CANDLES_EVERY_MS, connected);
+  const answer = candles.stale ? undefined : candles.data;
+  useLayoutEffect(() => answer && history.take(answer.symbol, answer.candles), [history, answer]);
+
+  const last = useRef<{ account: string | undefined; held: HeldCandles }>(undefined);
+  if (!last.current || held.symbol !== undefined || last.current.account !== account) last.current = { account, held };
+  const shown = last.current.held;
+
+  return {
+    candles,
+    candlesKept: candles.error !== undefined && answer === undefined && shown.bars.length > 0,
+    liveCandles: shown.bars,
+    candleSymbol: shown.symbol,
+    canLoadMore: history.canLoadMore,
+    needHistory: history.needHistory,
+  };
+}

@@ -1,0 +1,106 @@
+import type { KeyboardEvent, PointerEvent, ReactNode } from "react";
+import { formatNumber } from "../../format.ts";
+import type { ChartLine } from "../chart-line.ts";
+import type { PriceScale } from "../scales/price-scale.ts";
+import { PLOT_TOP } from "../view/layout.ts";
+import { roundTo, within } from "../view/numbers.ts";
+import { capture, claimKey } from "../view/pointer.ts";
+import type { LineDrag, LineHand } from "./line-hand.ts";
+import type { LineActions } from "./line-props.ts";
+
+/** A dragged line stays this far inside the plot. */
+const INSET_PX = 2;
+const ARROWS: Record<string, number> = { ArrowUp: 1, ArrowDown: -1 };
+
+/** What every part of the lines' layer works with. */
+export interface LineStage extends LineActions {
+  hand: LineHand;
+  drag: LineDrag | undefined;
+  scale: PriceScale;
+  plotW: number;
+  digits: number;
+}
+
+export const priceInHand = (line: ChartLine, { drag }: LineStage): number =>
+  drag?.id === line.id ? drag.price : line.price;
+
+const heightOf = (event: PointerEvent<SVGElement>) =>
+  event.clientY - (event.currentTarget.ownerSVGElement?.getBoundingClientRect().top ?? 0);
+
+interface LineSliderProps {
+  line: ChartLine;
+  stage: LineStage;
+  name: string;
+  tip: string;
+  className?: string;
+  children: ReactNode;
+}
+
+/** Takes a line to another price: by the pointer, or by the arrows and Enter. */
+export function LineSlider({ line, stage, name, tip, className = "", children }: LineSliderProps) {
+  const { hand, scale, digits } = stage;
+  const price = priceInHand(line, stage);
+  const pressed = () => hand.dragOf(line)?.pressY !== undefined;
+
+  function drop(): void {
+    const moved = hand.drop(line);
+    if (moved !== undefined) stage.onLineMove?.(line, moved);
+  }
+
+  function press(event: PointerEvent<SVGElement>): void {
+    if (event.button !== 0) return;
+    event.stopPropagation();
+    capture(event);
+    hand.press(line, heightOf(event));
+  }
+
+  function pull(event: PointerEvent<SVGElement>): void {
+    if (!pressed()) return;
+    const y = heightOf(event);
+    const inside = within(y, PLOT_TOP + INSET_PX, PLOT_TOP + scale.plotH - INSET_PX);
+    hand.pull(line, y, roundTo(scale.priceOfY(inside), digits));
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    const direction = ARROWS[event.key];
+    if (direction) hand.nudge(line, direction * (event.shiftKey ? 100 : event.altKey ? 1 : 10), digits);
+    else if (event.key === "Enter" && hand.dragOf(line)) drop();
+    else if (event.key === "Escape" && hand.dragOf(line)) hand.cancel();
+    else return;
+    claimKey(event);
+  }
+
+  return (
+    <g
+      className={`line-slider ${className}`}
+      role="slider"
+      tabIndex={0}
+      aria-label={name}
+      aria-orientation="vertical"
+      aria-valuemin={Math.min(scale.lo, price)}
+      aria-valuemax={Math.max(scale.hi, price)}
+      aria-valuenow={price}
+      aria-valuetext={formatNumber(price, digits)}
+      onPointerDown={press}
+      onPointerMove={pull}
+      onPointerUp={() => pressed() && drop()}
+      // After a release there is no drag any more: this is a pointer that was cancelled or taken away.
+      onLostPointerCapture={() => pressed() && hand.cancel()}
+      onKeyDown={onKeyDown}
+      onBlur={() => hand.dragOf(line) && !pressed() && hand.cancel()}
+    >
+      <title>{tip}</title>
+      {children}
+    </g>
+  );
+}
+
+/** The invisible width of a line that takes the pointer, and the stroke that shows when it has. */
+export function HitLine({ y, from = 0, to, width = 11 }: { y: number; from?: number; to: number; width?: number }) {
+  return (
+    <>
+      <rect className="line-hit" x={from} y={y - width / 2} width={to - from} height={width} />
+      <rect className="line-glow" x={from} y={Math.round(y) - 2} width={to - from} height={5} />
+    </>
+  );
+}
