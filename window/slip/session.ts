@@ -70,7 +70,7 @@ export class SlipSession {
   #phase: SlipPhase = { at: "previewing" };
   /** What came of the order when somebody else confirmed it. */
   #elsewhere: IpcResult<ConfirmResult> | undefined;
-  /** The press came after somebody else had confirmed the order. */
+  /** The press, or a client's confirmation, came after somebody else had confirmed the order. */
   #isLate = false;
 
   constructor(
@@ -145,7 +145,10 @@ export class SlipSession {
     if (!answer.ok && answer.spent && (this.#elsewhere || this.#isLate)) return;
     this.#elsewhere = answer;
     const { at } = this.#phase;
-    if (at === "ready" || at === "rejected" || this.#isLate) this.#end(preview, answer);
+    if (at !== "ready" && at !== "rejected" && !this.#isLate) return;
+    // Of two clients, the one that came too late is answered first.
+    this.#isLate ||= !answer.ok && answer.spent === true;
+    this.#end(preview, answer);
   }
 
   #end(preview: SlipPreview, answer: IpcResult): void {
