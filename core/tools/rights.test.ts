@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { TOOLS } from "./families.ts";
+import * as rights from "./rights.ts";
+
+const listsOf = (tool: string) => Object.entries(rights).flatMap(([name, list]) => (list.has(tool) ? [name] : []));
+
+test.each([
+  ["get_positions", "READ_TOOLS CORE_TOOLS"],
+  ["pause_trading", "READ_TOOLS"],
+  ["resume_trading", ""],
+  ["delete_journal_note", "TOOL_KIND DATA_TOOLS"],
+  ["preview_order", "PREVIEW_TOOLS AI_NEW_ORDER_TOOLS DECIDING_TOOLS ORDER_TOOLS CORE_TOOLS"],
+  ["preview_close_positions", "PREVIEW_TOOLS DECIDING_TOOLS ORDER_TOOLS"],
+  ["confirm_trade", "SENDING_TOOLS DECIDING_TOOLS ORDER_TOOLS TIME_LIMITS"],
+  ["quick_order", "SENDING_TOOLS AI_NEW_ORDER_TOOLS DECIDING_TOOLS"],
+  ["close_all_now", "SENDING_TOOLS DECIDING_TOOLS ORDER_TOOLS"],
+])("%s is in: %s", (tool, lists) => {
+  expect(listsOf(tool).sort()).toEqual(lists.split(" ").filter(Boolean).sort());
+});
+
+test("no record says less than its name: one that was copied from a harmless tool would go to every AI", () => {
+  for (const { name, does } of TOOLS) {
+    if (/^(confirm|place|quick|close|guard)_/.test(name)) expect(does, name).toBe("sends");
+    if (/^(save|set|add|update|rename|delete|remove|cancel)_/.test(name)) expect(does, name).not.toBe("reads");
+    expect(does === "previews", name).toBe(name.startsWith("preview_"));
+  }
+});
