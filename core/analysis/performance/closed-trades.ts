@@ -18,8 +18,10 @@ export interface ClosedTrade {
 }
 
 /** In the order of closing. */
-export function closedTrades(deals: readonly Deal[]): ClosedTrade[] {
-  const ordered = inTimeOrder(deals);
+export const closedTrades = (deals: readonly Deal[]): ClosedTrade[] => tradesOfOrdered(inTimeOrder(deals));
+
+/** For deals that are in time order already. */
+export function tradesOfOrdered(ordered: readonly Deal[]): ClosedTrade[] {
   const openings = new Map<number, { deal: Deal; costs: number }>();
   for (const deal of ordered) {
     if (!isTrade(deal) || deal.entry !== "IN") continue;

@@ -3,7 +3,7 @@ import { inTimeOrder, isCarried } from "../deals.ts";
 import { round } from "../round.ts";
 import { exact, sum } from "../sum.ts";
 import { bucketsOf, type PerformanceBucket } from "./buckets.ts";
-import { type ClosedTrade, closedTrades, tally } from "./closed-trades.ts";
+import { type ClosedTrade, tally, tradesOfOrdered } from "./closed-trades.ts";
 import type { Period } from "./days.ts";
 import { dailyLedger, type LedgerDay } from "./ledger.ts";
 import { balanceDrawdown, returnRatios, streaks } from "./risk-figures.ts";
@@ -19,7 +19,7 @@ export function computePerformance(history: readonly Deal[], period: Period) {
   const deals = all.filter((deal) => !isCarried(deal));
   const { days, averageCapital } = dailyLedger(deals, opening);
   const buckets = bucketsOf(days, period);
-  const trades = closedTrades(deals);
+  const trades = tradesOfOrdered(deals);
   const { wins, losses, grossProfit, grossLoss } = tally(trades);
   const { best, worst } = extremes(trades);
   const drawdown = balanceDrawdown(deals, opening);
