@@ -1,3 +1,4 @@
+import type { Deal } from "../bridge/records.ts";
 import { computePerformance } from "./performance/summary.ts";
 import { account, deal, gold, order, paid, position, unix } from "./sample-account.ts";
 import { marginPerLotBySymbol, stressTest } from "./stress.ts";
@@ -24,7 +25,8 @@ function manyDeals() {
       profit: ((i * 7919) % 2001) / 100 - 9.9,
     }),
   ]);
-  const deals = [paid(start, 10_000), ...trades.flat()];
+  // As they come from a terminal.
+  const deals: Deal[] = JSON.parse(JSON.stringify([paid(start, 10_000), ...trades.flat()]));
   return within(300, () => computePerformance(deals, "daily"));
 }
 

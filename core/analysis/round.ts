@@ -4,9 +4,16 @@
  */
 export function round(value: number, decimals = 2): number {
   if (!Number.isFinite(value)) return value;
-  const [digits, exponent = "0"] = String(value).split("e");
-  const nearest = Math.round(Number(`${digits}e${Number(exponent) + decimals}`)) / 10 ** decimals;
+  const scaled = value * 10 ** decimals;
+  // The way through the text is slow, and changes the outcome only next to a tie.
+  const clear = Math.abs(scaled) < 1e12 && Math.abs(Math.abs(scaled % 1) - 0.5) > 0.01;
+  const nearest = Math.round(clear ? scaled : pointMoved(value, decimals)) / 10 ** decimals;
   return nearest === 0 ? 0 : nearest;
+}
+
+function pointMoved(value: number, places: number): number {
+  const [digits, exponent = "0"] = String(value).split("e");
+  return Number(`${digits}e${Number(exponent) + places}`);
 }
 
 /** Null for what is no number: a value during its warm-up, or a division by nothing. */
