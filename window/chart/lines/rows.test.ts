@@ -8,6 +8,7 @@ const plot = (labels: RowPlot["labels"] = "right"): RowPlot => ({
   y: yOf,
   holds: (y) => y >= 10 && y <= 410,
   labels,
+  labelWidth: (label) => label.length * 6.6 + 16,
   canClose: true,
 });
 const rowsOf = (lines: ChartLine[], labels?: RowPlot["labels"]) => lineRows(lines, lines, plot(labels));

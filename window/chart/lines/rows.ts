@@ -11,14 +11,13 @@ const EDGE = 8;
 /** The room of a close button and two handles, which a badge keeps clear of. */
 const BUTTONS_W = CLOSE_W + 2 * HANDLE_W + 3 * BUTTON_GAP;
 
-export const labelWidth = (label: string): number => label.length * 6.6 + 16;
-
 export interface RowPlot {
   plotW: number;
   y: (price: number) => number;
   holds: (y: number) => boolean;
   /** Where the labels are; the buttons take the other end, or stand just before a short line's label. */
   labels: "right" | "left" | "compact";
+  labelWidth: (label: string) => number;
   canClose: boolean;
 }
 
@@ -57,7 +56,7 @@ function buttonsOf(line: ChartLine, add: readonly ChartLine[], plot: RowPlot): R
   const closeRoom = closable ? CLOSE_W + BUTTON_GAP : 0;
   const width = closeRoom + add.length * (HANDLE_W + BUTTON_GAP) - BUTTON_GAP;
   const leftwards = plot.labels !== "right";
-  const end = plot.labels === "left" ? plot.plotW - EDGE : plot.plotW - labelWidth(line.label) - 2 * EDGE;
+  const end = plot.labels === "left" ? plot.plotW - EDGE : plot.plotW - plot.labelWidth(line.label) - 2 * EDGE;
   const from = leftwards ? Math.max(EDGE, end - width) : EDGE;
   const xOf = (before: number, own: number) => (leftwards ? from + width - before - own : from + before);
   return {
@@ -80,7 +79,7 @@ export function lineRows(
   plot: RowPlot,
   dragId?: string,
 ): LineRow[] {
-  const { plotW } = plot;
+  const { plotW, labelWidth } = plot;
   const paintedById = new Map(painted.map((line) => [line.id, line]));
   const given = new Set(lines.map(({ id }) => id));
   const placed = lines.flatMap((line) => {
@@ -107,7 +106,7 @@ export function lineRows(
   });
 }
 
-export function crowdsOf(rows: readonly LineRow[], { plotW, labels }: RowPlot): RowCrowd[] {
+export function crowdsOf(rows: readonly LineRow[], { plotW, labels, labelWidth }: RowPlot): RowCrowd[] {
   const withButtons = rows.filter(({ buttons }) => buttons);
   return closeRuns(withButtons, ({ y }) => y).map((run) => {
     const widest = Math.max(...run.map(({ line }) => labelWidth(line.label)));

@@ -1,5 +1,6 @@
 import type { PriceScale } from "../scales/price-scale.ts";
 import { PLOT_TOP } from "../view/layout.ts";
+import { labelWidth } from "./label-width.ts";
 import type { HandState } from "./line-hand.ts";
 import type { LineActions } from "./line-props.ts";
 import { crowdsOf, lineRows, type RowPlot } from "./rows.ts";
@@ -22,6 +23,7 @@ export function touchableParts({ lines, mode, arranged }: ChartLines, state: Han
     y: scale.y,
     holds: (y) => inPlot(scale, y),
     labels: mode === "compact" ? "compact" : labelLeft ? "left" : "right",
+    labelWidth,
     canClose: onLineClose !== undefined,
   };
   const seen = ({ id, price }: { id: string; price: number }) => id === state.drag?.id || plot.holds(scale.y(price));
