@@ -6,6 +6,7 @@ import { inWords, newsWarnings, symbolCurrencies } from "./news.ts";
 describe("news", () => {
   it.each([
     [{ symbol: "XAUUSDc", currency_base: "XAU", currency_profit: "USD" }, ["USD"]],
+    [{ symbol: "EURUSDc", currency_base: "EUR", currency_profit: "USC" }, ["EUR", "USD"]],
     [{ symbol: "EURJPY", currency_base: "eur", currency_profit: "JPY" }, ["EUR", "JPY"]],
     [{ symbol: "USDUSD", currency_base: "USD", currency_profit: "USD" }, ["USD"]],
     [{ symbol: "gbpchf.m", currency_base: "", currency_profit: "" }, ["GBP", "CHF"]],

@@ -8,7 +8,9 @@ const CALENDAR_CURRENCIES = ["USD", "EUR", "GBP", "JPY", "AUD", "NZD", "CAD", "C
 export function symbolCurrencies(info: Pick<SymbolInfo, "symbol" | "currency_base" | "currency_profit">): string[] {
   const given = [info.currency_base, info.currency_profit].filter(Boolean);
   const codes = given.length > 0 ? given : [info.symbol.slice(0, 3), info.symbol.slice(3, 6)];
-  return [...new Set(codes.map((code) => code.toUpperCase()))].filter((code) => CALENDAR_CURRENCIES.includes(code));
+  // A cent account's symbols count their profit in US cents, which the dollar's news moves all the same.
+  const whole = codes.map((code) => (code.toUpperCase() === "USC" ? "USD" : code.toUpperCase()));
+  return [...new Set(whole)].filter((code) => CALENDAR_CURRENCIES.includes(code));
 }
 
 /** "in 2 h 5 min", or "… ago" for negative seconds, in the user's language. */
