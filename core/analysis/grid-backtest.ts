@@ -5,7 +5,7 @@ import { round } from "./round.ts";
 const MAX_LEVELS = 2000;
 
 /** Candles and cycles between two pauses: a few milliseconds of work. */
-const SLICE = 20_000;
+const SLICE = 4000;
 
 export interface GridBacktestResult {
   levels: number;

@@ -43,6 +43,9 @@ export interface TimeframeRegime {
   notes: string[];
 }
 
+/** By more than rounding leaves between the averages of a price that stands still. */
+const above = (a: number, b: number) => a - b > Math.abs(b) * 1e-12;
+
 /** The indicators at the last closed candle, unrounded; NaN where one has no value. */
 function measure(closed: readonly BrokerCandle[]) {
   const i = closed.length - 1;
@@ -76,9 +79,9 @@ function alignmentOf({
   ema200,
 }: Record<"close" | "ema20" | "ema50" | "ema200", number>): TimeframeRegime["ema_alignment"] {
   // Without the long average, the close has to confirm the other two.
-  const confirming = Number.isNaN(ema200) ? close - ema50 : ema50 - ema200;
-  if (ema20 > ema50 && confirming > 0) return "bullish";
-  return ema20 < ema50 && confirming < 0 ? "bearish" : "mixed";
+  const [faster, slower] = Number.isNaN(ema200) ? [close, ema50] : [ema50, ema200];
+  if (above(ema20, ema50) && above(faster, slower)) return "bullish";
+  return above(ema50, ema20) && above(slower, faster) ? "bearish" : "mixed";
 }
 
 function scoresOf({ adx, slope, alignment, widthPercentile }: Measures): TimeframeRegime["scores"] {
@@ -92,7 +95,7 @@ function scoresOf({ adx, slope, alignment, widthPercentile }: Measures): Timefra
 function directionOf({ plusDi, minusDi, close, ema50, alignment, slope }: Measures): TimeframeRegime["direction"] {
   const vote =
     (plusDi > minusDi ? 1 : -1) +
-    (close > ema50 ? 1 : -1) +
+    (above(close, ema50) ? 1 : -1) +
     { bullish: 1, bearish: -1, mixed: 0 }[alignment] +
     (Math.abs(slope) >= FLAT_SLOPE ? Math.sign(slope) : 0);
   return vote >= 2 ? "up" : vote <= -2 ? "down" : "mixed";
@@ -115,7 +118,9 @@ function notesOf(measures: Measures, regime: TimeframeRegime["regime"], conflict
   }
   if (regime === "trending") {
     const align = alignment === "mixed" ? ct("belum selaras") : ct("selaras {dir}", { dir: alignment });
-    notes.push(ct("EMA {align}, harga {side} EMA50", { align, side: ct(close > ema50 ? "di atas" : "di bawah") }));
+    notes.push(
+      ct("EMA {align}, harga {side} EMA50", { align, side: ct(above(close, ema50) ? "di atas" : "di bawah") }),
+    );
   }
   if (regime === "ranging") {
     const edges = { low: low.toFixed(2), high: high.toFixed(2) };
@@ -140,7 +145,7 @@ export function analyzeTimeframe(timeframe: Timeframe, candles: readonly BrokerC
       : scores.trend > scores.range
         ? "trending"
         : "ranging";
-  const sideOf = (average: number) => (now.close > average ? "above" : "below");
+  const sideOf = (average: number) => (above(now.close, average) ? "above" : "below");
   return {
     timeframe,
     bars_used: closed.length,

@@ -109,3 +109,18 @@ test("a press meant for one order never sends the one that took its place", asyn
   expect(await page.evaluate("ready")).toEqual([false, false]);
   await until("the button", () => slipOf(page).locator(".slip-send").isEnabled());
 });
+
+test("the slip warns of a release that is about to move its symbol", async () => {
+  const { dataDir, terminal, page } = await openRoad();
+  const time = terminal.market.clock.server() + 40 * 60;
+  const release = { time, importance: "high", actual: null, forecast: null, previous: null } as const;
+  terminal.setCalendar([
+    { ...release, id: 1, currency: "JPY", event: "Tokyo CPI" },
+    { ...release, id: 2, currency: "USD", event: "Nonfarm Payrolls" },
+  ]);
+  await prepare(await joinAi(dataDir));
+  await slipOf(page)
+    .getByRole("status")
+    .filter({ hasText: /USD in \d+ min: Nonfarm Payrolls/ })
+    .waitFor();
+});

@@ -38,8 +38,8 @@ export const calendarTools = [
         ? symbolCurrencies(await broker.getSymbolInfo(symbol))
         : given.map((code) => code.toUpperCase());
       const found = await broker.getCalendar({
-        from: Math.floor(now - hours_back * 3600),
-        to: Math.ceil(now + hours_ahead * 3600),
+        from: now - hours_back * 3600,
+        to: now + hours_ahead * 3600,
         currencies,
         minImportance: min_importance,
       });
