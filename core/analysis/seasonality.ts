@@ -1,3 +1,5 @@
+import { sum } from "./sum.ts";
+
 const DAY = 86_400_000;
 
 /** A daily candle; its time is ISO text. */
@@ -40,7 +42,7 @@ interface Day extends Omit<DayBar, "time"> {
 }
 
 const change = (from: number, to: number) => (to / from - 1) * 100;
-const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
+const mean = (values: readonly number[]) => sum(values, (value) => value) / values.length;
 
 function daysByYear(bars: readonly DayBar[]): Map<number, Day[]> {
   const years = new Map<number, Day[]>();
