@@ -1,6 +1,7 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { z } from "zod";
 import type { AiPause } from "../../shared/status.ts";
+import { readJsonFile } from "../read-json-file.ts";
 import { replaceFile } from "../replace-file.ts";
 
 const MAX_REASON = 200;
@@ -22,7 +23,7 @@ export function aiPause(by: AiPause["by"], reason = "", now = new Date()): AiPau
 /** Nothing while trading by AI goes on. */
 export function readAiPause(file: string): AiPause | undefined {
   if (!existsSync(file)) return undefined;
-  const { paused, ...pause } = pauseSchema.parse(JSON.parse(readFileSync(file, "utf8")));
+  const { paused, ...pause } = pauseSchema.parse(readJsonFile(file));
   return paused ? { paused, ...pause } : undefined;
 }
 

@@ -56,6 +56,11 @@ describe("the file", () => {
     });
   });
 
+  it.each(["utf8", "utf16le"] as const)("is read with the byte order mark of %s", (encoding) => {
+    writeFileSync(path, `\uFEFF${JSON.stringify({ default: required })}`, encoding);
+    expect(loadRiskFile(path).default).toMatchObject(required);
+  });
+
   it("keeps an account's differences free of filled-in fields", () => {
     const file = parseRiskFile({ default: required, accounts: { [account]: { max_orders_per_hour: 3 } }, note: "x" });
     expect(file.accounts[account]).toEqual({ max_orders_per_hour: 3 });

@@ -1,6 +1,7 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { z } from "zod";
 import type { RiskLimits, RiskOverride } from "../../shared/risk.ts";
+import { readJsonFile } from "../read-json-file.ts";
 import { replaceFile } from "../replace-file.ts";
 
 const CLOCK_RANGE = /^([01]\d|2[0-3]):[0-5]\d-([01]\d|2[0-3]):[0-5]\d$/;
@@ -64,7 +65,7 @@ export function parseRiskFile(content: unknown): RiskFile {
 
 export function loadRiskFile(path: string): RiskFile {
   try {
-    return parseRiskFile(JSON.parse(readFileSync(path, "utf8")));
+    return parseRiskFile(readJsonFile(path));
   } catch (error) {
     throw new Error(`Cannot read risk limits from ${path}: ${(error as Error).message}`, { cause: error });
   }

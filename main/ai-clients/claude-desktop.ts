@@ -1,6 +1,7 @@
-import { copyFileSync, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { copyFileSync, existsSync, readdirSync, statSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { readJsonFile } from "../../core/read-json-file.ts";
 import { replaceFile } from "../../core/replace-file.ts";
 import type { ClaudeLinkState } from "../../shared/ai-clients.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -44,7 +45,7 @@ type Config = Record<string, unknown>;
 function readConfig(file: string): Config | undefined {
   if (!existsSync(file)) return {};
   try {
-    const config: unknown = JSON.parse(readFileSync(file, "utf8"));
+    const config = readJsonFile(file);
     return isRecord(config) ? config : undefined;
   } catch {
     return undefined;

@@ -1,5 +1,6 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { z } from "zod";
+import { readJsonFile } from "../../core/read-json-file.ts";
 import { replaceFile } from "../../core/replace-file.ts";
 import type { PinConfig } from "../../shared/pin.ts";
 
@@ -34,7 +35,7 @@ export type PinFile = z.infer<typeof pinFile>;
 export function readPinFile(path: string, log: (...parts: unknown[]) => void): PinFile {
   if (existsSync(path)) {
     try {
-      return pinFile.parse(JSON.parse(readFileSync(path, "utf8")));
+      return pinFile.parse(readJsonFile(path));
     } catch (error) {
       log("pin: pin.json could not be read, the lock starts off:", (error as Error).message);
     }

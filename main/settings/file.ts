@@ -1,6 +1,7 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { z } from "zod";
+import { readJsonFile } from "../../core/read-json-file.ts";
 import { replaceFile } from "../../core/replace-file.ts";
 import type { AiProvider } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -26,8 +27,7 @@ function write(file: string, settings: AppSettings): AppSettings {
 
 function readJson(file: string): unknown {
   try {
-    // Some editors put a mark before the first character.
-    return JSON.parse(readFileSync(file, "utf8").replace(/^\uFEFF/, ""));
+    return readJsonFile(file);
   } catch (error) {
     throw new Error(t("settings.json tidak bisa dibaca ({error}): {file}", { error: (error as Error).message, file }), {
       cause: error,

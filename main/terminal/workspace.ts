@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
+import { readJsonFile } from "../../core/read-json-file.ts";
 import { replaceFile } from "../../core/replace-file.ts";
 import { isRecord } from "../../shared/is-record.ts";
 import { type ClaudeSettingsOptions, claudeSettings } from "./claude-settings.ts";
@@ -52,7 +53,7 @@ const json = (value: unknown): string => `${JSON.stringify(value, null, 2)}\n`;
 function readSettings(file: string): Record<string, unknown> | undefined {
   if (!existsSync(file)) return {};
   try {
-    const settings: unknown = JSON.parse(readFileSync(file, "utf8"));
+    const settings = readJsonFile(file);
     return isRecord(settings) ? settings : undefined;
   } catch {
     return undefined;

@@ -133,7 +133,7 @@ export async function checkUpdate(source: string, options: UpdateOptions): Promi
   try {
     if (/^http:\/\//i.test(place)) throw new Error(t("alamat http:// tidak diterima, pakai https://"));
     const { feed, location } = await (/^https:\/\//i.test(place) ? readWeb(place, options) : readFolder(place));
-    const release = feedSchema.safeParse(JSON.parse(feed));
+    const release = feedSchema.safeParse(JSON.parse(feed.replace(/^\uFEFF/, "")));
     if (!release.success) throw new Error(t("latest.json tidak berisi versi yang valid"));
     const { version, date, notes, minEa, files } = release.data;
     const told = { ...checked, latest: version, date, notes, minEa, location };
