@@ -1,6 +1,6 @@
 import { spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, realpathSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, it, vi } from "vitest";
@@ -16,6 +16,7 @@ const newFolder = () => {
 };
 afterEach(() => {
   vi.restoreAllMocks();
+  vi.unstubAllEnvs();
   for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true });
 });
 
@@ -27,6 +28,21 @@ it("lets one instance have a data folder, and tells it of the next start", async
   expect(await new Application("Test", folder).lock(["--route", "a b"], "/work")).toBe(false);
   expect(await told).toEqual([["--route", "a b"], "/work"]);
   expect(await new Application("Test", newFolder()).lock()).toBe(true);
+});
+
+it("has one lock for a folder however its name is spelt, on a disk that doesn't mind the letter case", async () => {
+  const folder = newFolder();
+  vi.spyOn(realpathSync, "native").mockReturnValue(join(folder, "Data"));
+  expect(await new Application("Test", join(folder, "Data")).lock()).toBe(true);
+  expect(await new Application("Test", join(folder, "data")).lock()).toBe(false);
+});
+
+it("has one lock for a folder with a long name, wherever each start keeps its temporary files", async () => {
+  const [folder, temporary] = [join(newFolder(), "long".repeat(30)), newFolder()];
+  expect(await new Application("Test", folder).lock()).toBe(true);
+  expect(await new Application("Test", `${folder}er`).lock()).toBe(true);
+  vi.stubEnv("TMPDIR", temporary);
+  expect(await new Application("Test", folder).lock()).toBe(false);
 });
 
 it.skipIf(process.platform === "win32")("takes over from an instance that was killed, once", async () => {

@@ -2,10 +2,11 @@ import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
 import { EventEmitter } from "node:events";
 import { accessSync, constants, existsSync, mkdirSync, realpathSync, rmSync, statSync } from "node:fs";
-import { connect, createServer, type Server } from "node:net";
-import { homedir, tmpdir } from "node:os";
+import { createServer, type Server } from "node:net";
+import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { connectTo, listenAt } from "./local-socket.ts";
 
 /** Whether the program runs without its sources beside it, as it is installed at a user's. */
 export function isPackaged(): boolean {
@@ -57,7 +58,8 @@ export class Application extends EventEmitter<ApplicationEvents> {
     super();
     try {
       mkdirSync(userData, { recursive: true, mode: 0o700 });
-      this.userData = realpathSync(userData);
+      // The system's own answer also has the letter case right, so that a folder has one name and one lock.
+      this.userData = realpathSync.native(userData);
       accessSync(this.userData, constants.W_OK);
     } catch (cause) {
       const { code } = cause as NodeJS.ErrnoException;
@@ -144,12 +146,11 @@ export class Application extends EventEmitter<ApplicationEvents> {
   }
 }
 
-/** One address for each data folder; a socket's path may have little over 100 characters. */
+/** One address for each data folder. */
 function lockAddress(userData: string): string {
+  if (process.platform !== "win32") return join(userData, "lock");
   const id = createHash("sha256").update(userData).digest("hex").slice(0, 24);
-  if (process.platform === "win32") return `\\\\.\\pipe\\${id}`;
-  const file = join(userData, "lock");
-  return Buffer.byteLength(file) < 100 ? file : join(tmpdir(), `${id}.lock`);
+  return `\\\\.\\pipe\\${id}`;
 }
 
 /**
@@ -191,7 +192,8 @@ function listen(address: string, heard: (text: string) => void): Promise<Server 
       if (error.code === "EADDRINUSE") resolve(undefined);
       else reject(error);
     });
-    server.listen(address, () => resolve(server.unref()));
+    server.once("listening", () => resolve(server.unref()));
+    listenAt(server, address);
   });
 }
 
@@ -199,7 +201,7 @@ function listen(address: string, heard: (text: string) => void): Promise<Server 
 function call(address: string, text: string): Promise<boolean> {
   return new Promise((resolve) => {
     let alive = false;
-    const socket = connect(address, () => {
+    const socket = connectTo(address).once("connect", () => {
       alive = true;
       socket.end(text);
     });

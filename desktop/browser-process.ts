@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { findBrowser } from "./browser.ts";
 import { Pipe, type Session } from "./pipe.ts";
+import { endTree } from "./processes.ts";
 
 interface BrowserOptions {
   /** The window's first title; the browser remembers the window's place by it, so it stays the same for ever. */
@@ -110,7 +111,10 @@ export class BrowserProcess {
     if (firstStart || unseen) args.push(`--window-size=${options.width},${options.height}`);
     if (process.env.ZUV_TEST_PORT === "1") args.push("--remote-debugging-port=0");
 
-    const child = spawn(program, args, { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] });
+    // In a group of its own: Ctrl+C goes to all of ours, and a browser that a signal ends loses the page's last writes.
+    // It still ends with us, when its pipe closes. On Windows, Ctrl+C doesn't reach a program without a console.
+    const detached = process.platform !== "win32";
+    const child = spawn(program, args, { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"], detached });
     let said = "";
     child.stderr!.on("data", (chunk: Buffer) => {
       said = (said + chunk).slice(-2000);
@@ -126,7 +130,7 @@ export class BrowserProcess {
     try {
       await Promise.race([browser.#attach(), failed]);
     } catch (error) {
-      child.kill("SIGKILL");
+      void endTree(child);
       // Calls cut off by the end say less than why it ended.
       throw await Promise.race([failed.catch((why) => why), Promise.resolve(error)]);
     }
@@ -137,7 +141,7 @@ export class BrowserProcess {
   /** Ends the browser as if the user had closed it, and by force when it doesn't listen. */
   async end(): Promise<void> {
     this.#asked = true;
-    const force = setTimeout(() => this.#child.kill("SIGKILL"), 3000);
+    const force = setTimeout(() => endTree(this.#child), 3000);
     this.pipe.send("Browser.close").catch(() => {});
     await this.ended;
     clearTimeout(force);

@@ -3,17 +3,11 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { spawn } from "@lydell/node-pty";
 import { build } from "vite";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished } from "vitest";
+import { isRunning } from "../desktop/processes.ts";
+import { unixTest } from "../test/platform.ts";
 
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
-}
-
-test("a terminal that stands still holds up neither the program nor its end", async () => {
+unixTest("a terminal that stands still holds up neither the program nor its end", async () => {
   const folder = mkdtempSync(join(tmpdir(), "zuv-log-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   await build({ configFile: false, logLevel: "error", build: { ssr: "main/log.ts", outDir: folder } });

@@ -12,8 +12,9 @@ export function installPackages(root) {
   if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === stamp) return;
 
   console.log("Installing packages …");
-  const options = { cwd: root, stdio: ["ignore", "inherit", "inherit"], shell: process.platform === "win32" };
-  const done = spawnSync("npm", ["ci", "--no-audit", "--no-fund"], options);
+  // On Windows npm is a script, which only a shell starts; and Node wants a shell's command in one piece.
+  const options = { cwd: root, stdio: ["ignore", "inherit", "inherit"], shell: true };
+  const done = spawnSync("npm ci --no-audit --no-fund", options);
   if (done.status !== 0) throw new Error("The packages could not be installed; what npm says above tells why.");
   writeFileSync(stampFile, stamp);
 }

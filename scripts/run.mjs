@@ -38,7 +38,9 @@ export async function demo() {
   const dataDir = process.env.ZUV_USER_DATA_DIR ?? join(process.cwd(), ".demo");
   const settings = join(dataDir, "settings.json");
   mkdirSync(dataDir, { recursive: true });
-  if (!existsSync(settings)) writeFileSync(settings, `${JSON.stringify({ bridgePort: DEMO_PORT }, null, 2)}\n`);
+  // The first steps lead to a connected MT5, and the demo brings its own.
+  const first = { bridgePort: DEMO_PORT, onboardingDone: true };
+  if (!existsSync(settings)) writeFileSync(settings, `${JSON.stringify(first, null, 2)}\n`);
 
   const terminal = spawn(process.execPath, ["dist/sim.js", "--port", String(DEMO_PORT)], {
     stdio: ["ignore", "inherit", "inherit", "ipc"],

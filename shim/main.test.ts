@@ -1,13 +1,14 @@
 import { spawn } from "node:child_process";
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { callSource } from "../core/accounts/context.ts";
 import { McpHost } from "../main/mcp/host.ts";
 import type { ToolRegistry } from "../main/mcp/wrap-tools.ts";
 import { freshFolder } from "../test/fresh-folder.ts";
 import { callTool, connected } from "../test/mcp-client.ts";
+import { unixTest } from "../test/platform.ts";
 
 // Inside the project, so that the program finds its packages.
 const outDir = mkdtempSync(resolve("node_modules", ".shim-test-"));
@@ -32,6 +33,7 @@ beforeEach(() => {
   host = new McpHost({ userData, registerTools, onNote: (_, note) => void notes.push(note), log: () => {} });
 });
 afterEach(() => host.stop());
+afterEach(() => void vi.unstubAllEnvs());
 
 function registerTools(server: ToolRegistry): void {
   server.registerTool("who", { inputSchema: {} }, () => ({ content: [{ type: "text", text: `${callSource()}` }] }));
@@ -64,6 +66,23 @@ test("an AI client is joined to the running program, under the name that it is s
   const inside = await client({ ZUV_MCP_SOURCE: "terminal" });
   expect((await callTool(inside, "who")).text).toBe("terminal");
   await Promise.all([outside.close(), inside.close()]);
+});
+
+unixTest("a data folder with a long name keeps its socket, and nothing is left in a shared place", async () => {
+  const temporary = freshFolder();
+  userData = join(userData, "long".repeat(30));
+  mkdirSync(userData);
+  vi.stubEnv("TMPDIR", temporary);
+  host = new McpHost({ userData, registerTools, log: () => {} });
+  await host.start();
+  expect(readdirSync(userData)).toContain("mcp.sock");
+  for (const TMPDIR of [temporary, userData]) {
+    const outside = await client({ TMPDIR });
+    expect((await callTool(outside, "who")).text).toBe("mcp");
+    await outside.close();
+  }
+  await host.stop();
+  expect([readdirSync(userData), readdirSync(temporary)]).toEqual([["mcp.key"], []]);
 });
 
 test.each<[string, () => unknown, string]>([

@@ -1,8 +1,8 @@
 import { once } from "node:events";
 import { readFileSync, realpathSync } from "node:fs";
-import { connect } from "node:net";
 import { join } from "node:path";
 import { userDataFolder } from "../desktop/application.ts";
+import { connectTo } from "../desktop/local-socket.ts";
 import { ASK_KEY, endpointFor, firstLine, HELLO, KEY_FILE, NOTES, SEAT_TOKEN } from "./endpoint.ts";
 
 // What an AI client starts as its MCP server. It joins the client to the running program and then only copies bytes;
@@ -14,7 +14,7 @@ const SOURCE = /^[a-z]{1,16}$/;
 
 /** Fails when the program never ran with this data folder. */
 function door(): { endpoint: string; key: string } {
-  const userData = realpathSync(userDataFolder("Zuvara"));
+  const userData = realpathSync.native(userDataFolder("Zuvara"));
   const key = readFileSync(join(userData, KEY_FILE), "utf8").trim();
   return { endpoint: process.env.ZUV_MCP_ENDPOINT || endpointFor(userData), key };
 }
@@ -35,7 +35,7 @@ async function joinClient(): Promise<string | undefined> {
   } catch {
     return "Aplikasi Zuvara belum pernah dibuka di komputer ini.";
   }
-  const socket = connect(endpoint);
+  const socket = connectTo(endpoint);
   try {
     await once(socket, "connect");
   } catch {
@@ -63,7 +63,7 @@ function tell(note: string | undefined): void {
   setTimeout(leave, NOTE_MS);
   try {
     const { endpoint, key } = door();
-    const socket = connect(endpoint, () => socket.write(`${HELLO} ${key} note:${note}\n`));
+    const socket = connectTo(endpoint).once("connect", () => socket.write(`${HELLO} ${key} note:${note}\n`));
     socket.once("data", leave).once("close", leave).once("error", leave);
   } catch {
     leave();
@@ -73,7 +73,7 @@ function tell(note: string | undefined): void {
 /** Prints the key for the AI program that asks, so that it stands in no file and in no environment. */
 async function printKey(): Promise<void> {
   const { endpoint, key } = door();
-  const socket = connect(endpoint, () => socket.write(`${HELLO} ${key} ${ASK_KEY}\n`));
+  const socket = connectTo(endpoint).once("connect", () => socket.write(`${HELLO} ${key} ${ASK_KEY}\n`));
   socket.on("error", () => {});
   const answer = await firstLine(socket, HANDSHAKE_MS);
   socket.destroy();

@@ -1,8 +1,9 @@
-import { type ChildProcess, execFileSync, spawn } from "node:child_process";
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { type ChildProcess, spawn } from "node:child_process";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
+import { descendants, runningProcesses } from "../desktop/processes.ts";
 
 /** Asks until the answer is something, and says what it waited for when it never was. */
 export async function until<T>(
@@ -16,34 +17,6 @@ export async function until<T>(
     if (Date.now() > end) throw new Error(`Waited ${limit} ms in vain for ${what}`);
     await new Promise((resolve) => setTimeout(resolve, 50));
   }
-}
-
-/** Every running process with its parent; those that only wait to be buried don't count. */
-function runningProcesses(): Map<number, number> {
-  if (!existsSync("/proc/self/stat")) {
-    const lines = execFileSync("ps", ["-A", "-o", "pid=,ppid=,stat="], { encoding: "utf8" }).trim().split("\n");
-    const rows = lines.map((line) => line.trim().split(/\s+/)).filter(([, , state]) => !state.startsWith("Z"));
-    return new Map(rows.map(([id, parent]) => [Number(id), Number(parent)]));
-  }
-  const running = new Map<number, number>();
-  for (const id of readdirSync("/proc").filter((name) => /^\d+$/.test(name))) {
-    try {
-      const text = readFileSync(`/proc/${id}/stat`, "utf8");
-      const [state, parent] = text.slice(text.lastIndexOf(")") + 2).split(" ");
-      if (state !== "Z") running.set(Number(id), Number(parent));
-    } catch {
-      // Ended while we looked.
-    }
-  }
-  return running;
-}
-
-/** The processes that the given one started, and theirs. */
-export function descendants(id: number): number[] {
-  const running = [...runningProcesses()];
-  const below = (parent: number): number[] =>
-    running.filter(([, its]) => its === parent).flatMap(([child]) => [child, ...below(child)]);
-  return below(id);
 }
 
 export interface Program {
@@ -62,21 +35,24 @@ export interface ProgramOptions {
   args?: string[];
   /** Kept after the end when given; otherwise the program gets a fresh one, removed with it. */
   dataDir?: string;
+  /** It leads a process group, as a command in a terminal does. */
+  ownGroup?: boolean;
 }
 
 /** Starts the built program, unseen, with a data folder of its own. */
-export function startProgram({ env = {}, args = [], dataDir }: ProgramOptions = {}): Program {
+export function startProgram({ env = {}, args = [], dataDir, ownGroup }: ProgramOptions = {}): Program {
   const folder = dataDir ?? mkdtempSync(join(tmpdir(), "zuv-test-"));
   const portFile = join(folder, "browser", "DevToolsActivePort");
   // A killed program leaves the port of a browser that is gone.
   rmSync(portFile, { force: true });
   const child = spawn(process.execPath, ["--enable-source-maps", "dist/main.js", ...args], {
-    stdio: ["ignore", "pipe", "pipe"],
+    stdio: ["ignore", "pipe", "pipe", process.platform === "win32" ? "ipc" : "ignore"],
+    detached: ownGroup,
     env: { ...process.env, ZUV_USER_DATA_DIR: folder, ZUV_TEST_PORT: "1", ZUV_HEADLESS: "1", ...env },
   });
   let output = "";
-  child.stdout.on("data", (chunk) => (output += chunk));
-  child.stderr.on("data", (chunk) => (output += chunk));
+  child.stdout!.on("data", (chunk) => (output += chunk));
+  child.stderr!.on("data", (chunk) => (output += chunk));
   const ended = new Promise<number | null>((resolve) => child.once("exit", resolve));
   let attached: Browser | undefined;
 
@@ -115,9 +91,11 @@ export function startProgram({ env = {}, args = [], dataDir }: ProgramOptions = 
     },
     async stop(signal = "SIGTERM") {
       noteChildren();
-      if (child.exitCode === null) child.kill(signal);
+      // On Windows every signal kills outright; there the program quits in order when its starter lets go of it.
+      if (child.connected && signal !== "SIGKILL") child.disconnect();
+      else if (child.exitCode === null) child.kill(signal);
       const code = await ended;
-      const left = () => [...started].filter((id) => runningProcesses().has(id));
+      const left = () => runningProcesses().filter(({ id }) => started.has(id));
       await until("the end of every process that the program started", () => left().length === 0, 5000);
       if (!dataDir) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
       return code;

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installCli } from "../../sim/cli/install.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
+import { unixTest } from "../../test/platform.ts";
 import type { CliLaunch } from "./claude-cli.ts";
 import { ClaudeModels, cheapestFirst, readModels } from "./claude-models.ts";
 
@@ -16,7 +17,7 @@ afterEach(() => void vi.unstubAllEnvs());
 const answer = (models: unknown) => JSON.stringify({ type: "control_response", response: { response: { models } } });
 const values = (models: { value: string }[]) => models.map(({ value }) => value);
 
-test("the user's own CLI is found through their shell, and asked once for all", async () => {
+unixTest("the user's own CLI is found through their shell, and asked once for all", async () => {
   const models = [
     { value: "opus", displayName: "Opus", resolvedModel: "claude-opus-5-5" },
     { value: "haiku", displayName: "  ", resolvedModel: "claude-haiku-5-5" },

@@ -1,5 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { z } from "zod";
+import { endTree } from "../../desktop/processes.ts";
 import type { CliModel, CliModelList } from "../../shared/ai-clients.ts";
 import { priceFor } from "../providers/prices.ts";
 import { type CliLaunch, defaultLaunch } from "./claude-cli.ts";
@@ -138,8 +139,8 @@ async function ask({ launch, cwd, timeoutMs }: Required<ClaudeModelsOptions>): P
     return undefined;
   } finally {
     clearTimeout(timer);
-    child.stdin.end();
     // An interactive shell that is still reading its start files heeds nothing less.
-    child.kill("SIGKILL");
+    await endTree(child);
+    child.stdin.end();
   }
 }

@@ -1,8 +1,9 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
+import { expectOwnerOnly, unixTest } from "../../test/platform.ts";
 import { claudeConfigPath, connect, disconnect, linkStatus } from "./claude-desktop.ts";
 import { claudeCodeCommand, otherAiLinks } from "./client-setups.ts";
 
@@ -32,7 +33,7 @@ test("Claude Desktop's own settings and other servers stay, through connecting a
   expect(state()).toBe("not-connected");
   const files = readdirSync(join(file, "..")).filter((name) => name.includes(".bak-"));
   expect(files[0]).toMatch(/\.bak-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z$/);
-  expect(statSync(file).mode & 0o777).toBe(0o600);
+  expectOwnerOnly(file);
 });
 
 test.each(["null", "[]", "", "{"])("a file that holds %j is never written", (text) => {
@@ -55,7 +56,7 @@ test("Claude Desktop is looked for where each system keeps it", () => {
   expect(linkStatus(roaming, shim)).toBe("no-claude");
 });
 
-test("the ready commands survive a shell, with blanks in every path", () => {
+unixTest("the ready commands survive a shell, with blanks in every path", () => {
   const commands = [
     claudeCodeCommand(shim, "linux"),
     ...otherAiLinks(shim, "linux", home).flatMap((one) => one.command ?? []),

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import type { ChatSettingsView, ChatStreamEvent } from "../../shared/chat.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { type AnthropicStep, SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
@@ -54,7 +54,9 @@ interface Options {
 
 /** A program that was started on the files of the last one. */
 function start({ provider, call, context }: Options = {}) {
-  store = new ChatStore(join(folder, `${files}.sqlite`));
+  const opened = new ChatStore(join(folder, `${files}.sqlite`));
+  onTestFinished(() => opened.close());
+  store = opened;
   const events: ChatStreamEvent[] = [];
   const listeners: ((event: ChatStreamEvent) => void)[] = [];
   const engine = new ChatEngine({

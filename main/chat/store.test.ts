@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import { priceFor, usageRow } from "../providers/prices.ts";
 import { ChatStore } from "./store.ts";
 
@@ -11,7 +11,11 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
 let clock = 0;
 let store: ChatStore;
 let files = 0;
-const open = () => new ChatStore(join(folder, "data", `${files}.sqlite`), () => clock);
+function open(): ChatStore {
+  const opened = new ChatStore(join(folder, "data", `${files}.sqlite`), () => clock);
+  onTestFinished(() => opened.close());
+  return opened;
+}
 beforeEach(() => {
   files++;
   clock = new Date(2026, 4, 31, 23, 59).getTime();

@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest";
 import { Secrets } from "../../desktop/secrets.ts";
 import { CH, type Channel } from "../../shared/channels.ts";
 import type { AiProvider, ChatSettingsView, ChatStreamEvent } from "../../shared/chat.ts";
@@ -28,6 +28,7 @@ beforeEach(async () => {
   const secrets = new Secrets(Buffer.alloc(32));
   const keys = new KeyStore({ file: join(folder, "anthropic-key.bin"), secrets, baseURL: model.url });
   const store = new ChatStore(join(folder, "chat.sqlite"));
+  onTestFinished(() => store.close());
   const providers = new AiProviders({
     record: () => record,
     save(next) {

@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
+import { unixTest } from "../../test/platform.ts";
 import { isInside, savePictures } from "./files.ts";
 
 let folder: string;
@@ -21,7 +22,7 @@ test("several pictures replace only the file that the user chose", async () => {
   expect(readdirSync(folder)).toContain("one.png");
 });
 
-test("a report lies in the reports folder, also behind links", () => {
+unixTest("a report lies in the reports folder, also behind links", () => {
   const reports = join(folder, "reports");
   mkdirSync(reports);
   for (const file of ["reports/day.html", "secret"]) writeFileSync(join(folder, file), "");

@@ -45,7 +45,7 @@ function picturesOf(request: unknown): Buffer[] {
 /** Whether a file lies in a folder, also when links are followed. */
 export function isInside(folder: string, file: string): boolean {
   try {
-    const path = relative(realpathSync(resolve(folder)), realpathSync(resolve(file)));
+    const path = relative(realpathSync.native(resolve(folder)), realpathSync.native(resolve(file)));
     return path !== "" && !path.startsWith("..") && !isAbsolute(path);
   } catch {
     return false;
@@ -193,7 +193,12 @@ export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
     if (typeof text === "string" && text.length < MAX_COPIED_TEXT) await copyText(openWindow(), text);
   });
 
-  ipc.handle(CH.eaOpenFolder, () => opened(openPath(shell.eaFolder)));
+  ipc.handle(CH.eaOpenFolder, () => {
+    if (existsSync(shell.eaFolder)) return opened(openPath(shell.eaFolder));
+    return failed(
+      t("Salinan Zuvara ini tidak menyertakan EA ZUV. Minta file ZUV.ex5 kepada pihak yang memberi Anda Zuvara."),
+    );
+  });
 
   ipc.handle(CH.guideOpen, () => {
     const name = getLang() === "en" ? "ZUV-Setup-Guide" : "Panduan-Setup-ZUV";

@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { existsSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, writeFileSync } from "node:fs";
 import { connect, createServer } from "node:net";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
@@ -9,6 +9,7 @@ import { setLang } from "../../shared/i18n/t.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { callTool, joinEndpoint, keyOf, knock } from "../../test/mcp-client.ts";
+import { expectOwnerOnly, unixTest } from "../../test/platform.ts";
 import type { CallReport, SeatGrant } from "./client-session.ts";
 import { McpHost, type McpHostOptions } from "./host.ts";
 import type { ToolRegistry } from "./wrap-tools.ts";
@@ -117,13 +118,13 @@ test("a client that doesn't read its answers is not listened to until it does", 
   await other.close();
 });
 
-test("key and socket belong to their owner alone, at every moment; the key outlives a restart", async () => {
+unixTest("key and socket belong to their owner alone, at every moment; the key outlives a restart", async () => {
   const file = join(userData, "mcp.key");
   host = makeHost();
   const started = host.start();
-  expect(statSync(host.endpoint).mode & 0o777).toBe(0o600);
+  expectOwnerOnly(host.endpoint);
   await started;
-  expect(statSync(file).mode & 0o777).toBe(0o600);
+  expectOwnerOnly(file);
   const key = keyOf(userData);
   expect(key).toMatch(/^[0-9a-f]{64}$/);
   await host.stop();
@@ -137,10 +138,10 @@ test("key and socket belong to their owner alone, at every moment; the key outli
   host = makeHost();
   await host.start();
   expect(keyOf(userData)).toMatch(/^[0-9a-f]{64}$/);
-  expect(statSync(file).mode & 0o777).toBe(0o600);
+  expectOwnerOnly(file);
 });
 
-test("a socket that nobody serves is taken over, one that is served is left alone", async () => {
+unixTest("a socket that nobody serves is taken over, one that is served is left alone", async () => {
   const other = createServer().listen(join(userData, "mcp.sock"));
   await once(other, "listening");
   host = makeHost();

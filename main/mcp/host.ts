@@ -1,9 +1,10 @@
 import { randomBytes, timingSafeEqual } from "node:crypto";
 import { once } from "node:events";
 import { chmodSync, existsSync, readFileSync, rmSync } from "node:fs";
-import { connect, createServer, type Server, type Socket } from "node:net";
+import { createServer, type Server, type Socket } from "node:net";
 import { join } from "node:path";
 import { replaceFile } from "../../core/replace-file.ts";
+import { connectTo, listenAt } from "../../desktop/local-socket.ts";
 import { ASK_KEY, endpointFor, firstLine, HELLO, KEY_FILE, NOTES, type Note, SEAT_TOKEN } from "../../shim/endpoint.ts";
 import { type Seat, type SeatGrant, type SessionHooks, serveClient } from "./client-session.ts";
 
@@ -154,7 +155,7 @@ function sameText(given: string, wanted: string): boolean {
 
 /** Whether a program serves this socket; what a killed one left behind doesn't answer. */
 async function answers(endpoint: string): Promise<boolean> {
-  const socket = connect(endpoint);
+  const socket = connectTo(endpoint);
   try {
     await once(socket, "connect");
     return true;
@@ -169,7 +170,7 @@ async function listenForOwner(server: Server, endpoint: string): Promise<void> {
   // The socket appears within this call. With a later chmod alone, others could open it for a moment.
   const before = process.umask(0o177);
   try {
-    server.listen(endpoint);
+    listenAt(server, endpoint);
   } finally {
     process.umask(before);
   }

@@ -1,7 +1,8 @@
-import { readFileSync, statSync, writeFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
+import { expectOwnerOnly } from "../../test/platform.ts";
 import { PinLock, pinProblem } from "./lock.ts";
 
 const PIN = "135790";
@@ -120,7 +121,7 @@ test("the lock closes after minutes without a click or a key", () => {
 
 test("only the owner reads the file; one of another version starts the lock off and is replaced", () => {
   start().setPin(PIN);
-  expect(statSync(path).mode & 0o777).toBe(0o600);
+  expectOwnerOnly(path);
   expect(readFileSync(path, "utf8")).not.toContain(PIN);
   writeFileSync(path, JSON.stringify({ ...stored(), v: 2 }));
   const lock = start();

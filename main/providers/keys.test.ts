@@ -1,9 +1,10 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Secrets } from "../../desktop/secrets.ts";
 import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
+import { expectOwnerOnly } from "../../test/platform.ts";
 import { KeyStore } from "./keys.ts";
 import { ModelCatalog } from "./models.ts";
 
@@ -30,7 +31,7 @@ test("a key is kept once Anthropic has accepted it, encrypted and for its owner 
   expect(keys.status()).toEqual({ present: false, last4: null, encryption: true });
   expect(await keys.save(`  ${KEY}\n`)).toEqual({ ok: true, data: { present: true, last4: "kkkk", encryption: true } });
   expect(open("a").get()).toBe(KEY);
-  if (process.platform !== "win32") expect(statSync(join(folder, "a")).mode & 0o777).toBe(0o600);
+  expectOwnerOnly(join(folder, "a"));
   for (const file of readdirSync(folder)) expect(readFileSync(join(folder, file), "latin1")).not.toContain("kkkk");
   expect(keys.remove().present).toBe(false);
   expect(open("a").get()).toBeUndefined();

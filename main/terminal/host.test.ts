@@ -2,12 +2,16 @@ import { writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { runProgram } from "../../desktop/system-program.ts";
 import type { AiCli } from "../../shared/ai-clients.ts";
 import { installCli } from "../../sim/cli/install.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
+import { unixTest, WINDOWS } from "../../test/platform.ts";
 import { TerminalHost, type TerminalHostOptions } from "./host.ts";
 import { installedOf } from "./installed.ts";
 import type { Pty } from "./session.ts";
+
+vi.mock("../../desktop/system-program.ts", { spy: true });
 
 let folder: string;
 let host: TerminalHost;
@@ -23,6 +27,7 @@ afterEach(() => {
   host.closeAll();
   vi.useRealTimers();
   vi.unstubAllEnvs();
+  vi.restoreAllMocks();
 });
 
 function makeHost(options: Partial<TerminalHostOptions> = {}): TerminalHost {
@@ -50,7 +55,7 @@ function makeHost(options: Partial<TerminalHostOptions> = {}): TerminalHost {
   return host;
 }
 
-describe("a real shell", () => {
+describe.skipIf(WINDOWS)("a real shell", () => {
   const sees = (text: string | RegExp) =>
     vi.waitFor(() => expect(shown).toMatch(text), { timeout: 15_000, interval: 20 });
 
@@ -123,10 +128,12 @@ describe("prompts", () => {
   const fakes = (options: Partial<TerminalHostOptions> = {}) =>
     makeHost({
       installed: installedOf(["claude", "gemini"]),
+      platform: "linux",
       spawn: () => {
         const typed: string[] = [];
         const made = { typed, process: "/bin/bash", write: (text: string) => typed.push(text) } as unknown as FakePty;
         Object.assign(made, {
+          pid: 10,
           resize: () => {},
           kill: () => {},
           onExit: () => {},
@@ -197,6 +204,64 @@ describe("prompts", () => {
     expect(host.sendToAgent("next")).toBe(1);
   });
 
+  describe("on Windows", () => {
+    /** Id, parent, milliseconds since the AI's start, and name. The session's shell is 10. */
+    type Row = [number, number, number, string];
+    let running: Set<number>;
+
+    function launchAmong(rows: Row[]): void {
+      const start = Date.now() + 400;
+      const all: Row[] = [[0, 0, -9000, "System Idle Process"], [10, 1, -400, "powershell.exe"], ...rows];
+      const output = all.map(([id, parent, at, name]) => `${id} ${parent} ${start + at} ${name}`).join("\r\n");
+      vi.mocked(runProgram).mockClear().mockResolvedValue({ code: 0, output });
+      running = new Set(all.map(([id]) => id));
+      vi.spyOn(process, "kill").mockImplementation((id) => {
+        if (!running.has(id)) throw new Error("ESRCH");
+        return true;
+      });
+      fakes({ platform: "win32" }).launch("first");
+    }
+
+    test("go to the AI among the shell's children for as long as it runs", async () => {
+      launchAmong([
+        [11, 10, 50, "cmd.exe"],
+        [12, 11, 90, "node.exe"],
+        [13, 12, 900, "node.exe"],
+      ]);
+      vi.advanceTimersByTime(15_000);
+      expect(host.sendToAgent("while Windows is asked")).toBe("wait");
+      await vi.advanceTimersByTimeAsync(60_000);
+      expect(host.sendToAgent("second")).toBe(1);
+      vi.advanceTimersByTime(250);
+      // Ends between the prompt and Enter; its batch file and its own child are still there.
+      expect(host.sendToAgent("third")).toBe(1);
+      running.delete(12);
+      vi.advanceTimersByTime(1000);
+      expect(ptys[0].typed.slice(1)).toEqual(["second", "\r", "third", "\x03"]);
+      expect(happened.at(-1)).toEqual(["idle", 1]);
+      expect(runProgram).toHaveBeenCalledOnce();
+    });
+
+    test.each<[string, Row[]]>([
+      ["nothing", []],
+      ["another program", [[11, 10, 50, "ssh.exe"]]],
+      ["what ran before", [[11, 10, -100, "node.exe"]]],
+      ["another shell's AI", [[11, 1, 50, "claude.exe"]]],
+      [
+        "the orphan of an id that was given again",
+        [
+          [11, 10, 90, "cmd.exe"],
+          [12, 11, 50, "node.exe"],
+        ],
+      ],
+    ])("never reach a shell with %s in it", async (_, rows) => {
+      launchAmong(rows);
+      await vi.advanceTimersByTimeAsync(20_000);
+      expect(host.sendToAgent("rm -r x")).toBeUndefined();
+      expect(happened.at(-1)).toEqual(["idle", 1]);
+    });
+  });
+
   test("a launch that failed is forgotten; the next one starts anew", () => {
     let broken = false;
     const provider = () => {
@@ -214,7 +279,7 @@ describe("prompts", () => {
   });
 });
 
-test("which programs there are is read from the user's own shell", async () => {
+unixTest("which programs there are is read from the user's own shell", async () => {
   installCli(join(folder, "bin"), "codex", {});
   writeFileSync(join(folder, ".bashrc"), `PATH='${join(folder, "bin")}'; echo welcome`);
   writeFileSync(join(folder, ".bash_profile"), ". ~/.bashrc");

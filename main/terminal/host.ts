@@ -7,6 +7,7 @@ import { shellEnvironment } from "./environment.ts";
 import { findInstalled, type Installed } from "./installed.ts";
 import { type Pty, TerminalSession } from "./session.ts";
 import { cleanPrompt, startCommand } from "./start-command.ts";
+import { windowsFront } from "./windows-front.ts";
 import { prepareWorkspace } from "./workspace.ts";
 
 const WATCH_MS = 1000;
@@ -43,6 +44,7 @@ export interface TerminalHostOptions {
   installed?: Installed;
   /** In place of real pseudo-terminals. */
   spawn?: SpawnPty;
+  platform?: NodeJS.Platform;
 }
 
 const clamp = (value: number, usual: number, least: number, most: number) =>
@@ -140,11 +142,13 @@ export class TerminalHost {
     const session = this.#sessions.get(id);
     if (!session) return false;
     this.prepare();
-    const { workspace, remember } = this.#options;
-    session.pty.write(`${startCommand(agent, workspace, this.#shim, process.platform, prompt)}\r`);
+    const { workspace, remember, log, platform = process.platform } = this.#options;
     const at = Date.now();
+    session.pty.write(`${startCommand(agent, workspace, this.#shim, platform, prompt)}\r`);
     const startsUntil = Math.max(at + START_MS, session.ai?.startsUntil ?? 0);
-    session.ai = { agent, at, startsUntil };
+    const unread = (error: Error) => log(`terminal ${id}: can't tell whether ${agent} runs:`, error.message);
+    const front = platform === "win32" ? windowsFront(session.pty.pid, at, unread) : undefined;
+    session.ai = { agent, at, startsUntil, front };
     this.#watch ??= setInterval(() => this.#look(), WATCH_MS).unref();
     remember.set(agent);
     return true;
@@ -209,7 +213,9 @@ export class TerminalHost {
     const started = [...this.#sessions.values()].filter(({ ai }) => ai).sort((a, b) => b.ai!.at - a.ai!.at);
     for (const session of started) {
       if (Date.now() < session.ai!.startsUntil) return "wait";
-      if (session.front !== "program") continue;
+      const { front } = session;
+      if (front === "unread") return "wait";
+      if (front !== "program") continue;
       session.pty.write(cleanPrompt(prompt));
       setTimeout(() => this.#enter(session), ENTER_MS);
       return session.id;
@@ -269,7 +275,7 @@ export class TerminalHost {
 
   #enter(session: TerminalSession): void {
     if (!this.#sessions.has(session.id)) return;
-    if (session.front === "program") {
+    if (session.ai && session.front === "program") {
       session.pty.write("\r");
       return;
     }

@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { endTree } from "../../desktop/processes.ts";
 import { AI_CLIS, type AiCli } from "../../shared/ai-clients.ts";
 import { loginShell } from "../ai-clients/login-shell.ts";
 
@@ -33,7 +34,7 @@ function run(program: string, args: string[], env: Record<string, string>): Prom
     };
     // What the start files leave running may keep the output open for good.
     const timer = setTimeout(() => {
-      child.kill("SIGKILL");
+      void endTree(child);
       done(null);
     }, LIMIT_MS);
     child.stdout.setEncoding("utf8").on("data", (chunk: string) => (output += chunk));

@@ -2,7 +2,7 @@ import { basename } from "node:path";
 import type { IPty } from "@lydell/node-pty";
 import type { AiCli } from "../../shared/ai-clients.ts";
 
-export type Pty = Pick<IPty, "process" | "write" | "resize" | "kill" | "onData" | "onExit">;
+export type Pty = Pick<IPty, "pid" | "process" | "write" | "resize" | "kill" | "onData" | "onExit">;
 
 const MAX_KEPT = 400_000;
 /** Programs print in small pieces, and each message to the window has its price. */
@@ -18,12 +18,17 @@ const SHELL =
 // biome-ignore lint/suspicious/noControlCharactersInRegex: a terminal's own language
 const QUERIES = /\x1b(\[[>=?]?[\d;]*(c|n|\$p)|\[>\d*q|\[\?u|\][\d;]*\?(\x07|\x1b\\)|P[+$]q[^\x1b]*\x1b\\)/g;
 
+/** Who gets what is typed. "unread": that will be known in a moment. */
+export type Front = "shell" | "program" | "unread";
+
 /** An AI program that was started in a session. */
 interface StartedAi {
   agent: AiCli;
   at: number;
   /** Until then it may still be on its way, and the shell in front means nothing. */
   startsUntil: number;
+  /** Tells who is in front where the terminal doesn't. */
+  front?: () => Front;
 }
 
 /** One shell, and what is known of the AI program in it. */
@@ -76,9 +81,9 @@ export class TerminalSession {
     this.#output = this.output.replace(QUERIES, "");
   }
 
-  /** Who gets what is typed; unknown on Windows, which doesn't tell. */
-  get front(): "shell" | "program" | undefined {
-    if (process.platform === "win32") return undefined;
+  /** None when the terminal has no answer. */
+  get front(): Front | undefined {
+    if (this.ai?.front) return this.ai.front();
     const name = basename(this.pty.process);
     if (!name) return undefined;
     return SHELL.test(name) || name === this.#shell ? "shell" : "program";

@@ -1,11 +1,12 @@
 import { execFileSync } from "node:child_process";
 import { expect, test } from "vitest";
+import { unixTest } from "../../test/platform.ts";
 import { quotePowershell } from "../ai-clients/quoting.ts";
 import { startCommand } from "./start-command.ts";
 
 const shim = { command: "/opt/node", args: ["/it's/shim.js"], env: { A: 'x "y"' } };
 
-test("a shell hands each word on as it was meant", () => {
+unixTest("a shell hands each word on as it was meant", () => {
   const line = startCommand("codex", "/w", shim, "linux", "it's $HOME `id`");
   const words = execFileSync("/bin/sh", ["-c", line.replace("codex", "printf '%s\\n'")], { encoding: "utf8" });
   expect(words.split("\n")).toEqual([

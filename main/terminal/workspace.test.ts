@@ -3,6 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "n
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
+import { expectOwnerOnly, unixTest } from "../../test/platform.ts";
 import { prepareWorkspace, type WorkspaceOptions } from "./workspace.ts";
 
 const shim = { command: "/opt/the app/node", args: ["/opt/it's/shim.js"], env: { ZUV_MCP_SOURCE: "terminal" } };
@@ -54,7 +55,7 @@ test("the user's own settings and texts stay", () => {
   write("CLAUDE.md", "My own rules");
   prepare();
   expect(readJson(".gemini/settings.json")).toEqual({ ...own, mcpServers: { mine: { command: "x" }, zuv: shim } });
-  expect(statSync(join(folder, ".gemini/settings.json")).mode & 0o777).toBe(0o600);
+  expectOwnerOnly(join(folder, ".gemini/settings.json"));
   expect(read(".qwen/settings.json")).toBe("[1, 2]");
   expect(logged).toEqual(["terminal: .qwen/settings.json is not valid JSON, left as it is"]);
   expect(read("CLAUDE.md")).toBe("My own rules");
@@ -76,7 +77,7 @@ test("who sends the orders changes the permissions, the rules and the workflow t
   }
 });
 
-test("a hook runs the shim with its variables, whatever its path holds", () => {
+unixTest("a hook runs the shim with its variables, whatever its path holds", () => {
   const echo = {
     ...shim,
     command: process.execPath,

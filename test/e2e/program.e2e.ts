@@ -7,9 +7,11 @@ import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { AutomationStore } from "../../core/automation/store.ts";
 import { findBrowser } from "../../desktop/browser.ts";
+import { descendants, isRunning } from "../../desktop/processes.ts";
 import type { WindowApi } from "../../shared/api.ts";
 import { CERTIFICATE, SimulatedReleaseFeed } from "../../sim/providers/release-feed.ts";
-import { descendants, startProgram, until } from "../harness.ts";
+import { startProgram, until } from "../harness.ts";
+import { unixTest, WINDOWS } from "../platform.ts";
 import { freshData } from "./data.ts";
 import { openTerminal } from "./opened.ts";
 
@@ -41,10 +43,30 @@ test("the window shows a terminal's status; a second start leaves it to the firs
   expect(await bridge(await start(dataDir).page())).toMatchObject({ listening: true, error: null });
 });
 
-test("a signal in the middle of the start is an ordinary quit", async () => {
+unixTest("a signal in the middle of the start is an ordinary quit", async () => {
   const program = start((await freshData()).dataDir);
   await until("the browser's process", () => descendants(program.child.pid!).length > 0);
   expect(await program.stop()).toBe(0);
+});
+
+unixTest("Ctrl+C reaches the program alone, which ends its browser with the window's last writes kept", async () => {
+  const { dataDir } = await freshData();
+  const program = startProgram({ dataDir, ownGroup: true });
+  onTestFinished(async () => void (await program.stop()));
+  const page = await program.page();
+  const [browser] = descendants(program.child.pid!);
+  expect(isRunning(-browser), "the browser leads a group of its own").toBe(true);
+  await page.evaluate('localStorage.setItem("last", "write")');
+  process.kill(-program.child.pid!, "SIGINT");
+  expect(await once(program.child, "exit")).toEqual([0, null]);
+  const again = await start(dataDir).page();
+  expect(await again.evaluate('localStorage.getItem("last")')).toBe("write");
+});
+
+test("a copy without the expert says so", async () => {
+  const page = await start((await freshData()).dataDir).page();
+  await page.getByRole("button", { name: "Buka folder EA" }).click();
+  await page.getByText("Salinan Zuvara ini tidak menyertakan EA ZUV.").waitFor();
 });
 
 test("a data folder that can't be written is told in one sentence", async () => {
@@ -100,25 +122,28 @@ test("a window whose process was killed comes back", async () => {
   await program.page();
   const [browser] = descendants(program.child.pid!);
   process.kill(browser, "SIGKILL");
-  await until("the loss in the log", () => program.output().includes("renderer gone: SIGKILL"));
+  await until("the loss in the log", () => program.output().includes(`renderer gone: ${WINDOWS ? "" : "SIGKILL"}`));
   await until("a window again", () => program.output().includes("renderer is back"));
   expect(await bridge(await program.page())).toMatchObject({ listening: true });
 });
 
-test("a browser that doesn't start again leaves the program at work, and the next start opens its window", async () => {
-  const { dataDir } = await freshData();
-  const browser = join(dataDir, "a-browser");
-  symlinkSync(findBrowser()!, browser);
-  const program = start(dataDir, { ZUV_BROWSER: browser });
-  await program.page();
-  const [running] = descendants(program.child.pid!);
-  rmSync(browser);
-  process.kill(running, "SIGKILL");
-  await until("the failure in the log", () => program.output().includes("renderer not brought back"));
-  symlinkSync(findBrowser()!, browser);
-  await once(startProgram({ dataDir }).child, "exit");
-  expect(await bridge(await program.page())).toMatchObject({ listening: true });
-});
+unixTest(
+  "a browser that doesn't start again leaves the program at work, and the next start opens its window",
+  async () => {
+    const { dataDir } = await freshData();
+    const browser = join(dataDir, "a-browser");
+    symlinkSync(findBrowser()!, browser);
+    const program = start(dataDir, { ZUV_BROWSER: browser });
+    await program.page();
+    const [running] = descendants(program.child.pid!);
+    rmSync(browser);
+    process.kill(running, "SIGKILL");
+    await until("the failure in the log", () => program.output().includes("renderer not brought back"));
+    symlinkSync(findBrowser()!, browser);
+    await once(startProgram({ dataDir }).child, "exit");
+    expect(await bridge(await program.page())).toMatchObject({ listening: true });
+  },
+);
 
 test("closing the window asks while an automation waits, and ends the program when its user agrees", async () => {
   const { dataDir } = await freshData();

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
+import { descendants } from "../../desktop/processes.ts";
 import type { WindowApi } from "../../shared/api.ts";
 import { setLang, t } from "../../shared/i18n/t.ts";
-import { descendants, until } from "../harness.ts";
+import { until } from "../harness.ts";
 import { type Opened, openProgram, terminalConnected } from "./opened.ts";
 import { ask, auditOf, joinAi, openRoad, prepare, slipOf } from "./road.ts";
 

@@ -1,10 +1,14 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { expect, test } from "vitest";
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect } from "vitest";
+import { descendants, isRunning } from "../../desktop/processes.ts";
 import { freshFolder } from "../fresh-folder.ts";
-import { descendants, until } from "../harness.ts";
+import { until } from "../harness.ts";
+import { unixTest } from "../platform.ts";
 
-test.each([
+unixTest.each([
   ["the starter", process.execPath, ["scripts/zuvara.mjs", "demo"], [0, null]],
   ["npm", "npm", ["run", "demo"], expect.anything()],
 ])("a signal to %s leaves neither the demo nor its terminal behind", async (_, command, args, end) => {
@@ -13,17 +17,11 @@ test.each([
   let output = "";
   demo.stdout.on("data", (chunk) => (output += chunk));
   await until("the demo's account", () => output.includes("active account: Zuvara-Demo:"));
+  const settings = JSON.parse(readFileSync(join(env.ZUV_USER_DATA_DIR, "settings.json"), "utf8"));
+  expect(settings, "the demo has no first steps to take").toMatchObject({ onboardingDone: true });
   const started = descendants(demo.pid!);
   const ended = once(demo, "exit");
   demo.kill("SIGTERM");
   expect(await ended).toEqual(end);
   await until("its processes to end", () => started.every((id) => !isRunning(id)));
 });
-
-function isRunning(id: number): boolean {
-  try {
-    return process.kill(id, 0);
-  } catch {
-    return false;
-  }
-}

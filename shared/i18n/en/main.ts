@@ -38,6 +38,8 @@ export const main = {
   "Akun ini sedang terhubung. Lepas EA-nya dari chart di MT5 dulu, baru hapus dari daftar.":
     "This account is connected. Take the EA off its chart in MT5 first, then delete the account from the list.",
   "Hanya file di folder report yang bisa dibuka.": "Only files in the report folder can be opened.",
+  "Salinan Zuvara ini tidak menyertakan EA ZUV. Minta file ZUV.ex5 kepada pihak yang memberi Anda Zuvara.":
+    "This copy of Zuvara comes without the ZUV EA. Ask whoever gave you Zuvara for the file ZUV.ex5.",
   "Panduan setup PDF tidak ditemukan di instalasi ini.": "The setup guide PDF was not found in this installation.",
   "Nama itu sudah dipakai akun lain (atau sama dengan login akun lain).":
     "Another account already uses that name (or has it as its login).",

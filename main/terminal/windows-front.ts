@@ -1,0 +1,42 @@
+import { isRunning, type WindowsProcess, windowsProcesses } from "../../desktop/processes.ts";
+import { AI_CLIS } from "../../shared/ai-clients.ts";
+import type { Front } from "./session.ts";
+
+/** An AI program is one of its own, or a script that one of these runs. */
+const AI_PROCESS = new RegExp(`^(${[...AI_CLIS, "node", "bun"].join("|")})\\b`, "i");
+
+/**
+ * The AI program that a shell started since then, also through scripts and starters. Not those: a batch file outlives
+ * its program to ask whether it is to end. Nor what the AI started in its turn, which may outlive it.
+ */
+function aiProcess(processes: WindowsProcess[], shell: number, since: number): WindowsProcess | undefined {
+  const below = (id: number): WindowsProcess[] =>
+    processes
+      .filter(({ parent, started }) => parent === id && started >= since)
+      .flatMap((child) => (AI_PROCESS.test(child.name) ? [child] : below(child.id)));
+  return below(shell).sort((a, b) => b.started - a.started)[0];
+}
+
+/**
+ * Who gets what is typed after an AI program was started on Windows, whose terminals don't tell. A list of the processes
+ * is slow, so the program is looked for once; whether it still runs is then known at every moment.
+ */
+export function windowsFront(shell: number, since: number, failed: (error: Error) => void): () => Front {
+  let search: Promise<void> | undefined;
+  let read = false;
+  let program: number | undefined;
+  const look = async () => {
+    try {
+      program = aiProcess(await windowsProcesses(), shell, since)?.id;
+    } catch (error) {
+      failed(error as Error);
+    }
+    read = true;
+  };
+  return () => {
+    search ??= look();
+    if (!read) return "unread";
+    if (program !== undefined && !isRunning(program)) program = undefined;
+    return program === undefined ? "shell" : "program";
+  };
+}
