@@ -22,7 +22,7 @@ export async function test(only) {
   const browser = needBrowser();
   process.env.ZUV_BROWSER ??= browser;
   const checks = await Promise.all([
-    check("format, lint, imports between rooms", [tool("@biomejs/biome/bin/biome"), "ci", "."]),
+    check("format, lint, imports between rooms", [tool("@biomejs/biome/bin/biome"), "ci", "--error-on-warnings", "."]),
     types(),
   ]);
   if (checks.includes(false)) return 1;

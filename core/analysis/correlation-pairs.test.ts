@@ -4,7 +4,8 @@ import { brokerCandles } from "./testing.ts";
 
 /** Candles whose returns are these multiples of one logarithm. */
 function moving(symbol: string, returns: number[]) {
-  const closes = returns.reduce((list, ret) => [...list, list[list.length - 1] * 2 ** ret], [8]);
+  const closes = [8];
+  for (const ret of returns) closes.push(closes[closes.length - 1] * 2 ** ret);
   return { symbol, candles: brokerCandles(closes) };
 }
 

@@ -40,7 +40,7 @@ function paintRows(
   theme: ChartTheme,
 ): void {
   const hair = crispWidth(ratio);
-  const most = rows.reduce((most, { vol }) => (vol > most ? vol : most), 0);
+  const most = rows.reduce((most, { vol }) => Math.max(vol || 0, most), 0);
   for (const { lo, hi, vol, color } of rows) {
     if (!Number.isFinite(lo + hi) || !(vol > 0)) continue;
     const top = snap(Math.min(y(lo), y(hi)), ratio);
