@@ -1,5 +1,5 @@
 import { ema2, sma2 } from "../studies/averages.ts";
-import { Bars, type Prices } from "../studies/bars.ts";
+import { Bars, type Prices, withScratch } from "../studies/bars.ts";
 import { MIN_BARS } from "./closed.ts";
 import { newest, OSCILLATORS, type Vote, voteBySign } from "./oscillators.ts";
 
@@ -55,7 +55,10 @@ export function tally(votes: readonly Vote[]): VoteTally {
 
 /** What common indicators say about the last of these candles, which are all closed; null for too few of them. */
 export function summarize(candles: readonly Prices[]): TechnicalRating | null {
-  if (candles.length < MIN_BARS) return null;
+  return candles.length < MIN_BARS ? null : withScratch(() => ratingOf(candles));
+}
+
+function ratingOf(candles: readonly Prices[]): TechnicalRating {
   const bars = new Bars(candles);
   const close = newest(bars.close);
   const noise = Math.abs(close) * 1e-9;

@@ -1,5 +1,6 @@
 import type { Timeframe } from "../../shared/timeframes.ts";
 import type { BrokerCandle } from "../bridge/records.ts";
+import { withScratch } from "../studies/bars.ts";
 import { ct } from "../text/ct.ts";
 import { closedCandles, MIN_BARS } from "./closed.ts";
 import { adx, atr, bollinger, ema, highest, last, lowest, percentileRank, slopeInAtr } from "./indicators.ts";
@@ -135,7 +136,7 @@ export function analyzeTimeframe(timeframe: Timeframe, candles: readonly BrokerC
   if (closed.length < MIN_BARS) {
     throw new Error(`${timeframe}: need at least ${MIN_BARS} closed bars, got ${closed.length}`);
   }
-  const now = measure(closed);
+  const now = withScratch(() => measure(closed));
   const scores = scoresOf(now);
   const direction = directionOf(now);
   const conflicting = scores.trend > scores.range && direction === "mixed";
