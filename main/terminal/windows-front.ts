@@ -22,7 +22,7 @@ function aiProcess(processes: WindowsProcess[], shell: number, since: number): W
  * is slow, so the program is looked for once; whether it still runs is then known at every moment.
  */
 export function windowsFront(shell: number, since: number, failed: (error: Error) => void): () => Front {
-  let search: Promise<void> | undefined;
+  let sought = false;
   let read = false;
   let program: number | undefined;
   const look = async () => {
@@ -34,7 +34,8 @@ export function windowsFront(shell: number, since: number, failed: (error: Error
     read = true;
   };
   return () => {
-    search ??= look();
+    if (!sought) void look();
+    sought = true;
     if (!read) return "unread";
     if (program !== undefined && !isRunning(program)) program = undefined;
     return program === undefined ? "shell" : "program";
