@@ -1,0 +1,254 @@
+import { describe, expect, it, vi } from "vitest";
+import { createRangeBus } from "../buses.ts";
+import { barTimes } from "./bar-times.ts";
+import { type Key, panDrag, pressKey, priceAxisDrag, timeAxisDrag, turnWheel } from "./gestures.ts";
+import { createGoto, type GotoRequest } from "./goto.ts";
+import { layOut } from "./layout.ts";
+import { mergedRepaint } from "./repaint.ts";
+import { openReports } from "./reports.ts";
+import { bareChart, HOUR, rising, START } from "./testing.ts";
+
+const hand = (clientX: number, clientY = 0, timeStamp = 0) => ({ clientX, clientY, timeStamp });
+const WHEEL = { deltaX: 0, deltaY: 0, deltaMode: 0, shiftKey: false, ctrlKey: false };
+const KEY: Key = { key: "", code: "", shiftKey: false, altKey: false, ctrlKey: false, metaKey: false };
+
+describe("layout", () => {
+  const panes = ["a", "b", "c"].map((uid) => ({ uid, pane: true, collapsed: false, height: 130 }));
+  it.each([
+    ["panes shrink in proportion", 500, panes, null, [151, 105, 105, 105]],
+    ["a maximised pane folds the others", 500, panes, "b", [150, 26, 264, 26]],
+    ["a folded pane can't be maximised", 800, [{ ...panes[0], collapsed: true }, panes[1]], "a", [610, 26, 130]],
+    ["too many panes never turn the plot over", 240, [...panes, ...panes], null, [48, 48, 48, 48, 48, 48, 48]],
+  ])("%s", (_, height, studies, maxPane, heights) => {
+    const layout = layOut(800, height, studies, maxPane);
+    expect([layout.plotH, ...layout.panes.map((pane) => pane.height)]).toEqual(heights);
+  });
+});
+
+it("maps times across a gap, beyond both ends and among bars of one second", () => {
+  const bars = barTimes([...rising(0, 2), ...rising(1, 2), ...rising(5, 7)]);
+  expect(bars.spacing).toBe(HOUR);
+  for (const [hours, index] of [
+    [-2, -2],
+    [0.5, 0.5],
+    [3, 2.5],
+    [6, 4],
+    [9, 7],
+  ]) {
+    expect(bars.indexOfTime(START + hours * HOUR)).toBe(index);
+    expect(bars.timeOfIndex(index)).toBe(START + hours * HOUR);
+  }
+});
+
+describe("new candles", () => {
+  it.each([
+    ["are followed at the newest bar", -5, rising(0, 502), -5],
+    ["leave the same bars in view when scrolled back", 30, rising(0, 502), 32],
+    ["change nothing when they are older", 30, rising(-200, 500), 30],
+    ["of another timeframe keep the offset", 30, rising(29_600, 30_000, 60), 30],
+  ])("%s", (_, offset, candles, after) => {
+    const { camera, update } = bareChart();
+    camera.move({ offset });
+    update({ candles });
+    expect(camera.viewport).toMatchObject({ span: 120, offset: after });
+  });
+
+  it("a new right room moves only a view that sat at the old one", () => {
+    const { camera, update } = bareChart();
+    update({ look: { padRight: 12 } });
+    expect(camera.viewport.offset).toBe(-12);
+    camera.move({ offset: -3 });
+    update({ look: { padRight: 20 } });
+    expect(camera.viewport.offset).toBe(-3);
+  });
+
+  it("a quote reads the visible candles and a handful more, of 50,000", () => {
+    const list = rising(0, 50_000);
+    const { plot, update } = bareChart({ candles: list, kind: "heikin" });
+    const before = plot().shown[49_999].close;
+    let reads = 0;
+    const quoted = list.with(-1, { ...list[49_999], close: list[49_999].close + 4 });
+    update({ candles: new Proxy(quoted, { get: (target, key) => ++reads && Reflect.get(target, key) }) });
+    expect(plot().shown[49_999].close).toBe(before + 1);
+    expect(reads).toBeLessThan(300);
+  });
+});
+
+describe("gestures", () => {
+  it("a pan starts after 3 pixels, stops with five bars in view, and isn't thrown back by a new bar", () => {
+    const { camera, stage, update, plot } = bareChart();
+    const drag = panDrag(stage(), hand(0));
+    expect(drag.move(hand(3))).toBe(false);
+    drag.move(hand(200));
+    expect(camera.viewport.offset).toBe(15);
+    update({ candles: rising(0, 501) });
+    drag.move(hand(210));
+    expect(camera.viewport.offset).toBe(17);
+    drag.move(hand(99_999));
+    expect(plot().win).toMatchObject({ first: 0, last: 4 });
+    drag.move(hand(-99_999));
+    expect(plot().win).toMatchObject({ first: 496, last: 500 });
+  });
+
+  it.each([
+    ["normal", false],
+    ["normal", true],
+    ["log", false],
+  ] as const)("on a manual %s range (inverted: %s) candles follow the pointer", (mode, invert) => {
+    const { camera, stage, plot } = bareChart({ scale: { mode, invert } });
+    camera.move({ price: { lo: 500, hi: 3000 } });
+    const before = plot().scale.y(1400);
+    panDrag(stage(), hand(0)).move(hand(0, 50));
+    expect(plot().scale.y(1400)).toBeCloseTo(before + 50);
+  });
+
+  it.each([
+    ["a throw glides on and dies down", 2, 20, 20 + 60],
+    ["a hand that rested throws nothing", 2, 100, 20],
+    ["nor does a slow one", 0.1, 20, 1],
+  ])("%s", (_, speed, rest, bars) => {
+    const { camera, stage } = bareChart();
+    const drag = panDrag(stage(), hand(0));
+    for (let ms = 10; ms <= 100; ms += 10) drag.move(hand(ms * speed, 0, ms));
+    drag.end?.(hand(100 * speed, 0, 100 + rest));
+    for (let ms = 100 + rest; camera.gliding; ms += 16) camera.glide(ms, 1200);
+    expect(Math.abs(camera.viewport.offset + 5 - bars)).toBeLessThan(bars * 0.03);
+  });
+
+  it("a fling ends at once at the end of the data", () => {
+    const { camera } = bareChart();
+    camera.move({ offset: Infinity });
+    camera.fling({ speed: 4, at: 0 });
+    camera.glide(16, 1200);
+    expect(camera.gliding).toBe(false);
+  });
+
+  it("the wheel keeps the newest bar in place, or else the bar under the pointer", () => {
+    const { camera, stage, plot } = bareChart();
+    turnWheel(stage(), { ...WHEEL, deltaY: 5000 }, 300);
+    expect(camera.viewport).toMatchObject({ span: 120 * Math.exp(0.36), offset: -5 });
+    turnWheel(stage(), { ...WHEEL, deltaY: -30, deltaX: -800 }, 300);
+    const under = plot().win.left + 300 / plot().win.slot;
+    turnWheel(stage(), { ...WHEEL, deltaY: -50, ctrlKey: true }, 300);
+    expect(plot().win.span).toBeCloseTo(120 * Math.exp(0.36 - 0.5));
+    expect(plot().win.left + 300 / plot().win.slot).toBeCloseTo(under);
+  });
+
+  it.each([300, -300])("no turning (%d) over a log price axis breaks the range or touches time", (deltaY) => {
+    const { camera, stage, plot } = bareChart({ scale: { mode: "log", invert: false } });
+    for (let turn = 0; turn < 200; turn++) turnWheel(stage(), { ...WHEEL, deltaY }, 1230);
+    expect(camera.viewport.span).toBe(120);
+    expect(plot().scale.hi - plot().scale.lo).toBeGreaterThan(0.099);
+    expect(plot().scale.y(1400)).not.toBeNaN();
+  });
+
+  it("the axes zoom from where they were pressed", () => {
+    const { camera, stage, plot } = bareChart();
+    const { lo, hi } = plot().scale;
+    const drag = priceAxisDrag(stage(), hand(0));
+    for (const y of [40, 100]) drag.move(hand(0, y));
+    expect(plot().scale.hi - plot().scale.lo).toBeCloseTo((hi - lo) * Math.exp(0.6));
+    timeAxisDrag(stage(), hand(0)).move(hand(100));
+    expect(camera.viewport.span).toBeCloseTo(120 * Math.exp(-0.6));
+  });
+
+  it.each([
+    [{ key: "ArrowLeft" }, 80, 12],
+    [{ key: "ArrowRight" }, 80, 8],
+    [{ key: "+" }, 64, 10],
+    [{ key: "_" }, 100, 10],
+    [{ key: "®", code: "KeyR", altKey: true }, 120, -5],
+    [{ key: "+", ctrlKey: true }, 80, 10],
+  ])("key %o", (key, span, offset) => {
+    const { camera } = bareChart();
+    camera.move({ span: 80, offset: 10 });
+    expect(pressKey(camera, { ...KEY, ...key })).toBe(!("ctrlKey" in key));
+    expect(camera.viewport).toMatchObject({ span, offset });
+  });
+});
+
+describe("go to", () => {
+  const at = (bar: number) => START + bar * HOUR;
+
+  it.each<[Partial<GotoRequest>, number, number]>([
+    [{ at: at(200) }, 188, 308],
+    [{ at: at(200), to: at(249) }, 200, 250],
+    [{ back: 24 * HOUR, spacing: HOUR }, 474, 505],
+    [{ all: true }, 0, 505],
+  ])("%o", (request, left, right) => {
+    const { camera, plot } = bareChart();
+    createGoto(camera)({ key: 1, ...request }, {}, 0);
+    expect(plot().win).toMatchObject({ left, right });
+  });
+
+  it.each([
+    [7000, 66],
+    [9000, 120],
+  ])("waits for its timeframe, but not for ever: %d ms", (ms, span) => {
+    const { camera, update } = bareChart();
+    const work = createGoto(camera);
+    const request = { key: 1, back: 59 * 60, spacing: 60 };
+    work(request, {}, 0);
+    update({ candles: rising(0, 500, 60) });
+    work(request, {}, ms);
+    expect(camera.viewport.span).toBe(span);
+  });
+
+  it("asks once for history, waits for it through new bars, and then says where it starts", () => {
+    const { camera, update } = bareChart();
+    const host = { canLoadMore: true, onNeedHistory: vi.fn(), onNote: vi.fn() };
+    const work = createGoto(camera);
+    for (const candles of [rising(0, 500), rising(0, 501), rising(-24, 501), rising(-48, 501)]) {
+      update({ candles });
+      work({ key: 1, at: at(-900) }, host, 0);
+    }
+    expect(host.onNeedHistory).toHaveBeenCalledOnce();
+    expect(host.onNote.mock.calls).toEqual([[expect.stringContaining("02/03 00:00")]]);
+  });
+});
+
+describe("reports", () => {
+  it("charts share a range without echo, and one that joins follows its own newest bar", () => {
+    const rangeBus = createRangeBus();
+    const heard = vi.fn();
+    rangeBus.subscribe(heard);
+    const lead = bareChart({ rangeBus, rangeLead: true });
+    const other = bareChart({ rangeBus, candles: rising(0, 1000, HOUR / 2) });
+    const both = [lead, other].map(({ camera, props }) => openReports(camera, props));
+    for (const reports of both) reports.join();
+    expect(other.plot().win).toMatchObject({ left: 770, right: 1005 });
+
+    lead.camera.move({ offset: 100 });
+    for (const reports of [...both, ...both]) reports.tell(null);
+    expect(other.plot().win).toMatchObject({ left: 560, right: 800 });
+    expect(heard).toHaveBeenCalledTimes(2);
+  });
+
+  it("history is asked for on coming near the start, and every second while there may be more", () => {
+    const onNeedHistory = vi.fn();
+    const { camera, props, update } = bareChart({ onNeedHistory });
+    const reports = openReports(camera, props);
+    for (const offset of [0, 370, 371]) {
+      camera.move({ offset });
+      reports.tell(null);
+    }
+    reports.everySecond();
+    update({ canLoadMore: false });
+    reports.everySecond();
+    expect(onNeedHistory).toHaveBeenCalledTimes(2);
+  });
+});
+
+it("requests merge into one paint, which comes after 60 ms when frames are held back", ({ onTestFinished }) => {
+  vi.useFakeTimers();
+  vi.stubGlobal("requestAnimationFrame", () => 1).stubGlobal("cancelAnimationFrame", () => {});
+  onTestFinished(() => void vi.useRealTimers().unstubAllGlobals());
+  const paint = vi.fn();
+  const { request } = mergedRepaint(paint);
+  request();
+  vi.advanceTimersByTime(59);
+  request();
+  expect(paint).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(500);
+  expect(paint).toHaveBeenCalledOnce();
+});
