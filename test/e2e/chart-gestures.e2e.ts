@@ -94,11 +94,9 @@ test("panes, the baseline, news, executions and menus answer the hand", async ()
   await page.keyboard.press("Escape");
   await page.getByRole("dialog").waitFor({ state: "detached" });
 
-  const sells = (await page.locator("[data-side=SELL]").boundingBox())!;
-  for (const y of [sells.y + 4, sells.y + sells.height - 4]) {
-    await page.mouse.move(sells.x + 5, y);
-    if (await page.getByRole("tooltip").isVisible()) break;
-  }
+  const corner = (await page.locator(".chart").boundingBox())!;
+  const [x, y] = (await page.locator("[data-side=SELL]").getAttribute("d"))!.match(/[\d.]+/g)!.map(Number);
+  await page.mouse.move(corner.x + x, corner.y + y - 3);
   await page.getByRole("tooltip").getByText("closing a position (+27.50)").waitFor();
 
   await page.mouse.move(700, 250);

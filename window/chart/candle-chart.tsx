@@ -19,9 +19,17 @@ import { AXIS_W } from "./view/layout.ts";
 import { Surface } from "./view/surface.tsx";
 import "./candle-chart.css";
 
-/** A layer of the caller's: the only thing that is rendered anew when the geometry moves. */
-function OnGeometry({ view, render }: { view: ChartView; render: (geo: ChartGeometry) => ReactNode }) {
-  return render(view.scene.usePart((scene) => scene.geo));
+interface LayerProps {
+  view: ChartView;
+  /** It has nothing to show, and may sit out a drag. */
+  empty?: boolean;
+  render: (geo: ChartGeometry) => ReactNode;
+}
+
+/** A layer of the caller's, rendered anew when the geometry moves. */
+function OnGeometry({ view: { scene }, empty, render }: LayerProps) {
+  const geo = scene.usePart((now) => (empty && now.moving ? null : now.geo));
+  return render(geo ?? scene.get().geo);
 }
 
 /**
@@ -50,7 +58,13 @@ export function CandleChart(props: CandleChartProps) {
       <Surface view={view} drawings={draw?.count ?? 0}>
         <HitAreas view={view} draw={draw} onMenu={props.onMenu} onAxisMenu={props.onAxisMenu} onAskNote={askNote} />
         {onPaneHeight && <PaneGrips view={view} onPaneHeight={onPaneHeight} />}
-        {draw && <OnGeometry view={view} render={(geo) => draw.render(geo, AXIS_W, askNote)} />}
+        {draw && (
+          <OnGeometry
+            view={view}
+            empty={idle && draw.count === 0}
+            render={(geo) => draw.render(geo, AXIS_W, askNote)}
+          />
+        )}
         {overlay && <OnGeometry view={view} render={(geo) => overlay(geo, AXIS_W)} />}
         {idle && onBaseline && props.kind === "baseline" && (
           <BaselineHandle view={view} baseline={props.baseline} onBaseline={onBaseline} />

@@ -22,7 +22,7 @@ export interface ChartDraw {
   magnet: boolean;
   /** The tool stays active after a drawing is done. */
   keep: boolean;
-  /** How many drawings there are, for a screen reader. */
+  /** How many drawings there are. With none and no tool, `render` is not called during a drag. */
   count: number;
   /** A pan begins. */
   onSelect: (id: null) => void;
@@ -63,7 +63,7 @@ export interface CandleChartProps extends LineProps {
   events?: readonly NewsItem[];
   execs?: readonly ExecMark[] | null;
   draw?: ChartDraw | null;
-  /** SVG content above the drawings. */
+  /** SVG content above the drawings. Leave it out while there is none: it is rendered in every frame of a drag. */
   overlay?: (geo: ChartGeometry, axisW: number) => ReactNode;
 
   kind?: ChartKindId;

@@ -12,22 +12,17 @@ export const IMPACT_LABELS: Record<NewsDetail["importance"], Phrase> = {
   none: "Tanpa dampak",
 };
 
-function Figures({ detail: { importance, actual, forecast, previous } }: { detail: NewsDetail }) {
+function Figures({ detail: { actual, forecast, previous } }: { detail: NewsDetail }) {
   const surprise = typeof actual === "number" && typeof forecast === "number" ? actual - forecast : 0;
   return (
-    <>
-      <p className="news-card-impact" data-impact={importance}>
-        {t(IMPACT_LABELS[importance])}
-      </p>
-      <dl>
-        <dt>{t("Aktual")}</dt>
-        <dd className={surprise > 0 ? "gain" : surprise < 0 ? "loss" : undefined}>{figureText(actual)}</dd>
-        <dt>{t("Perkiraan")}</dt>
-        <dd>{figureText(forecast)}</dd>
-        <dt>{t("Sebelumnya")}</dt>
-        <dd>{figureText(previous)}</dd>
-      </dl>
-    </>
+    <dl>
+      <dt>{t("Aktual")}</dt>
+      <dd className={surprise > 0 ? "gain" : surprise < 0 ? "loss" : undefined}>{figureText(actual)}</dd>
+      <dt>{t("Perkiraan")}</dt>
+      <dd>{figureText(forecast)}</dd>
+      <dt>{t("Sebelumnya")}</dt>
+      <dd>{figureText(previous)}</dd>
+    </dl>
   );
 }
 
@@ -44,7 +39,7 @@ function Release({ item, offsetMs, now }: { item: NewsItem; offsetMs: number | n
       <p className="news-card-name">
         {detail && <span>{detail.currency}</span>} {detail ? detail.event : item.label}
       </p>
-      <p className="news-card-time">
+      <p className="news-card-line">
         {`${weekdayShort(date.getUTCDay())} ${day}, ${clock} ${ZONE_LABELS[zone]}`}
         {offsetMs !== null &&
           (instant > now ? (
@@ -53,11 +48,14 @@ function Release({ item, offsetMs, now }: { item: NewsItem; offsetMs: number | n
             <span className="news-card-quiet">{t("sudah rilis")}</span>
           ))}
       </p>
-      {others.length > 0 && (
-        <p className="news-card-quiet">
-          {others.map((other) => `${zoneClockText(instant, other.zone, offset)} ${other.label}`).join(", ")}
-        </p>
-      )}
+      <p className="news-card-line news-card-quiet">
+        {others.map((other) => `${zoneClockText(instant, other.zone, offset)} ${other.label}`).join(", ")}
+        {detail && (
+          <span className="news-card-impact" data-impact={detail.importance}>
+            {t(IMPACT_LABELS[detail.importance])}
+          </span>
+        )}
+      </p>
       {detail && <Figures detail={detail} />}
     </li>
   );

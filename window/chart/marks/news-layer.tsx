@@ -97,6 +97,10 @@ export function OpenNewsCard({
 
   if (!open) return null;
   const lift = open.items.length > 1 ? 34 : 20;
+  const [above, below] = [plotBottom - lift, height - plotBottom];
+  // Over a low plot it would be cut short: it hangs over the panes then.
+  const place =
+    below > above ? { top: plotBottom + 4, maxHeight: below - 8 } : { bottom: below + lift, maxHeight: above - 4 };
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both of its roles take a name
     <div
@@ -106,9 +110,8 @@ export function OpenNewsCard({
       aria-label={t("Rilis berita")}
       style={{
         left: within(open.x - CARD_W / 2, 0, Math.max(0, plotW - CARD_W)),
-        bottom: Math.max(0, height - plotBottom) + lift,
         width: CARD_W,
-        maxHeight: plotBottom - lift - 4,
+        ...place,
       }}
     >
       <NewsCard items={open.items} offsetMs={offsetMs} pinned={pinned} onClose={() => card.set(null)} />

@@ -31,6 +31,11 @@ export function NoteForm({ view, place, draw, onClose }: NoteFormProps) {
     return () => clearTimeout(timer);
   }, [place]);
 
+  function close() {
+    onClose();
+    view.focus();
+  }
+
   return (
     <form
       className="chart-note chart-card"
@@ -38,7 +43,7 @@ export function NoteForm({ view, place, draw, onClose }: NoteFormProps) {
       onSubmit={(event) => {
         event.preventDefault();
         if (text.trim()) draw.onCreate({ kind: "note", points: [place.point], text: text.trim() });
-        onClose();
+        close();
         if (!draw.keep) draw.onToolEnd();
       }}
     >
@@ -52,7 +57,7 @@ export function NoteForm({ view, place, draw, onClose }: NoteFormProps) {
         onKeyDown={(event) => {
           if (event.key !== "Escape") return;
           event.preventDefault();
-          onClose();
+          close();
           draw.onToolEnd();
         }}
       />

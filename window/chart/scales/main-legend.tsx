@@ -31,7 +31,8 @@ function Change({ candle, from, digits }: { candle: Candle; from: number; digits
 export function MainLegend({ view: { scene } }: { view: ChartView }) {
   const candle = scene.usePart((now): Candle | undefined => now.shown[legendBar(now)]);
   const previous = scene.usePart((now): number | undefined => now.shown[legendBar(now) - 1]?.close);
-  const time = scene.usePart((now) => (now.cross?.candle == null ? null : longTimeLabel(now, now.cross.candle)));
+  const time = scene.usePart((now) => longTimeLabel(now, legendBar(now)));
+  const onCandle = scene.usePart(({ cross }) => typeof cross?.candle === "number");
   const reading = scene.usePart(({ cross }) => cross?.y === null);
   const base = scene.usePart(({ scale }) => scale.base);
   const title = scene.usePart(({ props }) => props.title);
@@ -57,8 +58,10 @@ export function MainLegend({ view: { scene } }: { view: ChartView }) {
         </span>
       )}
       {shows.volume && <Figure name="Vol" meaning="Tick volume" value={formatNumber(candle.tick_volume, 0)} />}
-      {/* Last, so that the figures keep their places when it comes and goes. */}
-      {time && <span className="muted">{time}</span>}
+      {/* It keeps its room: were it to wrap only under the crosshair, the rows below would jump from the pointer. */}
+      <span className="muted" style={{ visibility: onCandle ? undefined : "hidden" }}>
+        {time}
+      </span>
     </p>
   );
 }

@@ -42,7 +42,9 @@ export function timeTicks({ bars, win, layout, props }: Plot): TimeTick[] {
     if (x < 0 || x > layout.plotW) continue;
     const anchor = x < EDGE_PX ? "left" : x > layout.plotW - EDGE_PX ? "right" : "center";
     const left = x - { left: 0, center: LABEL_W / 2, right: LABEL_W }[anchor];
-    if (left + LABEL_W + LABEL_GAP > taken + 1e-6) continue;
+    // At either edge it is the label that was pushed inwards that gives way, so the others keep their rhythm.
+    const crowdsNext = anchor === "right" && win.x(bar - step) + LABEL_W / 2 + LABEL_GAP > left;
+    if (crowdsNext || left + LABEL_W + LABEL_GAP > taken + 1e-6) continue;
     taken = left;
     ticks.push({ x, anchor, label: axisTimeLabel(shownAt(bar), bars.spacing, options) });
   }

@@ -16,7 +16,8 @@ import { mergedRepaint } from "./repaint.ts";
 import { openReports, type Reports } from "./reports.ts";
 import { PAD_RIGHT } from "./viewport.ts";
 
-const LEAST_SIZE = { width: 320, height: 240 };
+/** Under the cell of a grid of sixteen: a chart larger than its box would lose both axes. */
+const LEAST_SIZE = { width: 160, height: 120 };
 const UNMEASURED_SIZE = { width: 800, height: 420 };
 
 export interface ChartInputs extends CandleChartProps {
@@ -91,6 +92,11 @@ export class ChartView {
   readonly repaint = (): void => {
     if (this.#mounted) this.#frames.request();
   };
+
+  /** For a control over the chart that goes away when it is used: the keys go on working. */
+  focus(): void {
+    this.#mounted?.box.querySelector<SVGElement>(".chart-surface")?.focus({ preventScroll: true });
+  }
 
   /** Paints into that canvas from now on; answers how to stop. */
   mount(box: HTMLElement, element: HTMLCanvasElement): () => void {

@@ -50,11 +50,19 @@ export function layOut(
     return Math.max(PANE_MIN_H, Math.floor(share));
   });
 
-  // With more panes than fit, the last ones run off the bottom: a plot of negative height would turn prices over.
-  const plotH = Math.max(PANE_MIN_H, bottom - PLOT_TOP - heights.reduce((sum, h) => sum + h, 0));
+  // Panes that don't fit even so fold, from the bottom up: a plot of negative height would turn prices over.
+  const left = () => bottom - PLOT_TOP - heights.reduce((sum, h) => sum + h, 0);
+  for (let k = heights.length - 1; k >= 0 && left() < PANE_MIN_H; k--) heights[k] = PANE_FOLDED_H;
+  const plotH = Math.max(PANE_MIN_H, left());
   let top = PLOT_TOP + plotH;
   const panes = wishes.map((study, k) => {
-    const box = { uid: study.uid, top, height: heights[k], folded: !open.includes(study), maxed: study === maxed };
+    const box = {
+      uid: study.uid,
+      top,
+      height: heights[k],
+      folded: heights[k] === PANE_FOLDED_H,
+      maxed: study === maxed,
+    };
     top += box.height;
     return box;
   });

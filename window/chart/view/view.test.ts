@@ -18,7 +18,7 @@ describe("layout", () => {
     ["panes shrink in proportion", 500, panes, null, [151, 105, 105, 105]],
     ["a maximised pane folds the others", 500, panes, "b", [150, 26, 264, 26]],
     ["a folded pane can't be maximised", 800, [{ ...panes[0], collapsed: true }, panes[1]], "a", [610, 26, 130]],
-    ["too many panes never turn the plot over", 240, [...panes, ...panes], null, [48, 48, 48, 48, 48, 48, 48]],
+    ["too many panes never turn the plot over", 240, [...panes, panes[0]], null, [58, 48, 48, 26, 26]],
   ])("%s", (_, height, studies, maxPane, heights) => {
     const layout = layOut(800, height, studies, maxPane);
     expect([layout.plotH, ...layout.panes.map((pane) => pane.height)]).toEqual(heights);
