@@ -12,8 +12,9 @@ import { BridgeServer } from "./bridge/server.ts";
 import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
 import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
-import { TradeGuard, unknownToken } from "./risk/guard.ts";
+import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
+import { unknownToken } from "./risk/open-previews.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
 import { AuditLog } from "./store/audit.ts";
 import { accountScope, dbInfo, SCHEMA_VERSION } from "./store/db.ts";
@@ -137,6 +138,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
       return dryRun ? "DRY_RUN" : "LIVE";
     },
     canConfirm: (token) => guardOf(token) !== undefined,
+    decline: (token) => all().some(({ guard }) => guard.decline(token)),
     async confirm(token, options) {
       const guard = guardOf(token);
       if (!guard) throw unknownToken();

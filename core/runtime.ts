@@ -66,6 +66,8 @@ export interface Runtime {
 
   readonly mode: ExecutionMode;
   canConfirm(token: string): boolean;
+  /** The user's no to a preview, on whichever account it was made. */
+  decline: TradeGuard["decline"];
   /** Confirms a preview on the account that it was made for, whatever account the call is about. */
   confirm: TradeGuard["confirm"];
 

@@ -108,6 +108,8 @@ export interface WindowApi {
   onSlip: Push<[SlipOffer]>;
   /** What was offered before the page was loaded. */
   slipWaiting(): Promise<SlipOffer | null>;
+  /** The user's no: the token can't be confirmed any more. Answers whether an AI has sent the order off already. */
+  slipDecline(token: string): Promise<boolean>;
   slipClosed(token: string): void;
   /** An AI client confirmed the offered order itself. */
   onSlipAnswered: Push<[token: string, answer: IpcResult<ConfirmResult>]>;
@@ -243,6 +245,7 @@ export const API_TABLE = {
   onWatchlistsChanged: ["push", "watchlistsChanged"],
   onSlip: ["push", "slipShow"],
   slipWaiting: ["request", "slipWaiting"],
+  slipDecline: ["request", "slipDecline"],
   slipClosed: ["message", "slipClosed"],
   onSlipAnswered: ["push", "slipAnswered"],
   onBundleProgress: ["push", "bundleProgress"],

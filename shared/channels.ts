@@ -53,6 +53,7 @@ export const CH = {
   watchlistsChanged: "watchlists:changed",
   slipShow: "slip:show",
   slipWaiting: "slip:waiting",
+  slipDecline: "slip:decline",
   slipClosed: "slip:closed",
   slipAnswered: "slip:answered",
   bundleProgress: "bundle:progress",

@@ -146,7 +146,7 @@ const attempts: [Partial<RiskLimits>, Attempt][] = [
   [{ max_risk_per_trade_usd: 5 }, (guard, paper) => guard.previewModify(paper.hold({ sl: 1999 }).ticket, 0)],
   [
     { max_risk_per_trade_usd: 5 },
-    (guard, paper) => guard.previewModify(paper.hold({ volume: 1 }).ticket, 1990, undefined),
+    (guard, paper) => guard.previewModify(paper.hold({ volume: 1, sl: 1999 }).ticket, 1990, undefined),
   ],
   [
     { max_risk_per_trade_usd: 5 },

@@ -60,7 +60,7 @@ export const PLACES: {
   terminal?: true;
   "pengaturan/ai"?: true;
   "pengaturan/app/mt5"?: true;
-} = {};
+} = { "pengaturan/ai": true };
 
 export const hasPlace = (place: keyof typeof PLACES): boolean => Object.hasOwn(PLACES, place);
 

@@ -1,3 +1,4 @@
+import { sanitize } from "../bridge/wire.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
@@ -13,7 +14,8 @@ const CLOCK_CHANGE_S = 3660;
  * of it. Asked before an order is left to anyone again, so that no condition sends two. Runs in the account's context.
  */
 export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): Promise<boolean> {
-  const { broker } = rt.account();
+  // On a figure that can't be it fails, and the order is left to nobody.
+  const broker = rt.account().broker.checked;
   const { side, comment } = row.data.order;
   const [{ server_time }, deals, waiting] = await Promise.all([
     broker.getAccount(),
@@ -35,7 +37,7 @@ export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): 
       entry.time >= since &&
       entry.symbol === row.data.symbol &&
       entry.type.startsWith(side) &&
-      entry.comment === comment &&
+      entry.comment === sanitize(comment) &&
       !known.includes(entry.ticket),
   );
 }

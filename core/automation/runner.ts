@@ -1,7 +1,7 @@
 import { errorText } from "../../shared/error-text.ts";
 import { fateOf } from "../../shared/result.ts";
 import { type TradingAccount, withAuditSource } from "../accounts/context.ts";
-import type { ConfirmResult } from "../risk/guard.ts";
+import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
 import { eaCondSilent, endedUnseen, syncEaConds } from "./ea-conditions.ts";
 import { type ConditionalRow, endUnsent, noteSent, senderOf } from "./outcome.ts";
@@ -117,10 +117,10 @@ async function pricePast(rt: Runtime, order: ConditionalOrder): Promise<number |
   const { type, level, timeframe = "H1" } = condition;
   if (type === "price_above" || type === "price_below") {
     const { bid } = await rt.account().broker.getSymbolInfo(symbol);
-    return (type === "price_above" ? bid >= level : bid <= level) ? bid : undefined;
+    return bid > 0 && (type === "price_above" ? bid >= level : bid <= level) ? bid : undefined;
   }
   const closed = (await rt.account().broker.getCandles(symbol, timeframe, 2)).at(-2);
-  if (!closed || closed.time <= after_bar) return undefined;
+  if (!closed || !(closed.close > 0 && closed.time > after_bar)) return undefined;
   return (type === "close_above" ? closed.close > level : closed.close < level) ? closed.close : undefined;
 }
 

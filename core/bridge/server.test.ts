@@ -332,3 +332,27 @@ test("a port in use fails listening, and listening can be tried again", async ()
   await second.listen();
   await second.close();
 });
+
+test("a stranger can't take over an account whose session still answers", async () => {
+  await open();
+  const owner = await greet("1");
+  const stranger = async () => {
+    const expert = dial();
+    const before = bridge.infoOf(A).connectedAt;
+    expert.say("zuvara\tsecret\t1\tSrv\t4000\t1.27");
+    await until(() => expert.closed || bridge.infoOf(A).connectedAt !== before);
+    return expert.closed ? "refused" : "accepted";
+  };
+  expect([await stranger(), await stranger()]).toEqual(["refused", "refused"]);
+  expect(log).toEqual(["bridge: EA of 1 @ Srv refused, the account is connected with another token"]);
+
+  // A reply is a sign of life as much as a heartbeat.
+  vi.advanceTimersByTime(14_000);
+  const ping = bridge.request(A, "ping");
+  owner.reply(1, "pong");
+  await ping;
+  vi.advanceTimersByTime(14_000);
+  expect(await stranger()).toBe("refused");
+  vi.advanceTimersByTime(1000);
+  expect(await stranger()).toBe("accepted");
+});

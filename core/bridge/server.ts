@@ -75,7 +75,10 @@ export function inBulkLane<T>(fn: () => T): T {
   return lane.run("bulk", fn);
 }
 
-/** Every MT5 terminal's expert connects here and stays: one session an account, the newest connection wins. */
+/**
+ * Every MT5 terminal's expert connects here and stays: one session an account. A newer connection takes its place when it
+ * greets with the same token, or when the session has fallen silent.
+ */
 export class BridgeServer extends EventEmitter<BridgeEvents> {
   readonly #options: BridgeOptions;
   readonly #server = createServer((socket) => this.#onConnection(socket));
@@ -200,6 +203,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     }, GREETING_MS);
 
     socket.on("data", (piece: string) => {
+      if (session) session.lastHeardAt = Date.now();
       // A long answer takes turns with the other terminals, or it would be read in gulps of megabytes.
       if (piece.length >= LONG_PIECE) {
         socket.pause();
@@ -230,7 +234,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
 
   /** Answers the new session, or nothing when the expert is refused. */
   #onGreeting(socket: Socket, payload: string): BridgeSession | undefined {
-    const [, login = "", server = "", build = "", version = ""] = payload.split("\t");
+    const [token, login = "", server = "", build = "", version = ""] = payload.split("\t");
     if (!login || !server) {
       // A terminal that is not logged in; its expert comes back until it is.
       if (this.#isNews("|no account")) this.#tell("log", "bridge: an EA without an account greeted, dropping it");
@@ -239,6 +243,14 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     }
     const key = accountKey(login, server);
     const older = this.#sessions.get(key);
+    if (older && !older.hasToken(token) && Date.now() - older.lastHeardAt < HEARTBEAT_STALE_MS) {
+      // Whoever got the account's session would get its orders.
+      if (this.#isNews(`${key}|token`)) {
+        this.#tell("log", `bridge: EA of ${login} @ ${server} refused, the account is connected with another token`);
+      }
+      socket.destroy();
+      return undefined;
+    }
     if (!older) {
       const connected = this.accounts.filter((account) => this.isHealthy(account));
       if (connected.length >= this.maxAccounts) {
@@ -258,7 +270,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
 
     const ea = /^\d+\.\d+$/.exec(version.trim())?.[0] ?? "";
     const info = { login, server, build, ea, connectedAt: new Date() };
-    const session = new BridgeSession(key, info, socket, this.#options.bulkGhostMs ?? BULK_GHOST_MS);
+    const session = new BridgeSession(key, token, info, socket, this.#options.bulkGhostMs ?? BULK_GHOST_MS);
     this.#sessions.set(key, session);
     older?.destroy("MT5 bridge disconnected");
     for (const note of this.#rejectNotedAt.keys()) {

@@ -1,3 +1,4 @@
+import { createHash, timingSafeEqual } from "node:crypto";
 import type { Socket } from "node:net";
 import type { Line } from "./line-reader.ts";
 import { NoAnswerError } from "./no-answer.ts";
@@ -33,6 +34,8 @@ interface BulkWaiter {
   reject(error: Error): void;
 }
 
+const digest = (text: string) => createHash("sha256").update(text).digest();
+
 /**
  * One connected expert: its requests by number, and the slots of its bulk lane. A bulk request that timed out keeps
  * its slot as a ghost, since the expert is most likely still busy with it.
@@ -41,10 +44,13 @@ export class BridgeSession {
   readonly key: string;
   readonly info: BridgeSessionInfo;
   lastHeartbeatAt = Date.now();
+  /** When anything came last, a heartbeat or a piece of a reply. */
+  lastHeardAt = Date.now();
   heartbeatSeen = false;
   /** Whether the terminal is linked to its broker; null until a heartbeat tells. */
   brokerUp: boolean | null = null;
 
+  readonly #token: Buffer;
   readonly #socket: Socket;
   readonly #bulkGhostMs: number;
   #nextId = 1;
@@ -53,11 +59,16 @@ export class BridgeSession {
   #bulkQueue: BulkWaiter[] = [];
   readonly #ghosts = new Map<string, NodeJS.Timeout>();
 
-  constructor(key: string, info: BridgeSessionInfo, socket: Socket, bulkGhostMs: number) {
+  constructor(key: string, token: string, info: BridgeSessionInfo, socket: Socket, bulkGhostMs: number) {
     this.key = key;
+    this.#token = digest(token);
     this.info = info;
     this.#socket = socket;
     this.#bulkGhostMs = bulkGhostMs;
+  }
+
+  hasToken(token: string): boolean {
+    return timingSafeEqual(digest(token), this.#token);
   }
 
   get bulkWaiting(): number {

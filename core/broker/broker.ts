@@ -43,9 +43,17 @@ export interface PrimeTarget {
   history?: boolean;
 }
 
+/** What the risk checks read of an account. */
+export type AccountReads = Pick<
+  Broker,
+  "getAccount" | "getPositions" | "getPendingOrders" | "getSymbolInfo" | "getHistory"
+>;
+
 /** The one interface through which everything reads an MT5 account and sends it orders. */
 export interface Broker {
   readonly ready: boolean;
+  /** The same reads for whoever decides over a new order: they fail where a figure can't be, and name it. */
+  readonly checked: AccountReads;
   getAccount(): Promise<AccountInfo>;
   getPositions(): Promise<Position[]>;
   getPendingOrders(): Promise<PendingOrder[]>;

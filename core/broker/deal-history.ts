@@ -1,3 +1,5 @@
+import { isRecord } from "../../shared/is-record.ts";
+import { isSound, UnreadableFigureError } from "../bridge/figures.ts";
 import type { Deal } from "../bridge/records.ts";
 
 const DAY = 86_400;
@@ -18,6 +20,9 @@ interface KnownDeals {
   list: Deal[];
 }
 
+/** A deal without a time stays: left out in silence, its loss would be missing from every sum. */
+const since = (deals: Deal[], from: number) => deals.filter(({ time }) => !(time > 0 && time < from));
+
 /**
  * The expert answers nothing else while it reads a long history. So what was read is kept, and while the stamp of the
  * deals stays the same it answers every later read.
@@ -33,7 +38,12 @@ export class DealHistory {
     readDeals: (days: number, balance: boolean) => Promise<Deal[]>,
   ) {
     this.#readStamp = readStamp;
-    this.#readDeals = readDeals;
+    this.#readDeals = async (days, balance) => {
+      const deals = await readDeals(days, balance);
+      const broken = deals.findIndex((deal) => !isRecord(deal));
+      if (broken !== -1) throw new UnreadableFigureError("deal", deals[broken]);
+      return deals;
+    };
   }
 
   /** Callers who ask for the same at the same time share one read; each gets records of its own. */
@@ -54,9 +64,11 @@ export class DealHistory {
     let known = this.#known.get(balance);
     if (!known || known.from > from || known.stamp !== current.stamp) {
       known = await this.#refresh(known, days, from, balance, current);
-      this.#known.set(balance, known);
+      // What can't be is not kept: the next answer may be sound again, and the stamp would not tell.
+      const recent = since(known.list, current.now - HISTORY_DAYS * DAY);
+      if (recent.every((deal) => isSound("deal", deal))) this.#known.set(balance, known);
     }
-    return known.from === from ? known.list : known.list.filter((deal) => deal.time >= from);
+    return known.from === from ? known.list : since(known.list, from);
   }
 
   async #refresh(
@@ -71,7 +83,9 @@ export class DealHistory {
     if (reachesBack && now - known.at < (HISTORY_DAYS - 1) * DAY) {
       const recent = await this.#readDeals(HISTORY_DAYS, balance);
       const tickets = new Set(recent.map((deal) => deal.ticket));
-      const list = [...known.list.filter((deal) => !tickets.has(deal.ticket)), ...recent];
+      // Of the days that were read again only the new answer holds.
+      const older = known.list.filter((deal) => deal.time < now - (HISTORY_DAYS - 1) * DAY);
+      const list = [...older.filter((deal) => !tickets.has(deal.ticket)), ...recent];
       return { stamp, from: known.from, at: now, list };
     }
     let span = days;

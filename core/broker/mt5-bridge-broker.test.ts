@@ -161,13 +161,16 @@ test("an answer of the wrong kind fails loudly, but never makes a sent order loo
   expect(await broker.trade({ action: "cancel", ticket: 7 }, false)).toEqual({});
 });
 
+const deal = (ticket: number, time: number) =>
+  ({ ticket, time, position_id: ticket, profit: 0, swap: 0, commission: 0, magic: 5 }) as Deal;
+
 test("deals are read again only when they changed, and then only the last 30 days", async () => {
   // One deal a day, numbered by its age.
-  let deals = Array.from({ length: 200 }, (_, age) => ({ ticket: 1000 - age, time: NOW - age * DAY - 1 }) as Deal);
+  let deals = Array.from({ length: 200 }, (_, age) => deal(1000 - age, NOW - age * DAY - 1));
   let stamp: number | undefined = 1;
   let now = NOW;
   const { broker, take } = expert({
-    snapshot: () => ({ account: { server_time: now }, deals_stamp: stamp }),
+    snapshot: () => ({ account: { currency: "USD", server_time: now }, deals_stamp: stamp }),
     history: ({ days }: { days: number }) => deals.filter((deal) => days === 0 || deal.time >= now - days * DAY),
   });
   const reads = () => take().filter((command) => command.startsWith("history"));
@@ -181,7 +184,7 @@ test("deals are read again only when they changed, and then only the last 30 day
   expect(await count(90)).toBe(90);
   stamp = 2;
   now += DAY;
-  deals = [{ ticket: 1001, time: now - 1 } as Deal, ...deals];
+  deals = [deal(1001, now - 1), ...deals];
   expect(await count(90)).toBe(90);
   expect((await broker.getHistory(80)).map((deal) => deal.ticket).sort()).toEqual(
     deals
@@ -201,4 +204,18 @@ test("deals are read again only when they changed, and then only the last 30 day
   await count(7);
   await broker.getHistory(7, true);
   expect(reads()).toEqual(["history days=7 balance=0 15000ms", "history days=7 balance=1 15000ms"]);
+});
+
+test.each([
+  ["a false deal, from another connection", [deal(9, NOW)], true, 1],
+  ["a false deal, once the stamp has changed", [deal(9, NOW)], false, 2],
+  ["no deal at all", [null], false, 1],
+  ["a deal without its time", [{ ...deal(9, NOW), time: null }], false, 1],
+])("the history is true again after %s", async (_, told, reconnects, nextStamp) => {
+  const answers = { snapshot: { ...snapshot, deals_stamp: 1 }, history: told };
+  const { broker, bridge } = expert(answers);
+  await broker.getHistory(30).catch(() => {});
+  if (reconnects) bridge.connectedAt = new Date();
+  Object.assign(answers, { snapshot: { ...snapshot, deals_stamp: nextStamp }, history: [deal(1, NOW)] });
+  expect(await broker.getHistory(30)).toEqual([deal(1, NOW)]);
 });

@@ -1,3 +1,4 @@
+import { isSound } from "../bridge/figures.ts";
 import type {
   AccountInfo,
   AlertKind,
@@ -23,8 +24,9 @@ import type {
 import type { BridgeServer } from "../bridge/server.ts";
 import type { BridgeParams } from "../bridge/wire.ts";
 import { steadyNow } from "../steady-clock.ts";
-import type { Broker, CalendarQuery, PrimeTarget } from "./broker.ts";
+import type { AccountReads, Broker, CalendarQuery, PrimeTarget } from "./broker.ts";
 import { DealHistory, type DealsStamp, HISTORY_DAYS } from "./deal-history.ts";
+import { checkedReads, tolerantReads } from "./readers.ts";
 import { learnUsdRate } from "./usd-rates.ts";
 
 /** How long one snapshot answers the reads that follow it. */
@@ -40,21 +42,32 @@ const WHOLE_HISTORY_MS = 60_000;
 
 type Bridge = Pick<BridgeServer, "request" | "isConnected" | "infoOf">;
 
+/** What one connection has told. The next one may be another terminal, and starts with none of it. */
+interface Learnt {
+  connectedAt: Date | undefined;
+  history: DealHistory;
+  primed?: { at: number; snapshot: EaSnapshot };
+  identity?: Pick<EaLimits, "ownership" | "magic">;
+  noSnapshotUntil: number;
+  noQuotesManyUntil: number;
+}
+
 /** One account, read and traded through the expert in its terminal. It outlives the expert's connections. */
 export class Mt5BridgeBroker implements Broker {
   readonly #bridge: Bridge;
   readonly #account: string;
-  readonly #history = new DealHistory(
-    () => this.#dealsStamp(),
-    (days, balance) =>
-      this.#list<Deal>("history", { days, balance: balance ? 1 : 0 }, days === 0 ? WHOLE_HISTORY_MS : CANDLES_MS),
-  );
-  #primed: { at: number; snapshot: EaSnapshot } | undefined;
+  readonly #raw: AccountReads = {
+    getAccount: () => this.#readAccount(),
+    getPositions: () => this.#entries(this.#snapshot()?.positions, "positions"),
+    getPendingOrders: () => this.#entries(this.#snapshot()?.orders, "orders"),
+    getSymbolInfo: (symbol) => this.#readSymbol(symbol),
+    getHistory: (days) => this.getHistory(days),
+  };
+  readonly #tolerant = tolerantReads(this.#raw);
+  readonly checked = checkedReads(this.#raw);
+  #learnt: Learnt | undefined;
   /** Counts what makes a snapshot untrue, also one that is still on its way. */
   #changes = 0;
-  #noSnapshotUntil = 0;
-  #noQuotesManyUntil = 0;
-  #identity: { connectedAt: Date; ownership?: string; magic: number } | undefined;
 
   /** An empty account stands for the time before any is known: every request then fails as not connected. */
   constructor(bridge: Bridge, account: string) {
@@ -70,21 +83,34 @@ export class Mt5BridgeBroker implements Broker {
     return this.#ask("ping");
   }
 
-  async getAccount(): Promise<AccountInfo> {
-    const account = this.#snapshot()?.account ?? (await this.#record<AccountInfo>("account"));
+  getAccount(): Promise<AccountInfo> {
+    return this.#tolerant.getAccount();
+  }
+
+  getPositions(): Promise<Position[]> {
+    return this.#tolerant.getPositions();
+  }
+
+  getPendingOrders(): Promise<PendingOrder[]> {
+    return this.#tolerant.getPendingOrders();
+  }
+
+  getSymbolInfo(symbol: string): Promise<SymbolInfo> {
+    return this.#tolerant.getSymbolInfo(symbol);
+  }
+
+  async #readAccount(): Promise<AccountInfo> {
+    const held = this.#snapshot()?.account;
+    const account = held && typeof held === "object" ? held : await this.#record<AccountInfo>("account");
     if (typeof account.currency === "string") learnUsdRate(this, account.currency);
     return account;
   }
 
-  async getPositions(): Promise<Position[]> {
-    return this.#snapshot()?.positions ?? this.#list("positions");
+  async #entries<T>(held: T[] | undefined, cmd: string): Promise<T[]> {
+    return Array.isArray(held) ? held : this.#list(cmd);
   }
 
-  async getPendingOrders(): Promise<PendingOrder[]> {
-    return this.#snapshot()?.orders ?? this.#list("orders");
-  }
-
-  async getSymbolInfo(symbol: string): Promise<SymbolInfo> {
+  async #readSymbol(symbol: string): Promise<SymbolInfo> {
     const held = this.#snapshot()?.symbol;
     if (held?.symbol === symbol) return held;
     try {
@@ -121,7 +147,7 @@ export class Mt5BridgeBroker implements Broker {
   }
 
   getHistory(days: number, includeBalanceOps = false): Promise<Deal[]> {
-    return this.#history.read(days, includeBalanceOps);
+    return this.#line.history.read(days, includeBalanceOps);
   }
 
   getCalendar({ from, to, currencies = [], minImportance }: CalendarQuery): Promise<CalendarEvent[]> {
@@ -135,24 +161,25 @@ export class Mt5BridgeBroker implements Broker {
   }
 
   async prime({ symbol, ticket, history }: PrimeTarget): Promise<void> {
-    this.#primed = undefined;
+    const line = this.#line;
+    line.primed = undefined;
     const changes = this.#changes;
     const snapshot = await this.#askSnapshot({
       symbol,
       ticket: symbol ? undefined : ticket,
       history: history ? HISTORY_DAYS : undefined,
     });
-    if (snapshot && changes === this.#changes) this.#primed = { at: steadyNow(), snapshot };
+    if (snapshot && changes === this.#changes) line.primed = { at: steadyNow(), snapshot };
   }
 
   async getQuotesMany(symbols: readonly string[], withChange: boolean): Promise<QuoteRow[] | null> {
     if (symbols.length === 0) return [];
-    if (Date.now() < this.#noQuotesManyUntil) return null;
+    if (Date.now() < this.#line.noQuotesManyUntil) return null;
     try {
       return await this.#list<QuoteRow>("quotes_many", { symbols: symbols.join(","), change: withChange ? 1 : 0 });
     } catch (error) {
       if (!says(error, "unknown command")) throw error;
-      this.#noQuotesManyUntil = Date.now() + UNKNOWN_RETRY_MS;
+      this.#line.noQuotesManyUntil = Date.now() + UNKNOWN_RETRY_MS;
       return null;
     }
   }
@@ -163,13 +190,10 @@ export class Mt5BridgeBroker implements Broker {
 
   /** What marks this program's entries; it can't change while the expert stays connected. */
   async getEaIdentity(): Promise<Pick<EaLimits, "ownership" | "magic">> {
-    const { connectedAt } = this.#bridge.infoOf(this.#account);
-    if (connectedAt && this.#identity?.connectedAt === connectedAt) {
-      return { ownership: this.#identity.ownership, magic: this.#identity.magic };
-    }
+    const line = this.#line;
+    if (line.identity) return line.identity;
     const limits = await this.getTradeLimits();
-    const sameConnection = connectedAt && this.#bridge.infoOf(this.#account).connectedAt === connectedAt;
-    this.#identity = sameConnection ? { connectedAt, ownership: limits.ownership, magic: limits.magic } : undefined;
+    line.identity = { ownership: limits.ownership, magic: limits.magic };
     return limits;
   }
 
@@ -177,7 +201,7 @@ export class Mt5BridgeBroker implements Broker {
     if (!dryRun) this.#forgetSnapshot();
     const reply = await this.#ask<TradeReply | undefined>("trade", { ...request, dry: dryRun ? 1 : 0 }, TRADE_MS);
     // The expert said yes: an answer without details must not make a sent order look like a failed one.
-    return reply ?? {};
+    return typeof reply === "object" && reply !== null ? reply : {};
   }
 
   getAutoRules(): Promise<unknown> {
@@ -246,24 +270,38 @@ export class Mt5BridgeBroker implements Broker {
     return eaMajor > major || (eaMajor === major && eaMinor >= minor);
   }
 
+  /** What was learnt over the current connection. An answer is kept with the connection that it was asked of. */
+  get #line(): Learnt {
+    const { connectedAt } = this.#bridge.infoOf(this.#account);
+    if (!this.#learnt || this.#learnt.connectedAt !== connectedAt) {
+      const history = new DealHistory(
+        () => this.#dealsStamp(),
+        (days, balance) =>
+          this.#list<Deal>("history", { days, balance: balance ? 1 : 0 }, days === 0 ? WHOLE_HISTORY_MS : CANDLES_MS),
+      );
+      this.#learnt = { connectedAt, history, noSnapshotUntil: 0, noQuotesManyUntil: 0 };
+    }
+    return this.#learnt;
+  }
+
   /** The held snapshot while it is fresh. */
   #snapshot(): EaSnapshot | undefined {
-    if (this.#primed && (steadyNow() - this.#primed.at > PRIME_MS || !this.ready)) this.#primed = undefined;
-    return this.#primed?.snapshot;
+    const { primed } = this.#line;
+    return primed && steadyNow() - primed.at <= PRIME_MS ? primed.snapshot : undefined;
   }
 
   #forgetSnapshot(): void {
-    this.#primed = undefined;
+    this.#line.primed = undefined;
     this.#changes += 1;
   }
 
   /** Nothing when it failed: a snapshot only saves time. */
   async #askSnapshot(params: BridgeParams): Promise<EaSnapshot | undefined> {
-    if (Date.now() < this.#noSnapshotUntil) return undefined;
+    if (Date.now() < this.#line.noSnapshotUntil) return undefined;
     try {
       return await this.#record<EaSnapshot>("snapshot", params);
     } catch (error) {
-      if (says(error, "unknown command")) this.#noSnapshotUntil = Date.now() + UNKNOWN_RETRY_MS;
+      if (says(error, "unknown command")) this.#line.noSnapshotUntil = Date.now() + UNKNOWN_RETRY_MS;
       return undefined;
     }
   }
@@ -272,8 +310,8 @@ export class Mt5BridgeBroker implements Broker {
     const held = this.#snapshot();
     const snapshot = held?.deals_stamp === undefined ? await this.#askSnapshot({ history: HISTORY_DAYS }) : held;
     const stamp = snapshot?.deals_stamp;
-    const now = snapshot?.account?.server_time;
-    return stamp !== undefined && typeof now === "number" && now > 0 ? { stamp, now } : undefined;
+    const isUsable = snapshot && stamp !== undefined && stamp !== null && isSound("account", snapshot.account);
+    return isUsable ? { stamp, now: snapshot.account.server_time } : undefined;
   }
 }
 

@@ -82,7 +82,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       legs.push({ ...leg, sent: false, fate: fateOf(error), error: failure });
     }
   }
-  if (failure !== undefined) guard.discard(tokens);
+  if (failure !== undefined) guard.previews.discard(tokens);
 
   const notes = await setBreakEven(guard, request, mode, legs);
   const live = mode === "LIVE";
@@ -112,7 +112,7 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
   const { limits } = guard;
   const asked: Asked = { action: "bracket", ...request };
   const n = request.tps.length;
-  const { volume_step, volume_min } = await guard.broker.getSymbolInfo(symbol);
+  const { volume_step, volume_min } = await guard.broker.checked.getSymbolInfo(symbol);
   const share = floorToStep(request.volume / n, volume_step);
   if (!(share >= volume_min - EPS)) {
     throw guard.refusal(asked, symbol, [

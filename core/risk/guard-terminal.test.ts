@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
+import { TradeGuard } from "./guard.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 } as const;
 
@@ -24,6 +25,20 @@ test("a line that is cut while an order is under way leaves it unknown, and coun
   await connected();
   await expect(guard.confirm(second.confirm_token)).rejects.toThrow("1 orders were sent in the last hour");
   expect(terminal.sent).toBe(1);
+});
+
+test("an order that is out at the program's end counts once at every later start, as unknown", async () => {
+  const { guard, terminal, audit } = await start({ max_orders_per_hour: 2 });
+  await guard.quickOpen(buy);
+  terminal.fault("trade", { silent: true });
+  const out = terminal.next("trade");
+  guard.quickOpen(buy).catch(() => {});
+  await out;
+  for (const _ of [1, 2]) {
+    const next = new TradeGuard(guard.broker, guard.limits, audit, guard.opts);
+    await expect(next.previewOpen(buy)).rejects.toThrow("2 orders were sent in the last hour");
+  }
+  expect(audit.recent().filter(({ outcome }) => outcome === "unknown")).toMatchObject([{ request: buy }]);
 });
 
 test("a grid is placed, found again and closed as one", async () => {

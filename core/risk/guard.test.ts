@@ -203,6 +203,42 @@ test("while the audit log can't be written nothing new is opened, but what is op
   expect(log).toContain("the audit log could not be written (executed close): disk full");
 });
 
+test("a new order that can't be noted as going out stays here", async () => {
+  const { guard, paper } = paperGuard();
+  guard.audit.outgoing = () => {
+    throw new Error("disk full");
+  };
+  await expect(guard.quickOpen(buy)).rejects.toThrow("no new orders while the audit log can't be written (disk full)");
+  expect(paper.sent).toEqual([]);
+});
+
+describe("the user's no", () => {
+  const grid = { ...buy, kind: "limit", orders: 3, step: 2 } as const;
+
+  test.each([
+    ["before the confirmation", undefined],
+    ["during its last checks", "positions"],
+  ])("%s stops the order, and its sender is told", async (_, during) => {
+    const { guard, paper } = paperGuard();
+    const { confirm_token } = await guard.previewOpen(buy);
+    const late: boolean[] = during ? [] : [guard.decline(confirm_token)];
+    paper.onAsk = (command) => void (command === during && late.push(guard.decline(confirm_token)));
+    await expect(guard.confirm(confirm_token)).rejects.toThrow("the user declined this order");
+    expect([late, paper.sent]).toEqual([[false], []]);
+  });
+
+  test("stops a grid, or what is left of it, and says when it came too late", async () => {
+    const { guard, paper } = paperGuard();
+    const [first, second] = [await guard.previewGrid(grid), await guard.previewGrid(grid)];
+    guard.decline(first.confirm_token);
+    await expect(guard.confirm(first.confirm_token)).rejects.toThrow("the user declined this order");
+    const late: boolean[] = [];
+    paper.onAsk = (command) => void (command === "trade" && late.push(guard.decline(second.confirm_token)));
+    expect((await guard.confirm(second.confirm_token)).result).toMatchObject({ done: 1, failed: 2 });
+    expect(late).toEqual([true]);
+  });
+});
+
 test("limits saved during a preview are the ones it is checked against", async () => {
   const { guard, paper, limits } = paperGuard();
   paper.onAsk = (command) => {

@@ -24,3 +24,6 @@ export function haltReasons(guard: TradeGuard, opens: boolean, arranged = false)
   if (stop) return [stop];
   return opens ? hourlyProblems(guard) : [];
 }
+
+export const unwrittenReason = (problem: string): string =>
+  `no new orders while the audit log can't be written (${problem}); closing, cancelling and moving stops still work`;

@@ -1,18 +1,40 @@
 import { expect, test } from "vitest";
 import type { AiPause } from "../../shared/status.ts";
 import { callSource, withAuditSource } from "../accounts/context.ts";
+import { type RecordKind, UnreadableFigureError } from "../bridge/figures.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
-import type { TradeRequest } from "../bridge/records.ts";
+import type { Deal, TradeRequest } from "../bridge/records.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { paperGuard } from "./paper-account.ts";
+import { QUICK_BURST_MS } from "./quick.ts";
 
-// The gate's promises, each tried by the same storm: several callers preview, confirm (some twice), click and close at
-// once, while the mode, the limits, the pause and the line change in the middle of whatever is under way.
+// The gate's promises, each tried by the same storm: several callers preview, confirm (some twice), click, move pending
+// orders, decline and close at once, while the mode, the limits, the pause and the line change in the middle of whatever is
+// under way, and the terminal tells figures that can't be.
 
-type Promised = "confirmed" | "limits" | "once" | "mode" | "pause";
+type Promised = "confirmed" | "limits" | "once" | "mode" | "pause" | "risk" | "figures" | "exit" | "declined";
 
 const PAUSE: AiPause = { paused: true, by: "user", reason: "", at: "2026-01-06T12:00:00.000Z" };
 const HOUR_MS = 3_600_000;
+const RISK_USD = 100;
+
+/** Each of these, taken at its word, would let an order past a limit. */
+const FIGURES: [RecordKind, string][] = [
+  ["symbol", "spread"],
+  ["symbol", "ask"],
+  ["symbol", "tick_value"],
+  ["account", "server_time"],
+  ["account", "currency"],
+  ["position", "profit"],
+  ["order", "volume"],
+  ["order", "price_open"],
+  ["deal", "time"],
+];
+const IMPOSSIBLE = [null, undefined, Number.NaN, "", [], Number.POSITIVE_INFINITY];
+
+/** In USD, on gold. */
+const riskOf = (volume: number, entry: number, sl: number) =>
+  sl ? Math.abs(entry - sl) * volume * 100 : Number.POSITIVE_INFINITY;
 
 function seeded(seed: number): () => number {
   let state = seed;
@@ -30,9 +52,18 @@ async function storm(seed: number) {
   const chance = (share: number) => random() < share;
   const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)];
 
+  // A quick order has no stop, so that none goes under a limit on risk.
+  const limitsRisk = seed % 2 === 0;
   let pause: AiPause | undefined;
   const { guard, paper, limits, clock } = paperGuard(
-    { max_lot_per_order: 0.5, max_assistant_entries: 4, max_orders_per_hour: 6 },
+    {
+      max_lot_per_order: 0.5,
+      max_assistant_entries: 4,
+      max_orders_per_hour: 6,
+      max_risk_per_trade_usd: limitsRisk ? RISK_USD : null,
+      max_daily_loss_usd: 1000,
+      max_spread_points: 60,
+    },
     { aiPause: () => pause },
   );
   const broken = new Set<Promised>();
@@ -41,6 +72,18 @@ async function storm(seed: number) {
   const confirmed = new Set<string>();
   const sent = new Map<TradeRequest, number>();
   const tokens: { token: string; name: string }[] = [];
+  const declined = new Set<string>();
+  paper.deals = [
+    { position_id: 1, time: paper.account.server_time, profit: -1, swap: 0, commission: 0, own: true } as Deal,
+  ];
+  const quick = new Set<string>();
+  /** The kind of record that holds an impossible figure in this round. */
+  let liar: RecordKind | undefined;
+  const isLiedTo = (name: string) => {
+    if (liar !== "position" && liar !== "order") return liar !== undefined;
+    // A quick order goes by the entries that its own check saw.
+    return !quick.has(name) && (liar === "position" ? paper.positions : paper.orders).length > 0;
+  };
 
   const change = () => {
     const what = random();
@@ -61,7 +104,14 @@ async function storm(seed: number) {
   const judge = (request: TradeRequest) => {
     if (guard.mode === "DRY_RUN") broken.add("mode");
     if (pause && callSource() !== undefined) broken.add("pause");
+    if (request.action === "modify_order" && limitsRisk) {
+      const order = paper.orders.find(({ ticket }) => ticket === request.ticket);
+      const after = order && riskOf(order.volume, request.price ?? order.price_open, request.sl ?? order.sl);
+      if (after && after > RISK_USD + 1e-6) broken.add("risk");
+    }
     if (request.action !== "open") return;
+    if (isLiedTo(request.comment)) broken.add("figures");
+    if (declined.has(request.comment)) broken.add("declined");
     const lastHour = [...sent.values()].filter((at) => at > clock.now - HOUR_MS);
     if (!confirmed.has(request.comment)) broken.add("confirmed");
     if (sent.has(request)) broken.add("once");
@@ -95,15 +145,51 @@ async function storm(seed: number) {
     volume: pick([0.1, 0.3, 0.5, 0.7]),
     comment: name,
   });
+  const withStop = (name: string) => {
+    const { side, volume, ...rest } = order(name);
+    const away = side === "BUY" ? -1 : 1;
+    if (chance(0.5)) return { ...rest, side, volume, sl: 2000 + away };
+    return { ...rest, side, volume: 0.1, type: "limit" as const, price: 2000 + away * 20, sl: 2000 + away * 21 };
+  };
+  /** Each of the two fits the limit by itself. */
+  const move = async () => {
+    const { ticket, type, price_open, sl, volume } = pick(paper.orders);
+    const room = (RISK_USD - riskOf(volume, price_open, sl)) / (volume * 100);
+    const by = (type.startsWith("BUY") ? 1 : -1) * pick([room, room / 2, -0.25]);
+    const changes = [{ price: price_open + by }, { sl: sl - by }];
+    const previews = await Promise.all(changes.map((each) => guard.previewModifyOrder(ticket, each)));
+    await Promise.all(previews.map(({ confirm_token }) => guard.confirm(confirm_token)));
+  };
+  const exit = (closing: Promise<unknown>) =>
+    closing.catch((error) => {
+      if (error instanceof UnreadableFigureError || error instanceof TypeError) broken.add("exit");
+      throw error;
+    });
   const act = async (name: string) => {
+    if (paper.orders.length > 0 && chance(0.15)) return move();
+    if (tokens.length > 0 && chance(0.08)) {
+      const { token, name: previewed } = tokens[tokens.length - 1];
+      const wasOpen = guard.previews.find(token) !== undefined;
+      guard.decline(token);
+      if (wasOpen) declined.add(previewed);
+    }
     const what = random();
     if (what < 0.1) {
       const { side, volume } = order(name);
-      const grid = { symbol: "XAUUSD", side, kind: "limit", orders: 2, step: 2, volume } as const;
+      const grid = {
+        symbol: "XAUUSD",
+        side,
+        kind: "limit",
+        orders: 2,
+        step: 2,
+        volume,
+        sl_mode: "distance",
+        sl: 0.5,
+      } as const;
       const { confirm_token, comment } = await guard.previewGrid(grid);
       tokens.push({ token: confirm_token, name: comment });
     } else if (what < 0.35) {
-      const { confirm_token } = await guard.previewOpen(order(name));
+      const { confirm_token } = await guard.previewOpen(withStop(name));
       tokens.push({ token: confirm_token, name });
     } else if (what < 0.75 && tokens.length > 0) {
       const { token, name: previewed } = pick(tokens);
@@ -111,17 +197,25 @@ async function storm(seed: number) {
       await guard.confirm(token);
     } else if (what < 0.9) {
       confirmed.add(name);
+      quick.add(name);
       await guard.quickOpen(order(name));
     } else if (what < 0.93) {
-      await guard.closeAll();
+      await exit(guard.closeAll());
     } else if (what < 0.96) {
-      await guard.confirm((await guard.previewBulkAction({ action: "cancel_pending" })).confirm_token);
+      await exit(
+        guard.previewBulkAction({ action: "cancel_pending" }).then(({ confirm_token }) => guard.confirm(confirm_token)),
+      );
     } else {
       change();
     }
   };
 
   for (let round = 0; round < 40; round++) {
+    const lie = chance(0.15) ? pick(FIGURES) : undefined;
+    const value = pick(IMPOSSIBLE);
+    liar = lie?.[0];
+    paper.bend = (kind, record) => (kind === lie?.[0] ? { ...record, [lie[1]]: value } : record);
+    if (lie) clock.now += QUICK_BURST_MS;
     const callers = Array.from({ length: 1 + Math.floor(random() * 4) }, (_, caller) =>
       withAuditSource(pick([undefined, "mcp", "chat"]), () => act(`${round}-${caller}`)).catch((error: Error) =>
         refusals.push(error.message),
@@ -132,7 +226,7 @@ async function storm(seed: number) {
   return { broken, sent: sent.size, refusals };
 }
 
-const storms = Promise.all(Array.from({ length: 350 }, (_, seed) => storm(seed + 1)));
+const storms = Promise.all(Array.from({ length: 700 }, (_, seed) => storm(seed + 1)));
 
 test.each<[string, Promised, RegExp]>([
   ["no order without its confirmation", "confirmed", /unknown or already used/],
@@ -140,6 +234,10 @@ test.each<[string, Promised, RegExp]>([
   ["no order twice", "once", /No answer from MT5/],
   ["no order in DRY_RUN", "mode", /unknown or already used/],
   ["no AI's order while trading by AI is paused", "pause", /trading by AI is paused/],
+  ["no change that takes a pending order past the limit on risk", "risk", /loss at the stop is/],
+  ["no new order on a figure that can't be", "figures", /cannot be read/],
+  ["no such figure keeps anything open", "exit", /cannot be read/],
+  ["no order after its user's no", "declined", /the user declined/],
 ])("%s", async (_, promised, refusal) => {
   const all = await storms;
   expect(all.flatMap(({ broken }, i) => (broken.has(promised) ? [`seed ${i + 1}`] : []))).toEqual([]);

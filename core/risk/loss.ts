@@ -76,7 +76,7 @@ export async function dayResult(
   positions: readonly Position[],
 ): Promise<DayResult> {
   const dayStart = Math.floor(serverTime / DAY_S) * DAY_S;
-  const deals = await guard.broker.getHistory(HISTORY_DAYS);
+  const deals = await guard.broker.checked.getHistory(HISTORY_DAYS);
   const ours = new Set(deals.filter((deal) => owns(guard, deal)).map((deal) => deal.position_id));
   const realized = deals
     .filter((deal) => deal.time >= dayStart && (owns(guard, deal) || ours.has(deal.position_id)))

@@ -46,8 +46,8 @@ interface AssistantEntries {
 }
 
 /** What this program has open; the entries of others never use up its limits. */
-export async function assistantEntries(guard: TradeGuard): Promise<AssistantEntries> {
-  const [positions, orders] = await Promise.all([guard.broker.getPositions(), guard.broker.getPendingOrders()]);
+export async function assistantEntries(guard: TradeGuard, reads = guard.broker.checked): Promise<AssistantEntries> {
+  const [positions, orders] = await Promise.all([reads.getPositions(), reads.getPendingOrders()]);
   const own = {
     positions: positions.filter((each) => owns(guard, each)),
     orders: orders.filter((each) => owns(guard, each)),

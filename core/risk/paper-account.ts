@@ -1,5 +1,6 @@
 import type { RiskLimits } from "../../shared/risk.ts";
 import { gold } from "../analysis/sample-account.ts";
+import type { RecordKind } from "../bridge/figures.ts";
 import type {
   AccountInfo,
   CalendarEvent,
@@ -11,7 +12,8 @@ import type {
   TradeReply,
   TradeRequest,
 } from "../bridge/records.ts";
-import type { Broker, PrimeTarget } from "../broker/broker.ts";
+import type { AccountReads, Broker, PrimeTarget } from "../broker/broker.ts";
+import { checkedReads, tolerantReads } from "../broker/readers.ts";
 import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
 import { TradeGuard } from "./guard.ts";
 import type { GuardOptions } from "./guard-options.ts";
@@ -43,28 +45,38 @@ export class PaperAccount {
   readonly sent: TradeRequest[] = [];
   /** Runs before each answer; a test makes it wait, fail or change the world. */
   onAsk: (command: string, request?: TradeRequest) => Promise<void> | void = () => {};
+  /** Every record passes it on its way out; a test makes the terminal tell what can't be. */
+  bend: <T extends object>(kind: RecordKind, record: T) => T = (_, record) => record;
   #ticket = 100;
 
   get gold(): SymbolInfo {
     return this.symbols.get("XAUUSD")!;
   }
 
-  readonly broker = {
-    ready: true,
-    prime: (_: PrimeTarget) => this.#ask("snapshot").catch(() => {}),
-    getAccount: async () => this.#answer("account", () => ({ ...this.account })),
-    getPositions: async () => this.#answer("positions", () => structuredClone(this.positions)),
-    getPendingOrders: async () => this.#answer("orders", () => structuredClone(this.orders)),
-    getTradeLimits: async () => this.#answer("limits", () => ({ ...this.limits })),
-    getEaIdentity: async () => this.#answer("limits", () => ({ ...this.limits })),
+  readonly #raw: AccountReads = {
+    getAccount: async () => this.#answer("account", () => this.bend("account", { ...this.account })),
+    getPositions: async () =>
+      this.#answer("positions", () => this.positions.map((one) => this.bend("position", { ...one }))),
+    getPendingOrders: async () =>
+      this.#answer("orders", () => this.orders.map((one) => this.bend("order", { ...one }))),
     getSymbolInfo: async (symbol: string) =>
       this.#answer("symbol_info", () => {
         const info = this.symbols.get(symbol);
         if (!info) throw new Error(`unknown symbol: ${symbol}`);
-        return { ...info };
+        return this.bend("symbol", { ...info });
       }),
+    getHistory: async () => this.#answer("history", () => this.deals.map((one) => this.bend("deal", { ...one }))),
+  };
+
+  readonly broker = {
+    ready: true,
+    ...this.#raw,
+    ...tolerantReads(this.#raw),
+    checked: checkedReads(this.#raw),
+    prime: (_: PrimeTarget) => this.#ask("snapshot").catch(() => {}),
+    getTradeLimits: async () => this.#answer("limits", () => ({ ...this.limits })),
+    getEaIdentity: async () => this.#answer("limits", () => ({ ...this.limits })),
     listSymbols: async () => [...this.symbols.keys()].map((symbol) => ({ symbol })),
-    getHistory: async () => this.#answer("history", () => [...this.deals]),
     getCalendar: async () => this.#answer("calendar", () => [...this.news]),
     getAutoRules: async () => [],
     basketSupported: () => true,
@@ -101,6 +113,15 @@ export class PaperAccount {
       case "cancel":
         this.orders = this.orders.filter((order) => order.ticket !== request.ticket);
         return {};
+      case "modify":
+      case "modify_order": {
+        const entry = [...this.positions, ...this.orders].find(({ ticket }) => ticket === request.ticket);
+        if (!entry) throw new Error(`position not found: ${request.ticket}`);
+        entry.price_open = ("price" in request && request.price) || entry.price_open;
+        entry.sl = request.sl ?? entry.sl;
+        entry.tp = request.tp ?? entry.tp;
+        return {};
+      }
       default:
         return {};
     }
@@ -158,6 +179,8 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
   const rows: Row[] = [];
   const audit = {
     record: (outcome: AuditOutcome, entry: AuditRecord) => void rows.push({ outcome, ...entry }),
+    outgoing: () => {},
+    endOutgoing: () => {},
     opened: () => [],
   } as unknown as AuditLog;
   const all = riskLimitsSchema.parse({

@@ -2,7 +2,8 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { lotProblems, minimumProblems, stepProblems } from "./checks.ts";
-import type { ConfirmResult, TradeGuard } from "./guard.ts";
+import type { ConfirmResult } from "./confirm.ts";
+import type { TradeGuard } from "./guard.ts";
 import { mayManage } from "./ownership.ts";
 import { openRequest, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
 
@@ -72,7 +73,7 @@ function goesOn(
     burst.account === account &&
     burst.symbol === symbol &&
     guard.now() - burst.at < QUICK_BURST_MS &&
-    guard.opens - opens < free &&
+    guard.sent.count - opens < free &&
     [...lotProblems(guard.limits, volume), ...minimumProblems(info, volume), ...stepProblems(info, volume)].length === 0
   );
 }

@@ -1,5 +1,6 @@
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { AccountInfo, SymbolInfo, TradeRequest } from "../bridge/records.ts";
+import { orderRiskProblems, positionRiskProblems } from "./change.ts";
 import { EPS, lotProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
@@ -8,6 +9,7 @@ import { timingProblems } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
 type OpenRequest = Extract<TradeRequest, { action: "open" }>;
+type ChangeRequest = Extract<TradeRequest, { action: "modify" | "modify_order" }>;
 
 /** What may have changed since a new order was previewed. */
 export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Promise<string[]> {
@@ -31,7 +33,7 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
   ];
   if (watched.every((limit) => limit === null)) return [];
 
-  const [info, account] = await Promise.all([broker.getSymbolInfo(symbol), broker.getAccount()]);
+  const [info, account] = await Promise.all([broker.checked.getSymbolInfo(symbol), broker.checked.getAccount()]);
   const problems = spreadProblems(limits, info, "now ");
   if (request.type === "market") problems.push(...movedPriceProblems(limits, request, info, account));
   if (limits.max_daily_loss_usd !== null) {
@@ -39,6 +41,20 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
     problems.push(...dailyLossProblems(limits, account.currency, day, true));
   }
   return [...problems, ...(await timingProblems(guard, info, account.server_time))];
+}
+
+/** The entry may have changed since its change was previewed, by another one or by hand. */
+export async function recheckChange(guard: TradeGuard, request: ChangeRequest): Promise<string[]> {
+  const { limits, broker } = guard;
+  const { ticket } = request;
+  if (limits.max_risk_per_trade_usd === null || (request.action === "modify" && request.sl === undefined)) return [];
+  await broker.prime({ ticket });
+  if (request.action === "modify") {
+    const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
+    return position ? positionRiskProblems(guard, position, request.sl) : [`position ${ticket} not found`];
+  }
+  const order = (await broker.getPendingOrders()).find((each) => each.ticket === ticket);
+  return order ? orderRiskProblems(guard, order, request) : [`pending order ${ticket} not found`];
 }
 
 function movedPriceProblems(

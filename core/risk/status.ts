@@ -23,7 +23,7 @@ export interface GuardStatus {
 export async function guardStatus(guard: TradeGuard): Promise<GuardStatus> {
   const { limits, mode } = guard;
   const [entries, ea_limits] = await Promise.all([
-    assistantEntries(guard),
+    assistantEntries(guard, guard.broker),
     guard.broker.getTradeLimits().catch((error: unknown) => ({ error: errorText(error) })),
   ]);
   return {
@@ -70,7 +70,7 @@ export interface RiskBudget {
 export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
   const { limits, broker, opts } = guard;
   await guard.broker.prime({ history: true });
-  const [entries, account] = await Promise.all([assistantEntries(guard), broker.getAccount()]);
+  const [entries, account] = await Promise.all([assistantEntries(guard), broker.checked.getAccount()]);
   const day = await dayResult(guard, account.server_time, entries.positions);
   const units = unitsPerUsd(account.currency);
   const usd = (amount: number) => (units ? fixed(amount / units, 2) : null);

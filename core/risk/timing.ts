@@ -49,10 +49,11 @@ async function newsProblems(guard: TradeGuard, info: SymbolInfo, serverTime: num
   const block = guard.limits.news_block_minutes;
   const currencies = block === null ? [] : symbolCurrencies(info);
   if (block === null || currencies.length === 0) return [];
-  const [event] = await guard.broker
+  const events = await guard.broker
     .getCalendar({ from: serverTime - block * 60, to: serverTime + block * 60, currencies, minImportance: "high" })
     // Older experts have no calendar: the block then can't be kept, and orders still go.
     .catch(() => []);
+  const event = events.find(Boolean);
   if (!event) return [];
   const minutes = Math.round(Math.abs(event.time - serverTime) / 60);
   const when = event.time >= serverTime ? "away" : "ago";

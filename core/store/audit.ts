@@ -9,6 +9,7 @@ import {
   type Db,
   openDb,
   sql,
+  tx,
 } from "./db.ts";
 
 export type AuditOutcome =
@@ -23,6 +24,8 @@ export type AuditOutcome =
   | "unknown";
 
 const OPENED: ReadonlySet<AuditOutcome> = new Set(["executed", "unknown", "dry_run"]);
+/** How an order that left can end. */
+const ENDED: ReadonlySet<AuditOutcome> = new Set(["executed", "failed", "unknown"]);
 
 export interface AuditEntry {
   id: number;
@@ -67,9 +70,61 @@ export class AuditLog {
     )`);
     addAccountColumn(this.#db, "audit");
     addColumns(this.#db, "audit", { source: "TEXT" });
+    // The orders that are on their way: each stands here until the log has its outcome.
+    this.#db.exec(`CREATE TABLE IF NOT EXISTS outgoing (
+      at TEXT NOT NULL,
+      token TEXT PRIMARY KEY,
+      action TEXT NOT NULL,
+      symbol TEXT,
+      request TEXT NOT NULL,
+      account TEXT,
+      source TEXT
+    )`);
   }
 
   record(outcome: AuditOutcome, entry: AuditRecord): void {
+    if (!ENDED.has(outcome)) {
+      this.#insert(outcome, entry);
+      return;
+    }
+    tx(this.#db, () => {
+      this.#insert(outcome, entry);
+      sql(this.#db, "DELETE FROM outgoing WHERE token = ?").run(entry.token ?? null);
+    });
+  }
+
+  /** Notes an order that is about to leave. */
+  outgoing({ token, action, symbol, request, account }: AuditRecord & { token: string }): void {
+    sql(
+      this.#db,
+      "INSERT INTO outgoing (at, token, action, symbol, request, account, source) VALUES (?, ?, ?, ?, ?, ?, ?)",
+    ).run(
+      new Date().toISOString(),
+      token,
+      action,
+      symbol ?? null,
+      JSON.stringify(request),
+      account ?? this.#scope() ?? null,
+      callSource() ?? null,
+    );
+  }
+
+  /** For a start: what was on its way when the program ended becomes a row "unknown", at the time at which it left. */
+  endOutgoing(account: string): void {
+    if (!sql(this.#db, "SELECT 1 FROM outgoing WHERE account = ?").get(account)) return;
+    const detail = JSON.stringify({ error: "the program ended before the outcome of this order was written down" });
+    tx(this.#db, () => {
+      sql(
+        this.#db,
+        `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source)
+         SELECT at, 'unknown', token, action, symbol, request, ?, account, source FROM outgoing
+         WHERE account = ? ORDER BY at`,
+      ).run(detail, account);
+      sql(this.#db, "DELETE FROM outgoing WHERE account = ?").run(account);
+    });
+  }
+
+  #insert(outcome: AuditOutcome, entry: AuditRecord): void {
     sql(
       this.#db,
       `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source)
@@ -102,7 +157,10 @@ export class AuditLog {
   /** When the account's new orders went out, or were validated in DRY_RUN, within the last `ms`; the latest first. */
   opened(account: string, ms: number): number[] {
     const since = new Date(Date.now() - ms).toISOString();
-    const times: number[] = [];
+    // Also while the disk was too full to move them into the log.
+    const times = sql<{ at: string }>(this.#db, "SELECT at FROM outgoing WHERE account = ? AND at > ? ORDER BY at DESC")
+      .all(account, since)
+      .map(({ at }) => Date.parse(at));
     // Only as far back as asked: the log may hold a million rows.
     const rows = sql<AuditRow>(
       this.#db,

@@ -41,6 +41,7 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
   ipc.handle(CH.alertsSeen, () => unseen.clear());
   ipc.on(CH.alertsReply, (id, reply) => asking.reply(id, reply));
   ipc.handle(CH.slipWaiting, () => offers.waiting);
+  ipc.handle(CH.slipDecline, (token) => shell.services.runtime?.decline(String(token)) ?? false);
   ipc.on(CH.slipClosed, (token) => offers.closed(token));
 
   ipc.handle(CH.telegramStatus, async () => ({

@@ -52,11 +52,12 @@ test("an offer stays when the one before it is put away", () => {
 test("the window is told what an AI's own confirmation of the offer came to", () => {
   pushed = [];
   offers.called({ ...confirmation, tool: "get_positions" });
-  offers.called({ ...confirmation, args: { confirm_token: "b" } });
+  offers.show("preview_order", preview("b"));
+  pushed.pop();
   offers.called({ ...confirmation, text: '{"executed":true}' });
-  offers.called({ ...confirmation, ok: false, text: "paused" });
+  offers.called({ ...confirmation, ok: false, text: "no answer", fate: "unknown" });
   expect(pushed).toEqual([
     ["onSlipAnswered", "a", { ok: true, data: { executed: true } }],
-    ["onSlipAnswered", "a", { ok: false, error: "paused" }],
+    ["onSlipAnswered", "a", { ok: false, error: "no answer", fate: "unknown" }],
   ]);
 });

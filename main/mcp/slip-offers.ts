@@ -43,8 +43,9 @@ export class SlipOffers {
 
   /** Told of every finished call of an AI client. */
   called({ tool, args, ok, text, fate, spent }: CallReport): void {
-    const token = this.#last?.offer.preview.confirm_token;
-    if (tool !== "confirm_trade" || !token || args.confirm_token !== token) return;
+    // Of any token: the slip of an earlier offer may wait behind the last one for what came of its order.
+    const token = args.confirm_token;
+    if (tool !== "confirm_trade" || typeof token !== "string") return;
     const answer = ok ? { ok, data: JSON.parse(text) as ConfirmResult } : { ok, error: text, fate, spent };
     this.#hooks.push("onSlipAnswered", token, answer);
   }

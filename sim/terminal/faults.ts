@@ -12,6 +12,8 @@ export interface Fault {
   garbage?: string;
   /** Data of the reply, in place of the expert's own. */
   answer?: unknown | ((params: Params) => unknown);
+  /** Changes the data of the expert's own reply. */
+  bend?: (data: unknown) => unknown;
   /** Cuts the line: before the command is carried out, or after it and before its answer. */
   drop?: "before" | "after";
   /** How often; without it until undone. */

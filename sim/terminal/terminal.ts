@@ -22,6 +22,8 @@ import { BrokerClock } from "./time.ts";
 export interface TerminalOptions extends AccountOptions, ExpertOptions {
   port: number;
   host: string;
+  /** Its own word in the greeting. */
+  token: string;
   /** The first deposit. */
   balance: number;
   /** The same seed gives the same prices at the same times. */
@@ -61,6 +63,7 @@ type HandOrder = Omit<Fill, "price" | "reason" | "ticket"> & { price?: number };
 
 const USUAL: Omit<TerminalOptions, "port"> = {
   host: "127.0.0.1",
+  token: "sim",
   login: 50_012_345,
   server: "Zuvara-Demo",
   name: "Demo Trader",
@@ -137,7 +140,7 @@ export class SimulatedTerminal {
     if (options.lively) liveNow(this.account, this.market, seed, magic);
     this.#matching = new Matching(this.account, this.market);
     this.#line = new Line(options.host, options.port, options.reconnectEvery, {
-      greeting: () => `zuvara\tsim\t${options.login}\t${options.server}\t${options.build}\t${options.ea}`,
+      greeting: () => `zuvara\t${options.token}\t${options.login}\t${options.server}\t${options.build}\t${options.ea}`,
       opened: () => this.#opened(),
       received: (line) => (options.answerEvery > 0 ? this.#unread.push(line) : this.#read(line)),
     });
@@ -331,7 +334,8 @@ export class SimulatedTerminal {
           data: typeof fault.answer === "function" ? fault.answer(params) : fault.answer,
         });
       this.step();
-      return JSON.stringify({ ok: true, data: carryOut(this.#world, command, params) });
+      const data = carryOut(this.#world, command, params);
+      return JSON.stringify({ ok: true, data: fault.bend ? fault.bend(data) : data });
     } catch (error) {
       return JSON.stringify({ ok: false, error: (error as Error).message });
     }

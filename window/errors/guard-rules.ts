@@ -333,6 +333,15 @@ export const guardRules: readonly ErrorRule[] = [
     ),
   ],
   [
+    /^the user declined this order in the slip; .*$/,
+    says("Order ini Anda batalkan di slip. Tidak ada order yang dikirim."),
+  ],
+  [
+    /^the terminal's figure (\S+)(?: of (.+?))? cannot be read .*$/,
+    (_, figure, which) =>
+      `Angka ${figure}${which ? ` (${which})` : ""} dari MT5 tidak terbaca, jadi batas risiko tidak bisa diperiksa. Menutup, membatalkan, dan merapatkan stop tetap bisa.`,
+  ],
+  [
     /^confirm token expired after (\d+) s; run the preview again$/,
     (_, seconds) => `Preview kedaluwarsa (berlaku ${seconds} detik). Buat preview baru.`,
   ],

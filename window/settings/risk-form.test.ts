@@ -33,6 +33,10 @@ test("only an empty optional field lifts a limit; what is no number is refused",
   expect(limitsOf({ ...form, to: "" }).trading_hours_wib).toBeNull();
 });
 
+test.each([0.5, 2.5])("a daily loss of %d USD is saved as it was typed", (usd) => {
+  expect(limitsOf(numbers({ max_daily_loss_usd: String(usd) })).max_daily_loss_usd).toBe(usd);
+});
+
 test("a refusal names the fields as the form does", () => {
   expect(riskErrorText("allowed_symbols: too small; allowed_symbols.2: empty; something else: x; Aplikasi mati")).toBe(
     "Simbol diizinkan: nilai tidak valid. Simbol diizinkan: nilai tidak valid. something else: x. Aplikasi mati",

@@ -17,7 +17,7 @@ const RISK_FIELDS = {
   max_lot_per_order: { label: "Lot per order", min: 0.01 },
   max_assistant_entries: { label: "Entry asisten maksimal", whole: true, min: 1 },
   confirm_ttl_seconds: { label: "Waktu konfirmasi (detik)", whole: true, min: 30 },
-  max_daily_loss_usd: { label: "Rugi harian maks. (USD)", whole: true, min: 0, optional: true },
+  max_daily_loss_usd: { label: "Rugi harian maks. (USD)", min: 0, optional: true },
   max_risk_per_trade_usd: { label: "Risiko per order maks. (USD)", min: 0, optional: true },
   max_spread_points: { label: "Spread maks. (point)", whole: true, min: 1, optional: true },
   max_deviation_points: { label: "Deviasi harga (point)", whole: true, min: 0 },

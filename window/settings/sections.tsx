@@ -13,6 +13,7 @@ import { InstantCloseSettings } from "./quick-close.tsx";
 import { QuickOrderSettings } from "./quick-orders.tsx";
 import { ReportSettings } from "./report.tsx";
 import { RiskLimitsSection } from "./risk.tsx";
+import { TerminalOrdersSection } from "./terminal-orders.tsx";
 import { UpdateSection } from "./updates.tsx";
 
 /**
@@ -44,6 +45,7 @@ export const SECTIONS: Partial<Record<CategoryId, ReactElement>> = {
       <CloseSound />
     </>
   ),
+  ai: <TerminalOrdersSection />,
   aman: <LockSettings />,
   lapor: <ReportSettings />,
   app: (

@@ -42,6 +42,11 @@ export class SlipDesk {
     slip.request.onClose?.();
   }
 
+  /** "Batal". Escape and a press beside the slip only put it away. */
+  async decline(slip: SlipSession): Promise<void> {
+    if (await slip.decline()) this.close(slip);
+  }
+
   /** An AI client confirmed the order that a slip asks about. */
   answered = (token: string, answer: IpcResult<ConfirmResult>): void => {
     for (const slip of this.#slips) slip.answered(token, answer);

@@ -43,7 +43,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
         account={account}
         label={confirmLabel(phase.preview, name)}
         onConfirm={() => void slip.confirm()}
-        onCancel={close}
+        onCancel={() => void desk.decline(slip)}
       />
     );
   } else {

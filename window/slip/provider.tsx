@@ -8,7 +8,13 @@ import { SlipDesk } from "./desk.ts";
 import { SlipContext } from "./open-slip.ts";
 import { OrderSlip } from "./order-slip.tsx";
 
-const newDesk = () => new SlipDesk({ call: callTool, onProgress: windowApi.onBundleProgress, now: Date.now });
+const newDesk = () =>
+  new SlipDesk({
+    call: callTool,
+    decline: windowApi.slipDecline,
+    onProgress: windowApi.onBundleProgress,
+    now: Date.now,
+  });
 
 /** The orders that AI clients prepare, also one from before the page was loaded. */
 function useOffers(desk: SlipDesk): void {

@@ -17,6 +17,7 @@ function desk(first: Partial<SlipSurroundings> = {}) {
   const asked: { tool: string; args: Record<string, unknown>; answer(result: IpcResult): void; lose(): void }[] = [];
   const listeners = new Set<(report: BundleProgress) => void>();
   const clock = { now: 1_000_000 };
+  const gate = { declined: [] as string[], hasLeft: false };
   const desk = new SlipDesk({
     call: typedCalls(
       (tool, args) =>
@@ -24,6 +25,10 @@ function desk(first: Partial<SlipSurroundings> = {}) {
           asked.push({ tool, args, answer, lose: () => reject(new Error("gone")) });
         }),
     ),
+    decline: async (token) => {
+      gate.declined.push(token);
+      return gate.hasLeft;
+    },
     onProgress: (listener) => {
       listeners.add(listener);
       return () => listeners.delete(listener);
@@ -40,7 +45,7 @@ function desk(first: Partial<SlipSurroundings> = {}) {
     const report = { token, done, total: 9, ok: done, failed: 0, step: { step: `order ${done}`, fate } };
     for (const listener of listeners) listener(report as BundleProgress);
   };
-  return { desk, asked, clock, open, tell, listeners };
+  return { desk, asked, clock, open, tell, listeners, gate };
 }
 
 test("a slip asks for its preview on the account it was opened on, and sends the token once", async () => {
@@ -214,4 +219,23 @@ test("an order on its way comes back with its outcome after the slip that covere
   expect(onClose).not.toHaveBeenCalled();
   slips.close(first);
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+test("a no withdraws an AI's token; putting its slip away does not", async () => {
+  const { desk: slips, open, gate } = desk();
+  slips.close(open({ preview }));
+  expect(gate.declined).toEqual([]);
+  await slips.decline(open({ preview }));
+  expect([gate.declined, slips.shown()]).toEqual([["a"], undefined]);
+});
+
+test("after a no that came too late the slip stays, and tells what came of the order", async () => {
+  const { desk: slips, open, gate } = desk();
+  const slip = open({ preview });
+  gate.hasLeft = true;
+  await slips.decline(slip);
+  slips.answered("a", USED as never);
+  expect(slips.shown()?.phase.at).toBe("confirming");
+  slips.answered("a", sent as never);
+  expect(slip.phase.at).toBe("done");
 });

@@ -35,6 +35,8 @@ export interface SlipSurroundings {
 
 export interface SlipOutside {
   call: CallTool;
+  /** Withdraws a token; answers whether its order has left already. */
+  decline(token: string): Promise<boolean>;
   onProgress(listener: (report: BundleProgress) => void): () => void;
   now(): number;
 }
@@ -44,6 +46,8 @@ export const secondsLeft = (phase: SlipPhase, now: number): number =>
 
 export const previewOf = (phase: SlipPhase): SlipPreview | undefined =>
   "preview" in phase ? phase.preview : undefined;
+
+const noProgress = (since: number): SlipProgressState => ({ since, last: undefined, recent: [], unsure: 0 });
 
 function progressAfter(before: SlipProgressState, report: BundleProgress): SlipProgressState {
   const { step } = report;
@@ -70,7 +74,7 @@ export class SlipSession {
   #phase: SlipPhase = { at: "previewing" };
   /** What came of the order when somebody else confirmed it. */
   #elsewhere: IpcResult<ConfirmResult> | undefined;
-  /** The press, or a client's confirmation, came after somebody else had confirmed the order. */
+  /** The press, yes or no, came after somebody else had confirmed the order: their answer is the truth. */
   #isLate = false;
 
   constructor(
@@ -124,7 +128,7 @@ export class SlipSession {
     const { preview } = phase;
     const token = preview.confirm_token;
 
-    let progress: SlipProgressState = { since, last: undefined, recent: [], unsure: 0 };
+    let progress = noProgress(since);
     this.#set({ at: "confirming", preview, progress });
     const stop = this.#outside.onProgress((report) => {
       if (report.token !== token) return;
@@ -135,6 +139,23 @@ export class SlipSession {
     stop();
     this.#isLate = !answer.ok && answer.spent === true;
     this.#end(preview, (this.#isLate && this.#elsewhere) || answer);
+  }
+
+  /**
+   * The user's no to an order whose token an AI holds as well. Answers whether the slip may close: when the no came too
+   * late, it stays and tells what came of the order.
+   */
+  async decline(): Promise<boolean> {
+    const phase = this.#phase;
+    if (phase.at !== "ready" || !this.request.preview) return true;
+    const { preview } = phase;
+    const hasLeft = await this.#outside.decline(preview.confirm_token);
+    const { at } = this.#phase;
+    if (at !== "ready" && at !== "rejected") return false;
+    if (!hasLeft) return true;
+    this.#isLate = true;
+    this.#set({ at: "confirming", preview, progress: noProgress(this.#outside.now()) });
+    return false;
   }
 
   /** An AI client confirmed the order that was offered here. What came of it is the truth for a late press too. */

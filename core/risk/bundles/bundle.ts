@@ -3,10 +3,12 @@ import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/o
 import { fateOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
+import { type ConfirmResult, confirmNow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
-import type { Asked, Confirmable, ConfirmResult, StoredPreview, TradeGuard } from "../guard.ts";
+import type { Asked, TradeGuard } from "../guard.ts";
 import { failureLine, GuardError } from "../guard-error.ts";
 import { aiHeldReason, aiStopReason } from "../halt.ts";
+import { type Confirmable, DECLINED, type StoredPreview } from "../open-previews.ts";
 import type { Figures } from "../previews/prepared.ts";
 
 /** Single previews that are confirmed with one token. */
@@ -55,7 +57,10 @@ export async function previewSteps<P extends TradePreview<Figures>>(
     if (unfit(guard, era)) break;
     try {
       const made = await preview();
-      legs.push({ label, preview: { ...guard.take(made.confirm_token), expiresAt: Number.POSITIVE_INFINITY } });
+      legs.push({
+        label,
+        preview: { ...guard.previews.take(made.confirm_token), expiresAt: Number.POSITIVE_INFINITY },
+      });
       previews.push(made);
     } catch (error) {
       refused.push(`${label}: ${failureLine(error)}`);
@@ -87,6 +92,7 @@ export async function previewWhole<P extends TradePreview<Figures>>(
 /** Sends the steps one after another inside the current turn. A failed step never stops the ones after it. */
 export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   refuseStopped(guard, bundle);
+  bundle.left = true;
   const { mode } = guard;
   const dryRun = mode === "DRY_RUN";
   const total = bundle.legs.length;
@@ -136,18 +142,19 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   };
 }
 
-function auditRow({ token, kind, symbol, grid_id, account }: Bundle) {
+export function bundleRow({ token, kind, symbol, grid_id, account }: Bundle) {
   const request = kind === "bulk" ? { bulk: true } : { grid_id };
   return { token, action: kind, symbol, request, account };
 }
 
 function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
   const reason =
+    (bundle.declined && DECLINED) ??
     aiStopReason(guard) ??
     (bundle.kind === "grid" ? aiHeldReason(guard) : undefined) ??
     (guard.now() > bundle.expiresAt ? guard.expiredText() : undefined);
   if (!reason) return;
-  guard.auditSafe("rejected", { ...auditRow(bundle), detail: { reasons: [reason] } });
+  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: { reasons: [reason] } });
   throw new GuardError([reason]);
 }
 
@@ -156,7 +163,7 @@ async function confirmStep(
   { label, preview }: BundleLeg,
 ): Promise<{ step: BundleStep; audit_error?: string }> {
   try {
-    const { executed, fate, result, audit_error } = await guard.confirmNow(preview);
+    const { executed, fate, result, audit_error } = await confirmNow(guard, preview);
     const order = typeof result.order === "number" && { order: result.order };
     return { step: { step: label, sent: executed, ...(fate && { fate }), ...order }, audit_error };
   } catch (error) {
@@ -185,7 +192,7 @@ async function setBasket(
   if (tickets.length === 0) return { set: false, target, note: "no order of the grid was sent" };
 
   const request: TradeRequest = { action: "basket", id: bundle.grid_id, target, tickets: tickets.join(",") };
-  const row = { ...auditRow(bundle), action: "basket", request };
+  const row = { ...bundleRow(bundle), action: "basket", request };
   try {
     const stop = guard.mode === "DRY_RUN" ? "DRY_RUN was switched on meanwhile" : aiStopReason(guard);
     if (stop) throw new GuardError([stop]);

@@ -16,11 +16,11 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   const symbol = await resolveSymbol(broker, request.symbol);
   const asked: Asked = { action: "grid", ...request, symbol };
   await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
-  const info = await broker.getSymbolInfo(symbol);
+  const info = await broker.checked.getSymbolInfo(symbol);
   const { legs, problems } = gridLegs(request, info);
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
-  const [entries, account] = await Promise.all([assistantEntries(guard), broker.getAccount()]);
+  const [entries, account] = await Promise.all([assistantEntries(guard), broker.checked.getAccount()]);
   const totals = gridTotals(legs, request.side, moneyPerPrice(info, 1));
   const tooMuch = [
     ...countProblems(guard, legs.length, entries.count),

@@ -1,5 +1,6 @@
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
-import type { OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import { UnreadableFigureError } from "../../bridge/figures.ts";
+import type { OrderType, Position, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import {
@@ -42,7 +43,7 @@ export interface QuickCheck {
   info: SymbolInfo;
   /** Entries that were free. */
   free: number;
-  /** The guard's `opens` when the check began. */
+  /** How many orders the guard had sent when the check began. */
   opens: number;
 }
 
@@ -51,7 +52,8 @@ export interface QuickCheck {
  * validates anyway.
  */
 export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = false) {
-  const { broker, limits, opens } = guard;
+  const { broker, limits } = guard;
+  const opens = guard.sent.count;
   const { side, type, volume } = order;
   const asked: Asked = { action: "open", ...order };
   const symbol = await resolveSymbol(broker, order.symbol);
@@ -66,9 +68,9 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   }
   if (fences.length > 0) throw guard.refusal(asked, symbol, fences);
 
-  const [info, account] = await Promise.all([broker.getSymbolInfo(symbol), broker.getAccount()]);
+  const [info, account] = await Promise.all([broker.checked.getSymbolInfo(symbol), broker.checked.getAccount()]);
   const entry = entryPrice(order, info);
-  const day = needsDay ? await dayResult(guard, account.server_time, entries.positions) : undefined;
+  const day = needsDay ? await dayOf(guard, account.server_time, entries.positions) : undefined;
   const problems = [
     ...(info.trade_allowed ? [] : [`${symbol} is not open for trading`]),
     ...minimumProblems(info, volume),
@@ -99,6 +101,16 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   };
   const check: QuickCheck = { info, free: limits.max_assistant_entries - entries.count, opens };
   return { request, symbol, figures, check };
+}
+
+/** Without a daily limit the day's result is only shown, and a deal that can't be read stops nothing. */
+async function dayOf(guard: TradeGuard, serverTime: number, positions: Position[]): Promise<DayResult | undefined> {
+  try {
+    return await dayResult(guard, serverTime, positions);
+  } catch (error) {
+    if (error instanceof UnreadableFigureError && guard.limits.max_daily_loss_usd === null) return undefined;
+    throw error;
+  }
 }
 
 /** Where the order would enter. 0 for a pending order without its price, which is refused anyway. */

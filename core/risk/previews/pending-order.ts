@@ -1,8 +1,8 @@
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import { orderRiskProblems } from "../change.ts";
 import { stopProblems } from "../checks.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { riskProblems } from "../loss.ts";
 import { foreignFlag, ownOrder } from "../ownership.ts";
 import { brokerCheck, type Levels, resultAt } from "./prepared.ts";
 
@@ -46,13 +46,13 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     throw guard.refusal(asked, symbol, ["give price, sl, tp or several of them (0 removes sl / tp)"]);
   }
 
-  const [info, account] = await Promise.all([guard.broker.getSymbolInfo(symbol), guard.broker.getAccount()]);
+  const info = await guard.broker.getSymbolInfo(symbol);
   const side = orderSide(type);
   const moved = { entry: price ?? order.price_open, sl: sl ?? order.sl, tp: tp ?? order.tp };
   const problems = [
     ...(price === undefined ? [] : movedOrderProblems(type, price, info)),
     ...stopProblems(side, moved.entry, moved.sl, moved.tp, info),
-    ...riskProblems(guard.limits, account.currency, info, { volume, ...moved }),
+    ...(await orderRiskProblems(guard, order, change)),
   ];
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 

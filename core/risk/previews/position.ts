@@ -1,8 +1,8 @@
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import type { Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import { positionRiskProblems } from "../change.ts";
 import { EPS, minimumProblems, stopProblems } from "../checks.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { movedStopProblems } from "../loss.ts";
 import { foreignFlag, mayManage, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
 import { brokerCheck, type Levels, NO_LEVELS, resultAt } from "./prepared.ts";
@@ -16,14 +16,22 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const { symbol } = position;
   const info = await guard.broker.getSymbolInfo(symbol);
   const volume = part ?? position.volume;
-  const problems = minimumProblems(info, volume);
+  // No figure that the terminal can't give keeps a position open: the expert closes all of it, and knows the minimum.
+  const isKnown = part !== undefined || volume > 0;
+  const problems = isKnown && info.volume_min > 0 ? minimumProblems(info, volume) : [];
   if (volume > position.volume + EPS) {
     problems.unshift(`volume ${volume} is larger than the position (${position.volume})`);
   }
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
   const deviation = guard.limits.max_deviation_points;
-  const request: TradeRequest = { action: "close", ticket, volume, deviation, ...foreignFlag(guard, position) };
+  const request: TradeRequest = {
+    action: "close",
+    ticket,
+    ...(isKnown && { volume }),
+    deviation,
+    ...foreignFlag(guard, position),
+  };
   const broker_check = await brokerCheck(guard, request, symbol);
   const figures = {
     order: `CLOSE ${volume} of ${position.type} ${position.volume} ${symbol} (ticket ${ticket})`,
@@ -82,11 +90,9 @@ export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp 
 
   const info = await guard.broker.getSymbolInfo(symbol);
   const priceNow = type === "BUY" ? info.bid : info.ask;
-  const problems = stopProblems(type, priceNow, sl, tp, info, "the current price ");
-  if (sl !== undefined && owns(guard, position) && guard.limits.max_risk_per_trade_usd !== null) {
-    const { currency } = await guard.broker.getAccount();
-    problems.push(...movedStopProblems(guard.limits, currency, info, position, sl));
-  }
+  // Without a price it is left to the expert where a level may lie.
+  const problems = priceNow > 0 ? stopProblems(type, priceNow, sl, tp, info, "the current price ") : [];
+  problems.push(...(await positionRiskProblems(guard, position, sl)));
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
   const levels = { ...(sl !== undefined && { sl }), ...(tp !== undefined && { tp }) };

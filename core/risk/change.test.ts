@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import { paperGuard } from "./paper-account.ts";
+
+// One unit of price moves 0.01 lots by 1 USD.
+const limited = () => paperGuard({ max_risk_per_trade_usd: 10 });
+
+test("two changes of a pending order that each fit don't pass the limit together", async () => {
+  const { guard, paper } = limited();
+  const order = paper.wait({ price_open: 1980, sl: 1979 });
+  const price = await guard.previewModifyOrder(order.ticket, { price: 1989 });
+  const stop = await guard.previewModifyOrder(order.ticket, { sl: 1970 });
+  await guard.confirm(price.confirm_token);
+  await expect(guard.confirm(stop.confirm_token)).rejects.toThrow("loss at the stop is 19 USD; the limit is 10 USD");
+  expect(order).toMatchObject({ price_open: 1989, sl: 1979 });
+});
+
+test("a stop that was the tighter one at its preview is not when a still tighter one went first", async () => {
+  const { guard, paper } = limited();
+  const { ticket } = paper.hold({ sl: 1950 });
+  const [loose, tight] = [await guard.previewModify(ticket, 1970), await guard.previewModify(ticket, 1995)];
+  await guard.confirm(tight.confirm_token);
+  await expect(guard.confirm(loose.confirm_token)).rejects.toThrow("loss at the new stop would be 30 USD");
+});
+
+test.each([
+  ["a tighter stop", 1950, 1960, true],
+  ["a first stop", 0, 1900, true],
+  ["the same stop", 1950, 1950, false],
+  ["a wider stop", 1950, 1940, false],
+  ["no stop", 1950, 0, false],
+])("above the limit, %s (%d to %d) passes: %s", async (_, from, to, passes) => {
+  const { guard, paper } = limited();
+  const [position, order] = [paper.hold({ sl: from }), paper.wait({ sl: from })];
+  const previews = [guard.previewModify(position.ticket, to), guard.previewModifyOrder(order.ticket, { sl: to })];
+  await Promise.allSettled(previews.map(async (preview) => guard.confirm((await preview).confirm_token)));
+  expect(paper.sent).toHaveLength(passes ? 2 : 0);
+});

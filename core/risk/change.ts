@@ -1,0 +1,37 @@
+import { sound } from "../bridge/figures.ts";
+import type { PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
+import { EPS } from "./checks.ts";
+import type { TradeGuard } from "./guard.ts";
+import { movedStopProblems, riskProblems } from "./loss.ts";
+import { owns } from "./ownership.ts";
+
+// The limit on the risk of one order, for a change of its price or stop. Asked at the preview and again at the
+// confirmation, of the entry as it is then: two changes that each fit must not pass the limit together. A change that
+// lowers the risk always passes, also where the limit is still exceeded or can't be worked out.
+
+async function marketOf(guard: TradeGuard, symbol: string): Promise<[currency: string, info: SymbolInfo]> {
+  const [account, info] = await Promise.all([guard.broker.getAccount(), guard.broker.getSymbolInfo(symbol)]);
+  return [sound("account", account, ["currency"]).currency, info];
+}
+
+export async function positionRiskProblems(guard: TradeGuard, position: Position, sl?: number): Promise<string[]> {
+  if (sl === undefined || guard.limits.max_risk_per_trade_usd === null) return [];
+  const isTighter = position.type === "BUY" ? sl > position.sl : position.type === "SELL" && sl < position.sl;
+  if (sl > 0 && (position.sl === 0 || (position.sl > 0 && isTighter))) return [];
+  if (!owns(guard, sound("position", position, ["own", "magic"]))) return [];
+  sound("position", position, ["type", "volume", "price_open"]);
+  return movedStopProblems(guard.limits, ...(await marketOf(guard, position.symbol)), position, sl);
+}
+
+export async function orderRiskProblems(
+  guard: TradeGuard,
+  order: PendingOrder,
+  { price = order.price_open, sl = order.sl }: { price?: number; sl?: number },
+): Promise<string[]> {
+  if (guard.limits.max_risk_per_trade_usd === null) return [];
+  const distance = (entry: number, stop: number) => (stop === 0 ? Number.POSITIVE_INFINITY : Math.abs(entry - stop));
+  const isKnown = order.price_open > 0 && order.sl >= 0;
+  if (isKnown && distance(price, sl) < distance(order.price_open, order.sl) - EPS) return [];
+  const { volume } = sound("order", { ...order, price_open: price, sl }, ["volume", "price_open", "sl"]);
+  return riskProblems(guard.limits, ...(await marketOf(guard, order.symbol)), { volume, entry: price, sl });
+}

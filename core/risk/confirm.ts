@@ -1,0 +1,121 @@
+import { errorText } from "../../shared/error-text.ts";
+import type { ConfirmResult as Confirmed } from "../../shared/orders.ts";
+import { NoAnswerError } from "../bridge/no-answer.ts";
+import type { TradeReply, TradeRequest } from "../bridge/records.ts";
+import { answerLost } from "./fate.ts";
+import type { TradeGuard } from "./guard.ts";
+import { GuardError } from "./guard-error.ts";
+import { haltReasons, unwrittenReason } from "./halt.ts";
+import { magicProblem } from "./magic.ts";
+import { DECLINED, type StoredPreview, UNKNOWN_TOKEN } from "./open-previews.ts";
+import type { QuickCheck } from "./previews/new-order.ts";
+import { recheckChange, recheckOpen } from "./recheck.ts";
+
+export type ConfirmResult = Confirmed<TradeReply>;
+
+export interface ConfirmOptions {
+  /** The check that a quick order passed a moment ago; the re-checks are left out while it still covers the order. */
+  checked?: QuickCheck;
+  /** Arranged beforehand, such as a conditional order that came true: nobody has to be at the computer for it. */
+  arranged?: boolean;
+}
+
+export const previewRow = ({ token, request, symbol, account }: StoredPreview) => ({
+  token,
+  action: request.action,
+  symbol,
+  request,
+  account,
+});
+
+/** Confirms one preview inside the guard's current turn. */
+export async function confirmNow(
+  guard: TradeGuard,
+  preview: StoredPreview,
+  { checked, arranged }: ConfirmOptions = {},
+): Promise<ConfirmResult> {
+  const { request } = preview;
+  const row = previewRow(preview);
+  const opens = request.action === "open";
+  const refuseFor = (reasons: readonly string[], told = reasons) => {
+    if (reasons.length === 0) return;
+    guard.auditSafe("rejected", { ...row, detail: { reasons } });
+    throw new GuardError(told);
+  };
+  const refuseStopped = () => {
+    if (preview.declined) refuseFor([DECLINED]);
+    if (preview.era !== guard.era) refuseFor([UNKNOWN_TOKEN]);
+    refuseFor(haltReasons(guard, opens, arranged));
+  };
+
+  refuseStopped();
+  if (guard.now() > preview.expiresAt) refuseFor(["token expired"], [guard.expiredText()]);
+  refuseFor(accountProblems(guard, preview.account));
+  const problems = await recheck(guard, request, checked).catch((error) => {
+    guard.auditSafe("failed", { ...row, detail: { error: errorText(error) } });
+    throw error;
+  });
+  refuseFor(problems);
+  // The checks took time: the mode, the limits or the pause may have changed meanwhile. From here on nothing waits.
+  refuseStopped();
+  if (opens && guard.mode === "LIVE") refuseFor(announce(guard, preview));
+  return send(guard, preview);
+}
+
+function accountProblems(guard: TradeGuard, previewed: string | undefined): string[] {
+  const connected = guard.opts.account();
+  if (!previewed || previewed === connected) return [];
+  return [
+    connected
+      ? `the MT5 account changed since the preview (${previewed} -> ${connected}); run the preview again`
+      : `the EA of account ${previewed} is not connected; reconnect it and run the preview again`,
+  ];
+}
+
+async function recheck(guard: TradeGuard, request: TradeRequest, checked: QuickCheck | undefined): Promise<string[]> {
+  // A quick order's check covers as many orders as there were free entries, whoever has taken them since.
+  const isCovered = checked !== undefined && guard.sent.count - checked.opens < checked.free;
+  let problems: string[] = [];
+  if (request.action === "open" && !isCovered) problems = await recheckOpen(guard, request);
+  if (request.action === "modify" || request.action === "modify_order") problems = await recheckChange(guard, request);
+  if (problems.length > 0) return problems;
+  const unmarked = await magicProblem(guard);
+  return unmarked ? [unmarked] : [];
+}
+
+/** That a new order goes out is on disk before it goes: killed before its answer, the program still counts it. */
+function announce(guard: TradeGuard, preview: StoredPreview): string[] {
+  try {
+    guard.audit.outgoing({ ...previewRow(preview), account: preview.account ?? guard.opts.accountKey });
+    return [];
+  } catch (error) {
+    return [unwrittenReason(errorText(error))];
+  }
+}
+
+async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmResult> {
+  const { mode } = guard;
+  const dryRun = mode === "DRY_RUN";
+  const row = previewRow(preview);
+  const opens = preview.request.action === "open";
+  let result: TradeReply;
+  preview.left = true;
+  try {
+    result = await guard.broker.trade(preview.request, dryRun);
+  } catch (error) {
+    const lost = !dryRun && error instanceof NoAnswerError;
+    guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: { error: errorText(error) } });
+    if (!lost) throw error;
+    if (opens) guard.sent.add();
+    throw answerLost(error);
+  }
+  if (opens) guard.sent.add();
+  const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail: result });
+  return {
+    mode,
+    executed: !dryRun,
+    ...(dryRun ? { note: "DRY_RUN: the broker accepted the request, but nothing was sent." } : { fate: "sent" }),
+    ...(unwritten && { audit_error: `the order went through, but the audit log could not be written (${unwritten})` }),
+    result,
+  };
+}

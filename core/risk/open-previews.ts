@@ -1,0 +1,94 @@
+import type { TradeRequest } from "../bridge/records.ts";
+import type { Bundle } from "./bundles/bundle.ts";
+import { GuardError } from "./guard-error.ts";
+
+export const UNKNOWN_TOKEN = "unknown or already used confirm token; run the preview again";
+export const DECLINED =
+  "the user declined this order in the slip; nothing was sent. Do not prepare it again unless the user asks for it.";
+
+/** What can be confirmed with a token. */
+export interface Confirmable {
+  token: string;
+  expiresAt: number;
+  account: string | undefined;
+  /** The guard's, when the checks had passed. */
+  era: number;
+  /** "*" for positions of several symbols; empty for a bundle of several. */
+  symbol: string;
+  /** Its user said no. It is kept, so that whoever confirms it is told why nothing goes. */
+  declined?: true;
+  /** It has left for the terminal; of a bundle, its first step may have. */
+  left?: true;
+}
+
+export interface StoredPreview extends Confirmable {
+  request: TradeRequest;
+}
+
+export function unknownToken(): GuardError {
+  return new GuardError([UNKNOWN_TOKEN], { spent: true });
+}
+
+/** The previews of one account that wait for their confirmation, by their tokens. */
+export class OpenPreviews {
+  #era = 0;
+  readonly #open = new Map<string, StoredPreview | Bundle>();
+  /** Its token is spent, but a no can still stop what hasn't left. */
+  #underWay: StoredPreview | Bundle | undefined;
+
+  /** Grows whenever all are dropped; what was begun before that sends nothing any more. */
+  get era(): number {
+    return this.#era;
+  }
+
+  has(token: string): boolean {
+    return this.#open.has(token);
+  }
+
+  /** Open, or just being confirmed. */
+  find(token: string): StoredPreview | Bundle | undefined {
+    return this.#underWay?.token === token ? this.#underWay : this.#open.get(token);
+  }
+
+  keep(preview: StoredPreview | Bundle): void {
+    this.#open.set(preview.token, preview);
+  }
+
+  /** Drops the single previews that have run out. */
+  sweep(now: number): void {
+    for (const [token, each] of this.#open) if ("request" in each && each.expiresAt < now) this.#open.delete(token);
+  }
+
+  /** Spends the token of a single preview: whoever has the preview is the only one who can still confirm it. */
+  take(token: string): StoredPreview {
+    const preview = this.#open.get(token);
+    if (!preview || !("request" in preview)) throw unknownToken();
+    this.#open.delete(token);
+    return preview;
+  }
+
+  /** Spends a token on this one attempt, whatever comes of it. */
+  async spend<T>(token: string, attempt: (preview: StoredPreview | Bundle) => Promise<T>): Promise<T> {
+    const preview = this.#open.get(token);
+    if (!preview) throw unknownToken();
+    this.#open.delete(token);
+    this.#underWay = preview;
+    try {
+      return await attempt(preview);
+    } finally {
+      this.#underWay = undefined;
+    }
+  }
+
+  discard(tokens: Iterable<string>): void {
+    for (const token of tokens) this.#open.delete(token);
+  }
+
+  /** Answers how many there were. */
+  forget(): number {
+    const count = this.#open.size;
+    this.#open.clear();
+    this.#era += 1;
+    return count;
+  }
+}

@@ -1,0 +1,54 @@
+import { errorText } from "../../shared/error-text.ts";
+import type { TradeGuard } from "./guard.ts";
+
+const HOUR_MS = 3_600_000;
+
+type Surroundings = Pick<TradeGuard, "audit" | "opts" | "now" | "timeOfDay">;
+
+/** The new orders of one account that went out, or may have. */
+export class SentOrders {
+  readonly #guard: Surroundings;
+  /** When those of the last hour went out, the ones before the program's start included. */
+  #times: number[];
+  #count = 0;
+
+  constructor(guard: Surroundings) {
+    this.#guard = guard;
+    this.#times = sentBefore(guard);
+  }
+
+  /** Since the program's start. */
+  get count(): number {
+    return this.#count;
+  }
+
+  lastHour(): number {
+    const since = this.#guard.now() - HOUR_MS;
+    this.#times = this.#times.filter((at) => at > since);
+    return this.#times.length;
+  }
+
+  add(): void {
+    this.#count += 1;
+    this.#times.push(this.#guard.now());
+  }
+}
+
+/** What the audit log knows of the last hour: neither a restart nor a kill may lift a limit. */
+function sentBefore(guard: Surroundings): number[] {
+  const { accountKey, log } = guard.opts;
+  if (!accountKey) return [];
+  const now = guard.now();
+  const clock = guard.timeOfDay();
+  try {
+    guard.audit.endOutgoing(accountKey);
+  } catch (error) {
+    log?.("the orders that were out at the program's end could not be written down:", errorText(error));
+  }
+  try {
+    return guard.audit.opened(accountKey, HOUR_MS).map((at) => now - Math.max(0, clock - at));
+  } catch (error) {
+    log?.("the orders of the last hour could not be read from the audit log:", errorText(error));
+    return [];
+  }
+}

@@ -1,0 +1,53 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
+import type { AiPause } from "../../shared/status.ts";
+import { callTool } from "../data/call-tool.ts";
+import { useApp } from "../app-context.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import "./emergency-stop.css";
+
+function pausedText({ by, reason }: Pick<AiPause, "by" | "reason">): string {
+  const who = by === "ai" ? t("Dijeda oleh AI") : t("Dijeda oleh Anda");
+  const why = reason ? `: ${reason.replace(/\.$/, "")}` : "";
+  return `${who}${why}. ${t("AI di Terminal, Claude, dan AI Chat tidak bisa membuat atau mengirim order sampai dilanjutkan. Klik Anda sendiri tetap berjalan.")}`;
+}
+
+/** Pauses the orders of every AI on every account. It shows what the main process says, never what was only asked for. */
+export function EmergencyStop() {
+  const pause = useApp().status?.aiPause;
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string>();
+  const press = async () => {
+    setBusy(true);
+    setError(undefined);
+    const answer = await (pause ? callTool("resume_trading") : callTool("pause_trading", { reason: "" })).catch(failed);
+    if (!answer.ok) setError(answer.error);
+    setBusy(false);
+  };
+  return (
+    <div className="emergency-stop" data-on={pause ? "" : undefined}>
+      <div role="status">
+        <b>{pause ? t("Order dari AI sedang dijeda") : t("Tombol darurat")}</b>
+        <p className="settings-hint">
+          {pause
+            ? pausedText(pause)
+            : t(
+                "Menghentikan semua order dari AI (Terminal, Claude, AI Chat) seketika, di semua akun. Posisi yang terbuka tidak disentuh.",
+              )}
+        </p>
+      </div>
+      <Button
+        kind={pause ? "plain" : "danger"}
+        aria-disabled={busy}
+        // Neither the second click of a hasty double click nor a key that is held down may lift the pause again.
+        onClick={({ detail }) => !busy && detail < 2 && void press()}
+        onKeyDown={(event) => event.repeat && event.key === "Enter" && event.preventDefault()}
+      >
+        {pause ? t("Lanjutkan order AI") : t("Jeda order AI")}
+      </Button>
+      {error && <ErrorText>{error}</ErrorText>}
+    </div>
+  );
+}

@@ -1,0 +1,12 @@
+import { t } from "../../shared/i18n/t.ts";
+import { EmergencyStop } from "./emergency-stop.tsx";
+import { SettingsSection } from "./section.tsx";
+
+/** What holds the orders that AIs make. */
+export function TerminalOrdersSection() {
+  return (
+    <SettingsSection title={t("Order dari AI di Terminal")}>
+      <EmergencyStop />
+    </SettingsSection>
+  );
+}
