@@ -19,7 +19,9 @@ const typed = (changed: Partial<typeof form.texts>, override = {}) => ({
 
 test("an account's own limits keep what the card doesn't show", () => {
   const before = { allowed_symbols: ["EURUSD"], max_spread_points: 30 };
-  expect(ownLimits(typed({ max_lot_per_order: "0,2", max_daily_loss_usd: "2,5", max_spread_points: "" }, before))).toEqual({
+  expect(
+    ownLimits(typed({ max_lot_per_order: "0,2", max_daily_loss_usd: "2,5", max_spread_points: "" }, before)),
+  ).toEqual({
     own: {
       allowed_symbols: ["EURUSD"],
       max_lot_per_order: 0.2,
