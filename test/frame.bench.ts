@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import type { WindowApi } from "../shared/api.ts";
 import { startTerminal } from "../sim/terminal/terminal.ts";
+import { idleShare } from "./bench-page.ts";
 import { freePort } from "./e2e/data.ts";
 import { startProgram, until } from "./harness.ts";
 
@@ -48,21 +49,6 @@ async function loadTime(page: Page): Promise<number> {
   return until("the account's figures", () => page.evaluate<number | undefined>("globalThis.figuresAt"));
 }
 
-/** How much of the time the page's own thread had nothing to do, in percent. Waiting for the processor isn't work. */
-async function idleShare(page: Page): Promise<number> {
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
-  const read = async () => {
-    const { metrics } = await devtools.send("Performance.getMetrics");
-    const of = (name: string) => metrics.find((metric) => metric.name === name)?.value ?? Number.NaN;
-    return { busy: of("TaskDuration"), at: of("Timestamp") };
-  };
-  const before = await read();
-  await new Promise((resolve) => setTimeout(resolve, WATCHED_MS));
-  const after = await read();
-  return 100 * (1 - (after.busy - before.busy) / (after.at - before.at));
-}
-
 export const benches = [
   {
     // The quickest: the others tell what else this computer was doing.
@@ -82,7 +68,7 @@ export const benches = [
     bound: `over ${IDLE_BOUND} %`,
     run: () =>
       withWindow(10, async (page) => {
-        const idle = await idleShare(page);
+        const idle = await idleShare(page, () => page.waitForTimeout(WATCHED_MS));
         return { figure: `${idle.toFixed(1)} %`, ok: idle > IDLE_BOUND };
       }),
   },

@@ -1,4 +1,4 @@
-// node window/dev/picture.mjs ROUTE out.png [--dark] [--en] [--size 1280x800] [--scenario ten,dry]
+// node window/dev/picture.mjs ROUTE out.png [--dark] [--en] [--size 1280x800] [--ratio 2] [--scenario ten,dry]
 //   [--click "button name"] [--press Tab] [--run "push('onNavigate', 'pasar')"]   (in this order of writing, repeatable)
 import { chromium } from "playwright-core";
 import { needBrowser } from "../../scripts/browser.mjs";
@@ -9,6 +9,7 @@ if (!route || !file) throw new Error("picture.mjs ROUTE out.png [--dark] [--en] 
 
 let size = "1280x800";
 let scenario = "";
+let ratio = 1;
 let dark = false;
 let lang = "id";
 const steps = [];
@@ -18,6 +19,7 @@ while (options.length > 0) {
   else if (option === "--light") dark = false;
   else if (option === "--en" || option === "--id") lang = option.slice(2);
   else if (option === "--size") size = options.shift();
+  else if (option === "--ratio") ratio = Number(options.shift());
   else if (option === "--scenario") scenario = options.shift();
   else if (["--click", "--hover", "--press", "--run"].includes(option)) steps.push([option, options.shift()]);
   else throw new Error(`${option} is no option`);
@@ -27,7 +29,11 @@ const server = await serve({ live: false });
 const browser = await chromium.launch({ executablePath: needBrowser(), args: ["--no-sandbox"] });
 try {
   const [width, height] = size.split("x").map(Number);
-  const page = await browser.newPage({ viewport: { width, height }, colorScheme: dark ? "dark" : "light" });
+  const page = await browser.newPage({
+    viewport: { width, height },
+    deviceScaleFactor: ratio,
+    colorScheme: dark ? "dark" : "light",
+  });
   page.on("console", (message) => message.type() === "error" && console.error(message.text(), message.location().url));
   page.on("pageerror", (error) => console.error(error.stack));
   await page.goto(`${server.url}?scenario=${scenario}&lang=${lang}#/${route}`);

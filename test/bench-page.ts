@@ -1,0 +1,97 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import react from "@vitejs/plugin-react";
+import { chromium, type Page } from "playwright-core";
+import { build } from "vite";
+import { findBrowser } from "../desktop/browser.ts";
+
+const HTML = `<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="page.css">
+<div id="root" style="height: 100vh"></div><script type="module" src="page.js"></script>`;
+
+/** Resolves in a task after the next frame was painted. */
+const PAINTED = "new Promise((done) => requestAnimationFrame(() => setTimeout(done)))";
+
+/**
+ * Builds a module of window/dev/bench as the window is built, and runs it in the browser. What the module exports is
+ * the page's `bench`.
+ */
+export async function withBenchPage<T>(module: string, work: (page: Page) => Promise<T>, ratio = 1): Promise<T> {
+  const outDir = mkdtempSync(join(tmpdir(), "zuv-bench-"));
+  const browser = await chromium.launch({ executablePath: findBrowser() });
+  try {
+    await build({
+      configFile: false,
+      logLevel: "warn",
+      plugins: [react()],
+      define: { "process.env.NODE_ENV": '"production"' },
+      build: {
+        target: "chrome120",
+        outDir,
+        emptyOutDir: true,
+        // Profiles keep their names.
+        minify: false,
+        lib: { entry: `window/dev/bench/${module}`, formats: ["es"], fileName: () => "page.js", cssFileName: "page" },
+      },
+    });
+    const page = await browser.newPage({ viewport: { width: 1280, height: 800 }, deviceScaleFactor: ratio });
+    const errors: Error[] = [];
+    page.on("pageerror", (error) => errors.push(error));
+    await page.route("**/*", (route) => {
+      const file = new URL(route.request().url()).pathname.slice(1);
+      return route.fulfill(file ? { path: join(outDir, file) } : { body: HTML, contentType: "text/html" });
+    });
+    await page.goto("http://bench.localhost/");
+    await page.evaluate("import('./page.js').then((bench) => void (globalThis.bench = bench))");
+    const result = await work(page);
+    if (errors.length > 0) throw errors[0];
+    return result;
+  } finally {
+    await browser.close();
+    rmSync(outDir, { recursive: true, force: true });
+  }
+}
+
+/** A clock of the page's own thread, in milliseconds. Waiting for the processor isn't work. */
+async function workClock(page: Page) {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
+  return {
+    painted: () => devtools.send("Runtime.evaluate", { expression: PAINTED, awaitPromise: true }),
+    async read() {
+      const { metrics } = await devtools.send("Performance.getMetrics");
+      const of = (name: string) => 1000 * (metrics.find((metric) => metric.name === name)?.value ?? Number.NaN);
+      return { busy: of("TaskDuration"), at: of("Timestamp") };
+    },
+    close: () => devtools.detach(),
+  };
+}
+
+/** How much of the time the page's own thread had nothing to do, in percent. */
+export async function idleShare(page: Page, during: () => Promise<unknown>): Promise<number> {
+  const clock = await workClock(page);
+  const before = await clock.read();
+  await during();
+  const after = await clock.read();
+  await clock.close();
+  return 100 * (1 - (after.busy - before.busy) / (after.at - before.at));
+}
+
+/** Takes one step a frame, and gives the milliseconds of work that each made: events, script, layout and paint. */
+export async function frameWork(page: Page, steps: readonly (() => Promise<unknown>)[]): Promise<number[]> {
+  const clock = await workClock(page);
+  const works: number[] = [];
+  await clock.painted();
+  let before = (await clock.read()).busy;
+  for (const step of steps) {
+    await step();
+    await clock.painted();
+    const { busy } = await clock.read();
+    works.push(busy - before);
+    before = busy;
+  }
+  await clock.close();
+  return works;
+}
+
+export const median = (values: readonly number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1];
