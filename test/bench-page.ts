@@ -12,6 +12,9 @@ const HTML = `<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="
 /** Resolves in a task after the next frame was painted. */
 const PAINTED = "new Promise((done) => requestAnimationFrame(() => setTimeout(done)))";
 
+/** Steps that do nothing tell what the measuring itself costs. */
+const EMPTY_STEPS = 10;
+
 /**
  * Builds a module of window/dev/bench as the window is built, and runs it in the browser. What the module exports is
  * the page's `bench`.
@@ -83,15 +86,16 @@ export async function frameWork(page: Page, steps: readonly (() => Promise<unkno
   const works: number[] = [];
   await clock.painted();
   let before = (await clock.read()).busy;
-  for (const step of steps) {
-    await step();
+  for (const step of [...Array.from({ length: EMPTY_STEPS }, () => undefined), ...steps]) {
+    await step?.();
     await clock.painted();
     const { busy } = await clock.read();
     works.push(busy - before);
     before = busy;
   }
   await clock.close();
-  return works;
+  const measuring = Math.min(...works.slice(0, EMPTY_STEPS));
+  return works.slice(EMPTY_STEPS).map((work) => work - measuring);
 }
 
 export const median = (values: readonly number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1];

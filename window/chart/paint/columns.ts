@@ -17,11 +17,10 @@ export interface Column extends BarRange {
 
 export const isCrowded = ({ slot, ratio }: BarScale): boolean => slot < crispWidth(ratio);
 
-/** One column a bar while there is room. */
-export function columnsOf(scale: BarScale, { first, last }: BarRange): Column[] {
+/** One column a bar while a bar is at least `unit` wide. */
+export function columnsOf(scale: BarScale, { first, last }: BarRange, unit = crispWidth(scale.ratio)): Column[] {
   const columns: Column[] = [];
-  const crowded = isCrowded(scale);
-  const unit = crispWidth(scale.ratio);
+  const crowded = scale.slot < unit;
   for (let i = first; i <= last; i++) {
     const centre = scale.x(i);
     const x = crowded ? Math.round(centre / unit) * unit : centre;

@@ -35,7 +35,7 @@ const plot = (key: string, values: (number | null)[], kind: "line" | "hist" | "d
 });
 
 test("bodies have odd widths up to 11", () => {
-  expect([1, 4, 5, 10, 18, 100].map((slot) => candleBodyWidth(slot))).toEqual([1, 1, 3, 5, 11, 11]);
+  expect([1, 4, 4.1, 5, 10, 18, 100].map((slot) => candleBodyWidth(slot))).toEqual([1, 1, 3, 3, 5, 11, 11]);
 });
 
 test("colours by reference, and the ink that reads on one", () => {
@@ -135,8 +135,9 @@ test("50,000 bars in sight make shapes by the pixel and not by the bar, and lose
     const painted = paint({ slot: 0.02, series: items });
     expect(painted.length).toBeLessThan(5000);
     expect(Math.max(...painted.map(({ at }) => at.length))).toBeLessThan(5000);
+    const hasSpike = (at: number[]) => at.some((x, k) => Math.abs(x - 625) < 3 && Math.abs(at[k + 1] - 10) < 2);
     const isColumns = items[0].type === "candles" && items[0].kind === "columns";
-    if (!isColumns) expect(painted.some(({ at }) => Math.abs(at[0] - 625) < 3 && Math.abs(at[1] - 10) < 2)).toBe(true);
+    if (!isColumns) expect(painted.some(({ at }) => hasSpike(at))).toBe(true);
   }
 });
 

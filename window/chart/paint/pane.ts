@@ -24,7 +24,7 @@ export function paintPane(ctx: Canvas, frame: ChartFrame, pane: PaneFrame, theme
   for (const tick of ticks) fillAxisText(ctx, frame, formatNumber(tick, decimals), y(tick));
 
   clipped(ctx, frame, top + 1, top + height, () => {
-    withPen(ctx, ratio, { color: theme.muted, dash: [5, 4] }, () => {
+    withPen(ctx, ratio, { color: theme.muted, alpha: 0.6, dash: [5, 4] }, () => {
       for (const level of pane.levels) strokeHLine(ctx, 0, plotW, y(level), ratio);
     });
     for (const item of pane.series) paintStudyPlot(ctx, frame, y, top, height, item, theme);

@@ -6,6 +6,8 @@ import { isShown, NOTE_HEIGHT, TAG_HEIGHT } from "./placement.ts";
 import { downColor, upColor } from "./series/sides.ts";
 import { type ChartTheme, contrastInk, fontOf } from "./theme.ts";
 
+const LEGEND_H = 64;
+
 export function paintPriceMarks(ctx: Canvas, frame: ChartFrame, theme: ChartTheme): void {
   const { look, plotW, ratio } = frame;
   const colors = { up: upColor(look, theme), down: downColor(look, theme), muted: theme.muted };
@@ -14,9 +16,11 @@ export function paintPriceMarks(ctx: Canvas, frame: ChartFrame, theme: ChartThem
     const y = snap(frame.y(price), ratio);
     withPen(ctx, ratio, { color: colors[tone], alpha: 0.8, dash: [2, 4] }, () => strokeHLine(ctx, 0, plotW, y, ratio));
     ctx.font = fontOf(theme, 600, 10);
-    ctx.textAlign = "left";
+    // The visible high always lies up there, where the legend would cover its text.
+    const underLegend = y - frame.top < LEGEND_H;
+    ctx.textAlign = underLegend ? "right" : "left";
     const text = `${label} ${formatNumber(price, frame.digits)}`;
-    fillHaloText(ctx, text, 6, y - frame.top < 40 ? y + 13 : y - 7, theme.muted, theme.panel);
+    fillHaloText(ctx, text, underLegend ? plotW - 8 : 6, y - frame.top < 40 ? y + 13 : y - 7, theme.muted, theme.panel);
   }
 }
 

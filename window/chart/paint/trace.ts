@@ -1,4 +1,4 @@
-import { type BarScale, columnsOf, isCrowded } from "./columns.ts";
+import { type BarScale, columnsOf } from "./columns.ts";
 import type { ToY } from "./frame.ts";
 import { type Canvas, crispWidth } from "./pixels.ts";
 import type { BarRange, BarValues } from "./plot-item.ts";
@@ -43,31 +43,6 @@ export function tracePieces(scale: BarScale, y: ToY, values: BarValues, range: B
     piece.push({ i: column.last, x: column.x + centre, y: at, top: Math.min(a, b), bottom: Math.max(a, b) });
   }
   return pieces;
-}
-
-/** In the context's stroke and fill colour, which must be the same. */
-export function strokePoints(ctx: Canvas, scale: BarScale, points: readonly Point[], width: number): void {
-  if (isCrowded(scale) && ctx.getLineDash().length === 0) {
-    fillSpans(ctx, scale, points, width);
-    return;
-  }
-  ctx.lineWidth = width;
-  ctx.lineJoin = "round";
-  ctx.beginPath();
-  for (const { x, y } of points) ctx.lineTo(x, y);
-  ctx.stroke();
-}
-
-/** A crowded line zigzags within each column. A stroke of that is slow, and looks no different from an upright bar. */
-function fillSpans(ctx: Canvas, { ratio }: BarScale, points: readonly Point[], width: number): void {
-  const unit = crispWidth(ratio);
-  let before = points[0]?.y;
-  for (const { x, y, top, bottom } of points) {
-    const from = Math.min(top, before);
-    const tall = Math.max(bottom, before) - from;
-    ctx.fillRect(x - unit / 2, from - width / 2, unit, tall + width);
-    before = y;
-  }
 }
 
 export type Corner = Pick<Point, "x" | "y">;

@@ -27,8 +27,8 @@ const drawings = (geo: ChartGeometry) => (
   </g>
 );
 
-/** The bars at the plot's edges. */
-export const range = { from: 0, to: 0 };
+/** The bars at the plot's edges, frame by frame. */
+export const ranges: { from: number; to: number }[] = [];
 
 const barAt = (seconds: number) => (seconds - secondsOfTime(CANDLES[0].time)) / BAR_SECONDS;
 
@@ -40,7 +40,8 @@ mount(
     bid={CANDLES[CANDLES.length - 1].close}
     studies={STUDIES}
     lines={LINES}
+    onLineMove={() => {}}
     overlay={drawings}
-    onRange={(from, to) => Object.assign(range, { from: barAt(from), to: barAt(to) })}
+    onRange={(from, to) => ranges.push({ from: barAt(from), to: barAt(to) })}
   />,
 );

@@ -9,12 +9,16 @@ export const STUDIES = "sma ema wma hma bb keltner donchian rsi macd volume"
   .split(" ")
   .map((type) => madeUpStudy(type, CANDLES));
 
-const KINDS = ["entry", "sl", "tp", "pending", "alert"] as const;
+const around = (k: number) => CANDLES[CANDLES.length - 1].close + (k - 30) * 4;
 
-/** Around the newest price. */
-export const LINES: ChartLine[] = Array.from({ length: 60 }, (_, k) => ({
-  id: `line${k}`,
-  kind: KINDS[k % KINDS.length],
-  price: CANDLES[CANDLES.length - 1].close + (k - 30) * 4,
-  label: `BUY 0.10 #${k}`,
-}));
+/** Fifteen positions with their stops and as many alerts, around the newest price. */
+export const LINES = Array.from({ length: 15 }, (_, k): ChartLine[] => {
+  const owner = `p${k}`;
+  const stop = { owner, own: true, drag: true };
+  return [
+    { ...stop, id: `${owner}:sl`, kind: "sl", price: around(k), label: "SL −40.00" },
+    { id: owner, owner, own: true, kind: "entry", type: "BUY", price: around(20 + k), label: "BUY 0.10 +12.50" },
+    { ...stop, id: `${owner}:tp`, kind: "tp", price: around(35 + k), label: "TP +80.00" },
+    { id: `a:${k}`, kind: "alert", drag: true, price: around(k * 4 + 0.5), label: "Alert" },
+  ];
+}).flat();

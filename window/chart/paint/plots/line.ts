@@ -1,8 +1,9 @@
 import type { ChartFrame, ToY } from "../frame.ts";
 import { type Canvas, withPen } from "../pixels.ts";
 import type { LineItem } from "../plot-item.ts";
+import { strokePoints } from "../stroke.ts";
 import { type ChartTheme, themeColor } from "../theme.ts";
-import { type Point, strokePoints, tracePieces } from "../trace.ts";
+import { type Point, tracePieces } from "../trace.ts";
 
 const WIDTH = 1.5;
 

@@ -1,9 +1,9 @@
-import { isCrowded } from "../columns.ts";
 import type { ChartFrame } from "../frame.ts";
 import { type Canvas, clipped, crispWidth, halfPixel, strokeHLine, withPen } from "../pixels.ts";
 import type { CandlesItem } from "../plot-item.ts";
+import { strokePoints, strokeWhole } from "../stroke.ts";
 import type { ChartTheme } from "../theme.ts";
-import { type Corner, fillBetweenEdges, type Point, strokePoints, tracePieces } from "../trace.ts";
+import { type Corner, fillBetweenEdges, type Point, tracePieces } from "../trace.ts";
 import { downColor, lineColor, upColor } from "./sides.ts";
 
 const WIDTH = 2;
@@ -32,8 +32,10 @@ export function paintCloseLine(ctx: Canvas, frame: ChartFrame, item: CandlesItem
   const points = pointsOf(frame, item, "close");
   const color = lineColor(theme);
   if (item.kind === "area") fill(ctx, frame, points, levelAt(points, frame.top + frame.plotH), color);
-  if (item.kind === "step" && !isCrowded(frame))
-    stroke(ctx, frame, stepped(points, frame.ratio), color, crispWidth(frame.ratio, WIDTH));
+  if (item.kind === "step" && frame.slot >= WIDTH)
+    withPen(ctx, frame.ratio, { color }, () =>
+      strokeWhole(ctx, stepped(points, frame.ratio), crispWidth(frame.ratio, WIDTH)),
+    );
   else stroke(ctx, frame, points, color);
   if (item.kind !== "markers" || frame.slot < 6) return;
 

@@ -1,0 +1,56 @@
+import { type BarScale, isCrowded } from "./columns.ts";
+import type { Canvas } from "./pixels.ts";
+import type { Point } from "./trace.ts";
+
+/** With less room a bar, a line has too many corners to be stroked in one. */
+const ROOMY_SLOT = 6;
+
+/** In the context's stroke colour and dash. */
+export function strokePoints(ctx: Canvas, scale: BarScale, points: readonly Point[], width: number): void {
+  if (scale.slot < ROOMY_SLOT) strokeStrands(ctx, scale, points, width);
+  else strokeWhole(ctx, points, width);
+}
+
+export function strokeWhole(ctx: Canvas, points: readonly Point[], width: number): void {
+  ctx.lineWidth = width;
+  ctx.lineJoin = "round";
+  ctx.beginPath();
+  for (const { x, y } of points) ctx.lineTo(x, y);
+  ctx.stroke();
+}
+
+/**
+ * Without a graphics card, as on the rented servers where terminals often run, a stroke wider than one pixel of the
+ * device takes over ten times as long as one that isn't. So a line of many corners is laid as thin strands side by side.
+ */
+function strokeStrands(ctx: Canvas, scale: BarScale, points: readonly Point[], width: number): void {
+  const { ratio } = scale;
+  const dashed = ctx.getLineDash().length > 0;
+  const wide = Math.max(1, isCrowded(scale) ? Math.floor(width * ratio) : width * ratio);
+  const strands = Math.ceil(wide);
+  ctx.lineWidth = Math.min(width, 0.999 / ratio);
+  for (let strand = 0; strand < strands; strand++) {
+    const aside = strands === 1 ? 0 : ((strand / (strands - 1) - 0.5) * (wide - 1)) / ratio;
+    ctx.beginPath();
+    for (let k = 0; k < points.length; k++) {
+      const { x, y, top, bottom } = points[k];
+      const before = points[Math.max(0, k - 1)];
+      const after = points[Math.min(points.length - 1, k + 1)];
+      if (bottom - top > 1) {
+        // The bars of this column went up and down in it.
+        const falls = before.y <= after.y;
+        ctx.lineTo(x + aside, falls ? top : bottom);
+        ctx.lineTo(x + aside, falls ? bottom : top);
+      } else if (dashed || aside === 0 || before === after) {
+        // Dashes stay side by side only on strands of equal length.
+        ctx.lineTo(x, y + aside);
+      } else {
+        const dx = after.x - before.x;
+        const dy = after.y - before.y;
+        const share = aside / Math.sqrt(dx * dx + dy * dy);
+        ctx.lineTo(x - dy * share, y + dx * share);
+      }
+    }
+    ctx.stroke();
+  }
+}
