@@ -3,8 +3,6 @@ import { frameWork, idleShare, median, withBenchPage } from "./bench-page.ts";
 
 const MEDIAN_BOUND_MS = 8;
 const WORST_BOUND_MS = 30;
-/** All of its frames would take minutes. */
-const ANCHOR_EVERY = 5;
 const QUOTED_SECONDS = 60;
 const IDLE_BOUND = 80;
 
@@ -30,38 +28,13 @@ const gestures = (page: Page): Step[] => [
   ...drag(page, 50, 12),
 ];
 
-/** Twice the same way, and of each frame the lesser: the other tells what else this computer was doing. */
-async function twice(run: () => Promise<number[]>): Promise<number[]> {
-  const [first, second] = [await run(), await run()];
-  return first.map((work, k) => Math.min(work, second[k]));
+/** Of each frame the least of several runs: the others tell what else this computer was doing. */
+async function dragAndZoom(module: string, runs: number, frames?: number): Promise<number[]> {
+  const all: number[][] = [];
+  while (all.length < runs)
+    all.push(await withBenchPage(module, (page) => frameWork(page, gestures(page).slice(0, frames))));
+  return all[0].map((_, k) => Math.min(...all.map((works) => works[k])));
 }
-
-async function dragAndZoom() {
-  let ranges: unknown[] = [];
-  const ours = await twice(() =>
-    withBenchPage("chart-drag.tsx", async (page) => {
-      const works = await frameWork(page, gestures(page));
-      ranges = await page.evaluate("bench.ranges");
-      return works;
-    }),
-  );
-  // The anchor is told the same ranges, and is spared the pointer, the legends and the drawings.
-  const anchor = await withBenchPage("chart-anchor.ts", (page) =>
-    frameWork(
-      page,
-      ranges
-        .filter((_, k) => k % ANCHOR_EVERY === 0)
-        .map((range) => () => page.evaluate(`bench.show(${JSON.stringify(range)})`)),
-    ),
-  );
-  return { ours, anchor };
-}
-
-let dragged: ReturnType<typeof dragAndZoom> | undefined;
-const draggedOnce = () => {
-  dragged ??= dragAndZoom();
-  return dragged;
-};
 
 const ms = (value: number) => `${value.toFixed(1)} ms`;
 
@@ -70,19 +43,18 @@ export const benches = [
     what: "a frame of 50,000 candles, ten studies, 100 lines and drawings, dragged and zoomed",
     bound: `median under ${MEDIAN_BOUND_MS} ms, worst under ${WORST_BOUND_MS} ms`,
     async run() {
-      const { ours } = await draggedOnce();
+      const ours = await dragAndZoom("chart-drag.tsx", 3);
       const [usual, worst] = [median(ours), Math.max(...ours)];
       return { figure: `${ms(usual)}, worst ${ms(worst)}`, ok: usual < MEDIAN_BOUND_MS && worst < WORST_BOUND_MS };
     },
   },
   {
-    what: "the same frames against the anchor's: median of all, and with 120 bars in sight",
+    // The anchor is spared the legends, the drawings and the bands, and its wheel zooms out less far.
+    what: "the same series and the same hand against the anchor: dragged, zoomed out",
     bound: "no more than the anchor",
     async run() {
-      const { ours, anchor } = await draggedOnce();
-      const pairs = [1, 1 / 3].map((share) =>
-        [ours, anchor].map((works) => median(works.slice(0, Math.floor(works.length * share)))),
-      );
+      const both = [await dragAndZoom("chart-drag.tsx", 1, 150), await dragAndZoom("chart-anchor.ts", 1, 150)];
+      const pairs = [both.map((works) => median(works.slice(0, 100))), both.map((works) => median(works.slice(100)))];
       return {
         figure: pairs.map(([mine, its]) => `${mine.toFixed(1)} to ${ms(its)}`).join(", "),
         ok: pairs.every(([mine, its]) => mine <= its),

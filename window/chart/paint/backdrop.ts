@@ -23,7 +23,7 @@ export function paintGrid(ctx: Canvas, frame: ChartFrame, theme: ChartTheme): vo
 /** With the decimals of every other price on the axis, so that the figures stand under each other. */
 export function paintPriceLabels(ctx: Canvas, frame: ChartFrame, lines: readonly ShownLine[], theme: ChartTheme): void {
   ctx.font = fontOf(theme, 400, frame.look.text ?? TEXT_SIZE);
-  ctx.fillStyle = theme.muted;
+  ctx.fillStyle = theme.axis;
   const decimals = tickDecimals(frame.ticks, frame.digits);
   for (const tick of labelledTicks(frame, lines))
     fillAxisText(ctx, frame, frame.tickLabel?.(tick) ?? formatNumber(tick, decimals), frame.y(tick));
@@ -38,7 +38,7 @@ export function tickDecimals(ticks: readonly number[], digits: number): number {
 
 export function paintTimeLabels(ctx: Canvas, frame: ChartFrame, theme: ChartTheme): void {
   ctx.font = fontOf(theme, 400, frame.look.text ?? TEXT_SIZE);
-  ctx.fillStyle = theme.muted;
+  ctx.fillStyle = theme.axis;
   for (const { x, label, anchor } of frame.timeTicks) {
     ctx.textAlign = anchor;
     ctx.fillText(label, snap(x, frame.ratio), frame.height - TIME_TEXT_RISE);

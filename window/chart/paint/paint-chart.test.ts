@@ -35,7 +35,7 @@ const plot = (key: string, values: (number | null)[], kind: "line" | "hist" | "d
 });
 
 test("bodies have odd widths up to 11", () => {
-  expect([1, 4, 4.1, 5, 10, 18, 100].map((slot) => candleBodyWidth(slot))).toEqual([1, 1, 3, 3, 5, 11, 11]);
+  expect([1, 4, 4.1, 5, 8, 10, 18, 100].map((slot) => candleBodyWidth(slot))).toEqual([1, 1, 3, 3, 5, 5, 11, 11]);
 });
 
 test("colours by reference, and the ink that reads on one", () => {
@@ -182,7 +182,7 @@ test("a frame's texts, in their order and all on the middle line, and its report
   });
   const texts = painted.filter(({ text }) => text);
   expect(texts.map(({ text, color }) => `${text}:${color}`).join(" ")).toBe(
-    "50:muted B:up BUY :ink +5:upInk 100:ink 300:ink 200:#000000 00:10:#000000 7:muted 09:05:panel",
+    "50:axis B:up BUY :ink +5:upInk 100:ink 300:ink 200:#000000 00:10:#000000 7:axis 09:05:panel",
   );
   expect(texts.filter(({ baseline }) => baseline !== "middle").map(({ text }) => text)).toEqual(["B"]);
   expect(report).toEqual({ lines: 1, labels: 1, tags: 1, alerts: 1, plLabels: 1 });

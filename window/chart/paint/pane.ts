@@ -19,7 +19,7 @@ export function paintPane(ctx: Canvas, frame: ChartFrame, pane: PaneFrame, theme
   ctx.fillStyle = theme.grid;
   for (const tick of ticks) ctx.fillRect(0, snap(y(tick), ratio), plotW, crispWidth(ratio));
   ctx.font = fontOf(theme, 400, 11);
-  ctx.fillStyle = theme.muted;
+  ctx.fillStyle = theme.axis;
   const decimals = tickDecimals(pane.ticks, pane.digits);
   for (const tick of ticks) fillAxisText(ctx, frame, formatNumber(tick, decimals), y(tick));
 

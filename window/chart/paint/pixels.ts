@@ -26,9 +26,9 @@ export function centredWidth(most: number, ratio: number): number {
   return (wick + 2 * Math.max(0, Math.floor((most * ratio - wick) / 2))) / ratio;
 }
 
-/** A body shows beside its wick as soon as a gap to the next one is left. */
+/** Near 62 % of the slot, rather more than less, and always with a gap to the next body. */
 export const candleBodyWidth = (slot: number, ratio = 1): number =>
-  centredWidth(Math.min(11, Math.max(slot * 0.62, slot > 4 ? 3 : 0)), ratio);
+  centredWidth(Math.min(11, slot * 0.62 + 0.7 / ratio, slot - 1.01 / ratio), ratio);
 
 /** With the context's stroke; its width is made crisp first. */
 export function strokeHLine(ctx: Canvas, x1: number, x2: number, y: number, ratio = 1, width = 1): void {

@@ -1,13 +1,18 @@
 import { type BarScale, isCrowded } from "./columns.ts";
-import type { Canvas } from "./pixels.ts";
+import { type Canvas, strokeHLine } from "./pixels.ts";
 import type { Point } from "./trace.ts";
 
 /** With less room a bar, a line has too many corners to be stroked in one. */
-const ROOMY_SLOT = 6;
+const ROOMY_SLOT = 16;
 
 /** In the context's stroke colour and dash. */
 export function strokePoints(ctx: Canvas, scale: BarScale, points: readonly Point[], width: number): void {
-  if (scale.slot < ROOMY_SLOT) strokeStrands(ctx, scale, points, width);
+  if (points.length === 0) return;
+  const { x, y } = points[0];
+  // A level, such as a pivot's, is as crisp as every other level line.
+  if (points.every(({ top, bottom }) => top === y && bottom === y))
+    strokeHLine(ctx, x, points[points.length - 1].x, y, scale.ratio, width);
+  else if (scale.slot < ROOMY_SLOT) strokeStrands(ctx, scale, points, width);
   else strokeWhole(ctx, points, width);
 }
 
@@ -41,16 +46,24 @@ function strokeStrands(ctx: Canvas, scale: BarScale, points: readonly Point[], w
         const falls = before.y <= after.y;
         ctx.lineTo(x + aside, falls ? top : bottom);
         ctx.lineTo(x + aside, falls ? bottom : top);
-      } else if (dashed || aside === 0 || before === after) {
+      } else if (dashed || aside === 0 || k === 0 || k === points.length - 1) {
         // Dashes stay side by side only on strands of equal length.
         ctx.lineTo(x, y + aside);
       } else {
-        const dx = after.x - before.x;
-        const dy = after.y - before.y;
-        const share = aside / Math.sqrt(dx * dx + dy * dy);
-        ctx.lineTo(x - dy * share, y + dx * share);
+        const [dx, dy] = cornerOffset(before, points[k], after);
+        ctx.lineTo(x + dx * aside, y + dy * aside);
       }
     }
     ctx.stroke();
   }
+}
+
+/** How far a corner moves when both its sides move aside by one. A sharp one stops short: it would grow a spike. */
+function cornerOffset(before: Point, at: Point, after: Point): [number, number] {
+  const inLength = Math.sqrt((at.x - before.x) ** 2 + (at.y - before.y) ** 2) || 1;
+  const outLength = Math.sqrt((after.x - at.x) ** 2 + (after.y - at.y) ** 2) || 1;
+  const x = (at.x - before.x) / inLength + (after.x - at.x) / outLength;
+  const y = (at.y - before.y) / inLength + (after.y - at.y) / outLength;
+  const stretch = 2 / Math.max(0.7, x * x + y * y);
+  return [-y * stretch, x * stretch];
 }

@@ -7,6 +7,7 @@ export const THEME: ChartTheme = {
   panel: "panel",
   grid: "grid",
   muted: "muted",
+  axis: "axis",
   ink: "ink",
   up: "up",
   down: "down",

@@ -5,6 +5,8 @@ export interface ChartTheme {
   panel: string;
   grid: string;
   muted: string;
+  /** The figures of the axes. */
+  axis: string;
   ink: string;
   up: string;
   down: string;
@@ -30,6 +32,7 @@ export function chartThemeFromStyle(canvas: Element): ChartTheme {
     panel: token("--surface"),
     grid: token("--grid"),
     muted: token("--ink-3"),
+    axis: token("--ink-2"),
     ink: token("--ink"),
     up,
     down,

@@ -16,33 +16,42 @@ export interface Point {
 /** The unbroken pieces of a line; a missing value is never bridged. `values` may start at bar `offset`. */
 export function tracePieces(scale: BarScale, y: ToY, values: BarValues, range: BarRange, offset = 0): Point[][] {
   const pieces: Point[][] = [];
-  let piece: Point[] | undefined;
+  let piece: Point[] = [];
   const centre = crispWidth(scale.ratio) / 2;
   const last = Math.min(range.last, offset + values.length - 1);
   for (const column of columnsOf(scale, { first: range.first, last })) {
-    let least = Number.POSITIVE_INFINITY;
-    let most = Number.NEGATIVE_INFINITY;
-    let latest = 0;
-    for (let i = column.first - offset, end = column.last - offset; i <= end; i++) {
-      const value = values[i];
-      if (value === null || !Number.isFinite(value)) continue;
-      if (value < least) least = value;
-      if (value > most) most = value;
-      latest = value;
-    }
-    if (least > most) {
-      piece = undefined;
+    if (!readSpan(values, column.first - offset, column.last - offset)) {
+      if (piece.length > 0) piece = [];
       continue;
     }
-    if (!piece) {
-      piece = [];
-      pieces.push(piece);
-    }
-    const at = y(latest);
-    const [a, b] = least === most ? [at, at] : [y(least), y(most)];
+    if (piece.length === 0) pieces.push(piece);
+    const at = y(span[LATEST]);
+    const single = span[LEAST] === span[MOST];
+    const a = single ? at : y(span[LEAST]);
+    const b = single ? at : y(span[MOST]);
     piece.push({ i: column.last, x: column.x + centre, y: at, top: Math.min(a, b), bottom: Math.max(a, b) });
   }
   return pieces;
+}
+
+// The one loop that sees every bar in sight. It stands alone and makes no record, so that the engine keeps it fast.
+const span = new Float64Array(3);
+const [LEAST, MOST, LATEST] = [0, 1, 2];
+
+/** False when those bars have no value. */
+function readSpan(values: BarValues, first: number, last: number): boolean {
+  let least = Number.POSITIVE_INFINITY;
+  let most = Number.NEGATIVE_INFINITY;
+  for (let i = first; i <= last; i++) {
+    const value = values[i];
+    if (typeof value !== "number" || !Number.isFinite(value)) continue;
+    if (value < least) least = value;
+    if (value > most) most = value;
+    span[LATEST] = value;
+  }
+  span[LEAST] = least;
+  span[MOST] = most;
+  return least <= most;
 }
 
 export type Corner = Pick<Point, "x" | "y">;

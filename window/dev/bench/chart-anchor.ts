@@ -36,6 +36,5 @@ for (const study of STUDIES) {
 }
 for (const [k, pane] of chart.panes().entries()) pane.setStretchFactor(k === 0 ? 3 : 1);
 
-export function show(range: { from: number; to: number }): void {
-  chart.timeScale().setVisibleLogicalRange(range);
-}
+// As the chart starts.
+chart.timeScale().setVisibleLogicalRange({ from: CANDLES.length - 115, to: CANDLES.length + 4 });

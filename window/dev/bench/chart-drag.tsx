@@ -1,7 +1,6 @@
 import { CandleChart } from "../../chart/candle-chart.tsx";
 import { secondsOfTime } from "../../chart/candle-time.ts";
 import type { ChartGeometry } from "../../chart/geometry.ts";
-import { BAR_SECONDS } from "../chart-data.ts";
 import { CANDLES, LINES, STUDIES } from "./long-history.ts";
 import { mount } from "./mount.ts";
 
@@ -27,11 +26,6 @@ const drawings = (geo: ChartGeometry) => (
   </g>
 );
 
-/** The bars at the plot's edges, frame by frame. */
-export const ranges: { from: number; to: number }[] = [];
-
-const barAt = (seconds: number) => (seconds - secondsOfTime(CANDLES[0].time)) / BAR_SECONDS;
-
 mount(
   <CandleChart
     title="XAUUSD M15"
@@ -42,6 +36,5 @@ mount(
     lines={LINES}
     onLineMove={() => {}}
     overlay={drawings}
-    onRange={(from, to) => ranges.push({ from: barAt(from), to: barAt(to) })}
   />,
 );

@@ -6,7 +6,7 @@ import { madeUpCandles, madeUpStudy } from "../chart-data.ts";
 import { countPaints, mount } from "./mount.ts";
 
 const SYMBOL = "XAUUSD";
-const CANDLES = madeUpCandles(1000);
+const CANDLES = madeUpCandles(1300).slice(-1000);
 
 /** Of every family, and as many panes as the window has room for. */
 const TYPES = [

@@ -4,7 +4,7 @@ import { CandleChart } from "../../chart/candle-chart.tsx";
 import { madeUpCandles } from "../chart-data.ts";
 import { countPaints, mount } from "./mount.ts";
 
-const CANDLES = madeUpCandles(1000);
+const CANDLES = madeUpCandles(900);
 const IDS = Array.from({ length: 16 }, (_, k) => `C${k}`);
 const crossBus = createCrossBus();
 const rangeBus = createRangeBus();

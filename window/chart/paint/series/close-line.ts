@@ -19,7 +19,10 @@ function pointsOf(frame: ChartFrame, item: CandlesItem, price: "close" | "high" 
 }
 
 const stroke = (ctx: Canvas, frame: ChartFrame, points: readonly Point[], color: string, width = WIDTH) =>
-  withPen(ctx, frame.ratio, { color }, () => strokePoints(ctx, frame, points, width));
+  withPen(ctx, frame.ratio, { color }, () =>
+    // The price's own line is worth a whole stroke for as long as its corners can be told apart.
+    frame.slot >= WIDTH ? strokeWhole(ctx, points, width) : strokePoints(ctx, frame, points, width),
+  );
 
 const fill = (ctx: Canvas, frame: ChartFrame, forth: readonly Corner[], back: readonly Corner[], color: string) =>
   withPen(ctx, frame.ratio, { color, alpha: FILL_ALPHA }, () => fillBetweenEdges(ctx, forth, back));
