@@ -31,7 +31,7 @@ const view = (changes: Partial<StudyView>): StudyView => ({
 });
 
 const plot = (key: string, values: (number | null)[], kind: "line" | "hist" | "dots" = "line") => ({
-  ...{ key, label: key, kind, color: 1, show: true, values },
+  ...{ key, label: key, kind, color: 1, width: 1, show: true, values },
 });
 
 test("bodies have odd widths up to 11", () => {

@@ -80,12 +80,13 @@ export function placeTags(frame: ChartFrame, lines: readonly ShownLine[]): Shown
   });
 }
 
-/** The ticks whose figure no tag can cover, not even in part. */
+/** The ticks whose figure neither a tag nor a pane's edge can touch. */
 export function labelledTicks(frame: ChartFrame, lines: readonly ShownLine[]): number[] {
   const clear = TICK_ROOM - TAG_HEIGHT / 2;
   const last = lastPriceSpan(frame);
   return frame.ticks.filter((tick) => {
     const y = frame.y(tick);
+    if (frame.panes.length > 0 && y > frame.top + frame.plotH - clear) return false;
     if (last.some(([start, end]) => y > start - clear && y < end + clear)) return false;
     return !lines.some((line) => Math.abs(line.y - y) < TICK_ROOM);
   });

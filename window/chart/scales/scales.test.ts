@@ -68,7 +68,8 @@ describe("the time axis", () => {
       camera.move({ span: 130, offset });
       const inner = timeTicks(plot()).filter(({ x }) => x > 50 && x < 1000);
       const bars = inner.map(({ x }) => Math.round(plot().win.indexOfX(x)));
-      expect(new Set(bars.slice(1).map((bar, k) => bars[k] - bar))).toEqual(new Set([11]));
+      expect(new Set(bars.slice(1).map((bar, k) => bars[k] - bar))).toEqual(new Set([12]));
+      expect(inner.filter(({ label }) => !/ (00|12):00$/.test(label))).toEqual([]);
     }
   });
 

@@ -1,4 +1,4 @@
-import { timeOfSeconds } from "../candle-time.ts";
+import { secondsOfTime, timeOfSeconds } from "../candle-time.ts";
 import { axisTimeLabel } from "../paint/axis-time-label.ts";
 import type { TimeTick } from "../paint/frame.ts";
 import type { CandleChartProps } from "../props.ts";
@@ -10,6 +10,7 @@ const LABEL_W = 84;
 const LABEL_GAP = 12;
 /** Nearer to an edge than this, a label stands beside its bar and not under it. */
 const EDGE_PX = 50;
+const ROUND_MINUTES = [1, 2, 3, 5, 10, 15, 20, 30, 60, 120, 180, 240, 360, 480, 720, 1440];
 
 /** A time of the broker's clock as it is shown: written as if it were UTC. */
 export function displayTime(
@@ -27,7 +28,28 @@ export function longTimeLabel({ bars, props }: Pick<Plot, "bars" | "props">, bar
   return axisTimeLabel(displayTime(bars.timeOfIndex(bar), props), bars.spacing, { long: true, mdy, h12 });
 }
 
-export function timeTicks({ bars, win, layout, props }: Plot): TimeTick[] {
+/** The bars that may get a label, at least `step` apart and the newest first: on round hours where bars allow it. */
+function labelledBars({ bars, win: { first, last }, props }: Plot, step: number): number[] {
+  const { spacing, timeOfIndex, barOf } = bars;
+  const onTheClock = !props.spacingSec && spacing % 60 === 0;
+  const every = ROUND_MINUTES.map((minutes) => minutes * 60).find((s) => s % spacing === 0 && s >= step * spacing);
+  const found: number[] = [];
+  if (!onTheClock || !every) {
+    for (let bar = last - (last % step); bar >= first && last >= 0; bar -= step) found.push(bar);
+    return found;
+  }
+  const ahead = secondsOfTime(displayTime(timeOfIndex(last), props)) - timeOfIndex(last);
+  for (let upTo = last; upTo >= first; ) {
+    const round = Math.floor((timeOfIndex(upTo) + ahead) / every) * every - ahead;
+    // Where the market was closed at that time, the first bar after it.
+    upTo = barOf(round - 1);
+    if (upTo >= 0 && upTo + 1 >= first) found.push(upTo + 1);
+  }
+  return found;
+}
+
+export function timeTicks(plot: Plot): TimeTick[] {
+  const { bars, win, layout, props } = plot;
   const { first, last } = win;
   const shownAt = (bar: number) => displayTime(bars.timeOfIndex(bar), props);
   const sameDay = last > first && shownAt(first).slice(0, 10) === shownAt(last).slice(0, 10);
@@ -37,13 +59,14 @@ export function timeTicks({ bars, win, layout, props }: Plot): TimeTick[] {
 
   const ticks: TimeTick[] = [];
   let taken = Infinity;
-  for (let bar = last - (last % step); bar >= first && last >= 0; bar -= step) {
+  const labelled = labelledBars(plot, step);
+  for (const [k, bar] of labelled.entries()) {
     const x = win.x(bar);
     if (x < 0 || x > layout.plotW) continue;
     const anchor = x < EDGE_PX ? "left" : x > layout.plotW - EDGE_PX ? "right" : "center";
     const left = x - { left: 0, center: LABEL_W / 2, right: LABEL_W }[anchor];
     // At either edge it is the label that was pushed inwards that gives way, so the others keep their rhythm.
-    const crowdsNext = anchor === "right" && win.x(bar - step) + LABEL_W / 2 + LABEL_GAP > left;
+    const crowdsNext = anchor === "right" && win.x(labelled[k + 1] ?? bar - step) + LABEL_W / 2 + LABEL_GAP > left;
     if (crowdsNext || left + LABEL_W + LABEL_GAP > taken + 1e-6) continue;
     taken = left;
     ticks.push({ x, anchor, label: axisTimeLabel(shownAt(bar), bars.spacing, options) });

@@ -28,7 +28,7 @@ export interface ChartInputs extends CandleChartProps {
 /** What the last paint showed. The layers over the canvas each follow the part that they need. */
 export interface Scene extends Plot {
   cross: Cross | null;
-  /** A drag or a fling is under way. */
+  /** A drag, a fling or a turn of the wheel is under way. */
   moving: boolean;
 }
 
@@ -178,7 +178,7 @@ export class ChartView {
       bidNote: this.#countdown,
       cross: cross ? crossReadout(cross, plot) : undefined,
     });
-    this.#scene.set({ ...plot, cross, moving: this.hands.dragging || this.camera.gliding });
+    this.#scene.set({ ...plot, cross, moving: this.hands.moving || this.camera.gliding });
     reports.tell(cross && cross.candle !== null ? plot.bars.timeOfIndex(cross.candle) : null);
   }
 }

@@ -8,10 +8,14 @@ interface Pointer extends Hand {
   buttons: number;
 }
 
+/** A wheel that has been still for this long has ended its turn. */
+const WHEEL_REST_MS = 150;
+
 /** Takes pointer, wheel and keys: keeps the drag that is under way and what the crosshair is aimed at. */
 export class Hands {
   aim: Aim | null = null;
   #held: { drag: Drag; pointerId: number; live: boolean } | null = null;
+  #turning: ReturnType<typeof setTimeout> | undefined;
   readonly #camera: Camera;
   readonly #plot: () => Plot;
   readonly #changed: () => void;
@@ -24,6 +28,11 @@ export class Hands {
 
   get dragging(): boolean {
     return this.#held?.live ?? false;
+  }
+
+  /** A drag or a turn of the wheel is under way. */
+  get moving(): boolean {
+    return this.dragging || this.#turning !== undefined;
   }
 
   press(begin: (stage: Stage, press: Hand) => Drag, pointer: Pointer): void {
@@ -53,6 +62,11 @@ export class Hands {
 
   wheel(event: Parameters<typeof turnWheel>[1] & Hand): void {
     turnWheel(this.#stage(), event, this.#plot().geo.local(event).px);
+    clearTimeout(this.#turning);
+    this.#turning = setTimeout(() => {
+      this.#turning = undefined;
+      this.#changed();
+    }, WHEEL_REST_MS);
   }
 
   /** Answers whether the key was the chart's. */
