@@ -2,7 +2,9 @@ import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
 import { callSource, withAuditSource } from "../core/accounts/context.ts";
 import type { Runtime } from "../core/runtime.ts";
+import { errorResult } from "../core/tools/result.ts";
 import { setLang } from "../shared/i18n/t.ts";
+import { OrderError } from "../shared/result.ts";
 import { ToolHost } from "./tool-host.ts";
 
 const registerTools: Runtime["registerTools"] = (server) => {
@@ -76,4 +78,20 @@ test("a tool may take its time: an order on its way, or a question to the user, 
   const answer = slow.call("slow");
   await vi.advanceTimersByTimeAsync(550_000);
   expect(await answer).toEqual({ ok: true, data: "done" });
+});
+
+test.each([
+  ["its answer was lost", async () => errorResult(new OrderError("lost", { fate: "unknown" })), "unknown"],
+  ["it failed before any order left", async () => errorResult("timeout"), "refused"],
+  ["it never ends", () => new Promise<never>(() => {}), "unknown"],
+])("the failure of a tool that sends tells its order's fate when %s", async (_, handler, fate) => {
+  const sending = new ToolHost({
+    registerTools: (server) => void server.registerTool("confirm_trade", { inputSchema: {} }, handler),
+  });
+  await sending.start();
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const answer = sending.call("confirm_trade");
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(await answer).toMatchObject({ ok: false, fate });
 });

@@ -12,6 +12,8 @@ export interface AiRunStep {
   sent?: "live" | "dry";
   /** An order of this step left, and nobody knows what became of it. */
   unsure?: true;
+  /** Its token was not open any more: the user may have sent the order from the slip. */
+  spent?: true;
 }
 
 /** One job of one AI, from its first step to its end. */

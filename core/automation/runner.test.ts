@@ -102,6 +102,18 @@ describe("orders that this program watches", () => {
     expect([terminal.sent, notes.map(({ title }) => title)]).toEqual([0, [`Order bersyarat #${id} gagal`]]);
   });
 
+  test.each([
+    [{ drop: "after" }, "unknown", ""],
+    [{ refuse: "order rejected by the broker: retcode 10012 Timeout" }, "unknown", ""],
+    [{ refuse: "socket timeout in the EA's own words" }, "refused", " gagal"],
+  ] as const)("that meet %o end as %s", async (fault, fate, title) => {
+    await start("1.23");
+    const id = add({ type: "price_above", level: 1 });
+    terminal.fault("trade", { ...fault, match: ({ dry }) => dry === "0" });
+    await pass();
+    expect([row(id)?.data.fate, notes.map((note) => note.title)]).toEqual([fate, [`Order bersyarat #${id}${title}`]]);
+  });
+
   test("are not sent when cancelled while the price is read, or after their time", async () => {
     await start("1.23");
     const late = add({ type: "price_above", level: 1 }, {}, "user", -1);
@@ -220,7 +232,7 @@ describe("orders that the expert keeps", () => {
     expect([terminal.account.positions.size, terminal.expert.conditions.size]).toEqual([1, 0]);
     expect(row(id)).toMatchObject({
       status: "failed",
-      data: { error: expect.stringContaining("it may have been sent") },
+      data: { error: expect.stringContaining("it may have been sent"), fate: "unknown" },
     });
     expect(notes.map(({ title }) => title)).toEqual([`Order bersyarat #${id}`]);
     expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "unknown", token: `cond-${id}` }]);

@@ -1,6 +1,10 @@
-/** ISO text of epoch seconds, without milliseconds that are zero. Broker times keep showing the broker's own clock. */
+/**
+ * ISO text of epoch seconds, without milliseconds that are zero. Broker times keep showing the broker's own clock. Empty
+ * for what is no time: a missing one must not hide the account and its positions.
+ */
 export function isoFromUnix(seconds: number): string {
-  return new Date(seconds * 1000).toISOString().replace(".000Z", "Z");
+  const date = new Date(seconds * 1000);
+  return Number.isNaN(date.getTime()) ? "" : date.toISOString().replace(".000Z", "Z");
 }
 
 /** What the broker's clock is ahead of UTC, to the half hour unless an hour is cut into more parts. */

@@ -5,7 +5,7 @@ import { isRecord } from "../../shared/is-record.ts";
 import type { OrderFacts } from "../../shared/result.ts";
 import { oneLine, textOf } from "./activity-text.ts";
 
-type Outcome = Pick<AiRunStep, "ok" | "more" | "sent" | "unsure">;
+type Outcome = Pick<AiRunStep, "ok" | "more" | "sent" | "unsure" | "spent">;
 type Answer = Record<string, unknown>;
 
 const QUIET: Outcome = { ok: true, more: "" };
@@ -56,13 +56,14 @@ function sendingOutcome(answer: Answer): Outcome {
 }
 
 /** How a step ended, in the words that its user reads. Most answers are only the AI's to read, and stay unread here. */
-export function outcomeOf(tool: string, { ok, text, fate }: CallEnd): Outcome {
+export function outcomeOf(tool: string, { ok, text, fate, spent }: CallEnd): Outcome {
   if (!ok) {
     const { error, message } = read(text);
     return {
       ok,
       more: oneLine(textOf(error) || textOf(message) || text, 180),
       ...(fate === "unknown" && { unsure: true }),
+      ...(spent && { spent }),
     };
   }
   if (tool === "set_conditional_order") {

@@ -193,3 +193,9 @@ test.each<[string, Partial<AiCallRecord>]>([
   log.end("terminal", START);
   expect(log.list()).toMatchObject([{ state: "unknown", result: "Order mungkin sudah terkirim: periksa posisi Anda" }]);
 });
+
+test("an AI that confirms what its user has sent already is not told as an order that was refused", () => {
+  call("confirm_trade", START, { ok: false, text: "already used", fate: "refused", spent: true });
+  log.end("terminal", START);
+  expect(log.list()).toMatchObject([{ state: "done" }]);
+});

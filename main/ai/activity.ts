@@ -149,7 +149,7 @@ function ending(run: AiRun): Pick<AiRun, "state" | "result" | "reason"> {
   if (orders.some((step) => step.sent)) {
     return { state: "ok", result: t("Mode uji coba: order lolos pemeriksaan, tidak dikirim") };
   }
-  const refused = orders.findLast((step) => !step.ok);
+  const refused = orders.findLast((step) => !step.ok && !step.spent);
   if (refused) return { state: "failed", result: t("Tidak ada order yang terkirim"), reason: refused.more };
   if (waiting) return { state: "done", result: t("Berhenti: pertanyaan AI di Terminal tidak dijawab") };
   return { state: "done", result: t(source.startsWith("team:") ? "Peran ini selesai." : "Selesai tanpa order") };

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import type { AiRun, AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { humaniseError } from "../errors.ts";
 import { showTerminal } from "../frame/open-terminal.ts";
 import { hasPlace } from "../routes.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
@@ -104,7 +105,7 @@ function Step({ step }: { step: AiRunStep }) {
       <p>
         {step.what}
         {said && <span className="unseen">, {said}</span>}
-        {step.more && <span className="ai-panel-more">{step.more}</span>}
+        {step.more && <span className="ai-panel-more">{step.ok ? step.more : humaniseError(step.more)}</span>}
       </p>
     </div>
   );

@@ -82,9 +82,10 @@ export const accountReads = [
         .optional()
         .describe("Only positions whose floating profit is >= this value (account currency)"),
     },
-    async run({ symbol, min_profit = Number.NEGATIVE_INFINITY }, rt) {
+    async run({ symbol, min_profit }, rt) {
       const positions = (await ofSymbol(rt, rt.account().broker.getPositions(), symbol)).filter(
-        ({ profit }) => profit >= min_profit,
+        // A position whose profit can't be read is open all the same.
+        ({ profit }) => min_profit === undefined || profit >= min_profit,
       );
       return {
         summary: summarisePositions(positions),
