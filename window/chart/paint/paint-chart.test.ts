@@ -187,3 +187,12 @@ test("a frame's texts, in their order and all on the middle line, and its report
   expect(texts.filter(({ baseline }) => baseline !== "middle").map(({ text }) => text)).toEqual(["B"]);
   expect(report).toEqual({ lines: 1, labels: 1, tags: 1, alerts: 1, plLabels: 1 });
 });
+
+test("from far out, a value that a quote renewed in place is still seen", () => {
+  const values = new Array<number | null>(20_000).fill(100).fill(null, 0, 5000);
+  const corners = () =>
+    paint({ slot: 0.05, series: studyPlotItems(view({ plots: [plot("a", values)] }), 0, 19_999) })[0].at;
+  expect(corners()[0]).toBeCloseTo(250, -1);
+  values[19_999] = 390;
+  expect(corners()).toContain(10);
+});

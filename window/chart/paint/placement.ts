@@ -39,6 +39,7 @@ export function placeLabels(
   measure: (text: string) => number,
 ): PlacedLabel[] {
   const placed: PlacedLabel[] = [];
+  const widths = new Map<ChartLine, number>();
   for (const { line, y: lineY } of lines) {
     if (line.kind === "alert") continue;
     const onLeft = !line.short && (look.labelLeft || (isStop(line) && look.labelSplit));
@@ -51,10 +52,11 @@ export function placeLabels(
     let x = onLeft ? Math.min(96, plotW / 4) : plotW - 8;
     if (isStop(line)) {
       for (const other of near) {
-        const past = measure(other.line.label) + LABEL_GAP;
+        const past = (widths.get(other.line) ?? 0) + LABEL_GAP;
         x = onLeft ? Math.max(x, other.x + past) : Math.min(x, other.x - past);
       }
       const width = measure(line.label);
+      widths.set(line, width);
       if (onLeft ? x + width > 0.6 * plotW : x - width < 0.4 * plotW) continue;
     }
     placed.push({ line, side, x, y });

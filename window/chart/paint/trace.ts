@@ -2,6 +2,7 @@ import { type BarScale, columnsOf } from "./columns.ts";
 import type { ToY } from "./frame.ts";
 import { type Canvas, crispWidth } from "./pixels.ts";
 import type { BarRange, BarValues } from "./plot-item.ts";
+import { SpanReader } from "./span-reader.ts";
 
 /** A line where it crosses one column: it spans `top` to `bottom` there and leaves at `y`. */
 export interface Point {
@@ -17,41 +18,22 @@ export interface Point {
 export function tracePieces(scale: BarScale, y: ToY, values: BarValues, range: BarRange, offset = 0): Point[][] {
   const pieces: Point[][] = [];
   let piece: Point[] = [];
+  const span = new SpanReader(values, crispWidth(scale.ratio) / scale.slot);
   const centre = crispWidth(scale.ratio) / 2;
   const last = Math.min(range.last, offset + values.length - 1);
   for (const column of columnsOf(scale, { first: range.first, last })) {
-    if (!readSpan(values, column.first - offset, column.last - offset)) {
+    if (!span.read(column.first - offset, column.last - offset)) {
       if (piece.length > 0) piece = [];
       continue;
     }
     if (piece.length === 0) pieces.push(piece);
-    const at = y(span[LATEST]);
-    const single = span[LEAST] === span[MOST];
-    const a = single ? at : y(span[LEAST]);
-    const b = single ? at : y(span[MOST]);
+    const at = y(span.latest);
+    const single = span.least === span.most;
+    const a = single ? at : y(span.least);
+    const b = single ? at : y(span.most);
     piece.push({ i: column.last, x: column.x + centre, y: at, top: Math.min(a, b), bottom: Math.max(a, b) });
   }
   return pieces;
-}
-
-// The one loop that sees every bar in sight. It stands alone and makes no record, so that the engine keeps it fast.
-const span = new Float64Array(3);
-const [LEAST, MOST, LATEST] = [0, 1, 2];
-
-/** False when those bars have no value. */
-function readSpan(values: BarValues, first: number, last: number): boolean {
-  let least = Number.POSITIVE_INFINITY;
-  let most = Number.NEGATIVE_INFINITY;
-  for (let i = first; i <= last; i++) {
-    const value = values[i];
-    if (typeof value !== "number" || !Number.isFinite(value)) continue;
-    if (value < least) least = value;
-    if (value > most) most = value;
-    span[LATEST] = value;
-  }
-  span[LEAST] = least;
-  span[MOST] = most;
-  return least <= most;
 }
 
 export type Corner = Pick<Point, "x" | "y">;

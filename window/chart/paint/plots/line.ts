@@ -11,8 +11,11 @@ const WIDTH = 1.5;
 const piecesOf = (frame: ChartFrame, y: ToY, { values, first, last }: LineItem): Point[][] =>
   tracePieces(frame, y, values, { first: Math.max(0, first - 1), last: last + 1 });
 
+/** From far out a line zigzags in every column: dashes would only fray it, and cost much. */
+const dashOf = ({ slot }: ChartFrame, { dash }: LineItem) => (slot < 0.25 ? undefined : dash);
+
 export function paintStudyLine(ctx: Canvas, frame: ChartFrame, y: ToY, item: LineItem, theme: ChartTheme): void {
-  withPen(ctx, frame.ratio, { color: themeColor(theme, item.color), dash: item.dash }, () => {
+  withPen(ctx, frame.ratio, { color: themeColor(theme, item.color), dash: dashOf(frame, item) }, () => {
     for (const piece of piecesOf(frame, y, item)) strokePoints(ctx, frame, piece, item.width ?? WIDTH);
   });
 }
@@ -31,7 +34,7 @@ export function paintStudyLineTones(ctx: Canvas, frame: ChartFrame, y: ToY, item
     }
   }
   for (const [color, pieces] of runs)
-    withPen(ctx, frame.ratio, { color: themeColor(theme, color), dash: item.dash }, () => {
+    withPen(ctx, frame.ratio, { color: themeColor(theme, color), dash: dashOf(frame, item) }, () => {
       for (const piece of pieces) strokePoints(ctx, frame, piece, item.width ?? WIDTH);
     });
 }

@@ -1,0 +1,71 @@
+import type { BarValues } from "./plot-item.ts";
+
+const BLOCK = 8;
+
+/** A study renews its newest values in place; what lies before them never changes. */
+const LIVE_BARS = 2;
+
+/** Of each list that was seen from far out: every block's least and most in turn, NaN until it came into sight. */
+const blocksByList = new WeakMap<BarValues, Float64Array>();
+
+function blocksOf(values: BarValues): Float64Array {
+  const count = Math.floor(Math.max(0, values.length - LIVE_BARS) / BLOCK);
+  const blocks = blocksByList.get(values) ?? new Float64Array(2 * count).fill(Number.NaN);
+  blocksByList.set(values, blocks);
+  return blocks;
+}
+
+/** Reads what the bars of one column span. One record for a whole line: a frame reads tens of thousands of columns. */
+export class SpanReader {
+  least = Number.NaN;
+  most = Number.NaN;
+  latest = Number.NaN;
+  readonly #values: BarValues;
+  readonly #blocks: Float64Array | undefined;
+
+  constructor(values: BarValues, barsAColumn: number) {
+    this.#values = values;
+    this.#blocks = barsAColumn >= BLOCK ? blocksOf(values) : undefined;
+  }
+
+  /** False when those bars have no value. Wide columns are read by whole blocks, which moves a bar by one column at the most. */
+  read(first: number, last: number): boolean {
+    const blocks = this.#blocks;
+    if (!blocks) return this.#readBars(first, last);
+    const from = Math.floor(first / BLOCK);
+    const to = Math.floor((last + 1) / BLOCK);
+    if (2 * to > blocks.length || last >= this.#values.length - LIVE_BARS) return this.#readBars(from * BLOCK, last);
+
+    for (let block = from; block < to; block++) {
+      if (!Number.isNaN(blocks[2 * block])) continue;
+      this.#readBars(block * BLOCK, (block + 1) * BLOCK - 1);
+      blocks[2 * block] = this.least;
+      blocks[2 * block + 1] = this.most;
+    }
+    this.#readBars(last, last);
+    for (let block = from; block < to; block++) {
+      if (blocks[2 * block] < this.least) this.least = blocks[2 * block];
+      if (blocks[2 * block + 1] > this.most) this.most = blocks[2 * block + 1];
+    }
+    if (Number.isNaN(this.latest)) this.latest = this.most;
+    return this.least <= this.most;
+  }
+
+  #readBars(first: number, last: number): boolean {
+    const values = this.#values;
+    let least = Number.POSITIVE_INFINITY;
+    let most = Number.NEGATIVE_INFINITY;
+    let latest = Number.NaN;
+    for (let i = first; i <= last; i++) {
+      const value = values[i];
+      if (value === null || !Number.isFinite(value)) continue;
+      if (value < least) least = value;
+      if (value > most) most = value;
+      latest = value;
+    }
+    this.least = least;
+    this.most = most;
+    this.latest = latest;
+    return least <= most;
+  }
+}
