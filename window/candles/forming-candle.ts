@@ -1,7 +1,7 @@
 import type { Candle } from "../../core/studies/records.ts";
 
 /** The candles with the last one closing at the bid; the very same list when it does already. */
-export function withBid(candles: readonly Candle[], bid: number): readonly Candle[] {
+function withBid(candles: readonly Candle[], bid: number): readonly Candle[] {
   const last = candles.at(-1);
   if (!last || (last.close === bid && last.high >= bid && last.low <= bid)) return candles;
   return candles.with(-1, { ...last, close: bid, high: Math.max(last.high, bid), low: Math.min(last.low, bid) });

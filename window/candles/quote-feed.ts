@@ -78,6 +78,6 @@ export function QuoteFeed({ symbol, connected, onState }: QuoteFeedProps): null 
   });
   const state = held.current;
   const report = useEffectEvent(onState);
-  useEffect(() => report(state), [state]);
+  useEffect(() => void report(state), [state]);
   return null;
 }

@@ -1,7 +1,15 @@
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import { resampleCandles } from "./resample.ts";
 import { parseTimeframe } from "./timeframes.ts";
 
 const BOUND_MS = 30;
+
+/** Else the collector's first look at the candles just made is timed too, and takes several times as long. */
+function collectGarbage(): void {
+  setFlagsFromString("--expose-gc");
+  runInNewContext("gc()");
+}
 
 export const benches = [
   {
@@ -16,6 +24,7 @@ export const benches = [
       // As they come from the main process.
       const candles = structuredClone(made);
       const info = parseTimeframe("M7")!;
+      collectGarbage();
       const started = performance.now();
       const bars = resampleCandles(candles, info);
       const took = performance.now() - started;
