@@ -1,0 +1,29 @@
+import type { TradeLineMode } from "../../chart/lines/group-lines.ts";
+import type { QuickMode } from "../../orders/quick-settings.ts";
+import { readable, store } from "../../state/store.ts";
+import { type ChartSettings, chartSettings } from "./chart-settings.ts";
+
+/** What the dialog edits beside the settings; each is kept by its own owner. */
+export interface OwnedFields {
+  tradeMode: TradeLineMode;
+  quickMode: QuickMode;
+  beastLimit: number;
+  beastAgeSec: number;
+  lot: string;
+}
+
+export type ChartSettingsForm = ChartSettings & OwnedFields;
+
+/** There while the dialog is open. */
+export const settingsDraft = store<ChartSettingsForm | null>(null);
+
+/** What the charts are drawn with: an edit in the dialog shows at once, and is gone when it is cancelled. */
+export const shownSettings = readable<ChartSettings>(
+  () => settingsDraft.get() ?? chartSettings.get(),
+  (listener) => {
+    const stops = [settingsDraft.subscribe(listener), chartSettings.subscribe(listener)];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  },
+);

@@ -1,0 +1,52 @@
+import { useMemo } from "react";
+import { isPriceChartKind } from "../../chart/kinds/chart-kinds.ts";
+import type { ChartLook } from "../../chart/paint/look.ts";
+import type { ChartSettings } from "./chart-settings.ts";
+import { CANDLE_PALETTES, CHART_BACKGROUNDS } from "./colors.ts";
+import { shownSettings } from "./draft.ts";
+
+export function chartLook(settings: ChartSettings): ChartLook {
+  const { body, borders, wick, byPrevClose, bodyUp, bodyDown, borderUp, borderDown, wickUp, wickDown } = settings;
+  const { vGrid, hGrid, cross, text, lastLine, padTop, padBottom, padRight, countdown, prevClose, highLow } = settings;
+  return {
+    ...{ body, borders, wick, byPrevClose, vGrid, hGrid, cross, text, lastLine },
+    ...{ padTop, padBottom, padRight, countdown, prevClose, highLow },
+    candle: CANDLE_PALETTES[settings.palette].colors,
+    bg: CHART_BACKGROUNDS[settings.bg].colors,
+    parts: { bodyUp, bodyDown, borderUp, borderDown, wickUp, wickDown },
+    labelLeft: settings.labelSide === "left",
+    labelSplit: settings.labelSide === "split",
+    labelDigits: settings.precision ?? undefined,
+    mdy: settings.dateFormat === "mdy",
+    h12: settings.hour12,
+    lines: {
+      buy: settings.lineBuy,
+      sell: settings.lineSell,
+      pending: settings.linePending,
+      sl: settings.lineSl,
+      tp: settings.lineTp,
+      avg: settings.lineAvg,
+      alert: settings.lineAlert,
+      last: settings.lineLast,
+      cross: settings.lineCross,
+      alpha: settings.lineOpacity / 100,
+      width: settings.lineWidth,
+      dash: settings.lineStyle,
+    },
+    legend: {
+      title: settings.stTitle,
+      ohlc: settings.stOhlc,
+      change: settings.stChange,
+      volume: settings.stVolume,
+      studyValues: settings.stIndValues,
+    },
+  };
+}
+
+/** The look of a chart of this kind, on a timeframe of this unit; the same record until one of them or a setting changes. */
+export function useChartLook(kind: string, unit: string): ChartLook {
+  const settings = shownSettings.use();
+  // A bar of bricks or of ticks ends at no known time.
+  const timed = !isPriceChartKind(kind) && unit !== "T";
+  return useMemo(() => chartLook({ ...settings, countdown: settings.countdown && timed }), [settings, timed]);
+}
