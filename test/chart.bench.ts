@@ -11,13 +11,14 @@ type Step = () => Promise<unknown>;
 const times = (count: number, step: (k: number) => Promise<unknown>): Step[] =>
   Array.from({ length: count }, (_, k) => () => step(k));
 
-const drag = ({ mouse }: Page, frames: number, pixels: number): Step[] =>
-  times(frames, async (k) => {
-    if (k === 0) await mouse.move(300, 250).then(() => mouse.down());
-    await mouse.move(300 + (k + 1) * pixels, 250);
-    // The hand rests before it lets go: no fling.
-    if (k === frames - 1) await new Promise((resolve) => setTimeout(resolve, 80)).then(() => mouse.up());
-  });
+const drag = (page: Page, frames: number, pixels: number): Step[] => [
+  () => page.mouse.move(300, 250),
+  () => page.mouse.down(),
+  ...times(frames - 4, (k) => page.mouse.move(300 + (k + 1) * pixels, 250)),
+  // The hand rests before it lets go: no fling.
+  () => page.waitForTimeout(80),
+  () => page.mouse.up(),
+];
 
 /** Five seconds' frames: dragged, zoomed out until all 50,000 candles are seen, dragged, zoomed in, dragged. */
 const gestures = (page: Page): Step[] => [
