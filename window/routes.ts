@@ -11,7 +11,7 @@ export type MenuPlace = "look" | "act" | "review" | "foot" | "right";
 
 export interface Screen {
   menu?: { place: MenuPlace; icon: IconName; label: Phrase | "Order" | "Alert" | "Report" };
-  /** Reads its code, when it is first shown. Without it the screen only keeps its place: nothing leads there. */
+  /** Reads its code, when it is first shown; given in `screen-code.ts`. Without it the screen only keeps its place: nothing leads there. */
   load?: LoadView;
   /** Belongs to no account, and keeps its state when the active one changes. The others start anew. */
   aboveAccounts?: true;
@@ -21,10 +21,7 @@ export interface Screen {
 }
 
 const screens = {
-  ringkasan: {
-    menu: { place: "look", icon: "ringkasan", label: "Ringkasan" },
-    load: async () => (await import("./orders/overview.tsx")).OverviewScreen,
-  },
+  ringkasan: { menu: { place: "look", icon: "ringkasan", label: "Ringkasan" } },
   pasar: { menu: { place: "look", icon: "pasar", label: "Pasar" }, fills: true, ownRightRail: true },
   kalender: { menu: { place: "look", icon: "kalender", label: "Kalender ekonomi" } },
   analisa: { menu: { place: "look", icon: "analisa", label: "Analisa pengguna ZUV" }, aboveAccounts: true },
@@ -36,11 +33,7 @@ const screens = {
   report: { menu: { place: "review", icon: "report", label: "Report" } },
   analytic: { menu: { place: "review", icon: "analytic", label: "Analytic" } },
   bantuan: { menu: { place: "foot", icon: "bantuan", label: "Bantuan" }, aboveAccounts: true },
-  pengaturan: {
-    menu: { place: "foot", icon: "pengaturan", label: "Pengaturan" },
-    load: async () => (await import("./settings/frame.tsx")).SettingsScreen,
-    aboveAccounts: true,
-  },
+  pengaturan: { menu: { place: "foot", icon: "pengaturan", label: "Pengaturan" }, aboveAccounts: true },
   "semua-akun": { aboveAccounts: true },
 } satisfies Record<string, Screen>;
 

@@ -29,11 +29,11 @@ export function RailTip({ side, title, detail, children }: Omit<RailControlProps
   );
 }
 
-export function RailButton(props: RailControlProps & { pressed?: boolean; onClick(): void }) {
-  const { label, pressed, onClick, children, ...tip } = props;
+export function RailButton(props: RailControlProps & { id?: string; pressed?: boolean; onClick(): void }) {
+  const { id, label, pressed, onClick, children, ...tip } = props;
   return (
     <RailTip {...tip}>
-      <button type="button" className="rail-item" aria-label={label} aria-pressed={pressed} onClick={onClick}>
+      <button id={id} type="button" className="rail-item" aria-label={label} aria-pressed={pressed} onClick={onClick}>
         {children}
       </button>
     </RailTip>

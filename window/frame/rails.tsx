@@ -159,7 +159,7 @@ export function MainRail({ route }: { route: ScreenRoute }) {
   );
 }
 
-/** The ways to the automations and the AI team. The market screen has them in a rail of its own. */
+/** The ways to the automations and the AI team. */
 export function RightRailNav({ route }: { route?: ScreenRoute }) {
   const team = useTeamCasesText();
   const links = menuAt("right");
@@ -179,14 +179,16 @@ export function RightRailNav({ route }: { route?: ScreenRoute }) {
   );
 }
 
-/** The right rail of every screen but the market. Before there is anything to lead to, there is no rail. */
-export function RightRail({ route }: { route: ScreenRoute }) {
+/** The market screen puts it into its own body, with buttons of its own. Before there is anything to lead to, there is no rail. */
+export function RightRail({ route, children }: { route: ScreenRoute; children?: ReactNode }) {
+  const onPasar = route === "pasar";
   return (
     <div className="rail-right">
+      {children}
       <RightRailNav route={route} />
-      <PanelButtons side="right" end="top" onPasar={false} />
+      <PanelButtons side="right" end="top" onPasar={onPasar} />
       <div className="rail-foot">
-        <PanelButtons side="right" end="bottom" onPasar={false} />
+        <PanelButtons side="right" end="bottom" onPasar={onPasar} />
       </div>
     </div>
   );

@@ -7,6 +7,8 @@ interface TabsProps<Id extends string> {
   tabs: readonly { id: Id; label: ReactNode }[];
   value: Id;
   onChange(id: Id): void;
+  /** For those who must find them by id: a tab is `tab`, a dash and its own. */
+  ids?: { tab: string; panel: string };
   /** The panel of the open tab. */
   children: ReactNode;
 }
@@ -19,39 +21,42 @@ const STEPS: Record<string, (at: number, count: number) => number> = {
 };
 
 /** Views of one place; one press of Tab passes the whole row, the arrow keys move in it. */
-export function Tabs<Id extends string>({ label, tabs, value, onChange, children }: TabsProps<Id>) {
-  const id = useId();
+export function Tabs<Id extends string>({ label, tabs, value, onChange, ids, children }: TabsProps<Id>) {
+  const own = useId();
+  const { tab: id, panel } = ids ?? { tab: own, panel: `${own}-panel` };
+  // A panel may be opened from elsewhere; the row stays within reach.
+  const at = Math.max(
+    0,
+    tabs.findIndex((tab) => tab.id === value),
+  );
   const row = useRef<HTMLDivElement>(null);
   const onKeyDown = (event: KeyboardEvent) => {
     const step = STEPS[event.key];
     if (!step) return;
     event.preventDefault();
-    const next = step(
-      tabs.findIndex((tab) => tab.id === value),
-      tabs.length,
-    );
+    const next = step(at, tabs.length);
     onChange(tabs[next].id);
     (row.current?.children[next] as HTMLElement | undefined)?.focus();
   };
   return (
     <>
       <div ref={row} className="tabs" role="tablist" aria-label={label} onKeyDown={onKeyDown}>
-        {tabs.map((tab) => (
+        {tabs.map((tab, i) => (
           <button
             key={tab.id}
             id={`${id}-${tab.id}`}
             type="button"
             role="tab"
             aria-selected={tab.id === value}
-            aria-controls={`${id}-panel`}
-            tabIndex={tab.id === value ? 0 : -1}
+            aria-controls={panel}
+            tabIndex={i === at ? 0 : -1}
             onClick={() => onChange(tab.id)}
           >
             {tab.label}
           </button>
         ))}
       </div>
-      <div id={`${id}-panel`} className="tabs-panel" role="tabpanel" aria-labelledby={`${id}-${value}`}>
+      <div id={panel} className="tabs-panel" role="tabpanel" aria-labelledby={`${id}-${value}`}>
         {children}
       </div>
     </>

@@ -1,0 +1,128 @@
+import { type Context, createContext, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
+import { useApp } from "../app-context.ts";
+import { NO_QUOTE_FEED, QuoteFeed, type SymbolFacts } from "../candles/quote-feed.ts";
+import { type ChartCandles, useChartCandles } from "../candles/use-chart-candles.ts";
+import { parseTimeframe, type TimeframeInfo } from "../chart/timeframes.ts";
+import type { ToolAnswer } from "../data/tools.ts";
+import { useTool } from "../data/use-tool.ts";
+import { suffixOf, withoutSuffix } from "./base-name.ts";
+import { chosenSymbol, chosenTimeframe, positionsHeld } from "./state.ts";
+
+/** What the screen shows. No price is in it: a tick, or a poll of positions or candles, leaves this record as it is. */
+export interface Market {
+  /** As it was chosen; also its key in `quoteStore`. */
+  symbol: string;
+  /** With the broker's suffix; none until the broker has answered for this symbol. */
+  brokerSymbol: string | undefined;
+  /** Any name without the broker's suffix. */
+  baseName(name: string): string;
+  plan: TimeframeInfo;
+  /** None unless the quote is fresh: these are never the facts of the symbol before. */
+  facts: SymbolFacts | undefined;
+  digits: number;
+  quoteError: string | null;
+  tickHint: string | null;
+  limits: ToolAnswer<"get_trade_limits"> | undefined;
+  refreshPositions(): void;
+  refreshOrders(): void;
+}
+
+type Positions = ToolAnswer<"get_positions">["positions"];
+type Orders = ToolAnswer<"get_pending_orders">["orders"];
+
+const MarketContext = createContext<Market | undefined>(undefined);
+const CandlesContext = createContext<ChartCandles | undefined>(undefined);
+const PositionsContext = createContext<Positions | undefined>(undefined);
+const OrdersContext = createContext<Orders | undefined>(undefined);
+
+function useProvided<T>(context: Context<T | undefined>): T {
+  const value = useContext(context);
+  if (!value) throw new Error("Used outside the market screen");
+  return value;
+}
+
+export const useMarket = (): Market => useProvided(MarketContext);
+/** Of the active chart. */
+export const useMarketCandles = (): ChartCandles => useProvided(CandlesContext);
+/** Of the whole account; none until they were read. */
+export const usePositions = (): Positions | undefined => useContext(PositionsContext);
+export const useOrders = (): Orders | undefined => useContext(OrdersContext);
+
+function useSteadyCandles(symbol: string, plan: TimeframeInfo, connected: boolean): ChartCandles {
+  const { candles, candlesKept, liveCandles, candleSymbol, canLoadMore, needHistory } = useChartCandles({
+    symbol,
+    plan,
+    connected,
+  });
+  return useMemo(
+    () => ({ candles, candlesKept, liveCandles, candleSymbol, canLoadMore, needHistory }),
+    [candles, candlesKept, liveCandles, candleSymbol, canLoadMore, needHistory],
+  );
+}
+
+/** Asks for what several parts of the screen need, once, and hands each answer only to those who show it. */
+export function MarketProvider({ children }: { children: ReactNode }) {
+  const { connected } = useApp();
+  const symbol = chosenSymbol.use();
+  const tf = chosenTimeframe.use();
+  const plan = useMemo(() => parseTimeframe(tf)!, [tf]);
+  const [quote, setQuote] = useState(NO_QUOTE_FEED);
+  const candles = useSteadyCandles(symbol, plan, connected);
+
+  const held = positionsHeld.use();
+  const { data: limits } = useTool("get_trade_limits", undefined, 30_000, connected);
+  const { data: open, refresh: refreshPositions } = useTool("get_positions", undefined, 2000, connected && !held);
+  const { data: pending, refresh: refreshOrders } = useTool("get_pending_orders", undefined, 5000, connected);
+
+  const current = quote.of === symbol;
+  const facts = (current && !quote.stale && quote.data) || undefined;
+  const brokerSymbol = facts?.symbol ?? (candles.candles.stale ? undefined : candles.candles.data?.symbol);
+  const digits = quote.data?.digits ?? 2;
+  const quoteError = current ? quote.error : null;
+  const { tickHint } = quote;
+
+  // The suffix is the broker's, so it holds while the next symbol is on its way.
+  const [suffix, setSuffix] = useState("");
+  if (brokerSymbol && suffixOf(symbol, brokerSymbol) !== suffix) setSuffix(suffixOf(symbol, brokerSymbol));
+  const baseName = useCallback((name: string) => withoutSuffix(name, suffix), [suffix]);
+
+  const market = useMemo(
+    () => ({
+      symbol,
+      brokerSymbol,
+      baseName,
+      plan,
+      facts,
+      digits,
+      quoteError,
+      tickHint,
+      limits,
+      refreshPositions,
+      refreshOrders,
+    }),
+    [
+      symbol,
+      brokerSymbol,
+      baseName,
+      plan,
+      facts,
+      digits,
+      quoteError,
+      tickHint,
+      limits,
+      refreshPositions,
+      refreshOrders,
+    ],
+  );
+
+  return (
+    <MarketContext value={market}>
+      <QuoteFeed symbol={symbol} connected={connected} onState={setQuote} />
+      <CandlesContext value={candles}>
+        <PositionsContext value={open?.positions}>
+          <OrdersContext value={pending?.orders}>{children}</OrdersContext>
+        </PositionsContext>
+      </CandlesContext>
+    </MarketContext>
+  );
+}

@@ -1,0 +1,17 @@
+import type { PagePoint } from "../../chart/geometry.ts";
+import { ContextMenu, type MenuItem } from "../../widgets/menu.tsx";
+import { screenStore } from "../screen-store.ts";
+
+const openMenu = screenStore<{ x: number; y: number; items: readonly MenuItem[]; key: number } | null>(null);
+let opened = 0;
+
+/** The chart has one menu at a time; an entry of it may open the next. */
+export const showMenu = ({ clientX: x, clientY: y }: PagePoint, items: readonly MenuItem[]): void =>
+  openMenu.set(items.length > 0 ? { x, y, items, key: ++opened } : null);
+
+export const closeMenu = (): void => openMenu.set(null);
+
+export function OpenMenu() {
+  const menu = openMenu.use();
+  return menu && <ContextMenu key={menu.key} x={menu.x} y={menu.y} items={menu.items} onClose={closeMenu} />;
+}

@@ -1,0 +1,40 @@
+import { screenStore } from "./screen-store.ts";
+
+const NOTE_MS = 7000;
+const QUICK_MS = 9000;
+
+/** What became of something that was done to the chart. */
+export interface Note {
+  text: string;
+  /** One undo takes back what it tells of. */
+  undoable: boolean;
+}
+
+/** What became of an order or a picture; it goes before a note. */
+export interface QuickMessage {
+  text: string;
+  bad: boolean;
+  /** A way out, as a button beside the text. */
+  action?: { label: string; run(): void };
+}
+
+function fading<T>(ms: number) {
+  const shown = screenStore<T | null>(null);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  shown.subscribe(() => {
+    clearTimeout(timer);
+    if (shown.get()) timer = setTimeout(shown.set, ms, null);
+  });
+  return shown;
+}
+
+export const note = fading<Note>(NOTE_MS);
+export const quickMessage = fading<QuickMessage>(QUICK_MS);
+
+/** Null clears it. */
+export const setNote = (text: string | null): void => note.set(text ? { text, undoable: false } : null);
+export const setUndoableNote = (text: string): void => note.set({ text, undoable: true });
+
+export const sayGood = (text: string): void => quickMessage.set({ text, bad: false });
+export const sayBad = (text: string, action?: QuickMessage["action"]): void =>
+  quickMessage.set({ text, bad: true, action });

@@ -1,0 +1,18 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { useNewsCalendar } from "../../news/news.ts";
+import { NewsTable } from "../../news/table.tsx";
+import { hasScreen } from "../../routes.ts";
+import { useMarket } from "../context.tsx";
+
+export function NewsPane() {
+  const { data, error, stale } = useNewsCalendar(useMarket().symbol);
+  return (
+    <>
+      <p className="mk-hint">
+        {t("Dari kalender ekonomi MT5, dampak sedang dan tinggi.")}{" "}
+        {hasScreen("kalender") && <a href="#/kalender">{t("Lihat kalender lengkap")}</a>}
+      </p>
+      <NewsTable data={stale ? undefined : data} error={error} />
+    </>
+  );
+}

@@ -1,0 +1,80 @@
+import { t, tText } from "../../../shared/i18n/t.ts";
+import { ErrorBoundary } from "../../error-boundary.tsx";
+import { RailButton } from "../../frame/rail-button.tsx";
+import { RightRail } from "../../frame/rails.tsx";
+import { Icon } from "../../widgets/icons.tsx";
+import { Tabs } from "../../widgets/tabs.tsx";
+import { chartOnly, panelOpen, panelTab, showPanelTab } from "../state.ts";
+import { PANEL_TABS, type PanelTab } from "./tabs.ts";
+import "./side-panel.css";
+
+/** Whoever operates the window from outside finds the tabs by these. */
+const IDS = { tab: "mk-tab", panel: "mk-pane" };
+
+const useNoCount = () => 0;
+const withCount = (name: string, count: number) => (count > 0 ? `${name}: ${count}` : name);
+
+/** A stored tab that isn't offered gives way to the analysis. */
+function useOpenTab(): PanelTab {
+  const id = panelTab.use();
+  return PANEL_TABS.find((tab) => tab.id === id) ?? PANEL_TABS.find((tab) => tab.id === "analisis") ?? PANEL_TABS[0];
+}
+
+function TabName({ name, icon, useCount = useNoCount }: PanelTab) {
+  const count = useCount();
+  return (
+    <span className="mk-tab-name" title={withCount(tText(name), count)}>
+      <Icon name={icon} size={15} />
+      {tText(name)} {count > 0 && <span className="mk-count">{count}</span>}
+    </span>
+  );
+}
+
+export function SidePanel() {
+  const { id, name, onRail, Pane } = useOpenTab();
+  const hidden = chartOnly.use();
+  if (!panelOpen.use() || hidden) return null;
+  const tabs = PANEL_TABS.filter((tab) => !tab.onRail).map((tab) => ({ id: tab.id, label: <TabName {...tab} /> }));
+  return (
+    <aside className="mk-panel" aria-label={t("Panel analisis")}>
+      <Tabs label={t("Isi panel")} ids={IDS} tabs={tabs} value={id} onChange={panelTab.set}>
+        {onRail && <h3>{tText(name)}</h3>}
+        <ErrorBoundary key={id} scope="screen">
+          <Pane />
+        </ErrorBoundary>
+      </Tabs>
+    </aside>
+  );
+}
+
+function RailTab({ id, name, icon, useCount = useNoCount }: PanelTab) {
+  const count = useCount();
+  const current = useOpenTab().id === id;
+  const pressed = panelOpen.use() && current;
+  const label = withCount(tText(name), count);
+  return (
+    <RailButton
+      id={`${IDS.tab}-${id}`}
+      side="right"
+      label={label}
+      title={label}
+      pressed={pressed}
+      onClick={() => showPanelTab(id)}
+    >
+      <Icon name={icon} />
+      {count > 0 && <span className="mk-count">{count}</span>}
+    </RailButton>
+  );
+}
+
+export function MarketRail() {
+  if (chartOnly.use()) return null;
+  return (
+    <RightRail route="pasar">
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for a form's fields */}
+      <div className="rail-group mk-rail-tabs" role="group" aria-label={t("Panel gambar, alert, dan grid")}>
+        {PANEL_TABS.map((tab) => tab.onRail && <RailTab key={tab.id} {...tab} />)}
+      </div>
+    </RightRail>
+  );
+}

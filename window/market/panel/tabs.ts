@@ -1,0 +1,19 @@
+import type { ComponentType } from "react";
+import type { Phrase } from "../../../shared/i18n/t.ts";
+import type { IconName } from "../../widgets/icons.tsx";
+import type { PanelTabId } from "../state.ts";
+import { NewsPane } from "./news-pane.tsx";
+
+export interface PanelTab {
+  id: PanelTabId;
+  name: Phrase | "Data" | "Grid" | "Alert" | "Watchlist";
+  icon: IconName;
+  /** Its button stands on the right rail, not in the panel's row. */
+  onRail?: true;
+  Pane: ComponentType;
+  /** A hook: the figure beside its name. */
+  useCount?(): number;
+}
+
+/** In the order in which they are offered. */
+export const PANEL_TABS: readonly PanelTab[] = [{ id: "berita", name: "Berita", icon: "kalender", Pane: NewsPane }];

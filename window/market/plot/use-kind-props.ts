@@ -1,0 +1,34 @@
+import { useMemo } from "react";
+import { defaultBoxSize } from "../../chart/kinds/box-size.ts";
+import { isPriceChartKind } from "../../chart/kinds/chart-kinds.ts";
+import { timeframeBarEnd } from "../../chart/resample.ts";
+import { useMarket, useMarketCandles } from "../context.tsx";
+import { baseShareOf, chartKindOf, kindOptionsOf } from "../symbol-prefs.ts";
+import type { PlotProps } from "./plot-props.ts";
+
+/** How the candles become bars. */
+export function useKindProps(): PlotProps {
+  const { symbol, plan, digits } = useMarket();
+  const { liveCandles } = useMarketCandles();
+  const kind = chartKindOf(symbol).use();
+  const { box: chosen, lines, reversal } = kindOptionsOf(symbol).use();
+  const box = useMemo(
+    () => (isPriceChartKind(kind) ? (chosen ?? defaultBoxSize(liveCandles, digits)) : undefined),
+    [kind, chosen, liveCandles, digits],
+  );
+  const brick = useMemo(
+    () => (isPriceChartKind(kind) && box ? { kind, box, lines, reversal } : null),
+    [kind, box, lines, reversal],
+  );
+  const barEnd = useMemo(() => (plan.factor > 1 ? (start: number) => timeframeBarEnd(plan, start) : null), [plan]);
+  const share = baseShareOf(symbol);
+  return {
+    kind,
+    brick,
+    box,
+    barEnd,
+    spacingSec: brick && plan.unit !== "T" ? plan.seconds : null,
+    baseline: share.use(),
+    onBaseline: share.set,
+  };
+}

@@ -1,0 +1,76 @@
+import { type FormEvent, useState } from "react";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { useServerClockOffset } from "../account/use-trade-profit.ts";
+import { parseTimeframe } from "../chart/timeframes.ts";
+import { useNow } from "../clocks.ts";
+import { Button } from "../widgets/button.tsx";
+import { Tip } from "../widgets/tip.tsx";
+import { useMarket } from "./context.tsx";
+import { goTo, setTimeframe } from "./state.ts";
+
+const RANGE_PRESETS: readonly { label: Phrase; days: number; tf: string }[] = [
+  { label: "1 hari", days: 1, tf: "M5" },
+  { label: "5 hari", days: 5, tf: "M30" },
+  { label: "1 bulan", days: 30, tf: "H1" },
+  { label: "3 bulan", days: 90, tf: "H4" },
+];
+
+function showLast(days: number, tf: string): void {
+  setTimeframe(tf);
+  goTo({ back: days * 86_400, spacing: parseTimeframe(tf)?.seconds });
+}
+
+function DateForm() {
+  const [day, setDay] = useState("");
+  const today = new Date(useNow(60_000) + (useServerClockOffset() ?? 0)).toISOString().slice(0, 10);
+  const open = (event: FormEvent) => {
+    event.preventDefault();
+    goTo({ at: Date.parse(`${day}T00:00:00Z`) / 1000 });
+  };
+  return (
+    <form className="mk-date" aria-label={t("Ke tanggal")} onSubmit={open}>
+      <label>
+        <span>{t("Ke tanggal")}</span>
+        <input type="date" required max={today} value={day} onChange={({ target }) => setDay(target.value)} />
+      </label>
+      <Button type="submit" kind="quiet" small>
+        {t("Buka")}
+      </Button>
+    </form>
+  );
+}
+
+function ServerClock() {
+  const offset = useServerClockOffset();
+  const now = useNow();
+  if (offset === undefined) return null;
+  return (
+    <Tip side="top" text={t("Waktu server broker. Semua waktu di chart memakai waktu ini.")}>
+      <span className="mk-clock">Server {new Date(now + offset).toISOString().slice(11, 19)}</span>
+    </Tip>
+  );
+}
+
+export function RangeBar() {
+  const { plan } = useMarket();
+  return (
+    <div className="mk-range">
+      {RANGE_PRESETS.map(({ label, days, tf }) => (
+        <Tip key={label} side="top" text={t("{range} terakhir, candle {tf}", { range: t(label), tf })}>
+          <Button kind="quiet" small onClick={() => showLast(days, tf)}>
+            {t(label)}
+          </Button>
+        </Tip>
+      ))}
+      <Tip side="top" text={t("Semua candle {tf} yang dimuat", { tf: plan.label })}>
+        <Button kind="quiet" small onClick={() => goTo({ all: true })}>
+          {t("Semua")}
+        </Button>
+      </Tip>
+      <DateForm />
+      <div className="mk-range-end">
+        <ServerClock />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,36 @@
+import { type ReactNode, useEffect } from "react";
+import { useApp } from "../app-context.ts";
+import { EaMissingState } from "../connection/wait.tsx";
+import { countRender } from "../count-render.ts";
+import { ChartArea } from "./chart-area.tsx";
+import { MarketProvider } from "./context.tsx";
+import { OpenMenu } from "./menus/open-menu.tsx";
+import { resetScreenStores } from "./screen-store.ts";
+import { Toolbar } from "./toolbar/toolbar.tsx";
+import "./screen.css";
+
+function WhileConnected({ children }: { children: ReactNode }) {
+  if (useApp().connected) return children;
+  return (
+    <div className="screen">
+      <EaMissingState what="Data pasar" />
+    </div>
+  );
+}
+
+/** It only composes: every part reads what it shows from the context and the stores, so nothing here is drawn twice. */
+export function MarketScreen() {
+  countRender("market");
+  useEffect(() => resetScreenStores, []);
+  return (
+    <MarketProvider>
+      <WhileConnected>
+        <div className="market">
+          <Toolbar />
+          <ChartArea />
+        </div>
+        <OpenMenu />
+      </WhileConnected>
+    </MarketProvider>
+  );
+}

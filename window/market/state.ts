@@ -1,0 +1,55 @@
+import { z } from "zod";
+import { parseTimeframe } from "../chart/timeframes.ts";
+import type { GotoRequest } from "../chart/view/goto.ts";
+import { stored } from "../state/stored.ts";
+import { screenStore } from "./screen-store.ts";
+
+/** Without the broker's suffix. */
+export const chosenSymbol = stored("zuv.symbol", z.string().min(1), "XAUUSD");
+
+export const chosenTimeframe = stored(
+  "zuv.tf",
+  z
+    .string()
+    .transform((text) => parseTimeframe(text)?.id)
+    .pipe(z.string()),
+  "H1",
+);
+
+export const setSymbol = (symbol: string): void => void chosenSymbol.set(symbol);
+
+/** What is no timeframe changes nothing. */
+export function setTimeframe(text: string): void {
+  const plan = parseTimeframe(text);
+  if (plan) chosenTimeframe.set(plan.id);
+}
+
+const tabId = z.enum(["posisi", "analisis", "berita", "data", "watchlist", "gambar", "alert", "grid"]);
+export type PanelTabId = z.infer<typeof tabId>;
+
+export const panelTab = stored("zuv.mk.tab", tabId, "analisis");
+export const panelOpen = stored("zuv.mk.panel", z.boolean(), false);
+
+export function showPanelTab(id: PanelTabId): void {
+  panelTab.set(id);
+  panelOpen.set(true);
+}
+
+/** The frame and the panels have stepped back. */
+export const chartOnly = screenStore(false);
+
+/** The side for which entry zones are looked for. */
+export const zoneSide = screenStore<"BUY" | "SELL">("BUY");
+
+/** While it holds, positions aren't read again: a list is being pointed at, and its rows must not move. */
+export const positionsHeld = screenStore(false);
+
+export const gotoRequest = screenStore<GotoRequest | null>(null);
+
+let lastGotoKey = 0;
+
+/** Moves the active chart; the same request again moves it again. */
+export function goTo(request: Omit<GotoRequest, "key">): void {
+  lastGotoKey = Math.max(Date.now(), lastGotoKey + 1);
+  gotoRequest.set({ ...request, key: lastGotoKey });
+}

@@ -1,0 +1,51 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { TimeframePicker } from "../../chart/timeframe-picker/timeframe-picker.tsx";
+import { SymbolPicker } from "../../symbols/picker.tsx";
+import { IconButton } from "../../widgets/button.tsx";
+import { Icon } from "../../widgets/icons.tsx";
+import { chartOnly, chosenSymbol, chosenTimeframe, panelOpen, setSymbol, setTimeframe } from "../state.ts";
+import "./toolbar.css";
+
+const SymbolChoice = () => (
+  <SymbolPicker value={chosenSymbol.use()} onChange={setSymbol} quickButtons={false} watchlist />
+);
+const TimeframeChoice = () => <TimeframePicker value={chosenTimeframe.use()} onChange={setTimeframe} />;
+
+function PanelToggle() {
+  const open = panelOpen.use();
+  return (
+    <IconButton
+      label={open ? t("Lipat panel analisis") : t("Buka panel analisis")}
+      aria-expanded={open}
+      disabled={chartOnly.use()}
+      onClick={() => panelOpen.set(!open)}
+    >
+      <Icon name="side-panel" size={18} />
+    </IconButton>
+  );
+}
+
+/** One row, whatever the width: a word beside an icon has the class "mk-word", and leaves when the row is short. */
+export function Toolbar() {
+  return (
+    <div className="mk-toolbar">
+      <div className="mk-tools">
+        <SymbolChoice />
+        <TimeframeChoice />
+      </div>
+      <div className="mk-tools" data-tools="chart">
+        {/* the chart's kind, studies, structure */}
+      </div>
+      <div className="mk-tools" data-tools="trade">
+        {/* quick order, grid, trade lines */}
+      </div>
+      <div className="mk-tools" data-tools="edit">
+        {/* settings, undo and redo */}
+      </div>
+      <div className="mk-tools" data-tools="view">
+        {/* layout, pictures, chart only */}
+        <PanelToggle />
+      </div>
+    </div>
+  );
+}

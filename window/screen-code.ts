@@ -1,0 +1,6 @@
+import { SCREENS } from "./routes.ts";
+
+// Apart from the routes, so that a screen can ask them where it may lead without importing itself.
+SCREENS.ringkasan.load = async () => (await import("./orders/overview.tsx")).OverviewScreen;
+SCREENS.pasar.load = async () => (await import("./market/screen.tsx")).MarketScreen;
+SCREENS.pengaturan.load = async () => (await import("./settings/frame.tsx")).SettingsScreen;
