@@ -101,3 +101,16 @@ export async function endTree(child: ChildProcess): Promise<void> {
   }
   child.kill("SIGKILL");
 }
+
+/** Asks a child and the group that it leads to end. Windows can't ask a program without a window, and uses force. */
+export async function askTreeToEnd(child: ChildProcess): Promise<void> {
+  const { pid } = child;
+  if (pid === undefined || child.exitCode !== null || child.signalCode !== null) return;
+  if (process.platform === "win32") await endTree(child);
+  else if (!signal(-pid, "SIGTERM")) child.kill();
+}
+
+/** Ends what is left of the group that a child led. Only at the moment of its exit: later the id may be another's. */
+export function endGroup({ pid }: ChildProcess): void {
+  if (pid !== undefined && process.platform !== "win32") signal(-pid, "SIGKILL");
+}

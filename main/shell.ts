@@ -17,11 +17,13 @@ import { MAKER } from "./maker.ts";
 import { SlipOffers } from "./mcp/slip-offers.ts";
 import { makeShowNote } from "./notices/show-note.ts";
 import { Unseen } from "./notices/unseen.ts";
+import { paced } from "./paced.ts";
 import { AskWindow } from "./page/ask-window.ts";
 import type { Push } from "./page/push.ts";
 import { PinLock } from "./pin/lock.ts";
 import { Quit, quitQuestion } from "./quit.ts";
 import { Quotes } from "./quotes.ts";
+import { SeatTokens } from "./seats/tokens.ts";
 import type { Services } from "./services.ts";
 import { settingsOf } from "./settings/in-force.ts";
 import type { AppSettings } from "./settings/schema.ts";
@@ -29,6 +31,8 @@ import { StatusDesk } from "./status.ts";
 import type { Switches } from "./switches.ts";
 import { UpdateWatch } from "./updates/watch.ts";
 import type { MainWindow } from "./window.ts";
+
+const BOARD_PUSH_MS = 150;
 
 interface ShellEvents {
   /** Settings were saved; both records are whole. */
@@ -79,6 +83,10 @@ export class Shell extends EventEmitter<ShellEvents> {
   readonly offers: SlipOffers;
   readonly showNote: ReturnType<typeof makeShowNote>;
   readonly shim: ShimCommand;
+  readonly seats = new SeatTokens();
+  /** Tell the window to read a desk's board again, however often they are called. */
+  readonly teamPush = paced(BOARD_PUSH_MS, () => this.push("onTeamChanged"));
+  readonly watchPush = paced(BOARD_PUSH_MS, () => this.push("onWatchChanged"));
 
   /** `program` is the folder that the program runs from. */
   constructor(app: Application, window: MainWindow, switches: Switches, program: string) {

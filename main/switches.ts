@@ -53,6 +53,8 @@ export function readSwitches(env: NodeJS.ProcessEnv = process.env, packaged = is
     /** AI programs that count as installed, with commas between them. */
     termAgents: own("ZUV_TERM_AGENTS"),
     termShell: own("ZUV_TERM_SHELL"),
+    /** Scripts that run in place of the desks' AI program. */
+    deskCli: { team: own("ZUV_TEAM_CLI"), watch: own("ZUV_WATCH_CLI") },
     fakeCrypt: own("ZUV_FAKE_CRYPT") === "1",
     telegram: own("ZUV_TELEGRAM_ON") === "1",
     telegramApi: own("ZUV_TELEGRAM_BASE_URL"),

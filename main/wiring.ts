@@ -105,6 +105,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
   const host = new McpHost({
     userData: app.userData,
     registerTools: toolsFor(shell),
+    seats: shell.seats,
     onPreview: (tool, preview) => offers.show(tool, preview),
     terminalMayConfirm: () => settingsOf(shell).terminalOrders === "auto",
     onNote: ai.noted,

@@ -26,3 +26,6 @@ export function withAuditSource<T>(source: CallSource | undefined, fn: () => T):
 export function callSource(): CallSource | undefined {
   return sourceContext.getStore()?.source;
 }
+
+/** Runs work as the program's own, whoever caused it: the pause of trading by AI doesn't hold it. */
+export const asApp = <T>(fn: () => T): T => withAuditSource(undefined, fn);

@@ -1,10 +1,8 @@
 import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
+import type { Switches } from "../switches.ts";
 import { loginShell } from "./login-shell.ts";
 
 interface CliRun {
-  /** Whom the run is for, as the starters of tests want to know it. */
-  role: string;
-  caseId: number;
   args: string[];
   /** Variables of this run alone. */
   env: Record<string, string>;
@@ -13,6 +11,9 @@ interface CliRun {
 
 /** Starts the Claude Code CLI; may throw. */
 export type CliLaunch = (run: CliRun) => ChildProcessWithoutNullStreams;
+
+/** What the CLI takes as its model. */
+export const MODEL_OK = /^[A-Za-z0-9][A-Za-z0-9._[\]-]{0,63}$/;
 
 /** What another AI session left in the environment, and what npm sets, with which version managers refuse to work. */
 const FOREIGN = /^(CLAUDE_CODE_|CLAUDE_AGENT_|ZUV_MCP_|npm_)|^CLAUDECODE$/;
@@ -35,3 +36,23 @@ export const defaultLaunch: CliLaunch = ({ args, env, cwd }) => {
   // In a session of its own, so that an interactive shell doesn't take the terminal that this program runs in.
   return spawn(shell, ["-ilc", ...script, ...args], { ...how, detached: true });
 };
+
+/** Runs a script in the CLI's place. */
+export const scriptLaunch =
+  (script: string, own?: NodeJS.ProcessEnv): CliLaunch =>
+  ({ args, env, cwd }) =>
+    spawn(process.execPath, [script, ...args], {
+      cwd,
+      env: { ...cleanEnv(), ...own, ...env },
+      detached: process.platform !== "win32",
+    });
+
+/** How a desk starts the CLI. A run that a script steers never starts the real one: that would spend its user's quota. */
+export function deskLaunch({ deskCli, uiScript }: Switches, desk: "team" | "watch"): CliLaunch {
+  const script = deskCli[desk];
+  if (script) return scriptLaunch(script);
+  if (uiScript === undefined) return defaultLaunch;
+  return () => {
+    throw new Error("no CLI in a UI test");
+  };
+}

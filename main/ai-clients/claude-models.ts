@@ -3,15 +3,12 @@ import { z } from "zod";
 import { endTree } from "../../desktop/processes.ts";
 import type { CliModel, CliModelList } from "../../shared/ai-clients.ts";
 import { priceFor } from "../providers/prices.ts";
-import { type CliLaunch, defaultLaunch } from "./claude-cli.ts";
+import { type CliLaunch, defaultLaunch, MODEL_OK } from "./claude-cli.ts";
 
 const KEEP_MS = 10 * 60_000;
 const LIMIT_MS = 20_000;
 /** Longer output without an end of line is no answer. */
 const MAX_LINE = 4_000_000;
-
-/** What the CLI takes as its model. */
-const MODEL_NAME = /^[A-Za-z0-9][A-Za-z0-9._[\]-]{0,63}$/;
 
 /** When the CLI can't be asked: names that every version knows. */
 const ALIASES: CliModel[] = [
@@ -58,7 +55,7 @@ export function readModels(line: string): CliModel[] | undefined {
   if (!success) return undefined;
   const models = new Map<string, CliModel>();
   for (const { value, displayName, resolvedModel: resolved } of data.response.response.models) {
-    if (!MODEL_NAME.test(value) || value === "default" || models.has(value)) continue;
+    if (!MODEL_OK.test(value) || value === "default" || models.has(value)) continue;
     models.set(value, { value, name: displayName.trim().slice(0, 60) || value, resolved });
   }
   return models.size > 0 ? [...models.values()] : undefined;
@@ -118,7 +115,7 @@ export class ClaudeModels {
 
 async function ask({ launch, cwd, timeoutMs }: Required<ClaudeModelsOptions>): Promise<CliModel[] | undefined> {
   mkdirSync(cwd, { recursive: true });
-  const child = launch({ role: "analyst", caseId: 0, cwd, env: {}, args: ARGS });
+  const child = launch({ cwd, env: {}, args: ARGS });
   // A program that isn't there or ends early is told by its output's end.
   child.on("error", () => {});
   child.stdin.on("error", () => {});

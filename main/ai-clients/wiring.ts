@@ -2,12 +2,13 @@ import { join } from "node:path";
 import { showInFolder } from "../../desktop/opening.ts";
 import type { AiClientsIpcContext } from "../ipc/ai-clients.ts";
 import type { Shell } from "../shell.ts";
+import { deskLaunch } from "./claude-cli.ts";
 import { ClaudeModels, serviceModels } from "./claude-models.ts";
 import type { ShimCommand } from "./shim-command.ts";
 
 /** What the window may ask of AI clients outside, joined to the program. */
-export function aiClientsContext({ app, services, log }: Shell, shim: ShimCommand): AiClientsIpcContext {
-  const cli = new ClaudeModels({ cwd: join(app.userData, "watch", "room") });
+export function aiClientsContext({ app, services, switches, log }: Shell, shim: ShimCommand): AiClientsIpcContext {
+  const cli = new ClaudeModels({ cwd: join(app.userData, "watch", "room"), launch: deskLaunch(switches, "watch") });
   return {
     shim,
     clients: () => services.mcpHost?.clients ?? 0,

@@ -14,17 +14,14 @@ const MAX_UNREAD_BYTES = 8 * 1024 * 1024;
 
 /** What a seat token stands for: the work of one desk on one account. */
 export interface SeatGrant {
-  /** A role of the AI team, or "watch". */
-  role: string;
-  caseId: number;
+  /** "team:{role}:{caseId}" or "watch:{watchId}". */
+  source: CallSource;
   account: string;
-  /** In place of "team:{role}:{caseId}". */
-  source?: CallSource;
+  /** The only tools that it is offered. */
+  tools: readonly string[];
 }
 
-export interface Seat {
-  role: string;
-  account: string;
+export interface Seat extends SeatGrant {
   /** Asked at each call: the turn may have ended. */
   holds: () => boolean;
 }
@@ -45,8 +42,6 @@ export interface SessionHooks {
   onPreview?: (tool: string, preview: TradePreview) => void;
   /** Whether the AI in the terminal sends its orders itself. */
   terminalMayConfirm?: () => boolean;
-  /** The tools of a role's seat. */
-  seatTools?: (role: string) => readonly string[] | undefined;
   onCall?: (report: CallReport) => void;
   log: (...words: unknown[]) => void;
 }
@@ -66,7 +61,7 @@ export async function serveClient(
   hooks: SessionHooks,
 ): Promise<void> {
   const running = new Set<Promise<unknown>>();
-  const seatTools = seat && new Set(hooks.seatTools?.(seat.role));
+  const seatTools = seat && new Set(seat.tools);
 
   /** Whoever listens can't disturb the client's call. */
   function tell(listener: () => void): void {

@@ -50,7 +50,7 @@ const enter = (word?: string) => joinEndpoint(host.endpoint, keyOf(userData), wo
 
 describe("who may come in", () => {
   beforeEach(async () => {
-    host = makeHost({ team: { bind: () => undefined, tools: () => [] } });
+    host = makeHost({ seats: { bind: () => undefined } });
     await host.start();
   });
 
@@ -201,13 +201,13 @@ test("orders of the terminal's AI go to the slip, or out, as the user has it at 
 test("a desk's session has its own tools, its own account, and only as long as its turn", async () => {
   const seats = new Map<string, string>();
   let over = false;
-  const grant: SeatGrant = { role: "risk", caseId: 12, account: "Broker:7" };
+  const grant: SeatGrant = { source: "team:risk:12", account: "Broker:7", tools: ["who", "confirm_trade"] };
   const bind = (token: string, connection: string) => {
     if (over || (seats.get(token) ?? connection) !== connection) return undefined;
     seats.set(token, connection);
     return grant;
   };
-  host = makeHost({ team: { bind, tools: (role) => (role === "risk" ? ["who", "confirm_trade"] : []) } });
+  host = makeHost({ seats: { bind } });
   await host.start();
   const seat = await enter(TOKEN);
   expect((await seat.listTools()).tools.map(({ name }) => name)).toEqual(["who", "confirm_trade"]);

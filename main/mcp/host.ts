@@ -13,15 +13,12 @@ const KEY = /^[0-9a-f]{64}$/;
 const OWNER_ONLY = 0o600;
 const WINDOWS = process.platform === "win32";
 
-export interface McpHostOptions extends Omit<SessionHooks, "seatTools"> {
+export interface McpHostOptions extends SessionHooks {
   userData: string;
   /** In place of the data folder's own address. */
   endpoint?: string;
   /** Who sits in the seats of the desks. A token belongs to the first connection that shows it. */
-  team?: {
-    bind: (token: string, connection: string) => SeatGrant | undefined;
-    tools: (role: string) => readonly string[] | undefined;
-  };
+  seats?: { bind: (token: string, connection: string) => SeatGrant | undefined };
   /** An AI program in the terminal tells how its turn goes. */
   onNote?: (source: "terminal", note: Note) => void;
   onClients?: (count: number) => void;
@@ -80,7 +77,7 @@ export class McpHost {
   }
 
   async #accept(socket: Socket): Promise<void> {
-    const { onNote, team, log } = this.#options;
+    const { onNote, seats, log } = this.#options;
     this.#open.add(socket);
     socket.once("close", () => this.#open.delete(socket));
     // A broken connection also closes, and that is all there is to do.
@@ -113,17 +110,16 @@ export class McpHost {
 
     if (!SEAT_TOKEN.test(word)) return this.#serve(socket, word === "terminal" ? "terminal" : "mcp");
     const connection = randomBytes(8).toString("hex");
-    const grant = team?.bind(word, connection);
+    const grant = seats?.bind(word, connection);
     if (!grant) {
       log("mcp host: client refused (team token unknown, expired or already in use)");
       return void socket.destroy();
     }
-    const { role, caseId, account, source = `team:${role}:${caseId}` } = grant;
-    await this.#serve(socket, source, { role, account, holds: () => team!.bind(word, connection) !== undefined });
+    await this.#serve(socket, grant.source, { ...grant, holds: () => seats!.bind(word, connection) !== undefined });
   }
 
   async #serve(socket: Socket, source: string, seat?: Seat): Promise<void> {
-    const { team, onClients, providerKey, log, ...hooks } = this.#options;
+    const { seats, onClients, providerKey, log, ...hooks } = this.#options;
     this.#served.add(socket);
     socket.once("close", () => {
       this.#served.delete(socket);
@@ -133,7 +129,7 @@ export class McpHost {
     onClients?.(this.clients);
     log(`mcp host: client connected (${this.clients}) from ${source}`);
     socket.write("OK\n");
-    await serveClient(socket, { source, seat }, { ...hooks, log, seatTools: team?.tools });
+    await serveClient(socket, { source, seat }, { ...hooks, log });
     socket.resume();
   }
 }

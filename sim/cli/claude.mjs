@@ -4,10 +4,13 @@
 //   { "say": "text" }                          prints it
 //   { "call": "get_positions", "args": {} }    calls a tool of the server "zuv"
 //   { "wait": 500 }                            does nothing for so many milliseconds
+//   { "complain": "text" }                     writes it to standard error
+//   { "flood": 100 }                           prints so many megabytes without a line end
 //   { "exit": 1 }                              ends at once with this code
-// The script is the JSON file in SIM_CLI_SCRIPT: { "steps": [...], "models": [...] }. See install.ts.
+// The script is the JSON file in SIM_CLI_SCRIPT: { "steps": [...], "briefs": {...}, "models": [...] }. See
+// install.ts.
 import { spawnSync } from "node:child_process";
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, writeSync } from "node:fs";
 import { createInterface } from "node:readline";
 import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js";
@@ -33,7 +36,7 @@ function readArguments(words) {
 }
 
 const { options, request } = readArguments(process.argv.slice(2));
-const { steps = [], models = [] } = JSON.parse(readFileSync(process.env.SIM_CLI_SCRIPT, "utf8"));
+const { steps: usual = [], briefs = {}, models = [] } = JSON.parse(readFileSync(process.env.SIM_CLI_SCRIPT, "utf8"));
 const readOption = (name) => {
   if (!options[name]) return {};
   return JSON.parse(existsSync(options[name]) ? readFileSync(options[name], "utf8") : options[name]);
@@ -70,10 +73,14 @@ async function call(client, name, args = {}) {
   return content.map(({ text = "" }) => text).join("");
 }
 
-async function play(client, show) {
+async function play(client, show, steps = usual) {
   for (const step of steps) {
     if (step.exit !== undefined) process.exit(step.exit);
     if (step.wait) await new Promise((resolve) => setTimeout(resolve, step.wait));
+    if (step.complain) writeSync(2, `${step.complain}\n`);
+    for (let left = step.flood ?? 0; left > 0; left--) {
+      await new Promise((resolve) => process.stdout.write("x".repeat(1_000_000), resolve));
+    }
     if (step.say) show.say(step.say);
     if (step.call) show.called(step.call, step.args, await call(client, step.call, step.args));
   }
@@ -90,19 +97,24 @@ async function answerControl() {
 
 /** One turn, without a person. */
 async function work(client) {
-  for await (const _ of process.stdin);
+  let brief = "";
+  for await (const piece of process.stdin.setEncoding("utf8")) brief += piece;
+  const steps = Object.entries(briefs).find(([words]) => brief.includes(words))?.[1];
   const status = client ? "connected" : "failed";
   const joined = Object.keys(servers).map((name) => ({ name, status }));
   tell({ type: "system", subtype: "init", model: options["--model"], mcp_servers: joined });
   const message = (block) => tell({ type: "assistant", message: { content: [block] } });
   let result = "";
-  await play(client, {
+  let calls = 0;
+  const show = {
     say: (text) => {
       result = text;
       message({ type: "text", text });
     },
-    called: (name, input = {}) => message({ type: "tool_use", name: `mcp__zuv__${name}`, input }),
-  });
+    called: (name, input = {}) =>
+      message({ type: "tool_use", id: `call-${++calls}`, name: `mcp__zuv__${name}`, input }),
+  };
+  await play(client, show, steps);
   const usage = { input_tokens: 100, output_tokens: 20, cache_creation_input_tokens: 0, cache_read_input_tokens: 0 };
   tell({ type: "result", subtype: "success", is_error: false, result, num_turns: 1, usage, total_cost_usd: 0.01 });
 }

@@ -1,16 +1,24 @@
 import { chmodSync, mkdirSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 
-type CliStep = { say: string } | { call: string; args?: Record<string, unknown> } | { wait: number } | { exit: number };
+export type CliStep =
+  | { complain: string }
+  | { flood: number }
+  | { say: string }
+  | { call: string; args?: Record<string, unknown> }
+  | { wait: number }
+  | { exit: number };
 
-interface CliScript {
+export interface CliScript {
   /** Played for each request. */
   steps?: CliStep[];
+  /** Played in their place by a run without a person: the first whose words its brief holds. */
+  briefs?: Record<string, CliStep[]>;
   /** What it answers when it is asked for its models. */
   models?: { value: string; displayName?: string; resolvedModel?: string }[];
 }
 
-const PROGRAM = resolve("sim/cli/claude.mjs");
+export const PROGRAM = resolve("sim/cli/claude.mjs");
 const quoted = (word: string) => `'${word.replaceAll("'", "'\\''")}'`;
 
 /**

@@ -1,0 +1,57 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
+import type { Broker } from "../broker/broker.ts";
+
+const LOOKS = 6;
+export const LOST_MS = 1500;
+
+export interface FoundOrder {
+  orders: PendingOrder[];
+  positions: Position[];
+  /** The entry deals of positions that have closed again. */
+  closed: Deal[];
+}
+
+interface Search {
+  symbol: string;
+  comment: string;
+  /** How far back its deals may lie. */
+  days: number;
+  /** How many orders may have left; the search goes on until all are found. */
+  expected?: number;
+  pauseMs?: number;
+}
+
+export const foundTickets = ({ orders, positions, closed }: FoundOrder): number[] => [
+  ...new Set([...[...positions, ...orders].map(({ ticket }) => ticket), ...closed.map((deal) => deal.position_id)]),
+];
+
+/**
+ * Looks for orders whose answer was lost, by their comment. A broker may show one late, so it is called absent only
+ * after six looks. Answers nothing when the last of them failed and none found any: then nobody knows.
+ */
+export async function findOrder(broker: Broker, search: Search): Promise<FoundOrder | undefined> {
+  const { expected = 1, pauseMs = LOST_MS } = search;
+  let found: FoundOrder | undefined;
+  for (let look = 1; ; look++) {
+    const seen = await lookOnce(broker, search).catch(() => undefined);
+    if (seen || (found && foundTickets(found).length === 0)) found = seen;
+    if (look === LOOKS || (found && foundTickets(found).length >= expected)) return found;
+    await sleep(pauseMs);
+  }
+}
+
+/** In the order of an order's life, so that one which moves on between two reads is still met. */
+async function lookOnce(broker: Broker, { symbol, comment, days }: Search): Promise<FoundOrder> {
+  const marked = (entry: { symbol: string; comment: string }) => entry.symbol === symbol && entry.comment === comment;
+  const waiting = (await broker.getPendingOrders()).filter(marked);
+  const positions = (await broker.getPositions()).filter(marked);
+  const entries = (await broker.getHistory(days)).filter((deal) => deal.entry === "IN" && marked(deal));
+  const open = new Set(positions.map(({ ticket }) => ticket));
+  const closed = entries.filter((deal) => !open.has(deal.position_id));
+  const filled = new Set([...open, ...closed.map((deal) => deal.position_id)]);
+  return { orders: waiting.filter(({ ticket }) => !filled.has(ticket)), positions, closed };
+}
+
+/** The days of history that hold every deal since this moment, whatever the broker's clock is ahead. */
+export const daysSince = (at: string, now: number): number => Math.ceil((now - Date.parse(at)) / 86_400_000) + 2;

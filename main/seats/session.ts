@@ -1,0 +1,117 @@
+import type { ChildProcessWithoutNullStreams } from "node:child_process";
+import { createWriteStream, type WriteStream } from "node:fs";
+import { askTreeToEnd, endGroup, endTree } from "../../desktop/processes.ts";
+import { errorText } from "../../shared/error-text.ts";
+import { failureOf, type SessionFailure } from "./failure.ts";
+import { SessionOutput } from "./output.ts";
+
+/** How long a session that was asked to end may take. */
+const HARD_KILL_MS = 3000;
+export const OWNER_ONLY = 0o600;
+
+interface SessionStart {
+  /** Starts the process; may throw. */
+  launch: () => ChildProcessWithoutNullStreams;
+  brief: string;
+  transcript: string;
+  minutes: number;
+  now: number;
+  /** Takes the session's seat away. */
+  unseat: () => void;
+}
+
+export interface SessionEnd {
+  exitCode: number | null;
+  /** What went wrong, if it handed nothing in; only its desk knows whether it did. */
+  failure: SessionFailure;
+}
+
+/** One run of the AI program. Whichever way it goes, it ends once, and its seat and its children end with it. */
+export class DeskSession {
+  readonly started: number;
+  /** Its desk watches the clock. */
+  readonly deadline: number;
+  readonly output = new SessionOutput();
+  /** Never rejects. */
+  readonly done: Promise<SessionEnd>;
+  /** Its next tool call is refused; the process may go on and tell what it used. */
+  readonly unseat: () => void;
+  ended = false;
+  /** Why it was stopped. */
+  killed: string | undefined;
+
+  #child: ChildProcessWithoutNullStreams | undefined;
+  #transcript: WriteStream | undefined;
+  #hardKill: NodeJS.Timeout | undefined;
+  #resolve: (end: SessionEnd) => void = () => {};
+
+  constructor({ launch, brief, transcript, minutes, now, unseat }: SessionStart) {
+    this.started = now;
+    this.deadline = now + minutes * 60_000;
+    this.unseat = unseat;
+    this.done = new Promise((resolve) => {
+      this.#resolve = resolve;
+    });
+    try {
+      this.#child = launch();
+      this.#listen(this.#child, transcript);
+      this.#child.stdin.end(brief);
+    } catch (error) {
+      this.#finish(null, errorText(error));
+    }
+  }
+
+  /** Asks it to end, and ends it by force when it doesn't. */
+  kill(why: string): void {
+    if (this.ended || this.killed !== undefined || !this.#child) return;
+    this.killed = why;
+    this.unseat();
+    void askTreeToEnd(this.#child);
+    this.#hardKill = setTimeout(() => void this.killNow(why), HARD_KILL_MS).unref();
+  }
+
+  async killNow(why: string): Promise<void> {
+    if (this.ended || !this.#child) return;
+    this.killed ??= why;
+    this.unseat();
+    await endTree(this.#child);
+    this.#finish(null);
+  }
+
+  #listen(child: ChildProcessWithoutNullStreams, transcript: string): void {
+    child.on("error", (error: NodeJS.ErrnoException) => this.#finish(null, `${error.code} ${error.message}`));
+    // What it left behind would run on, and keep its output open.
+    child.on("exit", () => endGroup(child));
+    child.on("close", (code) => this.#finish(code));
+    // A program that ends without reading its brief is judged by its end.
+    child.stdin.on("error", () => {});
+    child.stderr.setEncoding("utf8").on("data", (piece: string) => this.output.pushErrors(piece));
+    child.stdout.setEncoding("utf8").on("data", (piece: string) => this.#read(piece));
+    this.#transcript = createWriteStream(transcript, { flags: "a", mode: OWNER_ONLY })
+      .on("drain", () => child.stdout.resume())
+      .on("error", () => {
+        this.#transcript = undefined;
+        child.stdout.resume();
+      });
+  }
+
+  #read(piece: string): void {
+    const lines = this.output.push(piece);
+    if (lines.length === 0 || !this.#transcript) return;
+    // A session that writes faster than the disk waits for the disk.
+    if (!this.#transcript.write(`${lines.join("\n")}\n`)) this.#child?.stdout.pause();
+  }
+
+  #finish(exitCode: number | null, startError?: string): void {
+    if (this.ended) return;
+    this.ended = true;
+    this.unseat();
+    clearTimeout(this.#hardKill);
+    this.#read("\n");
+    this.#child?.stdout?.destroy();
+    this.#child?.stderr?.destroy();
+    this.#transcript?.end();
+    this.#transcript = undefined;
+    this.#resolve({ exitCode, failure: failureOf(this.output.tail, exitCode, startError) });
+  }
+}

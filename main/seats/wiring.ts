@@ -1,0 +1,20 @@
+import { join } from "node:path";
+import { deskLaunch } from "../ai-clients/claude-cli.ts";
+import { providerEnv } from "../providers/session-env.ts";
+import type { Shell } from "../shell.ts";
+import { DeskSessions } from "./sessions.ts";
+
+/** The sessions of a desk, joined to the program. */
+export function deskSessions({ app, seats, shim, switches, services, log }: Shell, desk: "team" | "watch") {
+  return new DeskSessions({
+    dir: join(app.userData, desk),
+    tokens: seats,
+    shim,
+    launch: deskLaunch(switches, desk),
+    provider() {
+      const own = services.providers?.customProvider();
+      return own && providerEnv(own);
+    },
+    log: (...words) => log(`${desk}:`, ...words),
+  });
+}
