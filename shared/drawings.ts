@@ -45,6 +45,7 @@ export const DRAWING_MAX_WIDTH = 4;
 export const DRAWING_STYLES = 3;
 export const MAX_DRAWINGS_PER_SYMBOL = 200;
 export const MAX_PATH_POINTS = 500;
+export const MAX_DRAWING_TEXT = 200;
 
 export interface DrawingPoint {
   /** Whole unix seconds of the broker's server clock, as in candles. */

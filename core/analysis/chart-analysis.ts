@@ -8,7 +8,7 @@ import { trendLines } from "./trend-lines.ts";
 
 /** In the order in which they are drawn. */
 export const ANALYSIS_LAYERS = ["structure", "zones", "liquidity", "sessions", "fib", "trend"] as const;
-type AnalysisLayer = (typeof ANALYSIS_LAYERS)[number];
+export type AnalysisLayer = (typeof ANALYSIS_LAYERS)[number];
 export const DEFAULT_LAYERS: readonly AnalysisLayer[] = ["structure", "zones", "liquidity"];
 
 /** Only what is nearest to the price, or all that is found. */

@@ -6,11 +6,11 @@ import {
   type DrawingKind,
   type DrawingPoint,
   isFreehandKind,
+  MAX_DRAWING_TEXT,
   MAX_PATH_POINTS,
   POINTS,
 } from "../../shared/drawings.ts";
 
-const MAX_TEXT = 200;
 const MAX_TFS = 30;
 const MAX_Z = 1_000_000;
 
@@ -48,7 +48,7 @@ export function checkDrawing(input: DrawingShape): CheckedShape {
   const { kind } = input;
   if (!isDrawingKind(kind)) throw new Error(`unknown drawing kind "${kind}"`);
   const points = checkPoints(kind, input.points);
-  const text = input.text?.trim().slice(0, MAX_TEXT) || null;
+  const text = input.text?.trim().slice(0, MAX_DRAWING_TEXT) || null;
   if (!text && kind === "note") throw new Error("a note needs its text");
   if (!text && kind === "icon") throw new Error("an icon needs its symbol as text");
   return {

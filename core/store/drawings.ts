@@ -74,12 +74,12 @@ const nameList = z.array(z.string());
 export class DrawingStore {
   readonly #db: Db;
   readonly #scope: AccountScope;
-  readonly #listener: ((change: DrawingChange) => void) | undefined;
+  readonly #listeners = new Set<(change: DrawingChange) => void>();
 
   constructor(file: string, scope: AccountScope, listener?: (change: DrawingChange) => void) {
     this.#db = openDb(file);
     this.#scope = scope;
-    this.#listener = listener;
+    if (listener) this.watch(listener);
     this.#db.exec(`CREATE TABLE IF NOT EXISTS drawings (
       id INTEGER PRIMARY KEY AUTOINCREMENT,
       account TEXT,
@@ -93,6 +93,12 @@ export class DrawingStore {
     )`);
     addColumns(this.#db, "drawings", LATER_COLUMNS);
     this.#db.exec("CREATE INDEX IF NOT EXISTS drawings_account_symbol ON drawings (account, symbol)");
+  }
+
+  /** The listener hears of each change at once, within the work that made it. Answers how to stop. */
+  watch(listener: (change: DrawingChange) => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
   }
 
   /** From the lowest to the topmost. */
@@ -302,10 +308,12 @@ export class DrawingStore {
   }
 
   #notify(account: string | null, symbol: string, action: DrawingChange["action"], changed: number[]): void {
-    try {
-      this.#listener?.({ account, symbol, action, ids: changed });
-    } catch {
-      // The change is stored; a listener can't take it back.
+    for (const listener of this.#listeners) {
+      try {
+        listener({ account, symbol, action, ids: changed });
+      } catch {
+        // The change is stored; a listener can't take it back.
+      }
     }
   }
 }

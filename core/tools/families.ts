@@ -2,6 +2,8 @@ import { openPositionTools } from "./account/open-positions.ts";
 import { performanceTools } from "./account/performance.ts";
 import { riskTools } from "./account/risk.ts";
 import { accountTools } from "./accounts.ts";
+import { drawingTools } from "./chart/drawings.ts";
+import { structureSetTools } from "./chart/structure-sets.ts";
 import { backtestTools } from "./market/backtest.ts";
 import { calendarTools } from "./market/calendar.ts";
 import { correlationTools } from "./market/correlation.ts";
@@ -46,6 +48,8 @@ export const FAMILIES = [
   watchlistTools,
   habitTools,
   structureTools,
+  drawingTools,
+  structureSetTools,
   backtestTools,
   gridBacktestTools,
   costTools,

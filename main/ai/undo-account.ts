@@ -39,6 +39,20 @@ export class AccountChanges {
     return () => this.#rows[store].note(before, this.#core[store].snapshot(this.#account));
   }
 
+  /**
+   * Like `watchStore`, but change by change: a tool may wait for candles, and what the user draws meanwhile is not the
+   * AI's. `byTheAi` is asked within the work that made the change.
+   */
+  watchDrawings(byTheAi: () => boolean): () => void {
+    const { drawings } = this.#core;
+    let before = drawings.snapshot(this.#account);
+    return drawings.watch(() => {
+      const after = drawings.snapshot(this.#account);
+      if (byTheAi()) this.#rows.drawings.note(before, after);
+      before = after;
+    });
+  }
+
   async watchAlerts(): Promise<() => Promise<void>> {
     const before = await this.#alerts();
     return async () => {

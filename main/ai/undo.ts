@@ -190,7 +190,12 @@ export class AiUndo {
     const data = work.accounts.get(account) ?? new AccountChanges(runtime, account);
     work.accounts.set(account, data);
     const told = () => changed(work) && this.#hooks.dataChanged(source);
-    if (part !== "alerts") call.push(data.watchStore(part), told);
+    if (part === "drawings")
+      call.push(
+        data.watchDrawings(() => this.#call.getStore() === call),
+        told,
+      );
+    else if (part !== "alerts") call.push(data.watchStore(part), told);
     else call.push(...(await Promise.all([data.watchAlerts(), work.appAlerts.watch()])), told);
   }
 

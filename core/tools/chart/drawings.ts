@@ -1,0 +1,137 @@
+import { z } from "zod";
+import {
+  DRAWING_COLORS,
+  DRAWING_KINDS,
+  DRAWING_MAX_WIDTH,
+  DRAWING_SOURCES,
+  DRAWING_STYLES,
+  isAiSource,
+  MAX_DRAWING_TEXT,
+  MAX_PATH_POINTS,
+} from "../../../shared/drawings.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
+import { drawingSource } from "./drawing-source.ts";
+
+const AI_SOURCES = ["ai-terminal", "ai-chat", "ai-mcp"] as const;
+const APP_ONLY = "Set by the app itself; ignored from anywhere else";
+
+const id = z.int().positive();
+const point = z.object({
+  t: z.number().min(0).describe("Broker server time in unix seconds, as candle times"),
+  p: z.number().positive().describe("Price"),
+});
+const below = (count: number) =>
+  z
+    .int()
+    .min(0)
+    .max(count - 1)
+    .optional();
+
+/** What the user and the AI draw on the chart, one drawing at a time. */
+export const drawingTools = [
+  defineTool({
+    name: "list_chart_drawings",
+    title: "Chart drawings",
+    description:
+      "What was drawn on the app's chart for this account: horizontal support and resistance lines, zones (supply and demand areas), trend lines, text notes and more, each with who made it. Times are broker server time (unix seconds), prices are chart prices. Read it for the user's own levels before judging an entry.",
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    input: {
+      symbol: symbolText.optional().describe("Every symbol when left out"),
+      source: z
+        .enum(["ai", ...DRAWING_SOURCES])
+        .optional()
+        .describe("Only drawings made by this source; ai is any AI"),
+    },
+    async run({ symbol: text, source }, rt) {
+      const symbol = text ? await resolveSymbol(rt.account().broker, text) : undefined;
+      const drawings = rt.drawings
+        .list(symbol)
+        .filter((drawing) => !source || (source === "ai" ? isAiSource(drawing.source) : drawing.source === source));
+      return { symbol: symbol ?? null, count: drawings.length, drawings };
+    },
+  }),
+
+  defineTool({
+    name: "save_chart_drawing",
+    title: "Save a chart drawing",
+    description:
+      "Draw on the app's chart, or change a drawing (give its id; what is left out stays). A new drawing needs symbol, kind and points. Kinds and their points: hline (1, only the price matters), hray (1, runs to the right), vline (1, only the time matters), note (1, needs text), pnote (1, labels its price), icon (1, its symbol is the text), avwap (1, anchored VWAP of tick volume from that candle to the latest), zone and rect (2 opposite corners), trend (2), ray (2, from the first through the second), extended (2, extended both ways), arrow (2: tail, head), fib (2, retracement from the first point to the second), channel (3: two ends of one edge, one point on the other edge), fibext (3: start and end of a move, then the pullback), pitchfork (3: handle, two prongs), long and short (3: entry, stop, target; the time of stop and target is the right edge), xabcd (5), elliott (6: waves 0 to 5), hs (7: head and shoulders), brush and marker (2 to 500, freehand). It only draws: no alert and no order is created. A new drawing is marked with who made it.",
+    does: "writes",
+    accounts: "one",
+    permission: "none",
+    undo: "drawings",
+    unasked: "never",
+    input: {
+      id: id.optional().describe("A drawing to change"),
+      symbol: symbolText.optional(),
+      kind: z.enum(DRAWING_KINDS).optional(),
+      points: z.array(point).min(1).max(MAX_PATH_POINTS).optional(),
+      text: z.string().max(MAX_DRAWING_TEXT).nullable().optional().describe("Label; null removes it"),
+      color: below(DRAWING_COLORS).describe(
+        "0 blue, 1 dark yellow, 2 purple, 3 olive, 4 cyan, 5 red, 6 grey, 7 green, 8 black or white, 9 pink",
+      ),
+      width: z.int().min(1).max(DRAWING_MAX_WIDTH).optional().describe("Pixels"),
+      style: below(DRAWING_STYLES).describe("0 solid, 1 dashed, 2 dotted"),
+      locked: z.boolean().optional().describe("The user can't move or delete it until it is unlocked"),
+      hidden: z.boolean().optional(),
+      tfs: z.array(z.string()).max(30).nullable().optional().describe("Timeframes it shows on; null for all"),
+      z: z.int().optional().describe("Stacking order, higher on top"),
+      source: z.enum(DRAWING_SOURCES).optional().describe(APP_ONLY),
+      set: z.string().max(40).optional().describe(APP_ONLY),
+      layer: z.string().max(40).optional().describe(APP_ONLY),
+      dim: z.boolean().optional().describe(APP_ONLY),
+    },
+    async run({ id, symbol: text, kind, source, set, layer, dim, ...shape }, rt) {
+      if (id !== undefined) return rt.drawings.update(id, shape);
+      const { points } = shape;
+      if (!text || !kind || !points) throw new Error("a new drawing needs symbol, kind and points");
+      const caller = drawingSource();
+      // The window names an author and a set when it brings a deleted drawing back. An AI can't pass for another.
+      const origin = caller === "user" ? { source, ...(set && { set, layer, dim }) } : { source: caller };
+      const symbol = await resolveSymbol(rt.account().broker, text);
+      return rt.drawings.add({ ...shape, symbol, kind, points, ...origin });
+    },
+  }),
+
+  defineTool({
+    name: "delete_chart_drawing",
+    title: "Delete a chart drawing",
+    description: "Delete one drawing from the chart by its id (from list_chart_drawings).",
+    does: "writes",
+    accounts: "one",
+    permission: "drawing",
+    undo: "drawings",
+    unasked: "never",
+    input: { id },
+    run: ({ id }, rt) => ({ removed: rt.drawings.remove(id) }),
+  }),
+
+  defineTool({
+    name: "delete_chart_drawings",
+    title: "Delete AI drawings of a symbol",
+    description:
+      'Delete several drawings of one symbol by who made them. Only when the user asks to remove, clear or redo drawings: a new drawing request adds to the chart, it never replaces. "mine" (the default) means the drawings made from where this call comes (the terminal panel, the in-app chat, or an MCP client such as Claude Desktop), "ai" every AI-made drawing. With a timeframe, only drawings limited to show on it. The user\'s drawings and locked drawings are never removed here: that takes delete_chart_drawing with the id, after asking the user. The chart updates at once.',
+    does: "writes",
+    accounts: "one",
+    permission: "drawing",
+    undo: "drawings",
+    unasked: "never",
+    input: {
+      symbol: symbolText,
+      source: z.enum(["mine", "ai", ...AI_SOURCES]).default("mine"),
+      timeframe: z.string().optional(),
+    },
+    async run({ symbol: text, source, timeframe }, rt) {
+      const symbol = await resolveSymbol(rt.account().broker, text);
+      const whose = source === "mine" ? drawingSource() : source;
+      const sources = whose === "ai" || whose === "user" ? [...AI_SOURCES] : [whose];
+      const filter = { symbol, sources, timeframe: timeframe?.trim().toUpperCase() };
+      const { removed, kept_locked } = rt.drawings.removeWhere(filter);
+      return { symbol, sources, removed: removed.length, removed_ids: removed.map(({ id }) => id), kept_locked };
+    },
+  }),
+];

@@ -1,0 +1,156 @@
+import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { type Readable, store } from "../../state/store.ts";
+import type { UndoStamps } from "../../state/undo-stamp.ts";
+import { type DrawingInput, type DrawingPatch, drawingRestoreInput, unsavedDrawing } from "../record.ts";
+import { DrawingHistory, type DrawingUndoStep } from "./history.ts";
+import { type DrawingsOf, DrawingWrites } from "./writes.ts";
+
+export interface DrawingsState {
+  /** In the stored order, new ones last. One that isn't stored yet has a negative id. */
+  list: readonly ChartDrawing[];
+  /** Why the last write was refused. */
+  error: string | null;
+  canUndo: boolean;
+  canRedo: boolean;
+}
+
+let lastOwnId = 0;
+
+/**
+ * The drawings of one symbol on one account. Every change shows at once and can be undone. Locks are not looked at:
+ * the screens decide what may be touched. An id stays good for as long as its drawing lives, whatever id it has by now.
+ */
+export class ChartDrawings {
+  readonly #state = store<DrawingsState>({ list: [], error: null, canUndo: false, canRedo: false });
+  readonly state: Readable<DrawingsState> = this.#state;
+  /** The broker's name; empty while that isn't known. */
+  readonly symbol: string;
+  readonly #writes: DrawingWrites;
+  readonly #history = new DrawingHistory();
+  /** From the id of a removed drawing to that under which it was brought back. */
+  readonly #successors = new Map<number, number>();
+
+  constructor(of: DrawingsOf) {
+    this.symbol = of.symbol;
+    this.#writes = new DrawingWrites(of);
+  }
+
+  get list(): readonly ChartDrawing[] {
+    return this.state.get().list;
+  }
+
+  find(id: number): ChartDrawing | undefined {
+    const now = this.#current(id);
+    return this.list.find((drawing) => this.#writes.storedId(drawing.id) === now);
+  }
+
+  /** The stored list, as the main process has it. */
+  take(stored: readonly ChartDrawing[]): void {
+    this.#writes.take(stored);
+    this.#show();
+  }
+
+  /** The drawing is the list's last at once. Answers it as it was stored, or null when it was refused. */
+  readonly add = async (input: DrawingInput): Promise<ChartDrawing | null> => {
+    if (!this.symbol) return null;
+    const drawing = unsavedDrawing(--lastOwnId, this.symbol, input);
+    this.#history.record({ did: "add", drawings: [drawing] });
+    if (await this.#send({ does: "add", drawing })) return this.find(drawing.id) ?? null;
+    this.#forget((step) => idsOf(step).every((id) => id === drawing.id));
+    return null;
+  };
+
+  readonly change = (id: number, patch: DrawingPatch): void => {
+    const drawing = this.find(id);
+    if (!drawing) return;
+    const before = Object.fromEntries(Object.entries(drawing).filter(([field]) => field in patch));
+    const step: DrawingUndoStep = { did: "change", id: drawing.id, before, after: patch };
+    this.#history.record(step);
+    void this.#send({ does: "change", id: drawing.id, patch }).then((ok) => ok || this.#forget((one) => one === step));
+  };
+
+  /** In one step of the history. */
+  readonly removeMany = (ids: readonly number[]): void => {
+    const drawings = ids.flatMap((id) => this.find(id) ?? []);
+    if (drawings.length === 0) return;
+    const step: DrawingUndoStep = { did: "remove", drawings };
+    this.#history.record(step);
+    void this.#remove(drawings).then((any) => any || this.#forget((one) => one === step));
+  };
+
+  readonly remove = (id: number): void => this.removeMany([id]);
+  readonly removeAll = (): void => this.removeMany(this.list.map(({ id }) => id));
+
+  readonly undo = (): void => this.#apply(this.#history.back(), true);
+  readonly redo = (): void => this.#apply(this.#history.forth(), false);
+  readonly peek = (): UndoStamps => this.#history.peek();
+
+  readonly dropRedo = (): void => {
+    this.#history.dropRedo();
+    this.#show();
+  };
+
+  #apply(step: DrawingUndoStep | undefined, backwards: boolean): void {
+    if (!step) return;
+    if (step.did === "change") {
+      const id = this.find(step.id)?.id;
+      if (id !== undefined) void this.#send({ does: "change", id, patch: backwards ? step.before : step.after });
+    } else if ((step.did === "add") === backwards) {
+      // As they are now: an AI may have changed one meanwhile, and that is how it is to come back.
+      step.drawings = step.drawings.flatMap(({ id }) => this.find(id) ?? []);
+      void this.#remove(step.drawings);
+    } else {
+      // One whose deletion was refused is still there.
+      for (const drawing of step.drawings) if (!this.find(drawing.id)) this.#bringBack(drawing);
+    }
+    this.#show();
+  }
+
+  #bringBack(old: ChartDrawing): void {
+    const drawing = unsavedDrawing(--lastOwnId, this.symbol, drawingRestoreInput(old));
+    this.#successors.set(this.#writes.ownId(this.#current(old.id)), drawing.id);
+    void this.#send({ does: "add", drawing });
+  }
+
+  /** Answers whether any went. A refusal stays the error, though others went after it. */
+  async #remove(drawings: readonly ChartDrawing[]): Promise<boolean> {
+    const sent = drawings.map(async ({ id }) => {
+      const refusal = await this.#writes.send({ does: "remove", id });
+      if (refusal !== null) this.#show();
+      return refusal;
+    });
+    this.#show();
+    const refusals = await Promise.all(sent);
+    this.#show(refusals.findLast(Boolean) ?? (refusals.includes(null) ? null : undefined));
+    return refusals.includes(null);
+  }
+
+  async #send(write: Parameters<DrawingWrites["send"]>[0]): Promise<boolean> {
+    const sent = this.#writes.send(write);
+    this.#show();
+    const refusal = await sent;
+    this.#show(refusal);
+    return refusal === null;
+  }
+
+  #current(id: number): number {
+    const stored = this.#writes.storedId(id);
+    const next = this.#successors.get(this.#writes.ownId(id));
+    return next === undefined ? stored : this.#current(next);
+  }
+
+  #forget(isVoid: (step: DrawingUndoStep) => boolean): void {
+    this.#history.forget(isVoid);
+    this.#show();
+  }
+
+  #show(error = this.state.get().error): void {
+    const { undo, redo } = this.peek();
+    const { list } = this.#writes;
+    const same = list.length === this.list.length && list.every((drawing, i) => drawing === this.list[i]);
+    this.#state.set({ list: same ? this.list : list, error, canUndo: undo > 0, canRedo: redo > 0 });
+  }
+}
+
+const idsOf = (step: DrawingUndoStep): number[] =>
+  step.did === "change" ? [step.id] : step.drawings.map(({ id }) => id);

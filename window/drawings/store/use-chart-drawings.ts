@@ -1,0 +1,33 @@
+import { useEffect, useMemo } from "react";
+import { windowApi } from "../../api.ts";
+import { callTool } from "../../data/call-tool.ts";
+import { refreshTool } from "../../data/questions.ts";
+import { useTool } from "../../data/use-tool.ts";
+import { useAccountKey } from "../../state/account-key.ts";
+import { ChartDrawings } from "./chart-drawings.ts";
+
+const EVERY_MS = 10_000;
+
+const rested = () => refreshTool("list_chart_drawings");
+
+/**
+ * The drawings of a symbol, by the broker's name for it. It is the same object until the symbol or the account changes;
+ * who shows something of it reads its `state`. While `enabled`, it follows what is changed elsewhere.
+ */
+export function useChartDrawings(name: string | null | undefined, enabled: boolean): ChartDrawings {
+  const symbol = name ?? "";
+  const account = useAccountKey();
+  const drawings = useMemo(() => new ChartDrawings({ symbol, account, call: callTool, rested }), [symbol, account]);
+  const following = enabled && symbol !== "";
+  const { data, stale, refresh } = useTool("list_chart_drawings", { symbol }, EVERY_MS, following);
+
+  useEffect(() => {
+    if (data && !stale) drawings.take(data.drawings);
+  }, [drawings, data, stale]);
+
+  useEffect(() => {
+    if (following) return windowApi.onDrawingsChanged((change) => change.symbol === symbol && refresh());
+  }, [following, symbol, refresh]);
+
+  return drawings;
+}

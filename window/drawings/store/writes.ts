@@ -1,0 +1,112 @@
+import { replaceEqualDeep } from "@tanstack/react-query";
+import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { errorText } from "../../../shared/error-text.ts";
+import type { CallTool } from "../../data/tools.ts";
+import { type DrawingPatch, drawingRestoreInput } from "../record.ts";
+
+/** For so long an answer may still be one that was read before a change. */
+const LATE_ANSWER_MS = 3000;
+
+type Write =
+  | { does: "add"; drawing: ChartDrawing }
+  | { does: "change"; id: number; patch: DrawingPatch }
+  | { does: "remove"; id: number };
+
+export interface DrawingsOf {
+  symbol: string;
+  account: string | undefined;
+  call: CallTool;
+  /** No write is left to send. */
+  rested(): void;
+}
+
+/**
+ * One symbol's drawings as they are stored, and the writes that are on their way there.
+ *
+ * What is shown is always the stored list with the waiting writes laid over it, and writes go out one after the other.
+ * So an edit of a drawing that is still being stored waits for its id, and a refused write leaves the screen by itself.
+ */
+export class DrawingWrites {
+  #stored: readonly ChartDrawing[] = [];
+  readonly #waiting: Write[] = [];
+  #sending: Promise<unknown> = Promise.resolve();
+  /** By the window's own id. */
+  readonly #storedIds = new Map<number, number>();
+  readonly #ownIds = new Map<number, number>();
+  readonly #changedAt = new Map<number, number>();
+  readonly #of: DrawingsOf;
+
+  constructor(of: DrawingsOf) {
+    this.#of = of;
+  }
+
+  get list(): readonly ChartDrawing[] {
+    return this.#waiting.reduce((list, write) => this.#laidOver(list, write), this.#stored);
+  }
+
+  /** The id under which a drawing was stored; until then, the window's own. */
+  storedId(id: number): number {
+    return this.#storedIds.get(id) ?? id;
+  }
+
+  /** The other way round: the one id of a drawing that stays the same while it is being stored. */
+  ownId(id: number): number {
+    return this.#ownIds.get(id) ?? id;
+  }
+
+  /** Takes the stored list. Drawings that didn't change stay the same records. */
+  take(answer: readonly ChartDrawing[]): void {
+    const held = new Map(this.#stored.map((drawing) => [drawing.id, drawing]));
+    this.#stored = answer.map((drawing) => {
+      const ours = held.get(drawing.id);
+      const justChanged = Date.now() - (this.#changedAt.get(drawing.id) ?? 0) <= LATE_ANSWER_MS;
+      return ours && justChanged && drawing.updated_at < ours.updated_at ? ours : replaceEqualDeep(ours, drawing);
+    });
+  }
+
+  /** Answers why the write was refused: null when it wasn't, undefined when its drawing was never stored. */
+  send(write: Write): Promise<string | null | undefined> {
+    this.#waiting.push(write);
+    const sent = this.#sending.then(async () => {
+      const refusal = await this.#carryOut(write).catch(errorText);
+      this.#waiting.shift();
+      if (this.#waiting.length === 0) this.#of.rested();
+      return refusal;
+    });
+    this.#sending = sent;
+    return sent;
+  }
+
+  async #carryOut(write: Write): Promise<string | null | undefined> {
+    const { symbol, account, call } = this.#of;
+    if (write.does === "add") {
+      const answer = await call("save_chart_drawing", { account, symbol, ...drawingRestoreInput(write.drawing) });
+      if (!answer.ok) return answer.error;
+      this.#storedIds.set(write.drawing.id, answer.data.id);
+      this.#ownIds.set(answer.data.id, write.drawing.id);
+      const others = this.#stored.filter(({ id }) => id !== answer.data.id);
+      this.#stored = [...others, replaceEqualDeep(write.drawing, answer.data)];
+      return null;
+    }
+    const id = this.storedId(write.id);
+    if (id < 0) return undefined;
+    if (write.does === "remove") {
+      const answer = await call("delete_chart_drawing", { account, id });
+      if (!answer.ok) return answer.error;
+      this.#stored = this.#stored.filter((drawing) => drawing.id !== id);
+      return null;
+    }
+    const answer = await call("save_chart_drawing", { account, id, ...write.patch });
+    if (!answer.ok) return answer.error;
+    this.#changedAt.set(id, Date.now());
+    this.#stored = this.#stored.map((old) => (old.id === id ? replaceEqualDeep(old, answer.data) : old));
+    return null;
+  }
+
+  #laidOver(list: readonly ChartDrawing[], write: Write): readonly ChartDrawing[] {
+    if (write.does === "add") return this.storedId(write.drawing.id) > 0 ? list : [...list, write.drawing];
+    const id = this.storedId(write.id);
+    if (write.does === "remove") return list.filter((drawing) => drawing.id !== id);
+    return list.map((drawing) => (drawing.id === id ? { ...drawing, ...write.patch } : drawing));
+  }
+}
