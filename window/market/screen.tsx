@@ -4,6 +4,7 @@ import { EaMissingState } from "../connection/wait.tsx";
 import { countRender } from "../count-render.ts";
 import { ChartArea } from "./chart-area.tsx";
 import { MarketProvider } from "./context.tsx";
+import { DrawingsProvider } from "./drawings/context.tsx";
 import { OpenMenu } from "./menus/open-menu.tsx";
 import { resetScreenStores } from "./screen-store.ts";
 import { Toolbar } from "./toolbar/toolbar.tsx";
@@ -24,13 +25,15 @@ export function MarketScreen() {
   useEffect(() => resetScreenStores, []);
   return (
     <MarketProvider>
-      <WhileConnected>
-        <div className="market">
-          <Toolbar />
-          <ChartArea />
-        </div>
-        <OpenMenu />
-      </WhileConnected>
+      <DrawingsProvider>
+        <WhileConnected>
+          <div className="market">
+            <Toolbar />
+            <ChartArea />
+          </div>
+          <OpenMenu />
+        </WhileConnected>
+      </DrawingsProvider>
     </MarketProvider>
   );
 }
