@@ -12,9 +12,9 @@ const PLAIN = { digits: 2, bid: CANDLES[CANDLES.length - 1].close, height: 300, 
 
 const kinds = (): CandleChartProps[] =>
   CHART_KINDS.map(({ id, label }) => ({
-    ...{ ...PLAIN, title: label, kind: id, candles: CANDLES },
+    ...{ ...PLAIN, title: label, kind: id, candles: CANDLES.slice(-45) },
     ...(isPriceChartKind(id) && {
-      candles: buildPriceChart(id, CANDLES, { box: BOX }),
+      candles: buildPriceChart(id, CANDLES, { box: BOX }).slice(id === "pnf" ? -8 : -45),
       box: BOX,
       spacingSec: BAR_SECONDS,
     }),
