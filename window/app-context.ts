@@ -1,8 +1,8 @@
 import { createContext, useContext } from "react";
-import type { GridRequest } from "../core/risk/bundles/grid-legs.ts";
 import type { AccountView, AppStatus, ExecutionMode } from "../shared/status.ts";
 import type { ToolAnswer } from "./data/tools.ts";
 import type { ToolQuery } from "./data/use-tool.ts";
+import type { GridFormState } from "./grids/grid-plan.ts";
 
 /** An order that another screen has begun; the order form fills itself from it. */
 export interface OrderDraft {
@@ -14,7 +14,7 @@ export interface OrderDraft {
   tp?: number;
   volume?: number;
   /** Opens the form in its grid mode. */
-  grid?: Partial<GridRequest>;
+  grid?: GridFormState;
 }
 
 export interface AppContextValue {

@@ -20,3 +20,6 @@ function pointMoved(value: number, places: number): number {
 export function roundOrNull(value: number | null | undefined, decimals = 2): number | null {
   return typeof value === "number" && Number.isFinite(value) ? round(value, decimals) : null;
 }
+
+/** A figure that the terminal didn't give reaches the window as null, which arithmetic would take for 0. */
+export const orNaN = (figure: number | null | undefined): number => figure ?? Number.NaN;

@@ -1,49 +1,9 @@
-import type { EaBasket, PendingOrder, Position, Side } from "../../bridge/records.ts";
+import type { PendingOrder, Position } from "../../bridge/records.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
-import { orderSide } from "../previews/pending-order.ts";
 import { type Levels, NO_LEVELS } from "../previews/prepared.ts";
-import { fixed } from "../volume.ts";
 import { type PlannedStep, previewWhole } from "./bundle.ts";
-import { gridIdOf } from "./grid-legs.ts";
-
-interface GridMember {
-  ticket: number;
-  volume: number;
-  price_open: number;
-  sl: number;
-  tp: number;
-  /** Epoch seconds of the broker's clock: opened, or placed. */
-  time: number;
-}
-
-interface GridPosition extends GridMember {
-  kind: "position";
-  type: Side;
-  /** With swap. */
-  profit: number;
-}
-
-interface GridOrder extends GridMember {
-  kind: "order";
-  type: PendingOrder["type"];
-}
-
-/** What is left of one grid on the account. */
-export interface GridGroup {
-  grid_id: number;
-  symbol: string;
-  side: Side;
-  positions: GridPosition[];
-  orders: GridOrder[];
-  filled: number;
-  waiting: number;
-  volume_filled: number;
-  average_open: number | null;
-  floating: number;
-  basket_profit: number | null;
-  started: number;
-}
+import { type GridGroup, groupGrids } from "./group-grids.ts";
 
 /** The latest first. */
 export async function listGrids(guard: TradeGuard): Promise<GridGroup[]> {
@@ -54,59 +14,11 @@ export async function listGrids(guard: TradeGuard): Promise<GridGroup[]> {
     broker.getPendingOrders(),
     broker.basketSupported() ? broker.listBaskets().catch(() => []) : [],
   ]);
-
-  const grids = new Map<number, { symbol: string; side: Side; positions: GridPosition[]; orders: GridOrder[] }>();
-  const gridOf = (entry: Position | PendingOrder, side: Side) => {
-    const id = mayManage(guard, entry) ? gridIdOf(entry.comment) : undefined;
-    if (id === undefined) return undefined;
-    const grid = grids.get(id) ?? { symbol: entry.symbol, side, positions: [], orders: [] };
-    grids.set(id, grid);
-    return grid;
-  };
-  for (const position of positions) {
-    gridOf(position, position.type)?.positions.push({
-      ...member(position, position.time),
-      kind: "position",
-      type: position.type,
-      profit: fixed(position.profit + position.swap, 2),
-    });
-  }
-  for (const order of orders) {
-    gridOf(order, orderSide(order.type))?.orders.push({
-      ...member(order, order.time_setup),
-      kind: "order",
-      type: order.type,
-    });
-  }
-  return [...grids]
-    .map(([grid_id, grid]) => ({ grid_id, ...grid, ...groupTotals(grid_id, grid, baskets) }))
-    .sort((a, b) => b.started - a.started);
-}
-
-function member({ ticket, volume, price_open, sl, tp }: Position | PendingOrder, time: number): GridMember {
-  return { ticket, volume, price_open, sl, tp, time };
-}
-
-function groupTotals(
-  id: number,
-  { positions, orders }: { positions: readonly GridPosition[]; orders: readonly GridOrder[] },
-  baskets: readonly EaBasket[],
-) {
-  const sum = (value: (position: GridPosition) => number) =>
-    positions.reduce((total, position) => total + value(position), 0);
-  const volume = sum((position) => position.volume);
-  return {
-    filled: positions.length,
-    waiting: orders.length,
-    volume_filled: fixed(volume, 2),
-    average_open: volume > 0 ? fixed(sum((position) => position.price_open * position.volume) / volume, 8) : null,
-    floating: fixed(
-      sum((position) => position.profit),
-      2,
-    ),
-    basket_profit: baskets.find((basket) => basket.id === id)?.target ?? null,
-    started: Math.min(...[...positions, ...orders].map((each) => each.time)),
-  };
+  const managed = (entry: Position | PendingOrder) => mayManage(guard, entry);
+  return groupGrids(positions.filter(managed), orders.filter(managed)).map((grid) => ({
+    ...grid,
+    basket_profit: baskets.find((basket) => basket.id === grid.grid_id)?.target ?? null,
+  }));
 }
 
 export type GridAction = "modify" | "cancel" | "close" | "close_all";

@@ -1,0 +1,78 @@
+import { groupBy } from "../../analysis/group-by.ts";
+import { orNaN } from "../../analysis/round.ts";
+import { sum } from "../../analysis/sum.ts";
+import type { PendingOrder, Position, Side } from "../../bridge/records.ts";
+import { fixed } from "../volume.ts";
+import { gridIdOf } from "./grid-legs.ts";
+
+/** The broker's clock: epoch seconds in the core, ISO text in the window. Both sort as they are. */
+type Clock = number | string;
+
+type Entry = Pick<Position, "ticket" | "symbol" | "volume" | "price_open" | "sl" | "tp" | "comment">;
+
+interface GridMember<Time> extends Omit<Entry, "symbol" | "comment"> {
+  /** Opened, or placed. */
+  time: Time;
+}
+
+/** What is left of one grid on the account. */
+export interface GridGroup<Time = number> {
+  grid_id: number;
+  symbol: string;
+  side: Side;
+  /** Their profit is with swap. */
+  positions: (GridMember<Time> & { kind: "position"; type: Side; profit: number })[];
+  orders: (GridMember<Time> & { kind: "order"; type: PendingOrder["type"] })[];
+  filled: number;
+  waiting: number;
+  volume_filled: number;
+  average_open: number | null;
+  floating: number;
+  /** Only the expert knows it. */
+  basket_profit: number | null;
+  started: Time;
+}
+
+const member = ({ ticket, volume, price_open, sl, tp }: Entry) => ({ ticket, volume, price_open, sl, tp });
+const earlierFirst = (a: Clock, b: Clock) => (a < b ? -1 : a > b ? 1 : 0);
+
+/** Finds the grids by their orders' comments; the latest first. */
+export function groupGrids<Time extends Clock>(
+  positions: readonly (Entry & Pick<Position, "type" | "profit" | "swap"> & { time: Time })[],
+  orders: readonly (Entry & Pick<PendingOrder, "type"> & { time_setup: Time })[],
+): GridGroup<Time>[] {
+  const idOf = ({ comment }: Entry) => gridIdOf(comment);
+  const [positionsOf, ordersOf] = [groupBy(positions, idOf), groupBy(orders, idOf)];
+  return [...new Set([...positionsOf.keys(), ...ordersOf.keys()])]
+    .filter((id) => id !== undefined)
+    .map((grid_id): GridGroup<Time> => {
+      const [open, waiting] = [positionsOf.get(grid_id) ?? [], ordersOf.get(grid_id) ?? []];
+      const [{ symbol, type }] = [...open, ...waiting];
+      const filled = open.map((position) => ({
+        ...member(position),
+        time: position.time,
+        kind: "position" as const,
+        type: position.type,
+        profit: fixed(orNaN(position.profit) + orNaN(position.swap), 2),
+      }));
+      const volume = sum(open, (position) => position.volume);
+      const floating = sum(filled, (position) => position.profit);
+      const times = [...open.map(({ time }) => time), ...waiting.map(({ time_setup }) => time_setup)];
+      return {
+        grid_id,
+        symbol,
+        side: type.startsWith("SELL") ? "SELL" : "BUY",
+        positions: filled,
+        orders: waiting.map((order) => ({ ...member(order), time: order.time_setup, kind: "order", type: order.type })),
+        filled: open.length,
+        waiting: waiting.length,
+        volume_filled: fixed(volume, 2),
+        average_open: volume > 0 ? fixed(sum(open, (one) => one.price_open * one.volume) / volume, 8) : null,
+        floating: fixed(floating, 2),
+        basket_profit: null,
+        // A member without a time is not the earliest.
+        started: times.filter(Boolean).sort(earlierFirst)[0] ?? times[0],
+      };
+    })
+    .sort((a, b) => earlierFirst(b.started, a.started));
+}

@@ -1,0 +1,174 @@
+import { moneyPerPrice } from "../../core/analysis/money-per-price.ts";
+import type { Side, SymbolInfo } from "../../core/bridge/records.ts";
+import {
+  type GridLeg,
+  type GridRequest,
+  gridDirection,
+  gridLegs,
+  gridTotals,
+} from "../../core/risk/bundles/grid-legs.ts";
+import { fixed } from "../../core/risk/volume.ts";
+
+export type GridQuote = Pick<
+  SymbolInfo,
+  "bid" | "ask" | "digits" | "volume_step" | "volume_min" | "tick_value" | "tick_size"
+>;
+
+/** A grid while it is being planned, in the form or on the chart. It keeps the values of the modes that are off. */
+export interface GridFormState {
+  side: Side;
+  kind: GridRequest["kind"];
+  orders: number;
+  /** Price distance between neighbours. */
+  step: number;
+  /** The first order is a market order, and `first` is not used. */
+  atMarket: boolean;
+  first: number;
+  /** Lots of the first order. */
+  volume: number;
+  lotMode: "same" | "add" | "multiply";
+  lotAdd: number;
+  lotMul: number;
+  slMode: "price" | "distance" | "none";
+  /** None: automatic, as for `tp`. */
+  sl: number | undefined;
+  slDist: number;
+  tpMode: "distance" | "price" | "basket" | "none";
+  tp: number | undefined;
+  tpDist: number;
+  /** Profit target of the whole grid, in the account's currency. */
+  basket: number;
+  /** Minutes after which waiting orders are removed; 0 for never. */
+  expiry: number;
+}
+
+/** A stop that was typed for one place of the grid would be wrong at another. */
+export const AUTOMATIC_STOPS = { sl: undefined, tp: undefined } as const;
+
+export const priceUnit = (digits: number): number => fixed(10 ** -digits, digits);
+export const leastLot = (quote: GridQuote | undefined): number =>
+  quote && quote.volume_min > 0 ? quote.volume_min : 0.01;
+
+/** A round distance of about a twentieth of a percent. */
+export function defaultGridStep(bid: number, digits: number): number {
+  const about = bid * 0.0005;
+  if (!(about > 0)) return priceUnit(digits);
+  const magnitude = 10 ** Math.floor(Math.log10(about));
+  const lead = fixed(about / magnitude, 8);
+  const factor = lead < 1.5 ? 1 : lead < 3.5 ? 2 : lead < 7.5 ? 5 : 10;
+  return Math.max(priceUnit(digits), fixed(factor * magnitude, digits));
+}
+
+export function defaultFirstPrice(side: Side, kind: GridFormState["kind"], step: number, quote: GridQuote): number {
+  return fixed(gridDirection(side, kind) === 1 ? quote.ask + step : quote.bid - step, quote.digits);
+}
+
+export function gridDefaults(
+  quote: GridQuote,
+  side: Side = "BUY",
+  kind: GridFormState["kind"] = "limit",
+): GridFormState {
+  const step = defaultGridStep(quote.bid, quote.digits);
+  return {
+    side,
+    kind,
+    orders: 5,
+    step,
+    atMarket: false,
+    first: defaultFirstPrice(side, kind, step, quote),
+    volume: leastLot(quote),
+    lotMode: "same",
+    lotAdd: quote.volume_step > 0 ? quote.volume_step : 0.01,
+    lotMul: 1.5,
+    slMode: "price",
+    slDist: fixed(3 * step, quote.digits),
+    tpMode: "distance",
+    tpDist: fixed(2 * step, quote.digits),
+    ...AUTOMATIC_STOPS,
+    basket: 10,
+    expiry: 0,
+  };
+}
+
+export function gridStartPrice({ atMarket, side, first }: GridFormState, { bid, ask }: GridQuote): number {
+  return atMarket ? (side === "BUY" ? ask : bid) : first;
+}
+
+export function gridLastPrice(plan: GridFormState, quote: GridQuote): number {
+  const reach = gridDirection(plan.side, plan.kind) * plan.step * (Math.max(1, plan.orders) - 1);
+  return fixed(gridStartPrice(plan, quote) + reach, quote.digits);
+}
+
+/** One step beyond either end of the grid. */
+export function gridStopDefaults(plan: GridFormState, quote: GridQuote): { sl: number; tp: number } {
+  const ends = [gridStartPrice(plan, quote), gridLastPrice(plan, quote)];
+  const below = fixed(Math.min(...ends) - plan.step, quote.digits);
+  const above = fixed(Math.max(...ends) + plan.step, quote.digits);
+  return plan.side === "BUY" ? { sl: below, tp: above } : { sl: above, tp: below };
+}
+
+/** The plan spread evenly between two prices, in whichever order they come. */
+export function gridPlanFromRange(plan: GridFormState, a: number, b: number, digits: number): GridFormState {
+  const first = gridDirection(plan.side, plan.kind) === 1 ? Math.min(a, b) : Math.max(a, b);
+  const step = fixed(Math.abs(a - b) / (Math.max(2, plan.orders) - 1), digits);
+  return { ...plan, first: fixed(first, digits), step: step || plan.step, atMarket: false, ...AUTOMATIC_STOPS };
+}
+
+/** What a range dragged on the chart becomes: it buys below the price, and sells above it. */
+export function draggedGridPlan(a: number, b: number, quote: GridQuote): GridFormState {
+  return gridPlanFromRange(gridDefaults(quote, (a + b) / 2 < quote.bid ? "BUY" : "SELL"), a, b, quote.digits);
+}
+
+/** One end goes to `price`, the other stays at `other`. A grid at market begins there whatever is dragged. */
+export function moveGridEnd(plan: GridFormState, price: number, other: number, digits: number): GridFormState {
+  if (!plan.atMarket) return gridPlanFromRange(plan, price, other, digits);
+  const step = fixed(Math.abs(price - other) / Math.max(1, plan.orders - 1), digits);
+  return step > 0 ? { ...plan, step, ...AUTOMATIC_STOPS } : plan;
+}
+
+export function gridRequest(plan: GridFormState, symbol: string, quote: GridQuote): GridRequest {
+  const { side, kind, orders, step, volume, lotMode, slMode, tpMode } = plan;
+  const automatic = gridStopDefaults(plan, quote);
+  return {
+    symbol,
+    side,
+    kind,
+    orders,
+    step,
+    ...(!plan.atMarket && { first_price: plan.first }),
+    volume,
+    lot_mode: lotMode,
+    ...(lotMode === "add" && { lot_add: plan.lotAdd }),
+    ...(lotMode === "multiply" && { lot_multiplier: plan.lotMul }),
+    sl_mode: slMode,
+    ...(slMode === "price" && { sl: plan.sl ?? automatic.sl }),
+    ...(slMode === "distance" && { sl: plan.slDist }),
+    tp_mode: tpMode,
+    ...(tpMode === "price" && { tp: plan.tp ?? automatic.tp }),
+    ...(tpMode === "distance" && { tp: plan.tpDist }),
+    ...(tpMode === "basket" && { basket_profit: plan.basket }),
+    ...(plan.expiry > 0 && { expires_in_minutes: Math.round(plan.expiry) }),
+  };
+}
+
+export interface GridPlanView {
+  legs: GridLeg[];
+  /** In the guard's words. */
+  problems: string[];
+  volume: number;
+  average: number;
+  /** If every order meets its stop loss; none where one has none, or a price move's worth isn't known. */
+  loss: number | null;
+  profit: number | null;
+  input: GridRequest;
+}
+
+export function gridPlanView(plan: GridFormState, symbol: string, quote: GridQuote): GridPlanView {
+  const input = gridRequest(plan, symbol, quote);
+  const { legs, problems } = gridLegs(input, quote);
+  const perLot = moneyPerPrice(quote);
+  const { volume, average, loss_if_all_sl, profit_if_all_tp } = gridTotals(legs, plan.side, perLot);
+  const valued = perLot > 0 && legs.length > 0;
+  const [loss, profit] = valued ? [loss_if_all_sl, profit_if_all_tp] : [null, null];
+  return { legs, problems, volume, average, loss, profit, input };
+}

@@ -1,0 +1,58 @@
+import { type InputHTMLAttributes, useState } from "react";
+import { decimalsOf, formatNumber } from "../format.ts";
+
+interface NumberRules {
+  min?: number;
+  max?: number;
+  /** Whole numbers only. */
+  int?: boolean;
+  /** An empty field stands for 0. */
+  empty?: boolean;
+}
+
+interface NumberInputProps
+  extends NumberRules,
+    Omit<InputHTMLAttributes<HTMLInputElement>, "value" | "min" | "max" | "onChange"> {
+  value: number;
+  onValue(value: number): void;
+  /** Shown at least, while nobody types. */
+  decimals?: number;
+}
+
+function typedNumber(text: string, { min = -Infinity, max = Infinity, int, empty }: NumberRules): number | undefined {
+  if (text === "") return empty ? 0 : undefined;
+  const value = Number(text.replace(",", "."));
+  return Number.isFinite(value) && value >= min && value <= max && (!int || Number.isInteger(value))
+    ? value
+    : undefined;
+}
+
+const shownNumber = (value: number, decimals: number) =>
+  value.toFixed(Math.min(8, Math.max(decimals, decimalsOf(value)))).replace(".", formatNumber(0.5, 1)[1]);
+
+/** Passes on what is typed as soon as it is a number within the bounds; anything else is marked, and gone on leaving. */
+export function NumberInput({ value, onValue, min, max, int, empty, decimals = 0, ...field }: NumberInputProps) {
+  const [typed, setTyped] = useState<string>();
+  const rules = { min, max, int, empty };
+  return (
+    <input
+      {...field}
+      inputMode={int ? "numeric" : "decimal"}
+      autoComplete="off"
+      aria-invalid={(Boolean(typed) && typedNumber(typed ?? "", rules) === undefined) || field["aria-invalid"]}
+      value={typed ?? (empty && value === 0 ? "" : shownNumber(value, decimals))}
+      onChange={({ target }) => {
+        const text = target.value.replace(/[^\d.,-]/g, "");
+        setTyped(text);
+        const next = typedNumber(text, rules);
+        if (next !== undefined) onValue(next);
+      }}
+      onBlur={() => setTyped(undefined)}
+      onKeyDown={(event) => {
+        if (event.key !== "Enter") return;
+        event.preventDefault();
+        event.currentTarget.blur();
+      }}
+    />
+  );
+}
