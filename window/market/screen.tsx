@@ -5,7 +5,9 @@ import { countRender } from "../count-render.ts";
 import { ChartArea } from "./chart-area.tsx";
 import { MarketProvider } from "./context.tsx";
 import { DrawingsProvider } from "./drawings/context.tsx";
+import { Errands } from "./errands.ts";
 import { OpenMenu } from "./menus/open-menu.tsx";
+import { NotesRow } from "./notes-row.tsx";
 import { resetScreenStores } from "./screen-store.ts";
 import { Toolbar } from "./toolbar/toolbar.tsx";
 import "./screen.css";
@@ -26,9 +28,11 @@ export function MarketScreen() {
   return (
     <MarketProvider>
       <DrawingsProvider>
+        <Errands />
         <WhileConnected>
           <div className="market">
             <Toolbar />
+            <NotesRow />
             <ChartArea />
           </div>
           <OpenMenu />

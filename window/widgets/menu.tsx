@@ -10,6 +10,9 @@ import "./menu.css";
 /** Its label is unique within its menu. */
 export interface MenuItem extends Command {
   icon?: IconName;
+  /** In place of an icon; it stays when the entry is checked. */
+  picture?: ReactNode;
+  tip?: string;
   /** True or false makes it a switch. */
   checked?: boolean;
   /** With `checked`: one choice among its neighbours. */
@@ -27,6 +30,8 @@ interface MenuListProps {
   /** Read out as its name. */
   label?: string;
   items: readonly MenuItem[];
+  /** Fields below the entries; Tab leads into them. */
+  foot?: ReactNode;
   anchor: Element | Point;
   placement?: Placement;
   onClose(): void;
@@ -42,16 +47,19 @@ const STEPS: Record<string, (at: number, count: number) => number> = {
 const roleOf = ({ checked, radio }: MenuItem) =>
   checked === undefined ? "menuitem" : radio ? "menuitemradio" : "menuitemcheckbox";
 
-function MenuList({ label, items, onClose, ...place }: MenuListProps) {
+function MenuList({ label, items, foot, onClose, ...place }: MenuListProps) {
   const menu = useRef<HTMLDivElement>(null);
   const chosen = items.some(({ radio, checked }) => radio && checked);
   useBorrowedFocus(menu, chosen ? "[role=menuitemradio][aria-checked=true]" : "button:enabled");
   const marked = items.some(({ icon, checked }) => icon || checked !== undefined);
 
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.target instanceof HTMLInputElement) return;
+    const field = event.currentTarget.querySelector("input");
     const entries = [...event.currentTarget.querySelectorAll<HTMLElement>("button:enabled")];
     const step = STEPS[event.key];
     if (step) entries[step(entries.indexOf(event.target as HTMLElement), entries.length)]?.focus();
+    else if (event.key === "Tab" && field && !event.shiftKey) field.focus();
     else if (event.key === "Tab") onClose();
     else return;
     event.preventDefault();
@@ -84,20 +92,29 @@ function MenuList({ label, items, onClose, ...place }: MenuListProps) {
             role={roleOf(item)}
             aria-checked={item.checked}
             className={item.danger ? "loss" : undefined}
+            title={item.tip}
             disabled={!canRun(item)}
             onPointerMove={(event) => event.currentTarget.focus({ preventScroll: true })}
             onClick={() => choose(item)}
           >
             {marked && <span className="menu-mark">{markOf(item)}</span>}
-            {item.label} <span className="menu-note">{item.note ?? keysText(keysOf(item)[0] ?? "")}</span>
+            {item.label} <span className="menu-note">{noteOf(item)}</span>
           </button>
         </Fragment>
       ))}
+      {foot && <hr />}
+      {foot}
     </Floating>
   );
 }
 
-function markOf({ checked, icon }: MenuItem): ReactNode {
+function noteOf(item: MenuItem): ReactNode {
+  if (item.picture && item.checked) return <Icon name="t-ok" size={15} />;
+  return item.note ?? keysText(keysOf(item)[0] ?? "");
+}
+
+function markOf({ checked, icon, picture }: MenuItem): ReactNode {
+  if (picture) return picture;
   const name = checked ? "t-ok" : icon;
   return name && <Icon name={name} size={15} />;
 }

@@ -26,7 +26,7 @@ function marketOf(symbol: string) {
   return { digits, priceAt };
 }
 
-function bars(symbol: string, timeframe: string, count = 200, start = 0) {
+export function bars(symbol: string, timeframe: string, count = 200, start = 0) {
   const { priceAt } = marketOf(symbol);
   const length = Math.max(1, parseTimeframe(timeframe)?.seconds ?? 0);
   const now = serverNow();
@@ -48,7 +48,7 @@ function bars(symbol: string, timeframe: string, count = 200, start = 0) {
   return { symbol, count: candles.length, candles };
 }
 
-function symbolInfo(symbol: string): SymbolInfo {
+export function symbolInfo(symbol: string): SymbolInfo {
   const { digits, priceAt } = marketOf(symbol);
   const point = 10 ** -digits;
   const bid = priceAt(serverNow());

@@ -7,6 +7,7 @@ import { Tabs } from "../../widgets/tabs.tsx";
 import { chartOnly, panelOpen, panelTab, showPanelTab } from "../state.ts";
 import { PANEL_TABS, type PanelTab } from "./tabs.ts";
 import "./side-panel.css";
+import "./panes.css";
 
 /** Whoever operates the window from outside finds the tabs by these. */
 const IDS = { tab: "mk-tab", panel: "mk-pane" };

@@ -2,6 +2,8 @@ import type { ComponentType } from "react";
 import type { Phrase } from "../../../shared/i18n/t.ts";
 import type { IconName } from "../../widgets/icons.tsx";
 import type { PanelTabId } from "../state.ts";
+import { AnalysisPane } from "./analysis-pane.tsx";
+import { DataPane } from "./data-pane.tsx";
 import { NewsPane } from "./news-pane.tsx";
 
 export interface PanelTab {
@@ -16,4 +18,8 @@ export interface PanelTab {
 }
 
 /** In the order in which they are offered. */
-export const PANEL_TABS: readonly PanelTab[] = [{ id: "berita", name: "Berita", icon: "kalender", Pane: NewsPane }];
+export const PANEL_TABS: readonly PanelTab[] = [
+  { id: "analisis", name: "Analisis", icon: "r-analyst", Pane: AnalysisPane },
+  { id: "berita", name: "Berita", icon: "kalender", Pane: NewsPane },
+  { id: "data", name: "Data", icon: "analytic", Pane: DataPane },
+];

@@ -1,19 +1,19 @@
-import { t } from "../../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../../account/use-trade-profit.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
-import { ErrorText } from "../../widgets/error-text.tsx";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { setNote } from "../messages.ts";
 import { gotoRequest } from "../state.ts";
 import { priceScaleOf, tradeModeOf } from "../symbol-prefs.ts";
 import { MessageLine } from "./message-line.tsx";
+import { usePlaceholder } from "./placeholder.tsx";
 import type { PlotProps } from "./plot-props.ts";
 import { useKindProps } from "./use-kind-props.ts";
+import { useMarkProps } from "./use-mark-props.ts";
 
 /** The active chart. Every feature adds its props by one hook, and what lies over the chart by one element. */
 export function MarketPlot() {
   const { symbol, plan, digits } = useMarket();
-  const { candles, liveCandles, candleSymbol, canLoadMore, needHistory } = useMarketCandles();
+  const { liveCandles, candleSymbol, canLoadMore, needHistory } = useMarketCandles();
 
   const features: PlotProps = {
     goto: gotoRequest.use(),
@@ -21,11 +21,16 @@ export function MarketPlot() {
     tradeMode: tradeModeOf(symbol).use(),
     serverOffsetMs: useServerClockOffset(),
     ...useKindProps(),
+    ...useMarkProps(),
   };
+
+  const placeholder = usePlaceholder(features.brick);
 
   return (
     <div className="mk-plot">
-      {liveCandles.length > 0 ? (
+      {placeholder ? (
+        <div className="mk-placeholder">{placeholder}</div>
+      ) : (
         <LiveChart
           {...{ candleSymbol, digits, canLoadMore }}
           quoteKey={symbol}
@@ -35,10 +40,6 @@ export function MarketPlot() {
           onNote={setNote}
           {...features}
         />
-      ) : (
-        <div className="mk-placeholder">
-          {candles.error ? <ErrorText>{candles.error}</ErrorText> : t("Memuat candle…")}
-        </div>
       )}
       <MessageLine />
     </div>

@@ -1,19 +1,43 @@
+import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { Button } from "../../widgets/button.tsx";
 import { note, quickMessage } from "../messages.ts";
+
+const BELOW_LEGEND_PX = 5;
+
+/** Stays below the legend, however many rows that has. */
+function Line({ bad = false, children }: { bad?: boolean; children: ReactNode }) {
+  const line = useRef<HTMLParagraphElement>(null);
+  useLayoutEffect(() => {
+    const own = line.current;
+    const legend = own?.parentElement?.querySelector<HTMLElement>(".chart-legend-list");
+    if (!own || !legend) return;
+    const observer = new ResizeObserver(() => {
+      own.style.top = `${legend.offsetTop + legend.offsetHeight + BELOW_LEGEND_PX}px`;
+    });
+    observer.observe(legend);
+    return () => observer.disconnect();
+  }, []);
+  return (
+    <p ref={line} className="mk-message" role={bad ? "alert" : "status"}>
+      {children}
+    </p>
+  );
+}
 
 export function MessageLine() {
   const quick = quickMessage.use();
   const noted = note.use();
-  const text = quick?.text ?? noted?.text;
-  if (!text) return null;
-  return (
-    <p className="mk-message" role={quick?.bad ? "alert" : "status"}>
-      {text}
-      {quick?.action && (
-        <Button small onClick={quick.action.run}>
-          {quick.action.label}
-        </Button>
-      )}
-    </p>
-  );
+  if (quick) {
+    return (
+      <Line bad={quick.bad}>
+        {quick.text}
+        {quick.action && (
+          <Button small onClick={quick.action.run}>
+            {quick.action.label}
+          </Button>
+        )}
+      </Line>
+    );
+  }
+  return noted && <Line>{noted.text}</Line>;
 }

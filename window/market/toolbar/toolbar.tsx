@@ -4,6 +4,10 @@ import { SymbolPicker } from "../../symbols/picker.tsx";
 import { IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { chartOnly, chosenSymbol, chosenTimeframe, panelOpen, setSymbol, setTimeframe } from "../state.ts";
+import { ChartOnlyToggle } from "./chart-only.tsx";
+import { KindMenu } from "./kind-menu.tsx";
+import { PictureMenu } from "./picture-menu.tsx";
+import { TradeModeMenu } from "./trade-mode-menu.tsx";
 import "./toolbar.css";
 
 const SymbolChoice = () => (
@@ -34,16 +38,20 @@ export function Toolbar() {
         <TimeframeChoice />
       </div>
       <div className="mk-tools" data-tools="chart">
-        {/* the chart's kind, studies, structure */}
+        <KindMenu />
+        {/* studies, structure */}
       </div>
       <div className="mk-tools" data-tools="trade">
-        {/* quick order, grid, trade lines */}
+        {/* quick order, grid */}
+        <TradeModeMenu />
       </div>
       <div className="mk-tools" data-tools="edit">
         {/* settings, undo and redo */}
       </div>
       <div className="mk-tools" data-tools="view">
-        {/* layout, pictures, chart only */}
+        {/* layout */}
+        <PictureMenu />
+        <ChartOnlyToggle />
         <PanelToggle />
       </div>
     </div>

@@ -1,0 +1,47 @@
+import { useEffect, useRef } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { highImpactSoon, useNewsCalendar } from "../news/news.ts";
+import { useSetting } from "../state/settings.ts";
+import { useMarket, usePositions } from "./context.tsx";
+import { chartSettings } from "./settings/chart-settings.ts";
+import { panelTab } from "./state.ts";
+
+const ANNOUNCED_MINUTES = 30;
+
+/** A notice of the system, once for each big release that is near. */
+function useNewsNotices(): void {
+  const events = useNewsCalendar(useMarket().symbol).data?.events;
+  const wanted = chartSettings.usePart(({ newsNotify }) => newsNotify);
+  const allowed = useSetting("notifications", false);
+  const announced = useRef(new Set<string>());
+  useEffect(() => {
+    if (!wanted || !allowed) return;
+    for (const { currency, event, time, minutes_from_now: minutes } of highImpactSoon(events)) {
+      const key = `${time} ${currency} ${event}`;
+      if (minutes < 0 || minutes > ANNOUNCED_MINUTES || announced.current.has(key)) continue;
+      announced.current.add(key);
+      new Notification(t("Berita besar {currency} {n} menit lagi", { currency, n: Math.round(minutes) }), {
+        body: event,
+      });
+    }
+  }, [events, wanted, allowed]);
+}
+
+/** Whoever comes to a symbol that they hold wants to see those positions first. */
+function useFirstTab(): void {
+  const { brokerSymbol } = useMarket();
+  const positions = usePositions();
+  const decided = useRef(false);
+  useEffect(() => {
+    if (decided.current || !positions || !brokerSymbol) return;
+    decided.current = true;
+    if (positions.some(({ symbol }) => symbol === brokerSymbol)) panelTab.set("posisi");
+  }, [positions, brokerSymbol]);
+}
+
+/** What the screen does without showing anything. */
+export function Errands(): null {
+  useNewsNotices();
+  useFirstTab();
+  return null;
+}

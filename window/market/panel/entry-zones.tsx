@@ -1,0 +1,91 @@
+import type { EntryZone, EntryZoneReport } from "../../../core/analysis/entry-zones.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { useApp } from "../../app-context.ts";
+import { formatNumber } from "../../format.ts";
+import { hasScreen } from "../../routes.ts";
+import { Button } from "../../widgets/button.tsx";
+import { ErrorText } from "../../widgets/error-text.tsx";
+import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
+import { useMarket } from "../context.tsx";
+import { useEntryZones } from "../plot/use-mark-props.ts";
+import { zoneSide } from "../state.ts";
+
+const SIDES = [
+  { value: "BUY", label: "Buy" },
+  { value: "SELL", label: "Sell" },
+] as const;
+
+function Zone({ zone, report: { side, digits } }: { zone: EntryZone; report: EntryZoneReport }) {
+  const { symbol } = useMarket();
+  const { draftOrder } = useApp();
+  const price = (value: number) => formatNumber(value, digits);
+  const figures = [
+    ["Entry", price(zone.entry_price)],
+    ["SL", price(zone.suggested_sl)],
+    ["TP", price(zone.suggested_tp)],
+    ["R:R", formatNumber(zone.rr, 2)],
+    [t("Jarak"), `${formatNumber(zone.distance_atr, 1)} ATR`],
+  ];
+  const toOrder = () => {
+    const entry = zone.at_price ? { type: "market" } : { type: "limit", price: zone.entry_price };
+    draftOrder({ symbol, side, ...entry, sl: zone.suggested_sl, tp: zone.suggested_tp });
+  };
+  return (
+    <li className="mk-zone">
+      <p className="mk-section-head">
+        <b>{t("Zona {n}", { n: zone.rank })}</b>{" "}
+        <span className="copyable">
+          {price(zone.zone_low)} – {price(zone.zone_high)}
+        </span>
+      </p>
+      <dl>
+        {figures.map(([name, figure]) => (
+          <div key={name}>
+            <dt>{name}</dt>
+            <dd className="copyable">{figure}</dd>
+          </div>
+        ))}
+      </dl>
+      <p className="mk-hint">{zone.reasons.slice(0, 3).join("; ")}</p>
+      <div className="mk-zone-actions">
+        {hasScreen("order") && (
+          <Button small onClick={toOrder}>
+            {t("Pakai di order")}
+          </Button>
+        )}
+      </div>
+    </li>
+  );
+}
+
+export function EntryZones() {
+  const side = zoneSide.use();
+  const { data, error, stale } = useEntryZones();
+  const report = stale ? undefined : data;
+  return (
+    <section className="mk-section">
+      <div className="mk-section-head">
+        <h3>{t("Zona entry")}</h3>
+        <SegmentedChoice label={t("Arah zona")} options={SIDES} value={side} onChange={zoneSide.set} />
+      </div>
+      {error && <ErrorText>{error}</ErrorText>}
+      {report?.warnings.map((warning) => (
+        <p key={warning} className="mk-hint warn">
+          {warning}
+        </p>
+      ))}
+      {report?.zones.length === 0 && (
+        <p className="muted">
+          {side === "BUY"
+            ? t("Tidak ada zona buy yang memenuhi syarat saat ini.")
+            : t("Tidak ada zona sell yang memenuhi syarat saat ini.")}
+        </p>
+      )}
+      <ol>
+        {report?.zones.map((zone) => (
+          <Zone key={zone.rank} zone={zone} report={report} />
+        ))}
+      </ol>
+    </section>
+  );
+}

@@ -1,0 +1,29 @@
+import { useEffect } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { IconButton } from "../../widgets/button.tsx";
+import { Icon } from "../../widgets/icons.tsx";
+import { useLayer } from "../../widgets/layers.ts";
+import { chartOnly } from "../state.ts";
+
+const PAGE = { current: document.documentElement };
+
+export function ChartOnlyToggle() {
+  const on = chartOnly.use();
+  useEffect(() => {
+    if (!on) return;
+    const { dataset } = document.documentElement;
+    dataset.chartFull = "1";
+    return () => void delete dataset.chartFull;
+  }, [on]);
+  // It holds every other layer, so it lies below them all: a tool in hand or a selection ends first.
+  useLayer("beside", PAGE, () => chartOnly.set(false), on);
+  return (
+    <IconButton
+      label={on ? t("Kembalikan menu dan panel (Esc)") : t("Chart saja: sembunyikan menu dan panel")}
+      aria-pressed={on}
+      onClick={() => chartOnly.set(!on)}
+    >
+      <Icon name={on ? "restore" : "maximise"} size={18} />
+    </IconButton>
+  );
+}
