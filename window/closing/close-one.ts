@@ -1,9 +1,8 @@
 import { t } from "../../shared/i18n/t.ts";
-import type { ConfirmResult, TradePreview } from "../../shared/orders.ts";
 import { callTool } from "../data/call-tool.ts";
-import type { CallTool, ToolFailure } from "../data/tools.ts";
+import type { CallTool } from "../data/tools.ts";
 import { closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "../orders/position-rules.ts";
-import { failureText, refusalText } from "../slip/failure.ts";
+import { ask, confirm } from "../orders/without-slip.ts";
 import { currentAccountKey } from "../state/account-key.ts";
 import { pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
 
@@ -30,50 +29,6 @@ export const PAGE: CloseOutside = {
   now: Date.now,
   sleep: (ms) => new Promise((done) => setTimeout(done, ms)),
 };
-
-interface Answered<T> {
-  ok: true;
-  data: T;
-}
-interface Failed {
-  ok: false;
-  /** For the reader, in one line. */
-  reason: string;
-  /** In the main process's words. */
-  error: string;
-  /** What was asked for may have happened all the same. */
-  unsure: boolean;
-}
-
-function failed(error: string, unsure = false): Failed {
-  const lines = (unsure ? failureText(error, true) : refusalText(error)).split("\n");
-  return { ok: false, error, unsure, reason: lines.map((line) => line.replace(/^[•-] /, "")).join("; ") };
-}
-
-/** Asks for a preview or a list: when it fails, nothing was sent. */
-export async function ask<T>(asked: Promise<Answered<T> | ToolFailure>): Promise<Answered<T> | Failed> {
-  try {
-    const answer = await asked;
-    return answer.ok ? answer : failed(answer.error);
-  } catch (error) {
-    return failed(String(error));
-  }
-}
-
-/** Sends what was previewed. */
-export async function confirm<Reply>(
-  { call }: CloseOutside,
-  { confirm_token, mode }: TradePreview,
-): Promise<Answered<ConfirmResult<Reply>> | Failed> {
-  const live = mode === "LIVE";
-  try {
-    const answer = await call("confirm_trade", { confirm_token });
-    if (answer.ok) return { ok: true, data: answer.data as ConfirmResult<Reply> };
-    return failed(answer.error, live && answer.fate === "unknown");
-  } catch (error) {
-    return failed(String(error), live);
-  }
-}
 
 interface Closed {
   ok: true;

@@ -1,3 +1,4 @@
+import { fixed } from "../../core/risk/volume.ts";
 import { formatNumber } from "../format.ts";
 
 /** A price as a field shows it: with the reader's decimal sign, and nothing between the thousands. */
@@ -27,6 +28,7 @@ export interface Levels {
   tp: number;
 }
 export type LevelName = keyof Levels;
+export type LevelChanges = Partial<Levels>;
 export type TypedLevels = Partial<Record<LevelName, string>>;
 
 /**
@@ -34,13 +36,14 @@ export type TypedLevels = Partial<Record<LevelName, string>>;
  * was opened must not be put back.
  */
 export function levelChanges(now: Levels, typed: TypedLevels, digits: number) {
-  const changes: Partial<Record<LevelName, number>> = {};
+  const changes: LevelChanges = {};
   const unreadable: LevelName[] = [];
   for (const [name, text] of Object.entries(typed) as [LevelName, string][]) {
-    const value = typedPrice(text, digits);
-    // Without a price there is no order; without a stop loss there is.
-    if (value === undefined || (name === "price" && value === 0)) unreadable.push(name);
-    else if (value !== now[name]) changes[name] = value;
+    const exact = typedPrice(text, digits);
+    const value = fixed(exact ?? 0, digits);
+    // Without a price there is no order; without a stop loss there is, but rounding must not take it away.
+    if (exact === undefined || (value === 0 && (name === "price" || exact > 0))) unreadable.push(name);
+    else if (value !== fixed(now[name] ?? 0, digits)) changes[name] = value;
   }
   return { changes, unreadable };
 }

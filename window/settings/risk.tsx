@@ -5,6 +5,7 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { useTool } from "../data/use-tool.ts";
+import { lotLimitWanted } from "../orders/risk-limit-link.ts";
 import { marketRows, toggled } from "../symbols/rows.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -16,7 +17,7 @@ import { useSettings } from "./use-settings.ts";
 
 const MARKET_WATCH = { market_watch_only: true, limit: 5000 };
 
-/** The limits of every account that has none of its own. The order slip leads here, to the lot. */
+/** The limits of every account that has none of its own. A lot that they forbid leads here. */
 export function RiskLimitsSection() {
   const { accounts } = useApp();
   const many = accounts.length > 1;
@@ -42,6 +43,14 @@ export function RiskLimitsSection() {
       {!limits && (error ? <ErrorText>{error}</ErrorText> : <p className="muted">{t("Memuat…")}</p>)}
     </SettingsSection>
   );
+}
+
+function showWhenWanted(lotField: HTMLInputElement | null): void {
+  if (!lotField || !lotLimitWanted.get()) return;
+  lotLimitWanted.set(false);
+  lotField.closest("section")?.scrollIntoView({ block: "start" });
+  lotField.focus({ preventScroll: true });
+  lotField.select();
 }
 
 function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: RiskLimits): void }) {
@@ -72,6 +81,7 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
                   inputMode="decimal"
                   autoComplete="off"
                   placeholder={optional && t("Tanpa batas")}
+                  ref={field === "max_lot_per_order" ? showWhenWanted : undefined}
                   data-risk-lot={field === "max_lot_per_order" || undefined}
                   value={form.numbers[field]}
                   onChange={(event) => change({ numbers: { ...form.numbers, [field]: event.target.value } })}

@@ -10,6 +10,8 @@ export const marketTrading = {
   "Terisi {price}, sama dengan harga klik": "Filled at {price}, the price at the click",
   "Terisi {price}, selisih {gap}": "Filled at {price}, {gap} from the click",
   "Mode simulasi: divalidasi, tidak dikirim": "Simulation mode: validated, not sent",
+  "Belum pasti: {why}": "Not certain: {why}",
+  "{name} {lot} lot {symbol} belum pasti terkirim.": "It is not certain that {name} {lot} lot {symbol} was sent.",
   "Gagal: {why}": "Failed: {why}",
   "Tidak diantrekan: antrean penuh ({n})": "Not queued: the queue is full ({n})",
   "Tidak diantrekan: jeda sesudah penolakan": "Not queued: pause after a refusal",

@@ -1,0 +1,93 @@
+import type { Side, TradeReply } from "../../../core/bridge/records.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { roundTo } from "../../chart/view/numbers.ts";
+import { formatNumber, formatSigned, lotText } from "../../format.ts";
+
+/** A click on Sell or Buy: what the screen showed at that moment. */
+export interface QuickClick {
+  account: string;
+  symbol: string;
+  side: Side;
+  lot: number;
+  digits: number;
+  /** The ask for a buy, the bid for a sell. */
+  click: number | undefined;
+}
+
+/** Each state, and what it is counted as. */
+export const JOB_GROUPS = {
+  queue: "waiting",
+  fly: "flying",
+  sent: "sent",
+  dry: "validated",
+  unknown: "unsure",
+  fail: "bad",
+  full: "bad",
+  hold: "bad",
+  old: "cancelled",
+  cut: "cancelled",
+  stop: "cancelled",
+} as const;
+
+export type JobState = keyof typeof JOB_GROUPS;
+
+export interface Fill {
+  order?: number;
+  fill?: number;
+  /** The fill less the price at the click. */
+  gap?: number;
+}
+
+export interface BeastJob extends QuickClick, Fill {
+  id: number;
+  /** When it was clicked. */
+  t0: number;
+  st: JobState;
+  why?: string;
+}
+
+export const isLive = ({ st }: BeastJob): boolean => st === "queue" || st === "fly";
+export const isGood = ({ st }: BeastJob): boolean => st === "sent" || st === "dry";
+export const isProblem = ({ st }: BeastJob): boolean => st === "unknown" || JOB_GROUPS[st] === "bad";
+
+/** The newest problem, unless an order has gone well since. */
+export function latestProblem(jobs: readonly BeastJob[]): BeastJob | undefined {
+  const last = jobs.findLast((job) => isProblem(job) || isGood(job));
+  return last && isProblem(last) ? last : undefined;
+}
+
+export function fillOf({ order, fill_price: fill }: TradeReply, { click, digits }: QuickClick): Fill {
+  if (!fill || fill < 0) return { order };
+  return { order, fill, gap: click === undefined ? undefined : roundTo(fill - click, digits) };
+}
+
+export const sideName = (side: Side): string => (side === "BUY" ? "Buy" : "Sell");
+
+/** "Buy 0,10" */
+export const orderName = ({ side, lot }: QuickClick): string => `${sideName(side)} ${lotText(lot)}`;
+
+function sentText({ fill, gap, digits }: BeastJob): string {
+  if (fill === undefined) return t("Terkirim");
+  const price = formatNumber(fill, digits);
+  if (gap === undefined) return t("Terisi di {price}.", { price });
+  if (gap === 0) return t("Terisi {price}, sama dengan harga klik", { price });
+  return t("Terisi {price}, selisih {gap}", { price, gap: formatSigned(gap, digits) });
+}
+
+export function beastJobText(job: BeastJob, limit: number, ageSec: number): string {
+  const { why = "" } = job;
+  const texts: Record<JobState, () => string> = {
+    queue: () => t("Antre"),
+    fly: () => t("Dikirim ke MT5"),
+    sent: () => sentText(job),
+    dry: () => t("Mode simulasi: divalidasi, tidak dikirim"),
+    unknown: () => t("Belum pasti: {why}", { why }),
+    fail: () => t("Gagal: {why}", { why }),
+    full: () => t("Tidak diantrekan: antrean penuh ({n})", { n: limit }),
+    hold: () => t("Tidak diantrekan: jeda sesudah penolakan"),
+    old: () => t("Dibatalkan: antre lebih dari {n} detik", { n: ageSec }),
+    cut: () => t("Dibatalkan: antrean dihentikan"),
+    stop: () => t("Dibatalkan oleh Anda"),
+  };
+  return texts[job.st]();
+}

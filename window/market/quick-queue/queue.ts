@@ -1,0 +1,166 @@
+import { t } from "../../../shared/i18n/t.ts";
+import type { CallTool } from "../../data/tools.ts";
+import { humaniseError } from "../../errors.ts";
+import { type Failed, send } from "../../orders/without-slip.ts";
+import { type Readable, store } from "../../state/store.ts";
+import { type BeastJob, fillOf, isGood, isLive, JOB_GROUPS, type JobState, type QuickClick } from "./job.ts";
+
+const REFUSALS_THAT_STOP = 3;
+const HOLD_MS = 3000;
+const AUTO_CLEAR_MS = 6000;
+const HISTORY = 200;
+
+/** Refusals that the next order would meet as well. */
+export const BEAST_FATAL =
+  /Algo Trading|trading is not allowed on this account|does not allow Expert Advisors|\bretcode 100(17|18|24|26|27)\b|not connected|disconnected/i;
+
+export type Tally = Record<(typeof JOB_GROUPS)[JobState], number>;
+
+const NO_JOBS: Tally = { waiting: 0, flying: 0, sent: 0, validated: 0, unsure: 0, bad: 0, cancelled: 0 };
+
+export function tally(jobs: readonly BeastJob[], before: Tally): Tally {
+  const counts = { ...before };
+  for (const { st } of jobs) counts[JOB_GROUPS[st]] += 1;
+  return counts;
+}
+
+export interface QueueState {
+  /** Oldest first. */
+  jobs: readonly BeastJob[];
+  /** Those that the list had no room for still count. */
+  earlier: Tally;
+  /** Why the queue stopped. */
+  note?: string;
+}
+
+const EMPTY: QueueState = { jobs: [], earlier: NO_JOBS };
+
+export interface QueueRules {
+  /** Clicks that may wait at once. */
+  limit: number;
+  /** A click that has waited longer is dropped. */
+  ageSec: number;
+}
+
+export interface QueueOutside {
+  call: CallTool;
+  now(): number;
+  /** After each job that went to the tool, whatever came of it. */
+  onDone(job: BeastJob): void;
+}
+
+function trimmed({ jobs, earlier }: QueueState): Pick<QueueState, "jobs" | "earlier"> {
+  const stays = (job: BeastJob, at: number) => at >= jobs.length - HISTORY || isLive(job) || job.st === "unknown";
+  const dropped = jobs.filter((job, at) => !stays(job, at));
+  return dropped.length > 0 ? { jobs: jobs.filter(stays), earlier: tally(dropped, earlier) } : { jobs, earlier };
+}
+
+/**
+ * Sends clicks one after the other. What always holds: a click goes out at most once, for the account that it was made
+ * on, never beside another and never after its age; and no click that waited behind an order of unknown fate goes out.
+ */
+export class BeastQueue {
+  rules: QueueRules = { limit: 10, ageSec: 5 };
+  readonly #state = store(EMPTY);
+  readonly state: Readable<QueueState> = this.#state;
+  readonly #outside: QueueOutside;
+  #lastId = 0;
+  #sending = false;
+  #refusals = 0;
+  #holdUntil = 0;
+  #autoClear: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(outside: QueueOutside) {
+    this.#outside = outside;
+  }
+
+  push(click: QuickClick): void {
+    const { jobs, earlier } = this.#state.get();
+    const t0 = this.#outside.now();
+    const st = t0 < this.#holdUntil ? "hold" : this.#waiting() >= this.rules.limit ? "full" : "queue";
+    this.#lastId += 1;
+    this.#publish(trimmed({ jobs: [...jobs, { ...click, id: this.#lastId, t0, st }], earlier }));
+    if (st === "queue") void this.#sendAll();
+  }
+
+  /** The order that is out goes on. */
+  readonly cancel = (): void => this.#endWaiting("stop");
+
+  /** What the waiting clicks were made under doesn't hold any more. */
+  halt(): void {
+    this.#endWaiting("cut");
+  }
+
+  readonly clear = (): void => {
+    this.#publish({ jobs: this.#state.get().jobs.filter(isLive), earlier: NO_JOBS, note: undefined });
+  };
+
+  async #sendAll(): Promise<void> {
+    if (this.#sending) return;
+    this.#sending = true;
+    try {
+      for (let job = this.#next(); job; job = this.#next()) {
+        if (this.#outside.now() - job.t0 > this.rules.ageSec * 1000) this.#change(job, { st: "old" });
+        else this.#outside.onDone(await this.#send(job));
+      }
+    } finally {
+      this.#sending = false;
+    }
+  }
+
+  async #send(job: BeastJob): Promise<BeastJob> {
+    const { account, symbol, side, lot: volume } = job;
+    this.#change(job, { st: "fly" });
+    const answer = await send(this.#outside.call("quick_order", { account, symbol, side, volume }), true);
+    if (!answer.ok) {
+      this.#refused(answer);
+      return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why: answer.reason });
+    }
+    const { executed, result, audit_error } = answer.data;
+    this.#refusals = 0;
+    this.#publish({ note: audit_error && humaniseError(audit_error) });
+    return this.#change(job, executed ? { st: "sent", ...fillOf(result, job) } : { st: "dry" });
+  }
+
+  #refused({ unsure, error, reason }: Failed): void {
+    this.#refusals += 1;
+    const fatal = unsure || BEAST_FATAL.test(error);
+    if (!fatal && this.#refusals < REFUSALS_THAT_STOP) return;
+    const why = fatal
+      ? reason.replace(/[.\s]*$/, ".")
+      : t("Broker menolak {n} order berturut-turut.", { n: this.#refusals });
+    const n = this.#waiting();
+    this.#refusals = 0;
+    this.#holdUntil = this.#outside.now() + HOLD_MS;
+    this.halt();
+    this.#publish({ note: n > 0 ? `${why} ${t("{n} klik dibatalkan.", { n })}` : why });
+  }
+
+  #next(): BeastJob | undefined {
+    return this.#state.get().jobs.find(({ st }) => st === "queue");
+  }
+
+  #waiting(): number {
+    return tally(this.#state.get().jobs, NO_JOBS).waiting;
+  }
+
+  #endWaiting(st: "stop" | "cut"): void {
+    if (!this.#next()) return;
+    this.#publish({ jobs: this.#state.get().jobs.map((job) => (job.st === "queue" ? { ...job, st } : job)) });
+  }
+
+  #change(job: BeastJob, fields: Partial<BeastJob>): BeastJob {
+    const changed = { ...job, ...fields };
+    this.#publish({ jobs: this.#state.get().jobs.map((one) => (one.id === job.id ? changed : one)) });
+    return changed;
+  }
+
+  /** A list in which all went well goes by itself; any other waits to be read. */
+  #publish(fields: Partial<QueueState>): void {
+    this.#state.patch(fields);
+    clearTimeout(this.#autoClear);
+    const { jobs, earlier, note } = this.#state.get();
+    const allWell = !note && jobs.every(isGood) && earlier.bad + earlier.cancelled === 0;
+    if (jobs.length > 0 && allWell) this.#autoClear = setTimeout(this.clear, AUTO_CLEAR_MS);
+  }
+}

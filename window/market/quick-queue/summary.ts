@@ -1,0 +1,57 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { type BeastJob, beastJobText, isGood, latestProblem, sideName } from "./job.ts";
+import { type QueueRules, type QueueState, type Tally, tally } from "./queue.ts";
+
+const COUNTED = {
+  sent: "{n} terkirim",
+  validated: "{n} divalidasi",
+  unsure: "{n} belum pasti",
+  bad: "{n} gagal",
+  cancelled: "{n} dibatalkan",
+} as const;
+const ENDS = ["sent", "validated", "unsure", "bad", "cancelled"] as const;
+
+const joined = (parts: readonly (string | false | undefined)[]) => parts.filter(Boolean).join(", ");
+const counted = (counts: Tally, end: keyof typeof COUNTED) => counts[end] > 0 && t(COUNTED[end], { n: counts[end] });
+
+function problemText({ st, why = "" }: BeastJob): string {
+  return st === "full" ? t("antrean penuh") : st === "hold" ? t("jeda sesudah penolakan") : why;
+}
+
+function statusText({ jobs, note }: QueueState, counts: Tally, { limit, ageSec }: QueueRules): string {
+  if (note) return note;
+  const anyGood = counts.sent + counts.validated > 0;
+  const problem = latestProblem(jobs);
+  if (problem) {
+    const lead = anyGood && problem.st !== "unknown" ? `${counted(counts, "bad")}: ` : "";
+    return lead + problemText(problem);
+  }
+  if (anyGood && counts.cancelled > 0 && counts.bad === 0) return t("{n} dibatalkan", { n: counts.cancelled });
+  const good = jobs.findLast(isGood);
+  if (!good) return counts.waiting + counts.flying > 0 ? t("Menunggu jawaban MT5") : "";
+  return joined([
+    `${sideName(good.side)} #${good.id}: ${beastJobText(good, limit, ageSec)}`,
+    counts.bad > 0 && t("{n} gagal sebelumnya", { n: counts.bad }),
+  ]);
+}
+
+/** What the strip under the chart says of the queue. */
+export function queueSummary(state: QueueState, rules: QueueRules) {
+  const counts = tally(state.jobs, state.earlier);
+  const ends = ENDS.map((end) => counted(counts, end));
+  const underWay = joined([
+    counts.waiting > 0 && t("{n} antre", { n: counts.waiting }),
+    counts.flying > 0 && t("1 dikirim"),
+  ]);
+  const first = underWay || ends.find(Boolean);
+  const unsure = counted(counts, "unsure");
+  // An order that nobody knows of never hides behind those that went well.
+  const headline = joined([first, unsure !== first && unsure]);
+  return {
+    counts,
+    headline,
+    status: statusText(state, counts, rules),
+    bad: state.note !== undefined || latestProblem(state.jobs) !== undefined,
+    detailHead: joined(ends) || headline,
+  };
+}

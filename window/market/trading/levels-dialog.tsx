@@ -1,0 +1,57 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { LevelFields, useLevelTyping } from "../../orders/level-fields.tsx";
+import type { LevelChanges, LevelName, Levels } from "../../orders/typed-levels.ts";
+import { Button } from "../../widgets/button.tsx";
+import { Dialog } from "../../widgets/dialog.tsx";
+import "./levels-dialog.css";
+
+interface LevelsDialogProps extends Levels {
+  /** "posisi #12", "order #13" */
+  name: string;
+  digits: number;
+  focus?: LevelName;
+  /** Only what was changed; 0 removes a level. */
+  onSubmit(changes: LevelChanges): void;
+  onClose(): void;
+}
+
+/** New levels for one position or pending order. It sends nothing itself. */
+export function LevelsDialog({ name, digits, sl, tp, price, focus = "sl", onSubmit, onClose }: LevelsDialogProps) {
+  const typing = useLevelTyping({ sl, tp, price: price || undefined }, digits);
+  const removed = [typing.changes.sl === 0 && "Stop loss", typing.changes.tp === 0 && "Take profit"].filter(Boolean);
+  const actions = (
+    <>
+      <Button onClick={onClose}>{t("Batal")}</Button>
+      <Button kind="main" type="submit">
+        {t("Lanjut ke slip")}
+      </Button>
+    </>
+  );
+  return (
+    <Dialog
+      title={price ? t("Ubah {name}", { name }) : `SL / TP ${name}`}
+      className="levels-dialog"
+      light
+      actions={actions}
+      onClose={onClose}
+      onSubmit={() => typing.submit(onSubmit)}
+    >
+      <div className="levels-dialog-fields">
+        <LevelFields typing={typing} focus={focus} placeholder={t("belum dipasang")} />
+      </div>
+      {removed.length > 0 && (
+        <p className="warn" role="status">
+          {t("{what} akan dihapus.", { what: removed.join(` ${t("dan")} `) })}
+        </p>
+      )}
+      {typing.unchanged && (
+        <p className="loss" role="alert">
+          {t("Belum ada yang diubah.")}
+        </p>
+      )}
+      <p className="field-note">
+        {t("Kosongkan kolom untuk menghapus level itu. Perubahan baru dikirim setelah Anda menyetujuinya di slip.")}
+      </p>
+    </Dialog>
+  );
+}

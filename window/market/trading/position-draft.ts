@@ -1,0 +1,28 @@
+import type { Side } from "../../../core/bridge/records.ts";
+import type { OrderDraft } from "../../app-context.ts";
+import type { LiveQuote } from "../../candles/quote-store.ts";
+
+/** What a long or short drawing plans. */
+export interface PlannedPosition {
+  side: Side;
+  entry: number;
+  stop: number;
+  target: number;
+}
+
+interface Market {
+  quote: LiveQuote | null;
+  point: number | undefined;
+}
+
+/** An entry this near the price is meant as now. */
+const NEAR_POINTS = 10;
+
+/** The order that would open the planned position. */
+export function positionDrawingToOrder(plan: PlannedPosition, { quote, point = 0.01 }: Market): OrderDraft {
+  const { side, entry, stop: sl, target: tp } = plan;
+  const price = (side === "BUY" ? quote?.ask : quote?.bid) ?? entry;
+  const pointsAway = Math.round(Math.abs(entry - price) / point);
+  if (pointsAway <= Math.max(NEAR_POINTS, 2 * (quote?.spread ?? 0))) return { side, type: "market", sl, tp };
+  return { side, type: entry < price === (side === "BUY") ? "limit" : "stop", price: entry, sl, tp };
+}

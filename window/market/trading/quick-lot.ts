@@ -1,0 +1,44 @@
+import { createRef, useEffect } from "react";
+import { z } from "zod";
+import { toRiskLimit } from "../../orders/risk-limit-link.ts";
+import { store } from "../../state/store.ts";
+import { storedBy } from "../../state/stored.ts";
+import { leastLotText, lotProblem, mendedLot, typedNumber, type VolumeRules } from "./lot-rules.ts";
+
+const keptLot = storedBy((symbol: string) => `zuv.lot.${symbol}`, z.string(), "");
+
+/** What stands in the field, also while it is no lot. The toolbar, the menus and the settings all show the same. */
+const typed = store<{ symbol: string; text: string } | undefined>(undefined);
+const lotRef = createRef<HTMLInputElement>();
+
+interface LotLimits {
+  server_limits: { max_lot_per_order: number };
+}
+
+/** The lot of the Sell and Buy buttons. `rules` must be this symbol's, or none. */
+export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limits: LotLimits | undefined) {
+  const kept = keptLot(symbol).use();
+  const lotText = typed.usePart((now) => (now?.symbol === symbol ? now.text : undefined)) ?? kept;
+  const lotShown = lotText || leastLotText(rules);
+  const lot = typedNumber(lotShown);
+  const problem = lotProblem(lot, rules, limits?.server_limits.max_lot_per_order);
+  const setLotText = (text: string) => typed.set({ symbol, text });
+
+  const passes = lotText !== "" && rules !== undefined && !problem;
+  useEffect(() => {
+    if (typed.get()?.symbol !== symbol) typed.set(undefined);
+    else if (passes) keptLot(symbol).set(lotText);
+  }, [symbol, lotText, passes]);
+
+  /** Answers what it did, when the number is another now. */
+  function fixLot(): string | undefined {
+    if (!rules || lotText === "") return undefined;
+    const { text, said } = mendedLot(lotText, rules);
+    setLotText(text);
+    return said;
+  }
+  const overCap = problem?.overCap === true;
+  return { lotText, setLotText, lotShown, lot, lotErr: problem?.text, overCap, toRiskLimit, lotRef, fixLot };
+}
+
+export type QuickLot = ReturnType<typeof useQuickLot>;

@@ -1,0 +1,117 @@
+import type { Side, TradeReply } from "../../../core/bridge/records.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import type { CallTool } from "../../data/tools.ts";
+import { humaniseError } from "../../errors.ts";
+import { formatNumber, formatSigned, lotText } from "../../format.ts";
+import type { QuickMode } from "../../orders/quick-settings.ts";
+import { ask, confirm } from "../../orders/without-slip.ts";
+import type { SlipRequest } from "../../slip/open-slip.ts";
+import { store } from "../../state/store.ts";
+import { type Fill, fillOf, type QuickClick, sideName } from "../quick-queue/job.ts";
+
+/** For this long after another chart became the active one, the hand may still mean the one before. */
+const NEW_CHART_MS = 2500;
+
+export interface QuickPress {
+  mode: QuickMode;
+  /** The question about Beast has been answered. */
+  seen: boolean;
+  /** The second or a later click of a double click. */
+  repeated: boolean;
+}
+
+export interface QuickOutside {
+  call: CallTool;
+  now(): number;
+  openSlip(request: SlipRequest): void;
+  enqueue(click: QuickClick): void;
+  say(text: string, bad: boolean): void;
+  /** An order went to the broker. */
+  sent(): void;
+  /** Nobody knows whether it did. */
+  unsure(click: QuickClick): void;
+}
+
+function fillText({ fill, gap }: Fill, digits: number): string | undefined {
+  if (fill === undefined) return undefined;
+  const price = formatNumber(fill, digits);
+  if (gap === undefined) return t("Terisi di {price}.", { price });
+  if (gap === 0) return t("Terisi di {price}, sama dengan harga saat klik.", { price });
+  return t("Terisi di {price}, selisih {gap} dari harga saat klik.", { price, gap: formatSigned(gap, digits) });
+}
+
+/**
+ * What a click on Sell or Buy sets off. What always holds: nothing goes out without the slip unless the user has chosen
+ * that, and outside Beast one gesture is one order, and none begins while another is out.
+ */
+export class QuickOrders {
+  /** The side of the one-click order that is out. */
+  readonly flying = store<Side | undefined>(undefined);
+  /** The question about Beast is open. */
+  readonly asking = store(false);
+  readonly #outside: QuickOutside;
+  #chartChangedAt = Number.NEGATIVE_INFINITY;
+
+  constructor(outside: QuickOutside) {
+    this.#outside = outside;
+  }
+
+  /** Among several charts, the buttons now belong to another. */
+  chartChanged(): void {
+    this.#chartChangedAt = this.#outside.now();
+  }
+
+  async sendQuickOrder(click: QuickClick, { mode, seen, repeated }: QuickPress): Promise<void> {
+    if (this.asking.get() || (mode !== "beast" && (repeated || this.flying.get()))) return;
+    if (mode === "slip") return this.#toSlip(click);
+    if (mode === "beast" && !seen) return this.asking.set(true);
+    if (this.#isNewChart(click)) return;
+    if (mode === "beast") return this.#outside.enqueue(click);
+    this.flying.set(click.side);
+    try {
+      await this.#sendAtOnce(click);
+    } finally {
+      this.flying.set(undefined);
+    }
+  }
+
+  /** Holds back one click, and says so. */
+  #isNewChart({ symbol, side }: QuickClick): boolean {
+    if (this.#outside.now() - this.#chartChangedAt >= NEW_CHART_MS) return false;
+    this.#chartChangedAt = Number.NEGATIVE_INFINITY;
+    const name = sideName(side);
+    this.#outside.say(
+      t("Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
+      true,
+    );
+    return true;
+  }
+
+  #toSlip(click: QuickClick): void {
+    const title = `${sideName(click.side)} market ${lotText(click.lot)} lot`;
+    this.#outside.openSlip({ title, tool: "preview_order", args: marketOrder(click), digits: click.digits });
+  }
+
+  async #sendAtOnce(click: QuickClick): Promise<void> {
+    const { call, say, sent, unsure } = this.#outside;
+    const what = { name: sideName(click.side), lot: lotText(click.lot) };
+    const preview = await ask(call("preview_order", marketOrder(click)));
+    if (!preview.ok) return say(`${t("{name} {lot} lot tidak dikirim.", what)} ${preview.reason}`, true);
+
+    const answer = await confirm<TradeReply>(this.#outside, preview.data);
+    if (!answer.ok && answer.unsure) return unsure(click);
+    if (!answer.ok) return say(`${t("{name} {lot} lot gagal dikirim.", what)} ${answer.reason}`, true);
+    const { executed, result, audit_error } = answer.data;
+    if (!executed) return say(t("Mode simulasi: {name} {lot} lot divalidasi broker, tidak dikirim.", what), false);
+
+    sent();
+    const { order, ...fill } = fillOf(result, click);
+    const gone = order
+      ? t("{name} {lot} lot terkirim, order #{order}.", { ...what, order })
+      : t("{name} {lot} lot terkirim.", what);
+    say([gone, fillText(fill, click.digits), humaniseError(audit_error)].filter(Boolean).join(" "), false);
+  }
+}
+
+const marketOrder = ({ account, symbol, side, lot }: QuickClick) =>
+  ({ account, symbol, side, type: "market", volume: lot }) as const;

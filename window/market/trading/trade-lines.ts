@@ -1,0 +1,157 @@
+import { t } from "../../../shared/i18n/t.ts";
+import type { SymbolFacts } from "../../candles/quote-feed.ts";
+import type { ChartLine } from "../../chart/chart-line.ts";
+import { roundTo } from "../../chart/view/numbers.ts";
+import { formatNumber, formatSigned, lotText } from "../../format.ts";
+import {
+  canManage,
+  type ListedOrder,
+  type ListedPosition,
+  type OwnershipLimits,
+} from "../../orders/position-rules.ts";
+
+/** A line that was dropped at another price, while the slip asks about it. */
+export interface HeldLine {
+  line: ChartLine;
+  price: number;
+}
+
+export interface TradeLineInputs {
+  positions: readonly ListedPosition[] | undefined;
+  pending: readonly ListedOrder[] | undefined;
+  /** Only trades of exactly this symbol get lines. */
+  brokerSymbol: string | undefined;
+  limits?: OwnershipLimits;
+  info?: Partial<Pick<SymbolFacts, "point" | "tick_value" | "tick_size">> | null;
+  digits: number;
+  currency?: string;
+  held?: HeldLine;
+  plUnit?: "money" | "pips" | "percent";
+  balance?: number;
+}
+
+/** What positions and pending orders have in common. */
+interface Trade {
+  owner: string;
+  own: boolean;
+  entry: number;
+  direction: 1 | -1;
+  volume: number;
+  sl: number;
+  tp: number;
+  ticket: number;
+}
+
+const POINTS_A_PIP = 10;
+
+/** Nothing is a gain too. */
+const plusOrMinus = (value: number, decimals = 2) => (value >= 0 ? "+" : "") + formatNumber(value || 0, decimals);
+
+/** Colours the end of a label. */
+const toned = (text: string | undefined, gain: number): Pick<ChartLine, "pl"> =>
+  text && gain ? { pl: { chars: text.length, tone: gain > 0 ? "up" : "down" } } : {};
+
+function positionResult(position: ListedPosition, { plUnit, info, balance = 0 }: TradeLineInputs): string {
+  const { type, price_open, price_current, profit } = position;
+  if (plUnit === "pips" && info?.point) {
+    const move = (price_current - price_open) * (type === "BUY" ? 1 : -1);
+    return `${plusOrMinus(move / (POINTS_A_PIP * info.point), 1)} pips`;
+  }
+  return plUnit === "percent" && balance > 0 ? `${plusOrMinus((100 * profit) / balance)}%` : plusOrMinus(profit);
+}
+
+/** What the trade comes to when the price has gone this far its way. */
+function levelResult(gain: number, volume: number, inputs: TradeLineInputs): string | undefined {
+  const { plUnit, info, balance = 0, currency = "" } = inputs;
+  if (plUnit === "pips" && info?.point) return `${formatSigned(gain / (POINTS_A_PIP * info.point), 1)} pips`;
+  if (!info?.tick_value || !info.tick_size) return undefined;
+  const money = (gain * info.tick_value * volume) / info.tick_size;
+  if (plUnit === "percent" && balance > 0) return `${formatSigned((100 * money) / balance)}%`;
+  return `${formatSigned(money)} ${currency}`.trim();
+}
+
+/** A level that isn't set stands at the entry, to be dragged out of it. */
+function levelLine(trade: Trade, kind: "sl" | "tp", inputs: TradeLineInputs): ChartLine {
+  const { owner, own, entry, direction, volume } = trade;
+  const name = kind.toUpperCase();
+  const gainAt = (price: number) => (price - entry) * direction;
+  const resultAt = (price: number) => levelResult(gainAt(price), volume, inputs);
+  const note = (price: number) => [formatNumber(price, inputs.digits), resultAt(price)].filter(Boolean).join(", ");
+  const line = { id: `${owner}:${kind}`, owner, own, kind, name, note, drag: own };
+  const price = trade[kind];
+  if (!(price > 0)) return { ...line, price: entry, label: name };
+  const result = resultAt(price);
+  return { ...line, price, label: result ? `${name} ${result}` : name, ...toned(result, gainAt(price)) };
+}
+
+type Head = Omit<ChartLine, "price">;
+
+function linesOf(trade: Trade, head: Head, inputs: TradeLineInputs): ChartLine[] {
+  const { owner, own, entry, volume, ticket } = trade;
+  const levels = (set: boolean) =>
+    (["sl", "tp"] as const).filter((kind) => trade[kind] > 0 === set).map((kind) => levelLine(trade, kind, inputs));
+  const tip = t("tiket #{ticket}", { ticket });
+  return [{ ...head, owner, own, volume, tip, price: entry, add: own ? levels(false) : undefined }, ...levels(true)];
+}
+
+function tradeOf(prefix: "p" | "o", row: ListedPosition | ListedOrder, limits: OwnershipLimits | undefined): Trade {
+  const { ticket, price_open: entry, volume, sl, tp, type } = row;
+  const direction = type.startsWith("BUY") ? 1 : -1;
+  return { owner: prefix + ticket, own: canManage(row, limits), entry, direction, volume, sl, tp, ticket };
+}
+
+function positionLines(position: ListedPosition, inputs: TradeLineInputs): ChartLine[] {
+  const { type, volume, profit } = position;
+  const trade = tradeOf("p", position, inputs.limits);
+  const result = positionResult(position, inputs);
+  const label = `${type} ${lotText(volume)} lot, ${result}`;
+  return linesOf(trade, { id: trade.owner, kind: "entry", type, profit, label, ...toned(result, profit) }, inputs);
+}
+
+function orderLines(order: ListedOrder, inputs: TradeLineInputs): ChartLine[] {
+  const trade = tradeOf("o", order, inputs.limits);
+  const type = order.type.replaceAll("_", " ");
+  // A stop-limit order has two prices, and its line shows only one.
+  const drag = trade.own && !order.type.endsWith("STOP_LIMIT");
+  const label = `${type} ${lotText(order.volume)} lot`;
+  return linesOf(trade, { id: `${trade.owner}:price`, kind: "pending", type, label, drag }, inputs);
+}
+
+function averageLine(side: "BUY" | "SELL", all: readonly ListedPosition[], digits: number): ChartLine[] {
+  const positions = all.filter(({ type }) => type === side);
+  const sum = (of: (position: ListedPosition) => number) => positions.reduce((total, one) => total + of(one), 0);
+  const volume = sum((one) => one.volume);
+  if (positions.length < 2 || !(volume > 0)) return [];
+  const profit = roundTo(
+    sum((one) => one.profit),
+    2,
+  );
+  const pl = plusOrMinus(profit);
+  const price = roundTo(sum((one) => one.price_open * one.volume) / volume, digits);
+  const figures = { side, n: positions.length, lot: lotText(volume), pl };
+  const label = t("Rata-rata {side} · {n} posisi · {lot} lot · {pl}", figures);
+  return [{ id: `avg:${side}`, kind: "avg", type: side, volume, profit, price, label, ...toned(pl, profit) }];
+}
+
+function withHeld(lines: ChartLine[], { line, price }: HeldLine, digits: number): ChartLine[] {
+  const where = line.note?.(price) ?? formatNumber(price, digits);
+  const label = `${line.name ?? line.label} ${where}, ${t("menunggu konfirmasi")}`;
+  const held = { ...line, price, label, hold: true, add: undefined, pl: undefined };
+  const at = lines.findIndex(({ id }) => id === line.id);
+  return at < 0 ? [...lines, held] : lines.with(at, held);
+}
+
+/** The lines of one symbol's positions and pending orders, their levels, and each side's average. */
+export function tradeLines(inputs: TradeLineInputs): ChartLine[] {
+  const { brokerSymbol, digits, held } = inputs;
+  const here = <Row extends { symbol: string }>(rows: readonly Row[] = []) =>
+    rows.filter(({ symbol }) => symbol === brokerSymbol);
+  const positions = here(inputs.positions);
+  const lines = [
+    ...positions.flatMap((position) => positionLines(position, inputs)),
+    ...here(inputs.pending).flatMap((order) => orderLines(order, inputs)),
+    ...averageLine("BUY", positions, digits),
+    ...averageLine("SELL", positions, digits),
+  ];
+  return held ? withHeld(lines, held, digits) : lines;
+}

@@ -1,0 +1,81 @@
+import { type KeyboardEvent, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { Field } from "../widgets/field.tsx";
+import {
+  type LevelChanges,
+  type LevelName,
+  type Levels,
+  levelChanges,
+  priceText,
+  type TypedLevels,
+  typedPrice,
+} from "./typed-levels.ts";
+
+/** What is typed over the levels as they are now; a field that wasn't touched follows them. */
+export function useLevelTyping(levels: Levels, digits: number) {
+  const [typed, setTyped] = useState<TypedLevels>({});
+  const [refused, setRefused] = useState(false);
+  const { changes, unreadable } = levelChanges(levels, typed, digits);
+  const anyChange = Object.keys(changes).length > 0;
+  const names: LevelName[] = levels.price === undefined ? ["sl", "tp"] : ["price", "sl", "tp"];
+  return {
+    names,
+    digits,
+    changes,
+    unreadable,
+    /** The last try to go on was refused, and there is nothing to go on with. */
+    unchanged: refused && unreadable.length === 0 && !anyChange,
+    isWrong: (name: LevelName) => refused && unreadable.includes(name),
+    textOf: (name: LevelName) => typed[name] ?? priceText(levels[name] ?? 0, digits),
+    type: (name: LevelName, text: string) => setTyped((before) => ({ ...before, [name]: text })),
+    submit(goOn: (changes: LevelChanges) => void): void {
+      const ready = unreadable.length === 0 && anyChange;
+      setRefused(!ready);
+      if (ready) goOn(changes);
+    },
+  };
+}
+
+const LABELS = { price: () => t("Harga order"), sl: () => "Stop loss", tp: () => "Take profit" };
+
+interface LevelFieldsProps {
+  typing: ReturnType<typeof useLevelTyping>;
+  /** The field that the person came for. */
+  focus: LevelName;
+  /** What an empty stop loss or take profit shows. */
+  placeholder: string;
+}
+
+/** A field for each level. The arrow keys move a price by one point. */
+export function LevelFields({ typing, focus, placeholder }: LevelFieldsProps) {
+  const { digits } = typing;
+  return typing.names.map((name) => {
+    const text = typing.textOf(name);
+    const step = (event: KeyboardEvent) => {
+      const steps = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+      const price = typedPrice(text, digits);
+      if (!steps || !price) return;
+      event.preventDefault();
+      typing.type(name, priceText(Math.max(0, price + steps * 10 ** -digits), digits));
+    };
+    const problem = name === "price" ? t("Isi harga order.") : t("Isi SL dan TP dengan harga.");
+    return (
+      <Field key={name} label={LABELS[name]()} error={typing.isWrong(name) && problem}>
+        {(control) => (
+          <input
+            {...control}
+            name={name}
+            data-autofocus={name === focus || undefined}
+            inputMode="decimal"
+            autoComplete="off"
+            placeholder={name === "price" ? undefined : placeholder}
+            value={text}
+            onFocus={(event) => event.target.select()}
+            onChange={(event) => typing.type(name, event.target.value)}
+            onKeyDown={step}
+          />
+        )}
+      </Field>
+    );
+  });
+}
