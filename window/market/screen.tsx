@@ -10,12 +10,15 @@ import { OpenMenu } from "./menus/open-menu.tsx";
 import { NotesRow } from "./notes-row.tsx";
 import { resetScreenStores } from "./screen-store.ts";
 import { Toolbar } from "./toolbar/toolbar.tsx";
+import { TradingHost } from "./trading/trading-host.tsx";
+import { UnsureOrdersNote } from "./trading/unsure-note.tsx";
 import "./screen.css";
 
 function WhileConnected({ children }: { children: ReactNode }) {
   if (useApp().connected) return children;
   return (
     <div className="screen">
+      <UnsureOrdersNote />
       <EaMissingState what="Data pasar" />
     </div>
   );
@@ -32,10 +35,12 @@ export function MarketScreen() {
         <WhileConnected>
           <div className="market">
             <Toolbar />
+            <UnsureOrdersNote />
             <NotesRow />
             <ChartArea />
           </div>
           <OpenMenu />
+          <TradingHost />
         </WhileConnected>
       </DrawingsProvider>
     </MarketProvider>

@@ -8,6 +8,8 @@ interface DialogProps {
   onClose?: () => void;
   /** Only to be looked at: a press beside it closes it too. */
   light?: boolean;
+  /** It interrupts what the user was doing, to warn. */
+  urgent?: boolean;
   /** Makes it a form: the submit button and the Enter key call it. */
   onSubmit?: () => void;
   /** The row of buttons at its foot. */
@@ -17,7 +19,7 @@ interface DialogProps {
 }
 
 /** A question over the window: a title, a body, and the buttons that answer it. */
-export function Dialog({ title, onClose, light, onSubmit, actions, className = "", children }: DialogProps) {
+export function Dialog({ title, onClose, light, urgent, onSubmit, actions, className = "", children }: DialogProps) {
   const id = useId();
   const content = (
     <>
@@ -31,7 +33,7 @@ export function Dialog({ title, onClose, light, onSubmit, actions, className = "
     onSubmit?.();
   };
   return (
-    <Modal titleId={id} className={className} light={light} onClose={onClose}>
+    <Modal titleId={id} className={className} light={light} urgent={urgent} onClose={onClose}>
       {onSubmit ? <form onSubmit={submit}>{content}</form> : content}
     </Modal>
   );

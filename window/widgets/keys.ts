@@ -26,3 +26,8 @@ export function isPress(keys: Keys, press: KeyPress): boolean {
 export const modifierName = (): string => (isMac() ? "⌘" : "Ctrl");
 
 export const keysText = (keys: Keys): string => keys.replace("Mod", modifierName()).replace("Delete", "Del");
+
+/** For `onKeyDown` of a button that must not be pressed again and again by an Enter key that is held down. */
+export function pressOnce(event: Pick<KeyboardEvent, "key" | "repeat" | "preventDefault">): void {
+  if (event.repeat && event.key === "Enter") event.preventDefault();
+}

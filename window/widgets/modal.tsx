@@ -9,6 +9,8 @@ interface ModalProps {
   onClose?: () => void;
   /** A press beside it closes it too. */
   light?: boolean;
+  /** It interrupts what the user was doing, to warn. */
+  urgent?: boolean;
   /** Where it stands in its course; when that changes, the control that had the focus may be gone. */
   step?: string;
   className?: string;
@@ -19,7 +21,7 @@ interface ModalProps {
  * A sheet over the window. The keyboard stays in it, and goes back to where it was at the end. A control with
  * `data-autofocus` gets the focus first.
  */
-export function Modal({ titleId, onClose, light, step, className = "", children }: ModalProps) {
+export function Modal({ titleId, onClose, light, urgent, step, className = "", children }: ModalProps) {
   const sheet = useRef<HTMLDivElement>(null);
   useFocusTrap(sheet, onClose);
   useEffect(() => {
@@ -30,10 +32,11 @@ export function Modal({ titleId, onClose, light, step, className = "", children 
       className="dialog-back"
       onPointerDown={(event) => light && event.target === event.currentTarget && onClose?.()}
     >
+      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: either role can be modal */}
       <div
         ref={sheet}
         className={`dialog ${className}`.trim()}
-        role="dialog"
+        role={urgent ? "alertdialog" : "dialog"}
         aria-modal="true"
         aria-labelledby={titleId}
         tabIndex={-1}

@@ -12,6 +12,7 @@ export const marketTrading = {
   "Mode simulasi: divalidasi, tidak dikirim": "Simulation mode: validated, not sent",
   "Belum pasti: {why}": "Not certain: {why}",
   "{name} {lot} lot {symbol} belum pasti terkirim.": "It is not certain that {name} {lot} lot {symbol} was sent.",
+  "Sudah saya periksa": "I have checked",
   "Gagal: {why}": "Failed: {why}",
   "Tidak diantrekan: antrean penuh ({n})": "Not queued: the queue is full ({n})",
   "Tidak diantrekan: jeda sesudah penolakan": "Not queued: pause after a refusal",

@@ -4,6 +4,7 @@ import { useMarket, useMarketCandles } from "../context.tsx";
 import { setNote } from "../messages.ts";
 import { gotoRequest } from "../state.ts";
 import { priceScaleOf, tradeModeOf } from "../symbol-prefs.ts";
+import { useTradeProps } from "../trading/use-trade-props.ts";
 import { MessageLine } from "./message-line.tsx";
 import { usePlaceholder } from "./placeholder.tsx";
 import type { PlotProps } from "./plot-props.ts";
@@ -22,6 +23,7 @@ export function MarketPlot() {
     serverOffsetMs: useServerClockOffset(),
     ...useKindProps(),
     ...useMarkProps(),
+    ...useTradeProps(),
   };
 
   const placeholder = usePlaceholder(features.brick);

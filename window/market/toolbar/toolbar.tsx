@@ -4,6 +4,7 @@ import { SymbolPicker } from "../../symbols/picker.tsx";
 import { IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { chartOnly, chosenSymbol, chosenTimeframe, panelOpen, setSymbol, setTimeframe } from "../state.ts";
+import { QuickOrderGroup } from "../trading/quick-order-group.tsx";
 import { ChartOnlyToggle } from "./chart-only.tsx";
 import { KindMenu } from "./kind-menu.tsx";
 import { PictureMenu } from "./picture-menu.tsx";
@@ -42,7 +43,8 @@ export function Toolbar() {
         {/* studies, structure */}
       </div>
       <div className="mk-tools" data-tools="trade">
-        {/* quick order, grid */}
+        <QuickOrderGroup />
+        {/* grid */}
         <TradeModeMenu />
       </div>
       <div className="mk-tools" data-tools="edit">

@@ -18,12 +18,12 @@ export interface QuickPress {
   seen: boolean;
   /** The second or a later click of a double click. */
   repeated: boolean;
+  openSlip(request: SlipRequest): void;
 }
 
 export interface QuickOutside {
   call: CallTool;
   now(): number;
-  openSlip(request: SlipRequest): void;
   enqueue(click: QuickClick): void;
   say(text: string, bad: boolean): void;
   /** An order went to the broker. */
@@ -31,6 +31,16 @@ export interface QuickOutside {
   /** Nobody knows whether it did. */
   unsure(click: QuickClick): void;
 }
+
+const marketOrder = ({ account, symbol, side, lot }: QuickClick) =>
+  ({ account, symbol, side, type: "market", volume: lot }) as const;
+
+const slipOf = (click: QuickClick): SlipRequest => ({
+  title: `${sideName(click.side)} market ${lotText(click.lot)} lot`,
+  tool: "preview_order",
+  args: marketOrder(click),
+  digits: click.digits,
+});
 
 function fillText({ fill, gap }: Fill, digits: number): string | undefined {
   if (fill === undefined) return undefined;
@@ -61,9 +71,9 @@ export class QuickOrders {
     this.#chartChangedAt = this.#outside.now();
   }
 
-  async sendQuickOrder(click: QuickClick, { mode, seen, repeated }: QuickPress): Promise<void> {
+  async sendQuickOrder(click: QuickClick, { mode, seen, repeated, openSlip }: QuickPress): Promise<void> {
     if (this.asking.get() || (mode !== "beast" && (repeated || this.flying.get()))) return;
-    if (mode === "slip") return this.#toSlip(click);
+    if (mode === "slip") return openSlip(slipOf(click));
     if (mode === "beast" && !seen) return this.asking.set(true);
     if (this.#isNewChart(click)) return;
     if (mode === "beast") return this.#outside.enqueue(click);
@@ -87,11 +97,6 @@ export class QuickOrders {
     return true;
   }
 
-  #toSlip(click: QuickClick): void {
-    const title = `${sideName(click.side)} market ${lotText(click.lot)} lot`;
-    this.#outside.openSlip({ title, tool: "preview_order", args: marketOrder(click), digits: click.digits });
-  }
-
   async #sendAtOnce(click: QuickClick): Promise<void> {
     const { call, say, sent, unsure } = this.#outside;
     const what = { name: sideName(click.side), lot: lotText(click.lot) };
@@ -112,6 +117,3 @@ export class QuickOrders {
     say([gone, fillText(fill, click.digits), humaniseError(audit_error)].filter(Boolean).join(" "), false);
   }
 }
-
-const marketOrder = ({ account, symbol, side, lot }: QuickClick) =>
-  ({ account, symbol, side, type: "market", volume: lot }) as const;

@@ -1,14 +1,10 @@
+import { orNaN } from "../../../core/analysis/round.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import type { SymbolFacts } from "../../candles/quote-feed.ts";
 import type { ChartLine } from "../../chart/chart-line.ts";
 import { roundTo } from "../../chart/view/numbers.ts";
 import { formatNumber, formatSigned, lotText } from "../../format.ts";
-import {
-  canManage,
-  type ListedOrder,
-  type ListedPosition,
-  type OwnershipLimits,
-} from "../../orders/position-rules.ts";
+import { canManage, type ListedOrder, type ListedPosition, type OwnershipLimits } from "../../orders/position-rules.ts";
 
 /** A line that was dropped at another price, while the slip asks about it. */
 export interface HeldLine {
@@ -45,14 +41,15 @@ interface Trade {
 const POINTS_A_PIP = 10;
 
 /** Nothing is a gain too. */
-const plusOrMinus = (value: number, decimals = 2) => (value >= 0 ? "+" : "") + formatNumber(value || 0, decimals);
+const plusOrMinus = (value: number, decimals = 2) => (value >= 0 ? "+" : "") + formatNumber(value + 0, decimals);
 
 /** Colours the end of a label. */
 const toned = (text: string | undefined, gain: number): Pick<ChartLine, "pl"> =>
   text && gain ? { pl: { chars: text.length, tone: gain > 0 ? "up" : "down" } } : {};
 
 function positionResult(position: ListedPosition, { plUnit, info, balance = 0 }: TradeLineInputs): string {
-  const { type, price_open, price_current, profit } = position;
+  const { type, price_open, price_current } = position;
+  const profit = orNaN(position.profit);
   if (plUnit === "pips" && info?.point) {
     const move = (price_current - price_open) * (type === "BUY" ? 1 : -1);
     return `${plusOrMinus(move / (POINTS_A_PIP * info.point), 1)} pips`;
@@ -123,7 +120,7 @@ function averageLine(side: "BUY" | "SELL", all: readonly ListedPosition[], digit
   const volume = sum((one) => one.volume);
   if (positions.length < 2 || !(volume > 0)) return [];
   const profit = roundTo(
-    sum((one) => one.profit),
+    sum((one) => orNaN(one.profit)),
     2,
   );
   const pl = plusOrMinus(profit);

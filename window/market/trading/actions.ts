@@ -1,0 +1,75 @@
+import type { Side } from "../../../core/bridge/records.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { useApp } from "../../app-context.ts";
+import { formatNumber, lotText } from "../../format.ts";
+import type { LevelName, Levels } from "../../orders/typed-levels.ts";
+import { useSlip } from "../../slip/open-slip.ts";
+import { useAccountKey } from "../../state/account-key.ts";
+import { useMarket } from "../context.tsx";
+import { sayBad } from "../messages.ts";
+import { sideName } from "../quick-queue/job.ts";
+import { screenStore } from "../screen-store.ts";
+import { type QuickLot, useQuickLot } from "./quick-lot.ts";
+import { playOrderSound } from "./senders.ts";
+
+/** A position ("p") or a pending order ("o"). */
+export interface TradeRef {
+  kind: "p" | "o";
+  ticket: number;
+}
+
+/** With a price, that of the order can be changed too. */
+export interface LevelsTarget extends TradeRef, Levels {
+  /** The chart's without them. */
+  digits?: number;
+  focus?: LevelName;
+}
+
+/** What the levels dialog is open for. */
+export const levelsTarget = screenStore<LevelsTarget | null>(null);
+/** The position that the close dialog asks about. */
+export const closeTicket = screenStore<number | null>(null);
+
+export const editLevels = (target: LevelsTarget): void => levelsTarget.set(target);
+
+/** Says why no order can have this lot, and leads to its field. */
+export function refusesLot({ lotErr, overCap, toRiskLimit, lotRef }: QuickLot): boolean {
+  if (!lotErr) return false;
+  sayBad(lotErr, overCap ? { label: t("UBAH BATAS"), run: toRiskLimit } : undefined);
+  lotRef.current?.focus();
+  return true;
+}
+
+export function useMarketLot(): QuickLot {
+  const { symbol, facts, limits } = useMarket();
+  return useQuickLot(symbol, facts, limits);
+}
+
+/** What menus and lists can do with the chart's symbol and account; each goes through the slip. */
+export function useTradeActions() {
+  const { symbol, digits } = useMarket();
+  const { mode } = useApp();
+  const account = useAccountKey();
+  const openSlip = useSlip();
+  const quickLot = useMarketLot();
+  const { lot } = quickLot;
+
+  function orderAtPrice(side: Side, type: "limit" | "stop", price: number): void {
+    if (refusesLot(quickLot)) return;
+    const figures = { side: sideName(side), type, lot: lotText(lot), price: formatNumber(price, digits) };
+    openSlip({
+      title: t("{side} {type} {lot} lot di {price}", figures),
+      tool: "preview_order",
+      args: { account, symbol, side, type, volume: lot, price },
+      digits,
+      onDone: mode === "LIVE" ? playOrderSound : undefined,
+    });
+  }
+
+  function cancelOrder(ticket: number, orderDigits = digits): void {
+    const title = t("Batalkan order #{ticket}", { ticket });
+    openSlip({ title, tool: "preview_cancel_order", args: { account, ticket }, digits: orderDigits });
+  }
+
+  return { lot, orderAtPrice, cancelOrder, editLevels };
+}

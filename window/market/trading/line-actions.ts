@@ -1,0 +1,64 @@
+import { getLang, t } from "../../../shared/i18n/t.ts";
+import type { ChartLine } from "../../chart/chart-line.ts";
+import type { ListedOrder, ListedPosition } from "../../orders/position-rules.ts";
+import type { LevelChanges } from "../../orders/typed-levels.ts";
+import type { SlipOrder, SlipRequest } from "../../slip/open-slip.ts";
+import type { MenuItem } from "../../widgets/menu.tsx";
+import type { LevelsTarget, TradeRef } from "./actions.ts";
+
+/** The trade that a line belongs to; an average has none. */
+export function tradeOfLine({ owner, id }: ChartLine): TradeRef | undefined {
+  const [, kind, ticket] = /^([po])(\d+)(?::|$)/.exec(owner ?? id) ?? [];
+  return kind === "p" || kind === "o" ? { kind, ticket: Number(ticket) } : undefined;
+}
+
+/** The translator's "posisi" is the plural, as it stands after a count. */
+const kindWord = ({ kind }: TradeRef) => (kind === "o" ? "order" : getLang() === "en" ? "position" : "posisi");
+
+export const tradeName = (trade: TradeRef): string => `${kindWord(trade)} #${trade.ticket}`;
+
+export function modifyOrder({ kind, ticket }: TradeRef, changes: LevelChanges, account: string | undefined): SlipOrder {
+  const args = { account, ticket, ...changes };
+  return kind === "p" ? { tool: "preview_modify_position", args } : { tool: "preview_modify_order", args };
+}
+
+/** The slip for a line that was dropped at this price; none for a line that is no level. */
+export function moveRequest(line: ChartLine, price: number, account: string | undefined): SlipRequest | undefined {
+  const trade = tradeOfLine(line);
+  const level = line.kind === "pending" ? "price" : line.kind === "sl" || line.kind === "tp" ? line.kind : undefined;
+  // A level of 0 would be taken away, which no drag means.
+  if (!trade || !level || !(price > 0)) return undefined;
+  const what = level === "price" ? t("harga") : level.toUpperCase();
+  const title = t("Geser {what} {kind} #{ticket}", { what, kind: kindWord(trade), ticket: trade.ticket });
+  return { title, ...modifyOrder(trade, { [level]: price }, account) };
+}
+
+export interface LineMenuHost {
+  positions: readonly ListedPosition[] | undefined;
+  orders: readonly ListedOrder[] | undefined;
+  instantClose: boolean;
+  /** The entry that copies the line's price. */
+  copy: MenuItem;
+  editLevels(target: LevelsTarget): void;
+  closePosition(ticket: number): void;
+  cancelOrder(ticket: number): void;
+}
+
+export function tradeLineMenu(line: ChartLine, host: LineMenuHost): MenuItem[] {
+  const { copy } = host;
+  const trade = tradeOfLine(line);
+  if (!trade) return [copy];
+  const { kind, ticket } = trade;
+  const row = (kind === "p" ? host.positions : host.orders)?.find((one) => one.ticket === ticket);
+  if (!row || !line.own) return [copy, { label: t("Hanya lihat: bukan milik asisten"), when: false, run() {} }];
+
+  const end =
+    kind === "p"
+      ? { label: host.instantClose ? t("Tutup langsung") : t("Tutup posisi…"), run: () => host.closePosition(ticket) }
+      : { label: t("Batalkan order…"), run: () => host.cancelOrder(ticket) };
+  return [
+    { label: t("Ubah SL / TP…"), icon: "levels", run: () => host.editLevels({ ...trade, sl: row.sl, tp: row.tp }) },
+    { ...end, icon: "close", danger: true },
+    { ...copy, sep: true },
+  ];
+}

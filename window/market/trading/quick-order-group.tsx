@@ -1,0 +1,134 @@
+import { type FocusEvent, type MouseEvent, useState } from "react";
+import type { Side } from "../../../core/bridge/records.ts";
+import { type Phrase, t } from "../../../shared/i18n/t.ts";
+import { useApp } from "../../app-context.ts";
+import { quoteStore } from "../../candles/quote-store.ts";
+import { QuoteCell } from "../../candles/quote-views.tsx";
+import { useQuickOrderMode } from "../../orders/quick-mode.ts";
+import type { QuickMode } from "../../orders/quick-settings.ts";
+import { useSlip } from "../../slip/open-slip.ts";
+import { useAccountKey } from "../../state/account-key.ts";
+import { pressOnce } from "../../widgets/keys.ts";
+import { useMarket } from "../context.tsx";
+import { sayGood } from "../messages.ts";
+import { sideName } from "../quick-queue/job.ts";
+import { BeastBadge, TradeModeCaption } from "../quick-queue/marks.tsx";
+import { shownSettings } from "../settings/draft.ts";
+import { refusesLot, useMarketLot } from "./actions.ts";
+import { beastQueue, quickOrders } from "./senders.ts";
+import "./quick-order-group.css";
+
+const TITLES: Record<QuickMode, Record<Side, Phrase>> = {
+  slip: {
+    SELL: "Sell market di harga bid. Membuka slip konfirmasi dulu",
+    BUY: "Buy market di harga ask. Membuka slip konfirmasi dulu",
+  },
+  one: {
+    SELL: "One-click aktif: langsung mengirim Sell market",
+    BUY: "One-click aktif: langsung mengirim Buy market",
+  },
+  beast: {
+    SELL: "Beast aktif: tiap klik langsung mengirim Sell market, boleh berkali-kali",
+    BUY: "Beast aktif: tiap klik langsung mengirim Buy market, boleh berkali-kali",
+  },
+};
+
+function spokenName(side: Side, mode: QuickMode, flying: Side | undefined): string {
+  const name = sideName(side);
+  if (mode === "beast") return `${name}, Beast`;
+  if (flying === side) return t("Mengirim…");
+  return mode === "one" ? t(side === "BUY" ? "Buy, 1 klik" : "Sell, 1 klik") : name;
+}
+
+function SideButton({ side }: { side: Side }) {
+  const { symbol, facts, digits } = useMarket();
+  const brokerDown = useApp().status?.bridge.brokerUp === false;
+  const account = useAccountKey();
+  const { mode, seen } = useQuickOrderMode();
+  const quickLot = useMarketLot();
+  const openSlip = useSlip();
+  const flying = quickOrders.flying.use();
+  const field = side === "BUY" ? "ask" : "bid";
+
+  const press = (event: MouseEvent) => {
+    if (!account || refusesLot(quickLot)) return;
+    const click = { account, symbol, side, lot: quickLot.lot, digits, click: quoteStore.get(symbol)?.[field] };
+    void quickOrders.sendQuickOrder(click, { mode, seen, repeated: event.detail > 1, openSlip });
+  };
+  return (
+    <button
+      type="button"
+      className="quick-side"
+      data-side={side}
+      aria-label={spokenName(side, mode, flying)}
+      title={
+        brokerDown
+          ? t("MT5 terputus dari server broker. Order tidak bisa dikirim sampai tersambung lagi.")
+          : t(TITLES[mode][side])
+      }
+      disabled={!facts || brokerDown}
+      // Locked, but it keeps the keyboard for the next order.
+      aria-disabled={(mode !== "beast" && flying !== undefined) || undefined}
+      onKeyDown={pressOnce}
+      onClick={press}
+    >
+      {mode === "beast" && <BeastBadge queue={beastQueue} symbol={symbol} side={side} />}
+      <TradeModeCaption side={side} mode={mode} />
+      <b>
+        <QuoteCell symbol={symbol} field={field} digits={digits} />
+      </b>
+    </button>
+  );
+}
+
+function LotField() {
+  const { symbol } = useMarket();
+  const { lotText, lotShown, lotErr, lotRef, setLotText, fixLot } = useMarketLot();
+  // A field that filled itself as soon as it was emptied would put its digits before those that are typed next.
+  const [typing, setTyping] = useState(false);
+  const leave = ({ relatedTarget }: FocusEvent) => {
+    setTyping(false);
+    // A click on Buy must meet the lot that the user saw, never a mended one.
+    const said = relatedTarget instanceof HTMLButtonElement ? undefined : fixLot();
+    if (said) sayGood(said);
+  };
+  return (
+    <label className="quick-lot">
+      <input
+        ref={lotRef}
+        inputMode="decimal"
+        autoComplete="off"
+        aria-label={t("Lot untuk order cepat")}
+        aria-invalid={lotErr ? true : undefined}
+        title={lotErr ?? t("Lot untuk tombol Sell dan Buy. Diingat per simbol")}
+        placeholder={lotShown}
+        value={typing ? lotText : lotShown}
+        onFocus={({ target }) => target.select()}
+        onChange={({ target }) => {
+          setTyping(true);
+          setLotText(target.value.replace(/[^\d.,]/g, ""));
+        }}
+        onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
+        onBlur={leave}
+      />
+      <small title={t("Lot untuk order cepat, dan spread saat ini dalam point")}>
+        lot, sp <QuoteCell symbol={symbol} field="spread" />
+      </small>
+    </label>
+  );
+}
+
+/** Sell, the lot, Buy. */
+export function QuickOrderGroup() {
+  const { symbol, facts } = useMarket();
+  const { mode } = useQuickOrderMode();
+  if (!shownSettings.usePart(({ stButtons }) => stButtons)) return null;
+  const name = t("Order cepat {symbol}", { symbol: facts?.symbol ?? symbol });
+  return (
+    <fieldset className="quick-order" aria-label={name} data-armed={mode !== "slip" || undefined}>
+      <SideButton side="SELL" />
+      <LotField />
+      <SideButton side="BUY" />
+    </fieldset>
+  );
+}

@@ -1,0 +1,37 @@
+import { callTool } from "../../data/call-tool.ts";
+import { playAlertSound } from "../../sound/alert-sound.ts";
+import { store } from "../../state/store.ts";
+import { sayBad, sayGood } from "../messages.ts";
+import type { QuickClick } from "../quick-queue/job.ts";
+import { BeastQueue } from "../quick-queue/queue.ts";
+import { chartSettings } from "../settings/chart-settings.ts";
+import { QuickOrders } from "./quick-orders.ts";
+
+// These outlive the screen: the answer to an order may come after the user has left, and is there when they are back.
+
+export function playOrderSound(): void {
+  const { execSound, alertVolume } = chartSettings.get();
+  if (execSound) playAlertSound("ding", 0, alertVolume / 100);
+}
+
+/** Quick orders of which nobody knows whether they went through, until the user has taken note. */
+export const unsureOrders = store<readonly QuickClick[]>([]);
+const unsure = (click: QuickClick) => unsureOrders.update((before) => [...before, click]);
+
+export const beastQueue = new BeastQueue({
+  call: callTool,
+  now: Date.now,
+  onDone(job) {
+    if (job.st === "sent") playOrderSound();
+    if (job.st === "unknown") unsure(job);
+  },
+});
+
+export const quickOrders = new QuickOrders({
+  call: callTool,
+  now: Date.now,
+  enqueue: (click) => beastQueue.push(click),
+  say: (text, bad) => (bad ? sayBad(text) : sayGood(text)),
+  sent: playOrderSound,
+  unsure,
+});

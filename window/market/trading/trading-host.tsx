@@ -1,0 +1,84 @@
+import { useEffect, useLayoutEffect } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { useApp } from "../../app-context.ts";
+import { CloseOneDialog } from "../../closing/close-dialog.tsx";
+import { useQuickOrderMode } from "../../orders/quick-mode.ts";
+import { type QuickMode, saveQuickOrderSettings } from "../../orders/quick-settings.ts";
+import type { LevelChanges } from "../../orders/typed-levels.ts";
+import { useSlip } from "../../slip/open-slip.ts";
+import { useAccountKey } from "../../state/account-key.ts";
+import { useMarket, usePositions } from "../context.tsx";
+import { sayBad } from "../messages.ts";
+import { BeastFirstUse } from "../quick-queue/first-use.tsx";
+import { closeTicket, type LevelsTarget, levelsTarget } from "./actions.ts";
+import { LevelsDialog } from "./levels-dialog.tsx";
+import { modifyOrder, tradeName } from "./line-actions.ts";
+import { beastQueue, quickOrders } from "./senders.ts";
+
+/** Clicks wait only while the screen that shows them is there, and in the mode that they were made in. */
+function useBeastQueue(): void {
+  const { limit, ageSec } = useQuickOrderMode();
+  const { mode } = useApp();
+  useLayoutEffect(() => {
+    beastQueue.rules = { limit, ageSec };
+  }, [limit, ageSec]);
+  useLayoutEffect(() => beastQueue.cancel, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a click made in simulation must never become a real order
+  useLayoutEffect(() => beastQueue.halt(), [mode]);
+}
+
+async function answerFirstUse(mode: QuickMode): Promise<void> {
+  quickOrders.asking.set(false);
+  const error = await saveQuickOrderSettings({ mode });
+  if (error) sayBad(error);
+}
+
+function OpenLevels({ target }: { target: LevelsTarget }) {
+  const chartDigits = useMarket().digits;
+  const account = useAccountKey();
+  const openSlip = useSlip();
+  const { digits = chartDigits } = target;
+  const name = tradeName(target);
+  const close = () => levelsTarget.set(null);
+  const submit = (changes: LevelChanges) => {
+    close();
+    const title = changes.price === undefined ? t("Ubah SL / TP {name}", { name }) : t("Ubah {name}", { name });
+    openSlip({ title, digits, ...modifyOrder(target, changes, account) });
+  };
+  return <LevelsDialog {...target} name={name} digits={digits} onSubmit={submit} onClose={close} />;
+}
+
+function OpenClose({ ticket }: { ticket: number }) {
+  const { digits, baseName } = useMarket();
+  const list = usePositions() ?? [];
+  return <CloseOneDialog {...{ ticket, list, digits }} nameOf={baseName} onClose={() => closeTicket.set(null)} />;
+}
+
+/** Keeps the queue for the screen, and shows the questions that trading on the chart asks. */
+export function TradingHost() {
+  useBeastQueue();
+  const { ageSec } = useQuickOrderMode();
+  const account = useAccountKey();
+  const asking = quickOrders.asking.use();
+  const target = levelsTarget.use();
+  const ticket = closeTicket.use();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: on another account the same ticket is another trade
+  useLayoutEffect(() => {
+    levelsTarget.set(null);
+    closeTicket.set(null);
+  }, [account]);
+  useEffect(() => () => quickOrders.asking.set(false), []);
+  return (
+    <>
+      {asking && (
+        <BeastFirstUse
+          ageSec={ageSec}
+          onBeast={() => void answerFirstUse("beast")}
+          onSlip={() => void answerFirstUse("slip")}
+        />
+      )}
+      {target && <OpenLevels target={target} />}
+      {ticket !== null && <OpenClose ticket={ticket} />}
+    </>
+  );
+}

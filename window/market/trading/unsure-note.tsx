@@ -1,0 +1,35 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { useApp } from "../../app-context.ts";
+import { lotText } from "../../format.ts";
+import { failureText } from "../../slip/failure.ts";
+import { Button } from "../../widgets/button.tsx";
+import { Icon } from "../../widgets/icons.tsx";
+import { type QuickClick, sideName } from "../quick-queue/job.ts";
+import { unsureOrders } from "./senders.ts";
+import "./unsure-note.css";
+
+/** Never fades, and stands also while the terminal is gone: that is when answers get lost. */
+export function UnsureOrdersNote() {
+  const orders = unsureOrders.use();
+  const { accounts } = useApp();
+  if (orders.length === 0) return null;
+  const told = ({ account, symbol, side, lot }: QuickClick) => {
+    const label = accounts.length > 1 && accounts.find(({ key }) => key === account)?.label;
+    return t("{name} {lot} lot {symbol} belum pasti terkirim.", {
+      name: sideName(side),
+      lot: lotText(lot),
+      symbol: label ? `${symbol} (${label})` : symbol,
+    });
+  };
+  return (
+    <div className="unsure-note" role="alert">
+      <Icon name="t-warn" size={18} />
+      <p className="copyable">
+        <b>{orders.map(told).join(" ")}</b> {failureText("", true)}
+      </p>
+      <Button small onClick={() => unsureOrders.set([])}>
+        {t("Sudah saya periksa")}
+      </Button>
+    </div>
+  );
+}
