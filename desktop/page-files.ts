@@ -22,6 +22,13 @@ const POLICY = [
   "sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads",
 ].join("; ");
 
+/**
+ * A worker doesn't inherit the page's policy, but takes that of its own file. One that is built from "NAME.sealed.ts"
+ * runs code that isn't ours: it may load that from a blob, and nothing else from anywhere.
+ */
+const SEALED_FILE = /\.sealed-[\w-]+\.js$/;
+const SEALED_POLICY = "default-src 'none'; script-src blob:; worker-src 'none'";
+
 const TYPES: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
   ".js": "text/javascript; charset=utf-8",
@@ -64,7 +71,7 @@ export async function serveFiles(session: Session, folder: string): Promise<void
     const body = file ? await readFile(file).catch(() => undefined) : undefined;
     const headers = {
       "content-type": body ? (TYPES[extname(file!)] ?? "application/octet-stream") : "text/plain",
-      "content-security-policy": POLICY,
+      "content-security-policy": file && SEALED_FILE.test(file) ? SEALED_POLICY : POLICY,
       "x-content-type-options": "nosniff",
       "cache-control": "no-store",
     };

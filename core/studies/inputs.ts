@@ -30,7 +30,7 @@ export function F(inputs: StudyInputs, key: string): number {
 }
 
 /** The study's inputs and no others, each within its bounds; what cannot be used becomes the default. */
-export function cleanInputs(study: StudyFace, raw: Record<string, unknown> = {}): StudyInputs {
+export function cleanInputs(study: Pick<StudyFace, "inputs">, raw: Record<string, unknown> = {}): StudyInputs {
   const clean: StudyInputs = {};
   for (const input of study.inputs) clean[input.key] = cleanInput(input, raw[input.key]);
   return clean;

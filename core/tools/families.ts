@@ -4,6 +4,7 @@ import { riskTools } from "./account/risk.ts";
 import { accountTools } from "./accounts.ts";
 import { drawingTools } from "./chart/drawings.ts";
 import { structureSetTools } from "./chart/structure-sets.ts";
+import { chartScriptTools } from "./chart-scripts.ts";
 import { backtestTools } from "./market/backtest.ts";
 import { calendarTools } from "./market/calendar.ts";
 import { correlationTools } from "./market/correlation.ts";
@@ -66,6 +67,7 @@ export const FAMILIES = [
   indicatorTools,
   correlationTools,
   exportTools,
+  chartScriptTools,
 ] as const;
 
 export const TOOLS: readonly AnyTool[] = FAMILIES.flat();

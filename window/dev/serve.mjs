@@ -1,5 +1,16 @@
 import react from "@vitejs/plugin-react";
-import { createServer } from "vite";
+import { build, createServer } from "vite";
+
+/** A sealed worker is no module, and can import nothing: it is served in one piece, as it is when built. */
+const sealedWorkers = {
+  name: "sealed-workers",
+  async load(id) {
+    if (!id.includes(".sealed.ts?worker_file")) return;
+    const lib = { entry: id.split("?")[0], formats: ["iife"], name: "sealed" };
+    const [{ output }] = await build({ configFile: false, logLevel: "warn", build: { write: false, lib } });
+    return output[0].code;
+  },
+};
 
 /** The window's page with the fake api in place of the main process; changes show at once. */
 export async function serve({ port = 0, live = true } = {}) {
@@ -27,6 +38,7 @@ export async function serve({ port = 0, live = true } = {}) {
     },
     plugins: [
       react(),
+      sealedWorkers,
       {
         name: "fake-api",
         transformIndexHtml: {

@@ -129,6 +129,7 @@ export const chartStudies = {
   "Script berjalan lebih dari {s} detik lalu dihentikan. Periksa perulangan yang tidak selesai.":
     "The script ran for more than {s} seconds and was stopped. Check for a loop that never ends.",
   "Script mengirim hasil yang tidak dikenal.": "The script sent a result that was not recognized.",
+  "komputer terlalu sibuk": "the computer is too busy",
   "Galat di script": "Error in the script",
   "{what}: butuh array nilai, satu per candle": "{what}: needs an array of values, one per candle",
   "paling banyak {n} plot per script": "at most {n} plots per script",

@@ -1,0 +1,61 @@
+import { z } from "zod";
+import { SCRIPT_API } from "../store/scripts.ts";
+import { defineTool } from "./tool.ts";
+
+const id = z.int().positive();
+
+/** The user's own indicators. They are only kept here: the window runs them. */
+export const chartScriptTools = [
+  defineTool({
+    name: "list_chart_scripts",
+    title: "Chart indicator scripts",
+    description:
+      'The saved indicator scripts of the app\'s chart, with their code and the status of their last run in the app: "ok", an error with its line, or null when the app has not run it yet (it runs a script while it is on the chart). Read the status after saving a script to see whether it works.',
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    run(_input, rt) {
+      const scripts = rt.scripts.list();
+      return { count: scripts.length, scripts };
+    },
+  }),
+
+  defineTool({
+    name: "save_chart_script",
+    title: "Write or change a chart indicator script",
+    description: `Save an indicator script for the app's chart; with id, change one. The user adds it to the chart from the indicator dialog under "Script saya". It never trades.\n${SCRIPT_API}`,
+    does: "writes",
+    accounts: "one",
+    permission: "none",
+    undo: "none",
+    unasked: "never",
+    input: {
+      id: id.optional().describe("Change this script"),
+      name: z.string().min(1).optional().describe("Needed for a new script; its first 60 characters are kept"),
+      code: z.string().min(1).max(20_000).optional().describe("Needed for a new script"),
+      status: z.string().max(500).optional().describe("Set by the app, to report the last run"),
+    },
+    run({ id, name, code, status }, { scripts }) {
+      if (id === undefined) {
+        if (name === undefined || code === undefined) throw new Error("a new script needs name and code");
+        return scripts.add(name, code);
+      }
+      if (status === undefined || name !== undefined || code !== undefined) return scripts.update(id, { name, code });
+      scripts.setStatus(id, status);
+      return scripts.get(id) ?? null;
+    },
+  }),
+
+  defineTool({
+    name: "delete_chart_script",
+    title: "Delete a chart indicator script",
+    description: "Delete a saved indicator script by its id. Indicators on the chart that use it disappear.",
+    does: "writes",
+    accounts: "one",
+    permission: "none",
+    undo: "none",
+    unasked: "never",
+    input: { id },
+    run: ({ id }, rt) => ({ removed: rt.scripts.remove(id) }),
+  }),
+];
