@@ -9,6 +9,7 @@ import { Errands } from "./errands.ts";
 import { OpenMenu } from "./menus/open-menu.tsx";
 import { NotesRow } from "./notes-row.tsx";
 import { resetScreenStores } from "./screen-store.ts";
+import { StudiesProvider } from "./studies/context.tsx";
 import { Toolbar } from "./toolbar/toolbar.tsx";
 import { TradingHost } from "./trading/trading-host.tsx";
 import { UnsureOrdersNote } from "./trading/unsure-note.tsx";
@@ -31,17 +32,19 @@ export function MarketScreen() {
   return (
     <MarketProvider>
       <DrawingsProvider>
-        <Errands />
-        <WhileConnected>
-          <div className="market">
-            <Toolbar />
-            <UnsureOrdersNote />
-            <NotesRow />
-            <ChartArea />
-          </div>
-          <OpenMenu />
-          <TradingHost />
-        </WhileConnected>
+        <StudiesProvider>
+          <Errands />
+          <WhileConnected>
+            <div className="market">
+              <Toolbar />
+              <UnsureOrdersNote />
+              <NotesRow />
+              <ChartArea />
+            </div>
+            <OpenMenu />
+            <TradingHost />
+          </WhileConnected>
+        </StudiesProvider>
       </DrawingsProvider>
     </MarketProvider>
   );

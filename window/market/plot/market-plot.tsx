@@ -3,6 +3,7 @@ import { LiveChart } from "../../candles/live-chart.tsx";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { setNote } from "../messages.ts";
 import { gotoRequest } from "../state.ts";
+import { useStudyProps } from "../studies/use-study-props.ts";
 import { priceScaleOf, tradeModeOf } from "../symbol-prefs.ts";
 import { useTradeProps } from "../trading/use-trade-props.ts";
 import { MessageLine } from "./message-line.tsx";
@@ -23,6 +24,7 @@ export function MarketPlot() {
     serverOffsetMs: useServerClockOffset(),
     ...useKindProps(),
     ...useMarkProps(),
+    ...useStudyProps(),
     ...useTradeProps(),
   };
 

@@ -1,0 +1,50 @@
+import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useState } from "react";
+import { useApp } from "../../app-context.ts";
+import { livePriceChart } from "../../chart/kinds/price-chart.ts";
+import type { ChartScript } from "../../scripts/script-study.ts";
+import { useChartScripts } from "../../scripts/use-chart-scripts.ts";
+import { type StudiesState, useStudies } from "../../studies/store/use-studies.ts";
+import { useMarket, useMarketCandles } from "../context.tsx";
+import { useKindProps } from "../plot/use-kind-props.ts";
+import { chartSettings } from "../settings/chart-settings.ts";
+
+export interface MarketStudies extends StudiesState {
+  scripts: readonly ChartScript[] | undefined;
+}
+
+const StudiesContext = createContext<MarketStudies | undefined>(undefined);
+let shown: MarketStudies | undefined;
+
+/** The studies of the active chart. */
+export function useMarketStudies(): MarketStudies {
+  const studies = useContext(StudiesContext);
+  if (!studies) throw new Error("Used outside the market screen");
+  return studies;
+}
+
+/** The same for code outside the component tree, as it was last drawn; none while the screen isn't shown. */
+export const marketStudies = (): MarketStudies | undefined => shown;
+
+/** The bars that the chart draws: the candles, or what a kind builds from their prices. */
+function useBars() {
+  const { liveCandles } = useMarketCandles();
+  const { brick } = useKindProps();
+  const [build] = useState(livePriceChart);
+  return useMemo(() => (brick ? build(brick.kind, liveCandles, brick) : liveCandles), [build, brick, liveCandles]);
+}
+
+export function StudiesProvider({ children }: { children: ReactNode }) {
+  const { symbol, plan, digits } = useMarket();
+  const brokerSymbol = useMarketCandles().candleSymbol ?? symbol;
+  const scripts = useChartScripts(useApp().connected);
+  const perPair = chartSettings.usePart((settings) => settings.studiesPerSymbol);
+  const state = useStudies({ bars: useBars(), digits, tf: plan.id, scripts, brokerSymbol, perPair, symbol });
+  const studies = useMemo(() => ({ ...state, scripts }), [state, scripts]);
+  useLayoutEffect(() => {
+    shown = studies;
+    return () => {
+      shown = undefined;
+    };
+  }, [studies]);
+  return <StudiesContext value={studies}>{children}</StudiesContext>;
+}
