@@ -1,7 +1,7 @@
 /* Drawn as lines on a grid of 24 units. */
-const circle = (x: number, y: number, r: number) =>
+export const circle = (x: number, y: number, r: number) =>
   `M${x - r} ${y}a${r} ${r} 0 1 0 ${2 * r} 0a${r} ${r} 0 1 0 ${-2 * r} 0`;
-const box = (x: number, y: number, width: number, height: number, r = 1.5) => {
+export const box = (x: number, y: number, width: number, height: number, r = 1.5) => {
   const corner = (dx: number, dy: number) => `a${r} ${r} 0 0 1 ${dx * r} ${dy * r}`;
   const [w, h] = [width - 2 * r, height - 2 * r];
   return `M${x + r} ${y}h${w}${corner(1, 1)}v${h}${corner(-1, 1)}h${-w}${corner(-1, -1)}v${-h}${corner(1, -1)}z`;
@@ -94,8 +94,10 @@ export const ICONS = {
 
 export type IconName = keyof typeof ICONS;
 
+export const Icon = ({ name, size }: { name: IconName; size?: number }) => <LineIcon path={ICONS[name]} size={size} />;
+
 /** Says nothing to a screen reader: what it stands for is named by its control. */
-export function Icon({ name, size = 22 }: { name: IconName; size?: number }) {
+export function LineIcon({ path, size = 22 }: { path: string; size?: number }) {
   return (
     <svg
       className="icon"
@@ -109,7 +111,7 @@ export function Icon({ name, size = 22 }: { name: IconName; size?: number }) {
       strokeLinejoin="round"
       aria-hidden="true"
     >
-      <path d={ICONS[name]} />
+      <path d={path} />
     </svg>
   );
 }

@@ -1,0 +1,67 @@
+import { t } from "../../../../shared/i18n/t.ts";
+import { roundTo } from "../../../chart/view/numbers.ts";
+import { formatNumber } from "../../../format.ts";
+import type { Kind, View } from "../kind.ts";
+import { across, nearX, nearY, rectangle } from "./paths.ts";
+import type { Label, Path, Picture } from "./picture.ts";
+
+const NEW_BARS = 20;
+/** Of the prices in view. */
+const NEW_RISK = 0.08;
+const NEW_REWARD_TO_RISK = 2;
+
+export const signOf = (distance: number): string => (distance >= 0 ? "+" : "−");
+
+function picture({ at, points, geo }: View, side: string): Picture {
+  const [entry, stop, target] = points.map(({ p }) => p);
+  const [entryY, stopY, targetY] = at.map(({ y }) => y);
+  const left = Math.min(at[0].x, at[1].x);
+  const right = Math.max(at[0].x, at[1].x, left + 30);
+  const [from, to] = [nearX(geo, left), nearX(geo, right)];
+  const price = (value: number) => formatNumber(value, geo.digits);
+
+  const box = (y: number, color: string): Path => {
+    const [a, b] = [nearY(geo, entryY), nearY(geo, y)];
+    return { look: "outcome", d: rectangle(from, Math.min(a, b), to - from, Math.max(1, Math.abs(a - b))), color };
+  };
+  const label = (y: number, below: boolean, text: string): Label => ({
+    x: left + 6,
+    y: below ? y + 13 : y - 6,
+    text,
+    look: "ink",
+  });
+  const outcome = (name: string, value: number, y: number) => {
+    const away = Math.abs(value - entry);
+    const distance = `${signOf(value - entry)}${price(away)} (${formatNumber((away / entry) * 100)}%)`;
+    return label(y, y < entryY, `${name} ${price(value)} · ${distance}`);
+  };
+  const ratio = stop === entry ? 0 : Math.abs((target - entry) / (stop - entry));
+  return {
+    paths: [box(targetY, "var(--up)"), box(stopY, "var(--down)"), { look: "entry", d: across(from, to, entryY) }],
+    labels: [
+      outcome("TP", target, targetY),
+      outcome("SL", stop, stopY),
+      label(entryY, targetY >= entryY, `${side} ${price(entry)} · R:R ${formatNumber(ratio)}`),
+    ],
+    grips: [at[0], { x: right, y: stopY }, { x: right, y: targetY }],
+  };
+}
+
+/** What a long and a short position have in common. Their points are entry, stop and target. */
+export function position(side: "Long" | "Short"): Omit<Kind, "name" | "icon"> {
+  return {
+    hint: () => t("Klik di harga entry. Stop dan target muncul otomatis; tarik titiknya untuk mengatur."),
+    picture: (view) => picture(view, side),
+    placed(entry, geo) {
+      const edge = Math.round(geo.timeOfIndex(geo.indexOfTime(entry.t) + NEW_BARS));
+      const inView = Math.abs(geo.priceOfY(geo.top) - geo.priceOfY(geo.top + geo.plotH));
+      // On a chart that spans many times the price, neither end may fall to zero.
+      const risk = Math.min(inView * NEW_RISK, entry.p / (NEW_REWARD_TO_RISK + 1)) * (side === "Long" ? 1 : -1);
+      const at = (away: number) => ({ t: edge, p: roundTo(entry.p + away, geo.digits) });
+      return [entry, at(-risk), at(risk * NEW_REWARD_TO_RISK)];
+    },
+    // Stop and target stay on one right edge.
+    reshaped: (points, grip) =>
+      grip === 0 ? points : points.map((point, i) => (i === 0 ? point : { ...point, t: points[grip].t })),
+  };
+}
