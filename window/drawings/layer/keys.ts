@@ -1,0 +1,69 @@
+import { isFreehandKind } from "../../../shared/drawings.ts";
+import type { ChartGeometry } from "../../chart/geometry.ts";
+import { within } from "../../chart/view/numbers.ts";
+import { store } from "../../state/store.ts";
+import type { Spot } from "../kinds/parts/picture.ts";
+import { isLocked } from "../prefs.ts";
+import type { DrawingTool } from "../record.ts";
+import type { DrawingHand } from "./hand.ts";
+
+const ARROWS: Record<string, [right: number, down: number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+const PEN_STEP_PX = 4;
+/** With Shift. */
+const STRIDE = 10;
+
+type Key = Pick<KeyboardEvent, "key" | "shiftKey" | "altKey" | "ctrlKey" | "metaKey">;
+
+/**
+ * Drawing without a pointer. With a tool in hand the arrows move a pen and Enter is its click; without one they move
+ * the selected drawing.
+ */
+export class DrawingKeys {
+  /** Null until a key is used. */
+  readonly pen = store<Spot | null>(null);
+  readonly #hand: DrawingHand;
+
+  constructor(hand: DrawingHand) {
+    this.#hand = hand;
+  }
+
+  /** Answers whether the key was taken. */
+  down({ key, shiftKey, altKey, ctrlKey, metaKey }: Key, geo: ChartGeometry): boolean {
+    if (altKey || ctrlKey || metaKey) return false;
+    const [tool, selected] = [this.#hand.editor.tool.get(), this.#hand.editor.selected.get()];
+    const pen = this.pen.get() ?? { x: geo.plotW / 2, y: geo.top + geo.plotH / 2 };
+    if (tool && key === "Enter") {
+      this.#click(pen, tool);
+      return true;
+    }
+    if (!Object.hasOwn(ARROWS, key)) return false;
+    const [right, down] = ARROWS[key].map((step) => step * (shiftKey ? STRIDE : 1));
+    if (tool) {
+      const x = within(pen.x + right * Math.max(geo.slot, PEN_STEP_PX), 0, geo.plotW);
+      const next = { x, y: within(pen.y + down * PEN_STEP_PX, geo.top, geo.top + geo.plotH) };
+      this.pen.set(next);
+      this.#hand.move(next);
+    } else if (selected && !isLocked(selected)) this.#hand.nudge(selected, right, down);
+    else return false;
+    return true;
+  }
+
+  /** A key came up, or the keyboard went elsewhere. */
+  up(): void {
+    if (this.#hand.drag.get()?.from === null) this.#hand.drop();
+  }
+
+  /** A stroke is begun by one click and ended by the next. */
+  #click(pen: Spot, tool: DrawingTool): void {
+    const stroke = isFreehandKind(tool);
+    const ends = !stroke || this.#hand.draft.get() !== null;
+    this.pen.set(pen);
+    if (!stroke || !ends) this.#hand.press(pen, tool);
+    if (ends) this.#hand.release(pen);
+  }
+}

@@ -1,0 +1,36 @@
+import { type ChartDrawing, type DrawingPoint, isFreehandKind } from "../../../shared/drawings.ts";
+import type { ChartGeometry } from "../../chart/geometry.ts";
+import { roundTo } from "../../chart/view/numbers.ts";
+import { KINDS } from "../kinds/index.ts";
+import type { Spot } from "../kinds/parts/picture.ts";
+
+type Shape = Pick<ChartDrawing, "kind" | "points">;
+
+/** The store takes no other points; a chart can be dragged to where there are only such. */
+export const storable = (points: readonly DrawingPoint[]): boolean => points.every(({ t, p }) => t >= 0 && p > 0);
+
+/** Of a freehand stroke: between the bars, and finer than the symbol's prices. */
+export const freePoint = (geo: ChartGeometry, { x, y }: Spot): DrawingPoint => ({
+  t: Math.round(geo.timeOfIndex(geo.indexOfX(x))),
+  p: roundTo(geo.priceOfY(y), geo.digits + 1),
+});
+
+/** Up and down it goes by pixels, so that it keeps its shape on a logarithmic scale. */
+export function shifted({ kind, points }: Shape, geo: ChartGeometry, bars: number, dy: number): DrawingPoint[] {
+  const digits = geo.digits + (isFreehandKind(kind) ? 1 : 0);
+  return points.map(({ t, p }) => ({
+    t: bars === 0 ? t : Math.round(geo.timeOfIndex(geo.indexOfTime(t) + bars)),
+    p: dy === 0 ? p : roundTo(geo.priceOfY(geo.y(p) + dy), digits),
+  }));
+}
+
+/** Where a drag from `from` to `to` puts the points: by one grip, or as a whole. */
+export function dragged(shape: Shape, grip: number | null, geo: ChartGeometry, from: Spot, to: Spot): DrawingPoint[] {
+  const { kind, points } = shape;
+  if (grip !== null) {
+    const moved = points.with(grip, geo.snap(to.x, to.y));
+    return KINDS[kind].reshaped?.(moved, grip) ?? moved;
+  }
+  if (kind === "hline") return [{ t: points[0].t, p: geo.snap(to.x, to.y).p }];
+  return shifted(shape, geo, Math.round((to.x - from.x) / geo.slot), to.y - from.y);
+}

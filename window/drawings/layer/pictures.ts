@@ -1,0 +1,88 @@
+import type { ChartDrawing, DrawingPoint } from "../../../shared/drawings.ts";
+import type { ChartGeometry } from "../../chart/geometry.ts";
+import { KINDS } from "../kinds/index.ts";
+import type { Kind } from "../kinds/kind.ts";
+import type { Label, Picture, Spot } from "../kinds/parts/picture.ts";
+import type { DrawingTool } from "../record.ts";
+
+/** A label or a note's box reaches at most this far from its point. */
+const BESIDE_PX = 330;
+const ABOVE_PX = 50;
+
+/** All that a picture depends on. */
+export type Sketch = Pick<ChartDrawing, "points" | "text" | "width" | "set"> & { kind: DrawingTool };
+
+export interface Built {
+  drawing: ChartDrawing;
+  picture: Picture;
+}
+
+/** Searching the candles is the dear part of placing a point, and a pan or a zoom doesn't change its answer. */
+const barsKept = new WeakMap<DrawingPoint[], { by: ChartGeometry["indexOfTime"]; bars: number[] }>();
+
+export function spotsOf(points: DrawingPoint[], { indexOfTime, x, y }: ChartGeometry): Spot[] {
+  let kept = barsKept.get(points);
+  if (kept?.by !== indexOfTime) {
+    kept = { by: indexOfTime, bars: points.map(({ t }) => indexOfTime(t)) };
+    barsKept.set(points, kept);
+  }
+  return kept.bars.map((bar, i) => ({ x: x(bar), y: y(points[i].p) }));
+}
+
+/** Answers whether a drawing can reach the plot, by its times and prices alone. */
+function sight(geo: ChartGeometry): (points: DrawingPoint[], reach: Kind["reach"]) => boolean {
+  const [from, to] = [-BESIDE_PX, geo.plotW + BESIDE_PX].map((x) => geo.timeOfIndex(geo.indexOfX(x)));
+  const [low, high] = [-ABOVE_PX, geo.top + geo.plotH + ABOVE_PX].map(geo.priceOfY).sort((a, b) => a - b);
+  return (points, reach) => {
+    if (reach === "anywhere") return true;
+    if (points.every(({ t }) => t > to)) return false;
+    if (reach === "rightward") return true;
+    if (points.every(({ t }) => t < from)) return false;
+    return reach === "column" || !(points.every(({ p }) => p < low) || points.every(({ p }) => p > high));
+  };
+}
+
+/** For one geometry. Each record is built at most once, and not at all while it is out of sight. */
+export function pictureMaker(geo: ChartGeometry, fibColors: boolean): (sketch: Sketch) => Picture | null {
+  const inSight = sight(geo);
+  const made = new WeakMap<Sketch, Picture | null>();
+  return (sketch) => {
+    const { points, text, width, set } = sketch;
+    const kind = KINDS[sketch.kind];
+    let picture = made.get(sketch);
+    if (picture === undefined) {
+      const shows = inSight(points, kind.reach);
+      picture = shows ? kind.picture({ points, text, width, set, geo, fibColors, at: spotsOf(points, geo) }) : null;
+      made.set(sketch, picture);
+    }
+    return picture;
+  };
+}
+
+const STACKS = {
+  right: { step: 12, tries: 6, apart: Infinity },
+  box: { step: -12, tries: 4, apart: 70 },
+};
+
+/** The labels of sets give way to those drawn before them. Pictures whose labels stay are the same records. */
+export function stackLabels(all: readonly Built[]): Built[] {
+  const placed: Label[] = [];
+  function place(label: Label): Label {
+    if (!label.stack) return label;
+    const { step, tries, apart } = STACKS[label.stack];
+    let { y } = label;
+    const inTheWay = (other: Label) =>
+      other.stack === label.stack && Math.abs(other.x - label.x) < apart && Math.abs(other.y - y) < 12;
+    for (let tried = 0; tried < tries && placed.some(inTheWay); tried++) y += step;
+    const moved = y === label.y ? label : { ...label, y };
+    placed.push(moved);
+    return moved;
+  }
+  return all.map((built) => {
+    const { drawing, picture } = built;
+    const labels = drawing.set === null ? undefined : picture.labels?.map(place);
+    return labels?.some((label, i) => label !== picture.labels?.[i])
+      ? { drawing, picture: { ...picture, labels } }
+      : built;
+  });
+}

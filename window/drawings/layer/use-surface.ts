@@ -1,0 +1,73 @@
+import { type RefObject, useEffect, useEffectEvent } from "react";
+import type { ChartGeometry } from "../../chart/geometry.ts";
+import { useCommands } from "../../widgets/commands.ts";
+import { keyboardTaken, useLayer } from "../../widgets/layers.ts";
+import { isLocked } from "../prefs.ts";
+import type { DrawingHand } from "./hand.ts";
+import type { DrawingKeys } from "./keys.ts";
+
+/** What reaches the layer from outside itself: the keys, and presses on the bare plot or anywhere in the window. */
+export function useSurface(
+  layer: RefObject<SVGGElement | null>,
+  hand: DrawingHand,
+  keys: DrawingKeys,
+  geo: ChartGeometry,
+) {
+  const { editor } = hand;
+  const tool = editor.tool.use();
+  const selected = editor.selected.usePart((drawing) => drawing !== null);
+  const measured = hand.measurement.usePart((points) => points !== null);
+  const drafting = hand.draft.usePart((draft) => draft !== null);
+
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (event.target === event.currentTarget && keys.down(event, geo)) event.preventDefault();
+  });
+  // Shift measures from wherever the plot would be dragged.
+  const onPress = useEffectEvent((event: PointerEvent) => {
+    const onPlot = event.target instanceof Element && event.target.closest(".chart-plot");
+    const { px: x, py: y } = geo.local(event);
+    if (!event.shiftKey || event.button !== 0 || !onPlot || y > geo.top + geo.plotH) return;
+    event.stopPropagation();
+    layer.current?.setPointerCapture(event.pointerId);
+    hand.press({ x, y }, "ruler");
+  });
+
+  // On the surface itself, so that they are heard before the chart pans.
+  useEffect(() => {
+    const surface = layer.current?.ownerSVGElement;
+    const listening = new AbortController();
+    const { signal } = listening;
+    surface?.addEventListener("keydown", (event) => onKeyDown(event), { signal });
+    surface?.addEventListener("pointerdown", (event) => onPress(event), { signal });
+    for (const name of ["keyup", "blur"]) surface?.addEventListener(name, () => keys.up(), { signal });
+    addEventListener("pointerdown", () => hand.measurement.set(null), { signal, capture: true });
+    return () => listening.abort();
+  }, [layer, hand, keys]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every change of tool drops the draft
+  useEffect(() => {
+    hand.draft.set(null);
+    keys.pen.set(null);
+  }, [hand, keys, tool]);
+
+  useEffect(() => {
+    if ((tool || selected) && !keyboardTaken()) layer.current?.ownerSVGElement?.focus({ preventScroll: true });
+  }, [layer, tool, selected]);
+
+  function onEscape() {
+    const busy = tool || drafting || hand.drag.get();
+    hand.abandon();
+    hand.measurement.set(null);
+    if (busy) editor.pick(null);
+    else editor.select(null);
+  }
+  useLayer("beside", layer, onEscape, tool !== null || selected || measured || drafting);
+
+  const deletable = () => {
+    const drawing = editor.selected.get();
+    return drawing && !tool && !isLocked(drawing) ? [drawing.id] : [];
+  };
+  useCommands([
+    { keys: ["Delete", "Backspace"], when: () => deletable().length > 0, run: () => editor.delete(deletable()) },
+  ]);
+}
