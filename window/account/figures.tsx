@@ -19,11 +19,21 @@ export function SignedValue({ value, digits = 2 }: { value: number | null | unde
   );
 }
 
+/** A signed amount in its colour, where there is no room for the arrow. One that isn't known is a dash. */
+export function Amount({ value, currency }: { value: number; currency?: string }) {
+  return (
+    <span className={value > 0 ? "gain" : value < 0 ? "loss" : undefined}>
+      {formatSigned(value)}
+      {currency && Number.isFinite(value) && <small> {currency}</small>}
+    </span>
+  );
+}
+
 /** What an amount of the active account is in dollars; nothing for an account in dollars, or without a rate. */
 export function UsdNote({ value, signed = false }: { value: number | null | undefined; signed?: boolean }) {
   const { currency } = useApp();
   const { data } = useAccount();
-  if (typeof value !== "number" || !currency || currency.toUpperCase() === "USD") return null;
+  if (typeof value !== "number" || Number.isNaN(value) || !currency || currency.toUpperCase() === "USD") return null;
   const usd = toUsdAmount(value, currency, data?.usd_per_unit);
   if (usd === undefined) return null;
   const amount = formatNumber(Math.abs(usd));

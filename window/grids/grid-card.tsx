@@ -1,0 +1,155 @@
+import { type Ref, useState } from "react";
+import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../core/risk/bundles/grid-legs.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { humaniseError } from "../errors.ts";
+import { formatNumber, formatSigned, lotText } from "../format.ts";
+import { Button, IconButton } from "../widgets/button.tsx";
+import { Field } from "../widgets/field.tsx";
+import { Icon } from "../widgets/icons.tsx";
+import { NumberInput } from "../widgets/number-input.tsx";
+import { gridLimitProblems } from "./grid-checks.ts";
+import {
+  AUTOMATIC_STOPS,
+  type GridFormState,
+  type GridPlanView,
+  type GridQuote,
+  gridPlanFromRange,
+  leastLot,
+} from "./grid-plan.ts";
+import { GridKindChoice } from "./kind-choice.tsx";
+import { GridStopField, type PlanProps, type StopName } from "./stop-field.tsx";
+import "./grid-card.css";
+
+interface GridCardProps {
+  ref?: Ref<HTMLElement>;
+  symbol: string;
+  plan: GridFormState;
+  /** None while there is no quote. */
+  view: GridPlanView | undefined;
+  quote: GridQuote | undefined;
+  currency: string;
+  entriesLeft: number | undefined;
+  onPlan(plan: GridFormState): void;
+  onClose(): void;
+  onReview(): void;
+  /** Hands the plan to the full form. */
+  onMore?(): void;
+}
+
+/** What of a grid on the chart can't be dragged, and the way to its slip. */
+export function GridCard(props: GridCardProps) {
+  const { ref, symbol, plan, view, quote, currency, entriesLeft, onPlan, onClose, onReview, onMore } = props;
+  const digits = quote?.digits ?? 2;
+  const change = (fields: Partial<GridFormState>) => onPlan({ ...plan, ...fields });
+  const [problem] = [...(view?.problems.map(humaniseError) ?? []), ...gridLimitProblems(plan, view, { entriesLeft })];
+  const [first, last] = [view?.legs[0], view?.legs.at(-1)];
+
+  // Each digit of "100" is a count of its own, whose rounded step would shift the range a little more.
+  const [held, setHeld] = useState<[number, number]>();
+  const respace = (orders: number) => {
+    if (!first || !last) return;
+    const range = held ?? [first.price, last.price];
+    setHeld(range);
+    onPlan({ ...gridPlanFromRange({ ...plan, orders }, range[0], range[1], digits), atMarket: plan.atMarket });
+  };
+  if (held && plan.first !== held[0]) setHeld(undefined);
+
+  const loss = plan.slMode === "none" ? t("tak terbatas") : `${formatSigned(view?.loss)} ${currency}`;
+  return (
+    <section
+      ref={ref}
+      className="grid-card"
+      aria-label={t("Grid order {symbol}", { symbol })}
+      data-grid-side={plan.side}
+      onBlur={() => setHeld(undefined)}
+    >
+      <header>
+        <h3>{t("Grid order")}</h3>
+        <IconButton small label={t("Tutup grid")} onClick={onClose}>
+          <Icon name="t-no" size={14} />
+        </IconButton>
+      </header>
+      <GridKindChoice value={plan} onChange={(kind) => change({ ...kind, ...AUTOMATIC_STOPS })} />
+      <div className="grid-card-fields">
+        <Field label={t("Jumlah order")}>
+          {(control) => (
+            <NumberInput
+              {...control}
+              data-autofocus
+              int
+              min={GRID_MIN_ORDERS}
+              max={GRID_MAX_ORDERS}
+              value={plan.orders}
+              onValue={respace}
+            />
+          )}
+        </Field>
+        <Field label={t("Lot tiap order")}>
+          {(control) => (
+            <NumberInput
+              {...control}
+              min={leastLot(quote)}
+              decimals={2}
+              value={plan.volume}
+              onValue={(volume) => change({ volume })}
+            />
+          )}
+        </Field>
+        <StopBox stop="sl" first="price" {...{ plan, quote, change, currency }} />
+        <StopBox stop="tp" first="distance" {...{ plan, quote, change, currency }} />
+      </div>
+      {view && first && last && (
+        <p className="muted">
+          {t("{from} sampai {to}, jarak {step}", {
+            from: formatNumber(first.price, digits),
+            to: formatNumber(last.price, digits),
+            step: formatNumber(plan.step, digits),
+          })}
+          <br />
+          {t("Total {lot} lot, rugi bila semua kena SL {loss}", { lot: lotText(view.volume), loss })}
+        </p>
+      )}
+      {problem && (
+        <p className="loss" role="alert">
+          {problem}
+        </p>
+      )}
+      <Button kind="main" className="grid-card-review" disabled={!view || Boolean(problem)} onClick={onReview}>
+        {t("Tinjau {n} order", { n: plan.orders })}
+      </Button>
+      {onMore && (
+        <button type="button" className="link" onClick={onMore}>
+          {t("Pilihan lain: jarak SL/TP, lot bertambah")}
+        </button>
+      )}
+    </section>
+  );
+}
+
+interface StopBoxProps extends PlanProps {
+  stop: StopName;
+  /** The mode that is switched on in a plan that never had one. */
+  first: "price" | "distance";
+  currency: string;
+}
+
+function StopBox({ first, currency, ...field }: StopBoxProps) {
+  const key = `${field.stop}Mode` as const;
+  const mode = field.plan[key];
+  const [last, setLast] = useState<typeof mode>(first);
+  if (mode !== "none" && mode !== last) setLast(mode);
+  const word = { price: t("harga"), distance: t("jarak"), basket: currency || t("target total"), none: "" }[mode];
+  return (
+    <div className="field">
+      <label>
+        <input
+          type="checkbox"
+          checked={mode !== "none"}
+          onChange={({ target }) => field.change({ [key]: target.checked ? last : "none" })}
+        />
+        <b>{field.stop.toUpperCase()}</b> {word}
+      </label>
+      <GridStopField {...field} />
+    </div>
+  );
+}

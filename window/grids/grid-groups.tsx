@@ -1,0 +1,74 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { useApp } from "../app-context.ts";
+import { useTool } from "../data/use-tool.ts";
+import { useSlip } from "../slip/open-slip.ts";
+import { Button } from "../widgets/button.tsx";
+import { EmptyState } from "../widgets/empty-state.tsx";
+import type { RunningGrid } from "./running-grid.ts";
+import { RunningGridCard } from "./running-grid-card.tsx";
+import "./grid-side.css";
+import "./grid-groups.css";
+
+interface GridGroupsProps {
+  grids: readonly RunningGrid[];
+  digitsOf(symbol: string): number;
+  nameOf(symbol: string): string;
+  currency: string;
+  /** The actions are shown. */
+  can: boolean;
+  onChanged(): void;
+  /** Begins a grid on the chart. */
+  onNew?(): void;
+}
+
+/** The grids that run on the account, each to be changed or closed as a whole. */
+export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, onNew }: GridGroupsProps) {
+  const openSlip = useSlip();
+  const account = useApp().active?.key;
+  const targets = useTool("list_grids", undefined, 10_000, grids.length > 0);
+  const [edited, setEdited] = useState<number>();
+  const onDone = () => {
+    onChanged();
+    targets.refresh();
+  };
+
+  if (grids.length === 0) {
+    return (
+      <EmptyState
+        title={t("Belum ada grid yang berjalan di akun ini.")}
+        action={onNew && <Button onClick={onNew}>{t("Buat grid di chart")}</Button>}
+      >
+        {t(
+          "Buat grid dengan tombol Grid di samping Sell/Buy, lalu tarik di chart dari order pertama ke order terakhir. Bisa juga dari layar Order, pilihan Grid.",
+        )}
+      </EmptyState>
+    );
+  }
+  return (
+    <section className="grid-groups" aria-label={t("Grid")}>
+      {grids.map((grid) => {
+        const { grid_id, symbol } = grid;
+        const digits = digitsOf(symbol);
+        return (
+          <RunningGridCard
+            key={grid_id}
+            {...{ grid, digits, currency, can }}
+            symbolName={nameOf(symbol)}
+            target={targets.data?.find((listed) => listed.grid_id === grid_id)?.basket_profit ?? undefined}
+            editing={edited === grid_id}
+            onEditing={(on) => setEdited(on ? grid_id : undefined)}
+            onAction={(title, action, stops) =>
+              openSlip({ title, tool: "preview_grid_action", args: { account, grid_id, action, ...stops }, digits, onDone })
+            }
+          />
+        );
+      })}
+      <p className="field-note">
+        {t(
+          "Tiap order tetap bisa diatur sendiri lewat garisnya di chart. Tombol di atas berlaku untuk seisi grid dan selalu lewat slip.",
+        )}
+      </p>
+    </section>
+  );
+}

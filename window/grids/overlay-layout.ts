@@ -1,0 +1,40 @@
+import type { ChartGeometry } from "../chart/geometry.ts";
+import { gridMembers, type RunningGrid } from "./running-grid.ts";
+
+type Plot = Pick<ChartGeometry, "top" | "plotH">;
+
+const SLACK = 2;
+const LABEL_ROOM = 22;
+const MARK_LINE = 14;
+
+export const isInPlot = (y: number, { top, plotH }: Plot): boolean => y >= top - SLACK && y <= top + plotH + SLACK;
+
+/** From the highest to the lowest of these, cut to the plot; none when it lies outside. */
+export function spanInPlot(ys: readonly number[], plot: Plot) {
+  const top = Math.max(plot.top, Math.min(...ys));
+  const bottom = Math.min(plot.top + plot.plotH, Math.max(...ys));
+  return top <= bottom ? { top, bottom } : undefined;
+}
+
+/** Which orders get a label: as many as have room, and always the last. */
+export function labelledLegs(ys: readonly number[]): boolean[] {
+  const last = ys.length - 1;
+  const every = last > 0 ? Math.ceil(LABEL_ROOM / Math.max(1, Math.abs(ys[1] - ys[0]))) : 1;
+  return ys.map((_, i) => i === last || (i % every === 0 && (i === 0 || last - i >= every)));
+}
+
+/** Each grid has its own column at the left edge, whether it is in sight or not. No label lies on another. */
+export function runningGridMarks(grids: readonly RunningGrid[], geo: Plot & Pick<ChartGeometry, "y">) {
+  const taken: number[] = [];
+  return grids.flatMap((grid, i) => {
+    const span = spanInPlot(
+      gridMembers(grid).map(({ price_open }) => geo.y(price_open)),
+      geo,
+    );
+    if (!span) return [];
+    let labelY = Math.max(geo.top + 12, span.top - 6);
+    while (taken.some((y) => Math.abs(y - labelY) < MARK_LINE)) labelY += MARK_LINE;
+    taken.push(labelY);
+    return [{ grid, x: 6 + 10 * i, ...span, labelY }];
+  });
+}

@@ -1,0 +1,142 @@
+import { useRef, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { Amount } from "../account/figures.tsx";
+import type { ToolArgs } from "../data/tools.ts";
+import { formatNumber, formatPrice, formatSigned, lotText } from "../format.ts";
+import { Button } from "../widgets/button.tsx";
+import { type GridStops, GridStopsForm } from "./grid-stops-form.tsx";
+import { gridMembers, gridTitle, gridTypeText, type RunningGrid } from "./running-grid.ts";
+
+interface RunningGridCardProps {
+  grid: RunningGrid;
+  symbolName: string;
+  digits: number;
+  currency: string;
+  /** The profit at which the expert closes it. */
+  target: number | undefined;
+  can: boolean;
+  /** Its form for stop loss and take profit is open. */
+  editing: boolean;
+  onEditing(on: boolean): void;
+  onAction(title: string, action: ToolArgs<"preview_grid_action">["action"], stops?: GridStops): void;
+}
+
+export function RunningGridCard(props: RunningGridCardProps) {
+  const { grid, symbolName, digits, currency, target, can } = props;
+  const { filled, waiting } = grid;
+  const [detailed, setDetailed] = useState(false);
+  return (
+    <article className="running-grid" aria-label={`${gridTitle(grid)} ${symbolName}`} data-grid-side={grid.side}>
+      <header>
+        <h4>{gridTitle(grid)}</h4>
+        <span className="running-grid-type">{gridTypeText(grid)}</span>
+        <span className="muted">{symbolName}</span>
+      </header>
+      <dl className="grid-figures">
+        <dt>{t("Terisi")}</dt>
+        <dd>
+          {t("{n} dari {total}", { n: filled, total: filled + waiting })}
+          {filled > 0 && ` (${lotText(grid.volume_filled)} lot)`}
+        </dd>
+        {grid.average_open !== null && (
+          <>
+            <dt>{t("Harga rata-rata terisi")}</dt>
+            <dd>{formatNumber(grid.average_open, digits)}</dd>
+          </>
+        )}
+        {filled > 0 && (
+          <>
+            <dt>Floating</dt>
+            <dd>
+              <Amount value={grid.floating} currency={currency} />
+            </dd>
+          </>
+        )}
+        {target !== undefined && (
+          <>
+            <dt>{t("Target total")}</dt>
+            <dd>{t("{n} {currency}, dipantau EA", { n: formatSigned(target), currency })}</dd>
+          </>
+        )}
+      </dl>
+      {can && <Actions {...props} />}
+      <details onToggle={({ currentTarget }) => setDetailed(currentTarget.open)}>
+        <summary>{t("Rincian {n} order", { n: filled + waiting })}</summary>
+        {detailed && <Members grid={grid} digits={digits} />}
+      </details>
+    </article>
+  );
+}
+
+function Actions({ grid, digits, editing, onEditing, onAction }: RunningGridCardProps) {
+  const { filled, waiting } = grid;
+  const name = gridTitle(grid);
+  const buttons = useRef<HTMLDivElement>(null);
+  const endEditing = () => {
+    buttons.current?.querySelector("button")?.focus();
+    onEditing(false);
+  };
+  return (
+    <>
+      <div ref={buttons} className="running-grid-actions">
+        <Button small aria-expanded={editing} onClick={() => onEditing(!editing)}>
+          {t("Ubah SL / TP semua")}
+        </Button>
+        {waiting > 0 && (
+          <Button small onClick={() => onAction(t("Batalkan {n} order menunggu, {name}", { n: waiting, name }), "cancel")}>
+            {t("Batalkan {n} order menunggu", { n: waiting })}
+          </Button>
+        )}
+        {filled > 0 && (
+          <Button small onClick={() => onAction(t("Tutup {n} posisi, {name}", { n: filled, name }), "close")}>
+            {t("Tutup {n} posisi", { n: filled })}
+          </Button>
+        )}
+        <Button small kind="danger" onClick={() => onAction(t("Tutup {name}: posisi dan order", { name }), "close_all")}>
+          {t("Tutup grid")}
+        </Button>
+      </div>
+      {editing && (
+        <GridStopsForm
+          digits={digits}
+          onCancel={endEditing}
+          onSubmit={(stops) => {
+            endEditing();
+            onAction(t("Ubah SL / TP seisi {name}", { name }), "modify", stops);
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+function Members({ grid, digits }: { grid: RunningGrid; digits: number }) {
+  return (
+    <div className="running-grid-members">
+      <table>
+        <thead>
+          <tr>
+            <th>Status</th>
+            {[t("Harga"), "Lot", "SL", "TP", "P/L"].map((name) => (
+              <th key={name} className="num">
+                {name}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {gridMembers(grid).map((member) => (
+            <tr key={`${member.kind}${member.ticket}`} data-filled={member.kind === "position" || undefined}>
+              <td>{member.kind === "position" ? t("Terisi") : t("Menunggu")}</td>
+              <td className="num">{formatNumber(member.price_open, digits)}</td>
+              <td className="num">{lotText(member.volume)}</td>
+              <td className="num">{formatPrice(member.sl, digits)}</td>
+              <td className="num">{formatPrice(member.tp, digits)}</td>
+              <td className="num">{member.kind === "position" ? <Amount value={member.profit} /> : "–"}</td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  );
+}
