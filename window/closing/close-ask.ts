@@ -1,3 +1,4 @@
+import { orNaN } from "../../core/analysis/round.ts";
 import { closeKindText, type ListedPosition } from "../orders/position-rules.ts";
 import type { CloseProgress } from "./close-many.ts";
 import { closeName } from "./receipts.ts";
@@ -16,8 +17,9 @@ export interface CloseOffer {
   title: string;
 }
 
+/** Not a number when one of them isn't known. */
 export const profitSum = (positions: readonly ListedPosition[]): number =>
-  positions.reduce((sum, { profit }) => sum + profit, 0);
+  positions.reduce((sum, { profit }) => sum + orNaN(profit), 0);
 
 export function closeOffer(
   ask: CloseAsk,

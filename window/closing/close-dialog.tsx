@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { orNaN } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { UsdNote } from "../account/figures.tsx";
 import { useApp } from "../app-context.ts";
@@ -82,6 +83,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
           {t("Mau tanpa popup ini?")}{" "}
           <button
             type="button"
+            className="link"
             onClick={() => {
               onCancel();
               openQuickOrderSettings();
@@ -138,7 +140,7 @@ function Details({ ask, offer: { offered }, symbol, digits }: CloseAllDialogProp
     );
   }
   const winners = offered.filter(({ profit }) => profit > 0);
-  const losers = offered.filter(({ profit }) => profit <= 0);
+  const losers = offered.filter(({ profit }) => orNaN(profit) <= 0);
   return (
     <>
       <p>

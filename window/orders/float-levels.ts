@@ -11,7 +11,7 @@ export const FLOAT_LEVEL_NAMES = ["kecil", "sedang", "tinggi", "sangat tinggi"] 
 
 /** How large a floating result is against the balance: 0 for none, else 1 to 4. */
 export function floatLevelOf(profit: number, balance: number, levels: FloatLevels): number {
-  if (!(balance > 0) || profit === 0) return 0;
+  if (!(balance > 0) || !profit) return 0;
   const percent = (Math.abs(profit) / balance) * 100;
   return 1 + levels.filter((level) => percent >= level).length;
 }

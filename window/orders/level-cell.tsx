@@ -1,6 +1,8 @@
+import type { ReactNode } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { formatPrice } from "../format.ts";
 import type { LevelName } from "./typed-levels.ts";
+import "./entry-table.css";
 
 interface LevelCellProps {
   name: LevelName;
@@ -9,12 +11,16 @@ interface LevelCellProps {
   /** Opens the row's form at this level; none for an entry that may only be looked at. */
   onEdit?: (name: LevelName) => void;
   /** The row's form is open. */
-  open: boolean;
+  open?: boolean;
+  /** In place of what the level is called. */
+  title?: string;
+  /** Follows the figure. */
+  children?: ReactNode;
 }
 
 const NAMES = { price: () => t("Harga"), sl: () => "SL", tp: () => "TP" };
 
-export function LevelCell({ name, value, digits, onEdit, open }: LevelCellProps) {
+export function LevelCell({ name, value, digits, onEdit, open, title, children }: LevelCellProps) {
   const what = NAMES[name]();
   return (
     <td className="num">
@@ -22,7 +28,7 @@ export function LevelCell({ name, value, digits, onEdit, open }: LevelCellProps)
         <button
           type="button"
           className={value ? "level-cell" : "level-cell muted"}
-          title={value ? t("Ubah {what}", { what }) : t("Pasang {what}", { what })}
+          title={title ?? (value ? t("Ubah {what}", { what }) : t("Pasang {what}", { what }))}
           aria-expanded={open}
           onClick={() => onEdit(name)}
         >
@@ -31,6 +37,7 @@ export function LevelCell({ name, value, digits, onEdit, open }: LevelCellProps)
       ) : (
         formatPrice(value, digits)
       )}
+      {children}
     </td>
   );
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useState } from "react";
+import { type ReactNode } from "react";
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/use-trade-profit.ts";
@@ -12,7 +12,7 @@ import { Tabs } from "../widgets/tabs.tsx";
 import { EventRow } from "./event-row.tsx";
 import { PendingOrdersTable } from "./orders-table.tsx";
 import { OverviewAccount } from "./overview-account.tsx";
-import { type ListedOrder, type ListedPosition, priceDigits } from "./position-rules.ts";
+import { usePriceDigits } from "./use-price-digits.ts";
 import { PositionsTable } from "./positions-table.tsx";
 import "./overview.css";
 
@@ -31,14 +31,6 @@ export function OverviewScreen() {
 const TABS = ["posisi", "pending", "kejadian"] as const;
 type OverviewTab = (typeof TABS)[number];
 const shownTab = stored("zuv.overview.tab", z.enum(TABS), "posisi");
-
-/** The decimals of each symbol's prices, as far as they have been seen since the screen opened. */
-function usePriceDigits(positions: readonly ListedPosition[] = [], orders: readonly ListedOrder[] = []) {
-  const [known, setKnown] = useState<ReadonlyMap<string, number>>(new Map());
-  const digits = useMemo(() => priceDigits(priceDigits(known, positions), orders), [known, positions, orders]);
-  if (digits !== known) setKnown(digits);
-  return digits;
-}
 
 function OverviewLists({ account }: { account: string }) {
   const tab = shownTab.use();

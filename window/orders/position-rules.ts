@@ -1,3 +1,4 @@
+import { orNaN } from "../../core/analysis/round.ts";
 import type { Position } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ReceiptRow } from "../closing/receipts.ts";
@@ -76,7 +77,7 @@ export function receiptRowOf(position: ListedPosition, factsOf: FactsOf, closePr
     open: price_open,
     close: closePrice > 0 ? closePrice : price_current,
     openedAt: time,
-    profit,
+    profit: orNaN(profit),
   };
 }
 

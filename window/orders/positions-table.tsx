@@ -1,4 +1,5 @@
 import { memo, useCallback, useState } from "react";
+import { orNaN } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { SignedValue } from "../account/figures.tsx";
 import { BoltIcon } from "../closing/bolt-icon.tsx";
@@ -106,7 +107,7 @@ const PositionRow = memo(function PositionRow(props: PositionRowProps) {
         <LevelCell name="sl" value={sl} {...level} />
         <LevelCell name="tp" value={tp} {...level} />
         <td className="num">
-          <SignedValue value={profit + swap} />
+          <SignedValue value={orNaN(profit) + orNaN(swap)} />
         </td>
         <td className="num">
           {managed && instant && (

@@ -1,0 +1,90 @@
+import { round } from "../../../core/analysis/round.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { Amount } from "../../account/figures.tsx";
+import { BoltIcon } from "../../closing/bolt-icon.tsx";
+import { profitSum } from "../../closing/close-ask.ts";
+import { Button, IconButton } from "../../widgets/button.tsx";
+import { Icon } from "../../widgets/icons.tsx";
+import { BulkManageMenu } from "../bulk-menu.tsx";
+import type { ListedPosition } from "../position-rules.ts";
+import { useInstantCloseAll, useInstantCloseEvery } from "../quick-settings.ts";
+import { sideOf } from "./lists.ts";
+import type { Panel } from "./use-panel.ts";
+
+export const NO_FILTERS = { f: "all", of: "all", buy: false, sell: false, own: false } as const;
+
+/** The sides, only one's own, and the menu that works on the symbols and the side that are chosen. */
+export function SideControls({ panel }: { panel: Panel }) {
+  const { view, setView, account, positions, orders, can, scope, scopeName, digits, onChanged, table } = panel;
+  return (
+    <>
+      {(["buy", "sell"] as const).map((side) => (
+        <Button key={side} small kind="quiet" aria-pressed={view[side]} onClick={() => setView({ [side]: !view[side] })}>
+          {side.toUpperCase()}
+        </Button>
+      ))}
+      <IconButton
+        small
+        label={t("Hanya yang bisa dikelola aplikasi")}
+        aria-pressed={view.own}
+        onClick={() => setView({ own: !view.own })}
+      >
+        <Icon name="unlock" size={15} />
+      </IconButton>
+      <BulkManageMenu
+        {...{ account, positions, orders, can, scopeName, digits, onChanged }}
+        canOrder={can}
+        symbol={scope}
+        side={sideOf(view)}
+        compact={table}
+      />
+    </>
+  );
+}
+
+const ticketsOf = (positions: readonly ListedPosition[]) => positions.map(({ ticket }) => ticket);
+
+/** Closes what is shown: those in profit, or all. The second keeps its place while the first comes and goes. */
+export function CloseShownButtons({ panel: { figures, desk, busy, currency, table } }: { panel: Panel }) {
+  const { closable, winners, losing, locked } = figures;
+  const [instantWinners, instantAll] = [useInstantCloseAll(), useInstantCloseEvery()];
+  if (closable.length === 0) return null;
+  return (
+    <div className="close-shown">
+      {winners.length > 0 && (
+        <Button
+          small={table}
+          className="close-shown-winners"
+          disabled={busy}
+          onClick={() => desk.ask({ kind: "all", tickets: ticketsOf(winners) }, instantWinners)}
+        >
+          <b>TAKE CUANS {instantWinners && <BoltIcon />}</b>
+          <Amount value={round(profitSum(winners))} currency={currency} />
+          {!table && (
+            <small>
+              {winners.length} {t("posisi untung")}
+            </small>
+          )}
+        </Button>
+      )}
+      <Button
+        small={table}
+        className="close-shown-all"
+        disabled={busy}
+        title={t("Menutup semua posisi yang tampil, untung maupun rugi. Angkanya perkiraan dari floating saat ini.")}
+        onClick={() => desk.ask({ kind: "close", tickets: ticketsOf(closable), locked }, instantAll)}
+      >
+        <b>
+          {t("TUTUP SEMUA")} {instantAll && <BoltIcon />}
+        </b>
+        <Amount value={round(profitSum(closable))} currency={currency} />
+        {!table && (
+          <small>
+            {closable.length === 1 ? t("1 posisi") : t("{n} posisi", { n: closable.length })}
+            {losing > 0 && losing < closable.length && ` · ${t("{n} rugi", { n: losing })}`}
+          </small>
+        )}
+      </Button>
+    </div>
+  );
+}

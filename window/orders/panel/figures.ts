@@ -1,0 +1,47 @@
+import { round } from "../../../core/analysis/round.ts";
+import { exact, sum } from "../../../core/analysis/sum.ts";
+import { profitSum } from "../../closing/close-ask.ts";
+import type { ListedPosition } from "../position-rules.ts";
+
+/** A figure for each symbol that has one. */
+export type BySymbol = Readonly<Partial<Record<string, number>>>;
+
+/**
+ * What the position would make at this level, without swap and commission. `worth` is what one unit of price moves
+ * one lot; without it the position's own profit tells, once that is large enough not to be mostly rounding.
+ */
+export function levelResultOf(position: ListedPosition, level: number, worth: number | undefined): number | undefined {
+  const { type, volume, price_open, price_current, profit } = position;
+  if (!(level > 0)) return undefined;
+  const direction = type === "BUY" ? 1 : -1;
+  const move = (level - price_open) * direction;
+  if (worth !== undefined) return round(exact(move * worth * volume));
+  if (!(price_current > 0) || price_current === price_open || !(Math.abs(profit) >= 1)) return undefined;
+  return round(exact((profit / ((price_current - price_open) * direction)) * move));
+}
+
+/** A sum is none where no position has a result at that level. */
+export function levelSums(shown: readonly ListedPosition[], worths: BySymbol) {
+  const sumAt = (level: "sl" | "tp") => {
+    const results = shown.flatMap((one) => levelResultOf(one, one[level], worths[one.symbol]) ?? []);
+    return results.length > 0 ? round(sum(results, (result) => result)) : undefined;
+  };
+  return { sl: sumAt("sl"), tp: sumAt("tp"), withoutSl: shown.filter(({ sl }) => !(sl > 0)).length };
+}
+
+/** Of the shown positions, without those that have just closed. */
+export function listFigures(
+  shown: readonly ListedPosition[],
+  closed: ReadonlySet<number>,
+  can: (position: ListedPosition) => boolean,
+) {
+  const open = shown.filter(({ ticket }) => !closed.has(ticket));
+  const closable = open.filter(can);
+  return {
+    floating: round(profitSum(open)),
+    closable,
+    winners: closable.filter(({ profit }) => profit > 0),
+    losing: closable.filter(({ profit }) => profit < 0).length,
+    locked: open.length - closable.length,
+  };
+}

@@ -1,0 +1,90 @@
+import { orNaN } from "../../../core/analysis/round.ts";
+import { type OrderSort, POSITION_SORTERS, type PositionsViewState, type ToolboxSort } from "../list-views.ts";
+import { isBuyOrder, isLimitOrder, type ListedOrder, type ListedPosition } from "../position-rules.ts";
+
+type Entry = ListedPosition | ListedOrder;
+
+/** A symbol's price now; none while it isn't known. */
+export type PriceOf = (symbol: string) => number | undefined;
+
+/** The one symbol that is shown; none for all. */
+export const scopeOf = ({ all, sym }: PositionsViewState, chartSymbol: string): string | undefined =>
+  (!all && (sym || chartSymbol)) || undefined;
+
+export const inScope = <Row extends Entry>(rows: readonly Row[], scope: string | undefined): readonly Row[] =>
+  scope === undefined ? rows : rows.filter(({ symbol }) => symbol === scope);
+
+/** The chosen symbol stays among them when its last position has gone. */
+export function symbolChoices(chartSymbol: string, entries: readonly Entry[], scope = ""): string[] {
+  return [...new Set([chartSymbol, ...entries.map(({ symbol }) => symbol), scope])].filter(Boolean);
+}
+
+/** None for both. */
+export const sideOf = ({ buy, sell }: PositionsViewState) => (buy === sell ? undefined : buy ? "BUY" : "SELL");
+
+export const PROFIT_FILTERS = {
+  all: () => true,
+  win: ({ profit }: ListedPosition) => profit > 0,
+  lose: ({ profit }: ListedPosition) => orNaN(profit) <= 0,
+};
+
+export const ORDER_FILTERS = { all: () => true, limit: isLimitOrder, stop: (order: ListedOrder) => !isLimitOrder(order) };
+
+export function shownPositions(
+  scoped: readonly ListedPosition[],
+  view: PositionsViewState,
+  can: (position: ListedPosition) => boolean,
+): ListedPosition[] {
+  const side = sideOf(view);
+  return scoped
+    .filter((one) => PROFIT_FILTERS[view.f](one) && (!side || one.type === side) && (!view.own || can(one)))
+    .sort(POSITION_SORTERS[view.sort]);
+}
+
+export function shownOrders(
+  scoped: readonly ListedOrder[],
+  view: PositionsViewState,
+  can: (order: ListedOrder) => boolean,
+  priceOf: PriceOf,
+): ListedOrder[] {
+  const side = sideOf(view);
+  const distance = ({ price_open, symbol }: ListedOrder) => Math.abs(price_open - (priceOf(symbol) ?? price_open));
+  const keys: Record<OrderSort, (order: ListedOrder) => number> = {
+    near: distance,
+    far: (order) => -distance(order),
+    priceDesc: (order) => -order.price_open,
+    priceAsc: (order) => order.price_open,
+    newest: (order) => -order.ticket,
+    lot: (order) => -order.volume,
+  };
+  const key = keys[view.osort];
+  return scoped
+    .filter((one) => ORDER_FILTERS[view.of](one) && (!side || isBuyOrder(one) === (side === "BUY")))
+    .filter((one) => !view.own || can(one))
+    .sort((a, b) => key(a) - key(b));
+}
+
+/** What is equal in the column stays in the order that it had. */
+export function sortedByColumn<Row extends Entry>(
+  rows: readonly Row[],
+  sort: ToolboxSort | undefined,
+  nameOf: (symbol: string) => string,
+  priceOf: PriceOf,
+): readonly Row[] {
+  if (!sort) return rows;
+  const keys: Record<ToolboxSort["col"], (entry: Entry) => string | number> = {
+    sym: (entry) => nameOf(entry.symbol),
+    type: (entry) => entry.type,
+    lot: (entry) => entry.volume,
+    price: (entry) => entry.price_open,
+    sl: (entry) => entry.sl,
+    tp: (entry) => entry.tp,
+    now: (entry) => ("time_setup" in entry ? (priceOf(entry.symbol) ?? 0) : entry.price_current),
+    time: (entry) => ("time_setup" in entry ? entry.time_setup : entry.time),
+    pl: (entry) => ("time_setup" in entry ? entry.ticket : entry.profit),
+  };
+  return rows.toSorted((one, other) => {
+    const [a, b] = [keys[sort.col](one), keys[sort.col](other)];
+    return sort.dir * (typeof a === "string" ? a.localeCompare(String(b)) : a - Number(b));
+  });
+}

@@ -1,0 +1,37 @@
+import { CloseAllDialog } from "../../closing/close-dialog.tsx";
+import { commonSymbolName } from "../position-rules.ts";
+import { CardList } from "./card-list.tsx";
+import type { PositionsPanelProps } from "./props.ts";
+import { ToolboxTable } from "./toolbox-table.tsx";
+import { type Panel, usePanel } from "./use-panel.ts";
+import "./positions-panel.css";
+
+/** The account's positions and pending orders beside the chart: narrowed, sorted, changed and closed. */
+export function PositionsPanel(props: PositionsPanelProps) {
+  const panel = usePanel(props);
+  return (
+    <div className="positions-panel" data-form={props.table ? "table" : "cards"}>
+      {props.table ? <ToolboxTable panel={panel} /> : <CardList panel={panel} />}
+      <CloseQuestion panel={panel} />
+    </div>
+  );
+}
+
+function CloseQuestion({ panel }: { panel: Panel }) {
+  const { desk, all, nameOf, digitsOf, currency } = panel;
+  const { ask, busy, progress } = desk.state.use();
+  if (!ask) return null;
+  const tickets = new Set(ask.kind === "one" ? [ask.ticket] : ask.tickets);
+  const offered = all.filter(({ ticket }) => tickets.has(ticket));
+  return (
+    <CloseAllDialog
+      {...{ ask, currency, busy, progress }}
+      list={all}
+      symbol={commonSymbolName(offered, nameOf)}
+      digits={digitsOf(offered[0]?.symbol ?? "")}
+      onStop={desk.stop}
+      onCancel={desk.cancel}
+      onConfirm={(confirmed) => void desk.run(confirmed)}
+    />
+  );
+}

@@ -1,0 +1,70 @@
+import type { ListedOrder, ListedPosition } from "../position-rules.ts";
+import type { LevelName } from "../typed-levels.ts";
+
+/** A position ("p") or an order ("o") whose levels the person wants to change, as they are now. */
+export interface LevelsEditRequest {
+  kind: "p" | "o";
+  ticket: number;
+  sl: number;
+  tp: number;
+  /** Only an order's can be changed. */
+  price?: number;
+  digits: number;
+  focus: LevelName;
+}
+
+export interface PositionsPanelProps {
+  /** The key of the account whose entries they are. */
+  account: string;
+  /** The broker's name of the chart's symbol; empty when there is none. */
+  chartSymbol: string;
+  nameOf(symbol: string): string;
+  all: readonly ListedPosition[];
+  allOrders: readonly ListedOrder[];
+  /** Whether the program may manage it. */
+  can(entry: ListedPosition | ListedOrder): boolean;
+  /** Of the chart's symbol, as is `price`. */
+  digits: number;
+  price: number | undefined;
+  /** 0 while it isn't known. */
+  balance: number;
+  equity?: number;
+  /** One table of both, in place of cards. */
+  table?: boolean;
+  onChanged(): void;
+  /** True pauses the reading of positions; false has them read at once. */
+  onHold(held: boolean): void;
+  onCancelOrder(ticket: number, digits: number): void;
+  onOpenSymbol(symbol: string): void;
+  onEditLevels(request: LevelsEditRequest): void;
+}
+
+/** The same record for as long as the panel lives, so that no row is drawn again for it. */
+export interface RowActions extends Pick<PositionsPanelProps, "onCancelOrder" | "onOpenSymbol"> {
+  onClose(ticket: number): void;
+  onEdit(entry: ListedPosition | ListedOrder, digits: number, focus: LevelName): void;
+}
+
+export interface RowProps {
+  name: string;
+  digits: number;
+  onChart: boolean;
+  managed: boolean;
+  actions: RowActions;
+}
+
+export interface PositionRowProps extends RowProps {
+  position: ListedPosition;
+  /** What one unit of price moves one lot. */
+  worth: number | undefined;
+  currency: string;
+  closed: boolean;
+  busy: boolean;
+  instant: boolean;
+}
+
+export interface OrderRowProps extends RowProps {
+  order: ListedOrder;
+  /** Its symbol's price. */
+  now: number | undefined;
+}

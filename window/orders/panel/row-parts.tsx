@@ -1,0 +1,52 @@
+import type { MouseEvent } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { closeName } from "../../closing/receipts.ts";
+import { formatSigned } from "../../format.ts";
+import { Icon } from "../../widgets/icons.tsx";
+import { closeKindText, type ListedOrder, type ListedPosition } from "../position-rules.ts";
+import type { PositionRowProps, RowProps } from "./props.ts";
+
+type Entry = ListedPosition | ListedOrder;
+
+/** Of a card or a table's row. A click beside its buttons brings its symbol onto the chart. */
+export function rowAttributes({ ticket, symbol }: Entry, { name, onChart, actions }: RowProps, more?: string) {
+  const hint = !onChart && t("Klik untuk membuka {symbol} di chart", { symbol: name });
+  return {
+    "data-ticket": ticket,
+    "data-on-chart": onChart,
+    title: [t("Tiket #{ticket}", { ticket }), more, hint].filter(Boolean).join(". "),
+    onClick: ({ target }: MouseEvent) => {
+      if (!onChart && target instanceof Element && !target.closest("button")) actions.onOpenSymbol(symbol);
+    },
+  };
+}
+
+/** A button where it leads somewhere: the keyboard's way to what a click on the row does. */
+export function RowSymbol({ symbol, row: { name, onChart, actions } }: { symbol: string; row: RowProps }) {
+  if (onChart) return <b className="row-symbol">{name}</b>;
+  return (
+    <button type="button" className="row-symbol" onClick={() => actions.onOpenSymbol(symbol)}>
+      {name}
+    </button>
+  );
+}
+
+export const closeWord = (position: ListedPosition): string => closeName(closeKindText(position));
+
+export function closeAttributes({ position, currency, busy, actions }: PositionRowProps) {
+  const name = `${closeWord(position)} ${formatSigned(position.profit)} ${currency}`;
+  return { title: name, "aria-label": name, disabled: busy, onClick: () => actions.onClose(position.ticket) };
+}
+
+export function cancelAttributes({ ticket }: ListedOrder, { digits, actions }: RowProps) {
+  const name = t("Batalkan order #{ticket}", { ticket });
+  return { title: name, "aria-label": name, onClick: () => actions.onCancelOrder(ticket, digits) };
+}
+
+export function ViewOnly() {
+  return (
+    <span className="view-only" role="img" aria-label={t("Hanya lihat")} title={t("Hanya lihat: bukan milik asisten")}>
+      <Icon name="t-lock" size={15} />
+    </span>
+  );
+}

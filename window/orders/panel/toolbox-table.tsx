@@ -1,0 +1,168 @@
+import { type ReactNode, useMemo } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { Amount } from "../../account/figures.tsx";
+import { formatAmount } from "../../format.ts";
+import { Button } from "../../widgets/button.tsx";
+import { nextToolboxSort, TOOLBOX_SORT_COLUMNS, type ToolboxSort, toolboxSort } from "../list-views.ts";
+import { CloseShownButtons, NO_FILTERS, SideControls } from "./controls.tsx";
+import { sortedByColumn, symbolChoices } from "./lists.ts";
+import { OrderTableRow, PositionTableRow } from "./table-rows.tsx";
+import type { Panel } from "./use-panel.ts";
+import "./toolbox-table.css";
+
+const SPAN = TOOLBOX_SORT_COLUMNS.length + 1;
+
+/** The wide form: positions and pending orders in one table. */
+export function ToolboxTable({ panel }: { panel: Panel }) {
+  const { all, allOrders, shown, shownOrders, nameOf, priceOf, balance, equity, currency, figures } = panel;
+  const sort = toolboxSort.use();
+  const [positions, orders] = useMemo(
+    () => [sortedByColumn(shown, sort, nameOf, priceOf), sortedByColumn(shownOrders, sort, nameOf, priceOf)] as const,
+    [shown, shownOrders, sort, nameOf, priceOf],
+  );
+  return (
+    <>
+      <Filters panel={panel} />
+      <div className="positions-panel-list">
+        <table className="toolbox-table">
+          <Headings sort={sort} />
+          <Section
+            name={t("Posisi")}
+            total={all.length}
+            empty={t(all.length > 0 ? "Tidak ada posisi yang cocok dengan filter ini." : "Belum ada posisi.")}
+          >
+            {positions.map((position) => (
+              <PositionTableRow key={position.ticket} {...panel.positionRow(position)} />
+            ))}
+          </Section>
+          <Section
+            name="Pending"
+            total={allOrders.length}
+            empty={t(
+              allOrders.length > 0 ? "Tidak ada order pending yang cocok dengan filter ini." : "Belum ada order pending.",
+            )}
+          >
+            {orders.map((order) => (
+              <OrderTableRow key={order.ticket} {...panel.orderRow(order)} />
+            ))}
+          </Section>
+        </table>
+      </div>
+      <footer>
+        <Total name={t("Saldo")}>
+          {formatAmount(balance)} {currency}
+        </Total>
+        {equity !== undefined && <Total name="Equity">{formatAmount(equity)}</Total>}
+        <Total name="Floating">
+          <Amount value={figures.floating} />
+        </Total>
+        <CloseShownButtons panel={panel} />
+      </footer>
+    </>
+  );
+}
+
+function Total({ name, children }: { name: string; children: ReactNode }) {
+  return (
+    <p>
+      <span className="muted">{name}</span> <b>{children}</b>
+    </p>
+  );
+}
+
+function Filters({ panel }: { panel: Panel }) {
+  const { view, setView, scope, chartSymbol, all, allOrders, nameOf } = panel;
+  const narrowed = !view.all || view.f !== "all" || view.buy || view.sell || view.own;
+  const profits = [
+    ["all", t("Semua")],
+    ["win", "Profit"],
+    ["lose", t("Rugi")],
+  ] as const;
+  return (
+    <fieldset className="positions-panel-row toolbox-filters" aria-label={t("Tampilkan")}>
+      <select
+        aria-label={t("Simbol yang ditampilkan")}
+        value={scope ?? ""}
+        onChange={({ target: { value } }) => setView({ all: value === "", sym: value })}
+      >
+        <option value="">{t("Semua simbol")}</option>
+        {symbolChoices(chartSymbol, [...all, ...allOrders], scope).map((symbol) => (
+          <option key={symbol} value={symbol}>
+            {nameOf(symbol)}
+          </option>
+        ))}
+      </select>
+      {profits.map(([f, name]) => (
+        <Button key={f} small kind="quiet" aria-pressed={view.f === f} onClick={() => setView({ f })}>
+          {name}
+        </Button>
+      ))}
+      <hr />
+      <SideControls panel={panel} />
+      {narrowed && (
+        <button type="button" className="link" onClick={() => setView({ ...NO_FILTERS, all: true, sym: "" })}>
+          {t("Tampilkan semua")}
+        </button>
+      )}
+    </fieldset>
+  );
+}
+
+function Headings({ sort }: { sort: ToolboxSort | undefined }) {
+  const names: Record<ToolboxSort["col"], string> = {
+    sym: t("Simbol"),
+    type: t("Tipe"),
+    lot: "Lot",
+    price: t("Harga"),
+    sl: "SL",
+    tp: "TP",
+    now: t("Harga kini"),
+    time: t("Waktu"),
+    pl: "Profit",
+  };
+  return (
+    <thead>
+      <tr>
+        {TOOLBOX_SORT_COLUMNS.map((col) => {
+          const dir = sort?.col === col ? sort.dir : undefined;
+          return (
+            <th
+              key={col}
+              className={col === "sym" || col === "type" ? undefined : "num"}
+              aria-sort={dir && (dir === 1 ? "ascending" : "descending")}
+            >
+              <button type="button" title={t("Urutkan")} onClick={() => toolboxSort.set(nextToolboxSort(sort, col))}>
+                {names[col]}
+                {dir && <small aria-hidden="true">{dir === 1 ? " ▲" : " ▼"}</small>}
+              </button>
+            </th>
+          );
+        })}
+        <th aria-label={t("Aksi")} />
+      </tr>
+    </thead>
+  );
+}
+
+function Section(props: { name: string; total: number; empty: string; children: ReactNode[] }) {
+  const { name, total, empty, children } = props;
+  return (
+    <tbody>
+      <tr className="toolbox-table-section">
+        <th colSpan={SPAN} scope="rowgroup">
+          <b>{name}</b> {children.length}
+          {children.length !== total && ` / ${total}`}
+        </th>
+      </tr>
+      {children.length > 0 ? (
+        children
+      ) : (
+        <tr>
+          <td colSpan={SPAN} className="muted">
+            {empty}
+          </td>
+        </tr>
+      )}
+    </tbody>
+  );
+}

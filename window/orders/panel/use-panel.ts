@@ -1,0 +1,91 @@
+import { useLayoutEffect, useMemo, useRef, useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { useApp } from "../../app-context.ts";
+import { CloseDesk } from "../../closing/close-desk.ts";
+import { positionsView, toolboxView } from "../list-views.ts";
+import type { ListedOrder, ListedPosition } from "../position-rules.ts";
+import { useInstantClose } from "../quick-settings.ts";
+import { usePriceDigits } from "../use-price-digits.ts";
+import { listFigures } from "./figures.ts";
+import { inScope, type PriceOf, scopeOf, shownOrders, shownPositions } from "./lists.ts";
+import type { OrderRowProps, PositionRowProps, PositionsPanelProps, RowActions, RowProps } from "./props.ts";
+import { useBids, useWorths } from "./use-symbol-figures.ts";
+
+export type Panel = ReturnType<typeof usePanel>;
+
+/** All that either form of the panel shows. */
+export function usePanel(props: PositionsPanelProps) {
+  const { chartSymbol, nameOf, all, allOrders, can, price, table } = props;
+  const { currency } = useApp();
+  const instant = useInstantClose();
+  const kept = table ? toolboxView : positionsView;
+  const chosen = kept.use();
+  // The table has no switch for either.
+  const view = useMemo(() => (table ? ({ ...chosen, kind: "pos", of: "all" } as const) : chosen), [table, chosen]);
+  const scope = scopeOf(view, chartSymbol);
+  const positions = useMemo(() => inScope(all, scope), [all, scope]);
+  const orders = useMemo(() => inScope(allOrders, scope), [allOrders, scope]);
+
+  const bids = useBids(table || view.kind === "ord" ? orders.filter(({ symbol }) => symbol !== chartSymbol) : []);
+  const worths = useWorths(view.kind === "pos" ? positions.filter(({ sl, tp }) => sl > 0 || tp > 0) : []);
+  const priceOf = useMemo<PriceOf>(
+    () => (symbol) => (symbol === chartSymbol ? price : bids[symbol]),
+    [chartSymbol, price, bids],
+  );
+  const seenDigits = usePriceDigits(all, allOrders);
+  const digitsOf = (symbol: string) => (symbol === chartSymbol ? props.digits : (seenDigits.get(symbol) ?? 2));
+
+  const { desk, actions } = useActions({ ...props, digitsOf, instant });
+  const { closed, busy } = desk.state.use();
+  const shown = useMemo(() => shownPositions(positions, view, can), [positions, view, can]);
+  const waiting = useMemo(() => shownOrders(orders, view, can, priceOf), [orders, view, can, priceOf]);
+  const figures = useMemo(() => listFigures(shown, closed, can), [shown, closed, can]);
+
+  const row = (entry: ListedPosition | ListedOrder): RowProps => ({
+    name: nameOf(entry.symbol),
+    digits: digitsOf(entry.symbol),
+    onChart: entry.symbol === chartSymbol,
+    managed: can(entry),
+    actions,
+  });
+  return {
+    ...props,
+    ...{ currency, view, scope, positions, orders, shown, figures, worths, priceOf, digitsOf, desk, closed, busy },
+    shownOrders: waiting,
+    scopeName: scope === undefined ? t("semua simbol") : nameOf(scope),
+    setView: kept.patch,
+    orderRow: (order: ListedOrder): OrderRowProps => ({ ...row(order), order, now: priceOf(order.symbol) }),
+    positionRow: (position: ListedPosition): PositionRowProps => ({
+      ...row(position),
+      ...{ position, currency, busy, instant },
+      worth: worths[position.symbol],
+      closed: closed.has(position.ticket),
+    }),
+  };
+}
+
+function useActions(now: PositionsPanelProps & { digitsOf(symbol: string): number; instant: boolean }) {
+  const latest = useRef(now);
+  useLayoutEffect(() => {
+    latest.current = now;
+  });
+  const [made] = useState(() => {
+    const desk = new CloseDesk(() => {
+      const { account, all, nameOf, digitsOf, onChanged, onHold } = latest.current;
+      const factsOf = ({ symbol }: ListedPosition) => ({ name: nameOf(symbol), digits: digitsOf(symbol) });
+      return { account, positions: all, factsOf, onChanged, onHold };
+    });
+    const actions: RowActions = {
+      onClose: (ticket) => desk.ask({ kind: "one", ticket }, latest.current.instant),
+      onCancelOrder: (ticket, digits) => latest.current.onCancelOrder(ticket, digits),
+      onOpenSymbol: (symbol) => latest.current.onOpenSymbol(symbol),
+      onEdit: (entry, digits, focus) => {
+        const { ticket, sl, tp, price_open } = entry;
+        const which = "time_setup" in entry ? ({ kind: "o", price: price_open } as const) : ({ kind: "p" } as const);
+        latest.current.onEditLevels({ ...which, ticket, sl, tp, digits, focus });
+      },
+    };
+    return { desk, actions };
+  });
+  return made;
+}
