@@ -80,7 +80,11 @@ export function PlaceFields({ plan, quote, change, view: { legs } }: FieldsProps
             onValue={(first) => change({ first })}
           />
           <label>
-            <input type="checkbox" checked={plan.atMarket} onChange={({ target }) => change({ atMarket: target.checked })} />
+            <input
+              type="checkbox"
+              checked={plan.atMarket}
+              onChange={({ target }) => change({ atMarket: target.checked })}
+            />
             {t("Order pertama langsung di harga pasar")}
           </label>
         </div>
@@ -122,7 +126,13 @@ export function LotFields({ plan, quote, change }: FieldsProps) {
           onValue={(volume) => change({ volume })}
         />
         {plan.lotMode === "add" && (
-          <NumberField label={t("Tambah tiap order")} min={0} decimals={2} value={plan.lotAdd} onValue={(lotAdd) => change({ lotAdd })} />
+          <NumberField
+            label={t("Tambah tiap order")}
+            min={0}
+            decimals={2}
+            value={plan.lotAdd}
+            onValue={(lotAdd) => change({ lotAdd })}
+          />
         )}
         {plan.lotMode === "multiply" && (
           <NumberField label={t("Pengali")} min={1} value={plan.lotMul} onValue={(lotMul) => change({ lotMul })} />

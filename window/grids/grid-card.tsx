@@ -59,6 +59,7 @@ export function GridCard(props: GridCardProps) {
     <section
       ref={ref}
       className="grid-card"
+      tabIndex={-1}
       aria-label={t("Grid order {symbol}", { symbol })}
       data-grid-side={plan.side}
       onBlur={() => setHeld(undefined)}
@@ -75,7 +76,6 @@ export function GridCard(props: GridCardProps) {
           {(control) => (
             <NumberInput
               {...control}
-              data-autofocus
               int
               min={GRID_MIN_ORDERS}
               max={GRID_MAX_ORDERS}

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type MouseEvent, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../app-context.ts";
 import { useTool } from "../data/use-tool.ts";
@@ -19,7 +19,7 @@ interface GridGroupsProps {
   can: boolean;
   onChanged(): void;
   /** Begins a grid on the chart. */
-  onNew?(): void;
+  onNew?(click: MouseEvent): void;
 }
 
 /** The grids that run on the account, each to be changed or closed as a whole. */
@@ -59,7 +59,13 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
             editing={edited === grid_id}
             onEditing={(on) => setEdited(on ? grid_id : undefined)}
             onAction={(title, action, stops) =>
-              openSlip({ title, tool: "preview_grid_action", args: { account, grid_id, action, ...stops }, digits, onDone })
+              openSlip({
+                title,
+                tool: "preview_grid_action",
+                args: { account, grid_id, action, ...stops },
+                digits,
+                onDone,
+              })
             }
           />
         );

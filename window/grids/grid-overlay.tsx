@@ -40,7 +40,8 @@ export function GridOverlay({ groups, plan, view, quote, ...rest }: GridOverlayP
         <g key={grid.grid_id} className="grid-mark" data-grid-side={grid.side}>
           <path d={`M${x + 5} ${top}H${x}V${bottom}h5`} />
           <text x={x + 8} y={labelY}>
-            {gridTitle(grid)}: {t("{filled} terisi, {waiting} menunggu", { filled: grid.filled, waiting: grid.waiting })}
+            {gridTitle(grid)}:{" "}
+            {t("{filled} terisi, {waiting} menunggu", { filled: grid.filled, waiting: grid.waiting })}
           </text>
         </g>
       ))}
@@ -122,7 +123,14 @@ function Tag(props: { x: number; y: number; width: number; filled?: boolean; chi
 
 const KEY_POINTS = 10;
 
-function Handle({ geo, plan, onPlan, name, price, other }: PlannedProps & { name: string; price: number; other: number }) {
+function Handle({
+  geo,
+  plan,
+  onPlan,
+  name,
+  price,
+  other,
+}: PlannedProps & { name: string; price: number; other: number }) {
   const moveTo = (to: number) => onPlan(moveGridEnd(plan, to, other, geo.digits));
   const held = useHeld(() => (event) => moveTo(geo.priceOfY(geo.local(event).py)));
   const step = (event: KeyboardEvent) => {

@@ -83,7 +83,10 @@ function Actions({ grid, digits, editing, onEditing, onAction }: RunningGridCard
           {t("Ubah SL / TP semua")}
         </Button>
         {waiting > 0 && (
-          <Button small onClick={() => onAction(t("Batalkan {n} order menunggu, {name}", { n: waiting, name }), "cancel")}>
+          <Button
+            small
+            onClick={() => onAction(t("Batalkan {n} order menunggu, {name}", { n: waiting, name }), "cancel")}
+          >
             {t("Batalkan {n} order menunggu", { n: waiting })}
           </Button>
         )}
@@ -92,7 +95,11 @@ function Actions({ grid, digits, editing, onEditing, onAction }: RunningGridCard
             {t("Tutup {n} posisi", { n: filled })}
           </Button>
         )}
-        <Button small kind="danger" onClick={() => onAction(t("Tutup {name}: posisi dan order", { name }), "close_all")}>
+        <Button
+          small
+          kind="danger"
+          onClick={() => onAction(t("Tutup {name}: posisi dan order", { name }), "close_all")}
+        >
           {t("Tutup grid")}
         </Button>
       </div>

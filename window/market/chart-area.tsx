@@ -1,17 +1,21 @@
 import { t } from "../../shared/i18n/t.ts";
 import { MarketRail, SidePanel } from "./panel/side-panel.tsx";
 import { MarketPlot } from "./plot/market-plot.tsx";
+import { ToolboxPlace } from "./positions/positions.tsx";
 import { RangeBar } from "./range-bar.tsx";
 
 export function ChartArea() {
   return (
     <div className="mk-body">
+      <ToolboxPlace side="left" />
       <section className="mk-chart" aria-label={t("Grafik")}>
         <div className="mk-charts">
           <MarketPlot />
         </div>
         <RangeBar />
+        <ToolboxPlace side="bottom" />
       </section>
+      <ToolboxPlace side="right" />
       <SidePanel />
       <MarketRail />
     </div>

@@ -41,7 +41,7 @@ export const chartOnly = screenStore(false);
 /** The side for which entry zones are looked for. */
 export const zoneSide = screenStore<"BUY" | "SELL">("BUY");
 
-/** While it holds, positions aren't read again: a list is being pointed at, and its rows must not move. */
+/** While it holds, positions aren't read again: many are being closed, and the closing reads them itself. */
 export const positionsHeld = screenStore(false);
 
 export const gotoRequest = screenStore<GotoRequest | null>(null);

@@ -1,4 +1,4 @@
-import { type ReactNode } from "react";
+import type { ReactNode } from "react";
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/use-trade-profit.ts";
@@ -12,8 +12,8 @@ import { Tabs } from "../widgets/tabs.tsx";
 import { EventRow } from "./event-row.tsx";
 import { PendingOrdersTable } from "./orders-table.tsx";
 import { OverviewAccount } from "./overview-account.tsx";
-import { usePriceDigits } from "./use-price-digits.ts";
 import { PositionsTable } from "./positions-table.tsx";
+import { usePriceDigits } from "./use-price-digits.ts";
 import "./overview.css";
 
 /** The screen on which the program opens: the active account at a glance. */

@@ -5,6 +5,7 @@ import { serverTime } from "./frame.ts";
 
 /*
  * Scenes: "flat" no position, order or event · "hundred" and "crowd" (500) positions · "still" prices that don't move
+ * · "grid" a grid of which one order has filled
  */
 
 const SYMBOLS = [
@@ -59,6 +60,11 @@ const order = (
 const orders = scene("flat")
   ? []
   : [order(51_205_001, "BUY_LIMIT", 2338.5, "GTC"), order(51_205_002, "SELL_STOP", 2331.25, serverTime(-7_200_000))];
+if (scene("grid")) {
+  const comment = "ZUV grid 3153012";
+  positions[0].comment = comment;
+  orders.push(...[2348.5, 2346, 2343.5].map((at, i) => ({ ...order(51_205_010 + i, "BUY_LIMIT", at, "GTC"), comment })));
+}
 
 const event = (id: number, kind: string, data: Record<string, unknown>): ListedEvent => ({
   id,

@@ -1,6 +1,9 @@
 import type { ComponentType } from "react";
 import type { Phrase } from "../../../shared/i18n/t.ts";
 import type { IconName } from "../../widgets/icons.tsx";
+import { GridPane } from "../grids/pane.tsx";
+import { useGridCount } from "../grids/use-grids.ts";
+import { PositionsPane, usePositionCount } from "../positions/positions.tsx";
 import type { PanelTabId } from "../state.ts";
 import { AnalysisPane } from "./analysis-pane.tsx";
 import { DataPane } from "./data-pane.tsx";
@@ -19,7 +22,9 @@ export interface PanelTab {
 
 /** In the order in which they are offered. */
 export const PANEL_TABS: readonly PanelTab[] = [
+  { id: "posisi", name: "Posisi", icon: "positions", Pane: PositionsPane, useCount: usePositionCount },
   { id: "analisis", name: "Analisis", icon: "r-analyst", Pane: AnalysisPane },
   { id: "berita", name: "Berita", icon: "kalender", Pane: NewsPane },
   { id: "data", name: "Data", icon: "analytic", Pane: DataPane },
+  { id: "grid", name: "Grid", icon: "grid", onRail: true, Pane: GridPane, useCount: useGridCount },
 ];

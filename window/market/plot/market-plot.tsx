@@ -1,6 +1,7 @@
 import { useServerClockOffset } from "../../account/use-trade-profit.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
 import { useMarket, useMarketCandles } from "../context.tsx";
+import { PlannedGridCard, useGridProps } from "../grids/on-chart.tsx";
 import { setNote } from "../messages.ts";
 import { gotoRequest } from "../state.ts";
 import { useStudyProps } from "../studies/use-study-props.ts";
@@ -26,6 +27,7 @@ export function MarketPlot() {
     ...useMarkProps(),
     ...useStudyProps(),
     ...useTradeProps(),
+    ...useGridProps(),
   };
 
   const placeholder = usePlaceholder(features.brick);
@@ -45,6 +47,7 @@ export function MarketPlot() {
           {...features}
         />
       )}
+      <PlannedGridCard />
       <MessageLine />
     </div>
   );

@@ -3,6 +3,7 @@ import { TimeframePicker } from "../../chart/timeframe-picker/timeframe-picker.t
 import { SymbolPicker } from "../../symbols/picker.tsx";
 import { IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
+import { GridButton } from "../grids/button.tsx";
 import { chartOnly, chosenSymbol, chosenTimeframe, panelOpen, setSymbol, setTimeframe } from "../state.ts";
 import { QuickOrderGroup } from "../trading/quick-order-group.tsx";
 import { ChartOnlyToggle } from "./chart-only.tsx";
@@ -44,7 +45,7 @@ export function Toolbar() {
       </div>
       <div className="mk-tools" data-tools="trade">
         <QuickOrderGroup />
-        {/* grid */}
+        <GridButton />
         <TradeModeMenu />
       </div>
       <div className="mk-tools" data-tools="edit">

@@ -78,7 +78,11 @@ function Scope({ panel: { view, setView, scope, chartSymbol, all, allOrders, nam
   return (
     <div className="positions-panel-row">
       <label>
-        <input type="checkbox" checked={view.all} onChange={({ target }) => setView({ all: target.checked, sym: "" })} />
+        <input
+          type="checkbox"
+          checked={view.all}
+          onChange={({ target }) => setView({ all: target.checked, sym: "" })}
+        />
         {t("Semua")}
       </label>
       <select
@@ -135,7 +139,7 @@ function Cards({ panel, noMatch, children }: { panel: Panel; noMatch: string; ch
 const shownOf = (n: number, total: number) => n < total && t("Tampil {n} dari {total}", { n, total });
 
 function Positions({ panel }: { panel: Panel }) {
-  const { positions, shown, scope, scopeName, balance, currency, figures } = panel;
+  const { positions, shown, scope, scopeName, balance = 0, currency, figures } = panel;
   const levels = useFloatLevels();
   if (positions.length === 0) {
     return <Empty>{scope ? t("Belum ada posisi {symbol}.", { symbol: scopeName }) : t("Belum ada posisi.")}</Empty>;

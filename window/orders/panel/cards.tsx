@@ -122,7 +122,8 @@ export const OrderCard = memo(function OrderCard(props: OrderRowProps) {
         <p className="entry-card-levels">
           {levels.map(([level, what, value]) => {
             const onEdit = managed ? () => actions.onEdit(order, digits, level) : undefined;
-            const title = level === "price" ? t("Ubah harga order") : t(value ? "Ubah {what}" : "Pasang {what}", { what });
+            const title =
+              level === "price" ? t("Ubah harga order") : t(value ? "Ubah {what}" : "Pasang {what}", { what });
             return (
               <Chip key={level} title={onEdit && title} onEdit={onEdit}>
                 <span className="muted">{what}</span> {managed && !value ? "+" : formatPrice(value, digits)}

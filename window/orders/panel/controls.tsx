@@ -19,7 +19,13 @@ export function SideControls({ panel }: { panel: Panel }) {
   return (
     <>
       {(["buy", "sell"] as const).map((side) => (
-        <Button key={side} small kind="quiet" aria-pressed={view[side]} onClick={() => setView({ [side]: !view[side] })}>
+        <Button
+          key={side}
+          small
+          kind="quiet"
+          aria-pressed={view[side]}
+          onClick={() => setView({ [side]: !view[side] })}
+        >
           {side.toUpperCase()}
         </Button>
       ))}

@@ -28,7 +28,11 @@ export const PROFIT_FILTERS = {
   lose: ({ profit }: ListedPosition) => orNaN(profit) <= 0,
 };
 
-export const ORDER_FILTERS = { all: () => true, limit: isLimitOrder, stop: (order: ListedOrder) => !isLimitOrder(order) };
+export const ORDER_FILTERS = {
+  all: () => true,
+  limit: isLimitOrder,
+  stop: (order: ListedOrder) => !isLimitOrder(order),
+};
 
 export function shownPositions(
   scoped: readonly ListedPosition[],

@@ -26,8 +26,8 @@ export interface PositionsPanelProps {
   /** Of the chart's symbol, as is `price`. */
   digits: number;
   price: number | undefined;
-  /** 0 while it isn't known. */
-  balance: number;
+  /** None while they aren't known. */
+  balance?: number;
   equity?: number;
   /** One table of both, in place of cards. */
   table?: boolean;

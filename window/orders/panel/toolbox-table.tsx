@@ -39,7 +39,9 @@ export function ToolboxTable({ panel }: { panel: Panel }) {
             name="Pending"
             total={allOrders.length}
             empty={t(
-              allOrders.length > 0 ? "Tidak ada order pending yang cocok dengan filter ini." : "Belum ada order pending.",
+              allOrders.length > 0
+                ? "Tidak ada order pending yang cocok dengan filter ini."
+                : "Belum ada order pending.",
             )}
           >
             {orders.map((order) => (

@@ -1,0 +1,116 @@
+import { expect, test } from "vitest";
+import { groupGrids } from "../../core/risk/bundles/group-grids.ts";
+import { gridLimitProblems } from "./grid-checks.ts";
+import {
+  defaultGridStep,
+  draggedGridPlan,
+  type GridFormState,
+  gridDefaults,
+  gridPlanFromRange,
+  gridPlanView,
+  moveGridEnd,
+} from "./grid-plan.ts";
+import { labelledLegs, runningGridMarks } from "./overlay-layout.ts";
+import { gridMembers, gridTitle, gridTypeText } from "./running-grid.ts";
+
+const QUOTE = { bid: 2000, ask: 2000.5, digits: 2, volume_step: 0.01, volume_min: 0.01, tick_value: 1, tick_size: 0.01 };
+const PLAN = gridDefaults(QUOTE);
+const viewOf = (fields: Partial<GridFormState>, quote = QUOTE) => gridPlanView({ ...PLAN, ...fields }, "XAUUSD", quote);
+const pricesOf = (plan: GridFormState) => viewOf(plan).legs.map(({ price }) => price);
+
+test.each([
+  [2350, 2, 1],
+  [1.085, 5, 0.0005],
+  [3000, 2, 2],
+  [0.7, 5, 0.0005],
+  [15_000, 2, 10],
+  [1, 2, 0.01],
+  [0, 3, 0.001],
+])("at a bid of %d with %d digits the orders are %d apart", (bid, digits, step) => {
+  expect(defaultGridStep(bid, digits)).toBe(step);
+});
+
+test.each([
+  ["BUY", "limit", 1999, 1994, 2000],
+  ["SELL", "limit", 2001.5, 2006.5, 2000.5],
+  ["BUY", "stop", 2001.5, 2000.5, 2006.5],
+  ["SELL", "stop", 1999, 2000, 1994],
+] as const)("a new %s %s grid begins at %d, with stops at %d and %d that the guard accepts", (side, kind, first_price, sl, tp) => {
+  const view = viewOf({ ...gridDefaults(QUOTE, side, kind), tpMode: "price" });
+  expect(view).toMatchObject({ problems: [], input: { first_price, sl, tp } });
+});
+
+test("the request holds only what its modes use", () => {
+  const fields = { atMarket: true, lotMode: "multiply", slMode: "none", sl: 1, tpMode: "basket", expiry: 30 } as const;
+  expect(viewOf(fields).input).toStrictEqual({
+    ...{ symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 5, step: 1, volume: 0.01, expires_in_minutes: 30 },
+    ...{ lot_mode: "multiply", lot_multiplier: 1.5, sl_mode: "none", tp_mode: "basket", basket_profit: 10 },
+  });
+});
+
+test("the worst case is a figure only where it can be known", () => {
+  expect(viewOf({})).toMatchObject({ loss: -15, profit: 10 });
+  expect(viewOf({}, { ...QUOTE, tick_value: 0 })).toMatchObject({ loss: null, profit: null });
+  expect(viewOf({ slMode: "none" }).loss).toBeNull();
+  expect(viewOf({ step: 0 })).toMatchObject({ legs: [], loss: null });
+});
+
+test("a dragged range buys below the price and sells above it, from the end nearer to the price", () => {
+  expect(pricesOf(draggedGridPlan(1990, 1995, QUOTE))).toEqual([1995, 1993.75, 1992.5, 1991.25, 1990]);
+  expect(draggedGridPlan(2010, 2006, QUOTE)).toMatchObject({ side: "SELL", first: 2006, step: 1 });
+  expect(gridPlanFromRange(PLAN, 1990, 1990, 2).step).toBe(PLAN.step);
+});
+
+test("an end dragged past the other turns the grid around; at market only the step follows", () => {
+  expect(pricesOf(moveGridEnd(PLAN, 1987, 1995, 2))).toEqual([1995, 1993, 1991, 1989, 1987]);
+  const atMarket = { ...PLAN, atMarket: true, sl: 1900 };
+  expect(moveGridEnd(atMarket, 1992.5, 2000.5, 2)).toMatchObject({ atMarket: true, step: 2, sl: undefined });
+  expect(moveGridEnd(atMarket, 2000.51, 2000.5, 2)).toBe(atMarket);
+});
+
+test("each of the account's limits is told, and one that is just met is none", () => {
+  const plan = { ...PLAN, lotMode: "add", tpMode: "basket" } as const;
+  expect(gridLimitProblems(plan, viewOf(plan), { entriesLeft: 5, maxLot: 0.05, basketOk: true })).toEqual([]);
+  expect(gridLimitProblems(plan, viewOf(plan), { entriesLeft: 4, maxLot: 0.04, basketOk: false })).toHaveLength(3);
+});
+
+test("crowded orders are labelled as far as there is room, the last always", () => {
+  const labelled = (count: number) =>
+    labelledLegs(Array.from({ length: count }, (_, i) => i * 10)).flatMap((on, i) => (on ? [i + 1] : []));
+  expect(labelled(7)).toEqual([1, 4, 7]);
+  expect(labelled(8)).toEqual([1, 4, 8]);
+});
+
+const entry = (comment: string, price_open: number, clock: string) => {
+  const time = clock && `2024-06-03T${clock}:00Z`;
+  return { ticket: price_open, symbol: "XAUUSD", volume: 0.1, price_open, sl: 0, tp: 0, comment, time, time_setup: time };
+};
+const BUY = { type: "BUY", profit: 2, swap: -0.5 } as const;
+
+test("running grids are found by their comment, the latest first", () => {
+  const grids = groupGrids(
+    [
+      { ...entry("ZUV grid 7", 100, "11:00"), ...BUY },
+      { ...entry("ZUV grid 7", 98, ""), ...BUY },
+      { ...entry("zuv grid 7", 1, "08:00"), ...BUY },
+    ],
+    [
+      { ...entry("ZUV grid 7", 96, "09:05"), type: "BUY_LIMIT" },
+      { ...entry("ZUV grid 8", 112, "10:20"), type: "SELL_LIMIT" },
+      { ...entry("ZUV grid 8", 110, "10:20"), type: "SELL_LIMIT" },
+    ],
+  );
+  expect(grids.map((grid) => [gridTitle(grid), gridTypeText(grid), gridMembers(grid)[0].price_open])).toEqual([
+    ["Grid 10:20", "Sell Limit", 110],
+    ["Grid 09:05", "Buy Limit", 100],
+  ]);
+  expect(grids[1]).toMatchObject({ filled: 2, waiting: 1, average_open: 99, floating: 3 });
+  // The first lies above the plot, and keeps its column.
+  const marks = runningGridMarks(grids, { top: 0, plotH: 300, y: (price) => (105 - price) * 10 });
+  expect(marks).toMatchObject([{ x: 16, top: 50, bottom: 90, labelY: 44 }]);
+});
+
+test("a grid with a profit that wasn't given has no floating result", () => {
+  const unread = JSON.parse(JSON.stringify({ ...entry("ZUV grid 7", 100, "11:00"), ...BUY, profit: Number.NaN }));
+  expect(groupGrids([unread], [])[0].floating).toBeNaN();
+});

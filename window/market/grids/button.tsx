@@ -1,0 +1,51 @@
+import { type MouseEvent, useEffect } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { gridDefaults } from "../../grids/grid-plan.ts";
+import { Button } from "../../widgets/button.tsx";
+import { Icon } from "../../widgets/icons.tsx";
+import { Tip } from "../../widgets/tip.tsx";
+import { useMarket } from "../context.tsx";
+import { useDrawingEditor } from "../drawings/context.tsx";
+import { chosenSymbol } from "../state.ts";
+import { dropGridPlan, gridPlan, gridQuoteNow, useHasGridPlan } from "./plan.ts";
+
+/** Takes up the grid tool. A key has no pointer to drag with: it gets a grid below the price, to be moved by keys. */
+export function useNewGrid(): (click: MouseEvent) => void {
+  const market = useMarket();
+  const editor = useDrawingEditor();
+  return ({ detail: clicks }) => {
+    const quote = clicks === 0 ? gridQuoteNow(market) : undefined;
+    gridPlan.set(quote && gridDefaults(quote));
+    editor.pick(quote ? null : "grid");
+  };
+}
+
+export function GridButton() {
+  const { facts } = useMarket();
+  const editor = useDrawingEditor();
+  const begin = useNewGrid();
+  const [inHand, planned] = [editor.tool.use() === "grid", useHasGridPlan()];
+  // A plan's prices mean nothing on another symbol.
+  useEffect(() => {
+    const symbol = chosenSymbol.get();
+    return planned ? chosenSymbol.subscribe(() => chosenSymbol.get() !== symbol && dropGridPlan()) : undefined;
+  }, [planned]);
+  const end = () => {
+    dropGridPlan();
+    editor.pick(null);
+  };
+  return (
+    <Tip text={t("Grid order: tarik di chart dari harga order pertama ke order terakhir")}>
+      <Button
+        kind="quiet"
+        aria-label={t("Grid")}
+        aria-pressed={inHand || planned}
+        disabled={!facts}
+        onClick={inHand ? end : begin}
+      >
+        <Icon name="grid" size={18} />
+        <span className="mk-word">{t("Grid")}</span>
+      </Button>
+    </Tip>
+  );
+}

@@ -1,0 +1,66 @@
+import { useEffect, useRef } from "react";
+import { useApp } from "../../app-context.ts";
+import type { ChartGeometry } from "../../chart/geometry.ts";
+import { GridCard } from "../../grids/grid-card.tsx";
+import { gridSlipTitle } from "../../grids/grid-kinds.ts";
+import { GridOverlay } from "../../grids/grid-overlay.tsx";
+import { hasScreen } from "../../routes.ts";
+import { useSlip } from "../../slip/open-slip.ts";
+import { useLayer } from "../../widgets/layers.ts";
+import { useMarket } from "../context.tsx";
+import type { PlotProps } from "../plot/plot-props.ts";
+import { dropGridPlan, gridPlan, useHasGridPlan, usePlannedGrid } from "./plan.ts";
+import { useGrids } from "./use-grids.ts";
+
+function useChartGrids() {
+  const { brokerSymbol } = useMarket();
+  return useGrids().filter(({ symbol }) => symbol === brokerSymbol);
+}
+
+function Overlay({ geo, axisW }: { geo: ChartGeometry; axisW: number }) {
+  return <GridOverlay {...{ geo, axisW }} {...usePlannedGrid()} groups={useChartGrids()} onPlan={gridPlan.set} />;
+}
+
+const overlay: PlotProps["overlay"] = (geo, axisW) => <Overlay geo={geo} axisW={axisW} />;
+
+export function useGridProps(): PlotProps {
+  const [planned, running] = [useHasGridPlan(), useChartGrids()];
+  return { overlay: planned || running.length > 0 ? overlay : undefined };
+}
+
+export function PlannedGridCard() {
+  const { symbol, digits, limits } = useMarket();
+  const { currency, active, draftOrder } = useApp();
+  const openSlip = useSlip();
+  const { plan, view, quote } = usePlannedGrid();
+  const card = useRef<HTMLElement>(null);
+  const shown = plan !== undefined;
+  useLayer("beside", card, dropGridPlan, shown);
+  useEffect(() => {
+    if (!shown) return;
+    // The keyboard goes on in the card, and afterwards where it was.
+    const opener = document.activeElement;
+    card.current?.focus();
+    return () => {
+      if (document.activeElement === document.body && opener instanceof HTMLElement) opener.focus();
+    };
+  }, [shown]);
+  if (!plan) return null;
+
+  const review = () => {
+    if (!view) return;
+    const args = { account: active?.key, ...view.input };
+    openSlip({ title: gridSlipTitle(plan, symbol), tool: "preview_grid", args, digits, onDone: dropGridPlan });
+  };
+  return (
+    <GridCard
+      ref={card}
+      {...{ symbol, plan, view, quote, currency }}
+      entriesLeft={limits?.assistant_entries_left}
+      onPlan={gridPlan.set}
+      onClose={dropGridPlan}
+      onReview={review}
+      onMore={hasScreen("order") ? () => draftOrder({ symbol, grid: plan }) : undefined}
+    />
+  );
+}

@@ -1,0 +1,81 @@
+import { useCallback } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { useAccount, useApp } from "../../app-context.ts";
+import { useLiveQuote } from "../../candles/quote-store.ts";
+import { type DockSide, dockSideOf, toolboxBoxStore } from "../../frame/panel-box.ts";
+import { Toolbox } from "../../frame/toolbox.tsx";
+import { PositionsPanel } from "../../orders/panel/positions-panel.tsx";
+import { canManage, type ListedOrder, type ListedPosition } from "../../orders/position-rules.ts";
+import { openSymbol } from "../charts/multi-chart.ts";
+import { useMarket, useOrders, usePositions } from "../context.tsx";
+import { useGridCount } from "../grids/use-grids.ts";
+import { chartOnly, positionsHeld, showPanelTab } from "../state.ts";
+import { useTradeActions } from "../trading/actions.ts";
+import "./positions.css";
+
+function MarketPositions({ table }: { table?: boolean }) {
+  const { symbol, brokerSymbol, baseName, digits, limits, refreshPositions } = useMarket();
+  const { active } = useApp();
+  const { data: figures } = useAccount();
+  const [positions, orders] = [usePositions(), useOrders()];
+  const { editLevels, cancelOrder } = useTradeActions();
+  const can = useCallback((entry: ListedPosition | ListedOrder) => canManage(entry, limits), [limits]);
+  // Only an order shows the live price: without one, no tick draws the list.
+  const live = useLiveQuote(orders?.some((order) => order.symbol === brokerSymbol) ? symbol : "");
+  // A list that wasn't read yet must not say that there are none.
+  if (!active || !positions || !orders) return null;
+  return (
+    <PositionsPanel
+      {...{ table, digits, can }}
+      account={active.key}
+      chartSymbol={brokerSymbol ?? ""}
+      nameOf={baseName}
+      all={positions}
+      allOrders={orders}
+      price={live?.bid}
+      balance={figures?.balance}
+      equity={figures?.equity}
+      onChanged={refreshPositions}
+      onHold={positionsHeld.set}
+      onCancelOrder={cancelOrder}
+      onOpenSymbol={(name) => openSymbol(baseName(name))}
+      onEditLevels={editLevels}
+    />
+  );
+}
+
+export function usePositionCount(): number {
+  const { brokerSymbol } = useMarket();
+  return usePositions()?.filter(({ symbol }) => symbol === brokerSymbol).length ?? 0;
+}
+
+export function PositionsPane() {
+  const n = useGridCount();
+  return (
+    <>
+      {n > 0 && (
+        <p className="mk-hint mk-grids-note">
+          {n === 1 ? t("1 grid berjalan.") : t("{n} grid berjalan.", { n })}{" "}
+          {t("Order-ordernya juga ada di daftar di bawah.")}{" "}
+          <button type="button" className="link" onClick={() => showPanelTab("grid")}>
+            {t("Buka panel Grid")}
+          </button>
+        </p>
+      )}
+      <MarketPositions />
+    </>
+  );
+}
+
+/** One of the toolbox's places: it shows in the one where it is docked. Floating, it belongs to the right. */
+export function ToolboxPlace({ side }: { side: DockSide }) {
+  const here = toolboxBoxStore.usePart(
+    ({ shown, mode, pos }) => shown && side === (mode === "float" ? "right" : dockSideOf(pos)),
+  );
+  if (chartOnly.use() || !here) return null;
+  return (
+    <Toolbox>
+      <MarketPositions table />
+    </Toolbox>
+  );
+}
