@@ -1,7 +1,9 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { IpcResult } from "../../shared/result.ts";
 import { typedCalls } from "../data/tools.ts";
 import type { ListedPosition } from "../orders/position-rules.ts";
+import { CloseDesk } from "./close-desk.ts";
+import { currentCloseReceipts } from "./receipts.ts";
 import {
   type CloseProgress,
   type CloseRun,
@@ -223,4 +225,37 @@ test("after a change of the active account nothing more is closed", async () => 
   expect(closed).toEqual([1]);
   expect(outcome.notes).toEqual(["Akun aktif berganti: sisanya tidak disentuh. Periksa posisi di akun sebelumnya."]);
   expect(asked.filter(([tool]) => tool === "confirm_trade")).toHaveLength(1);
+});
+
+function openDesk() {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const holds: boolean[] = [];
+  const host = { ...run, onChanged() {}, onHold: (held: boolean) => void holds.push(held) };
+  return { holds, desk: new CloseDesk(() => ({ ...host, positions: open }), outside) };
+}
+
+test("a list closes one thing at a time, and is not read meanwhile", async () => {
+  open = [position(1), position(2)];
+  const { desk, holds } = openDesk();
+  desk.ask({ kind: "close", tickets: [1], locked: 0 }, true);
+  expect(desk.state.get()).toMatchObject({ busy: true, ask: { kind: "close" }, progress: { total: 1 } });
+  desk.ask({ kind: "one", ticket: 2 }, true);
+  await vi.advanceTimersByTimeAsync(300);
+  expect(open.map(({ ticket }) => ticket)).toEqual([2]);
+  expect(desk.state.get()).toEqual({ busy: false, closed: new Set([1]) });
+  expect(holds).toEqual([true, false]);
+  expect(currentCloseReceipts().at(-1)).toMatchObject({ kind: "TUTUP SEMUA", rows: [{ ticket: 1 }] });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(desk.state.get().closed.size).toBe(0);
+});
+
+test("a list's close without an answer is sent once, stays listed, and is told as unsure", async () => {
+  open = [position(1), position(2)];
+  refuse = { confirm_trade: LOST };
+  const { desk } = openDesk();
+  await desk.run({ kind: "all", tickets: [1, 2] });
+  expect(asked.filter(([tool]) => tool === "confirm_trade")).toHaveLength(1);
+  expect(desk.state.get().closed.size).toBe(0);
+  expect(currentCloseReceipts().at(-1)?.notes.join()).toMatch(/mungkin/i);
 });
