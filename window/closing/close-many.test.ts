@@ -3,7 +3,6 @@ import type { IpcResult } from "../../shared/result.ts";
 import { typedCalls } from "../data/tools.ts";
 import type { ListedPosition } from "../orders/position-rules.ts";
 import { CloseDesk } from "./close-desk.ts";
-import { currentCloseReceipts } from "./receipts.ts";
 import {
   type CloseProgress,
   type CloseRun,
@@ -12,6 +11,7 @@ import {
   closeProfitableOneByOne,
 } from "./close-many.ts";
 import { type CloseOutside, closePositionNow } from "./close-one.ts";
+import { currentCloseReceipts } from "./receipts.ts";
 
 const LOST =
   "No answer from MT5 (Bridge timeout after 15000 ms for 'trade'). The order MAY have been executed: check get_positions / get_pending_orders before trying again.";

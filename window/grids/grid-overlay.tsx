@@ -50,6 +50,9 @@ export function GridOverlay({ groups, plan, view, quote, ...rest }: GridOverlayP
   );
 }
 
+/** The plan's card lies over the left edge; where there is room, the stops' tags stand beside it. */
+const CARD_ROOM = 264;
+
 /** A line of one pixel is sharp only in the middle of one. */
 const sharp = (y: number) => Math.round(y) + 0.5;
 
@@ -77,7 +80,7 @@ function PlannedGrid(props: PlannedProps) {
             {sharedY !== undefined && (
               <>
                 <path className="grid-line" d={`M0 ${sharedY}H${plotW}`} />
-                <Tag x={6} y={sharedY} width={92}>
+                <Tag x={plotW >= 2 * CARD_ROOM ? CARD_ROOM : 6} y={sharedY} width={92}>
                   {`${stop.toUpperCase()} ${formatNumber(view.input[stop], digits)}`}
                 </Tag>
               </>

@@ -13,7 +13,15 @@ import {
 import { labelledLegs, runningGridMarks } from "./overlay-layout.ts";
 import { gridMembers, gridTitle, gridTypeText } from "./running-grid.ts";
 
-const QUOTE = { bid: 2000, ask: 2000.5, digits: 2, volume_step: 0.01, volume_min: 0.01, tick_value: 1, tick_size: 0.01 };
+const QUOTE = {
+  bid: 2000,
+  ask: 2000.5,
+  digits: 2,
+  volume_step: 0.01,
+  volume_min: 0.01,
+  tick_value: 1,
+  tick_size: 0.01,
+};
 const PLAN = gridDefaults(QUOTE);
 const viewOf = (fields: Partial<GridFormState>, quote = QUOTE) => gridPlanView({ ...PLAN, ...fields }, "XAUUSD", quote);
 const pricesOf = (plan: GridFormState) => viewOf(plan).legs.map(({ price }) => price);
@@ -35,10 +43,13 @@ test.each([
   ["SELL", "limit", 2001.5, 2006.5, 2000.5],
   ["BUY", "stop", 2001.5, 2000.5, 2006.5],
   ["SELL", "stop", 1999, 2000, 1994],
-] as const)("a new %s %s grid begins at %d, with stops at %d and %d that the guard accepts", (side, kind, first_price, sl, tp) => {
-  const view = viewOf({ ...gridDefaults(QUOTE, side, kind), tpMode: "price" });
-  expect(view).toMatchObject({ problems: [], input: { first_price, sl, tp } });
-});
+] as const)(
+  "a new %s %s grid begins at %d, with stops at %d and %d that the guard accepts",
+  (side, kind, first_price, sl, tp) => {
+    const view = viewOf({ ...gridDefaults(QUOTE, side, kind), tpMode: "price" });
+    expect(view).toMatchObject({ problems: [], input: { first_price, sl, tp } });
+  },
+);
 
 test("the request holds only what its modes use", () => {
   const fields = { atMarket: true, lotMode: "multiply", slMode: "none", sl: 1, tpMode: "basket", expiry: 30 } as const;
@@ -83,7 +94,17 @@ test("crowded orders are labelled as far as there is room, the last always", () 
 
 const entry = (comment: string, price_open: number, clock: string) => {
   const time = clock && `2024-06-03T${clock}:00Z`;
-  return { ticket: price_open, symbol: "XAUUSD", volume: 0.1, price_open, sl: 0, tp: 0, comment, time, time_setup: time };
+  return {
+    ticket: price_open,
+    symbol: "XAUUSD",
+    volume: 0.1,
+    price_open,
+    sl: 0,
+    tp: 0,
+    comment,
+    time,
+    time_setup: time,
+  };
 };
 const BUY = { type: "BUY", profit: 2, swap: -0.5 } as const;
 

@@ -63,7 +63,9 @@ const orders = scene("flat")
 if (scene("grid")) {
   const comment = "ZUV grid 3153012";
   positions[0].comment = comment;
-  orders.push(...[2348.5, 2346, 2343.5].map((at, i) => ({ ...order(51_205_010 + i, "BUY_LIMIT", at, "GTC"), comment })));
+  orders.push(
+    ...[2348.5, 2346, 2343.5].map((at, i) => ({ ...order(51_205_010 + i, "BUY_LIMIT", at, "GTC"), comment })),
+  );
 }
 
 const event = (id: number, kind: string, data: Record<string, unknown>): ListedEvent => ({

@@ -17,7 +17,12 @@ const tickets = (rows: readonly { ticket: number }[]) => rows.map(({ ticket }) =
 const can = ({ own }: { own?: boolean }) => own === true;
 const priceOf = (symbol: string) => (symbol === "XAUUSD" ? 100 : undefined);
 
-const POSITIONS = [position(1, { profit: 0 }), position(2, { type: "SELL", profit: -4 }), position(3, {}), position(4, { own: false, profit: 7 })];
+const POSITIONS = [
+  position(1, { profit: 0 }),
+  position(2, { type: "SELL", profit: -4 }),
+  position(3, {}),
+  position(4, { own: false, profit: 7 }),
+];
 const ORDERS = [order(1, "BUY_LIMIT", 95), order(2, "SELL_STOP_LIMIT", 99), order(3, "BUY_STOP", 500, "US500")];
 
 test.each([
