@@ -5,6 +5,7 @@ import { highImpactSoon, useNewsCalendar } from "../news/news.ts";
 import { SymbolNotAllowedNote } from "../symbols/allow-symbol.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { useMarket, useMarketCandles } from "./context.tsx";
+import { useDrawingEditor } from "./drawings/context.tsx";
 import { shownSettings } from "./settings/draft.ts";
 
 function KeptCandlesNote() {
@@ -25,6 +26,7 @@ function KeptCandlesNote() {
 export function NotesRow() {
   const { symbol, facts, quoteError, tickHint } = useMarket();
   const news = useNewsCalendar(symbol);
+  const unsaved = useDrawingEditor().drawings.state.usePart(({ error }) => error);
   const canOrder = shownSettings.usePart(({ stButtons }) => stButtons);
   return (
     <div className="mk-notes">
@@ -33,6 +35,11 @@ export function NotesRow() {
       <KeptCandlesNote />
       {quoteError && <ErrorText>{quoteError}</ErrorText>}
       {tickHint && <p className="muted">{tickHint}</p>}
+      {unsaved && (
+        <ErrorText>
+          {t("Gambar tidak tersimpan:")} {humaniseError(unsaved)}
+        </ErrorText>
+      )}
     </div>
   );
 }

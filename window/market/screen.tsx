@@ -6,6 +6,7 @@ import { ChartArea } from "./chart-area.tsx";
 import { MarketProvider } from "./context.tsx";
 import { DrawingsProvider } from "./drawings/context.tsx";
 import { Errands } from "./errands.ts";
+import { MarketKeys } from "./keys.ts";
 import { OpenMenu } from "./menus/open-menu.tsx";
 import { NotesRow } from "./notes-row.tsx";
 import { resetScreenStores } from "./screen-store.ts";
@@ -42,6 +43,7 @@ export function MarketScreen() {
               <ChartArea />
             </div>
             <OpenMenu />
+            <MarketKeys />
             <TradingHost />
           </WhileConnected>
         </StudiesProvider>

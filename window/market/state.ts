@@ -53,3 +53,7 @@ export function goTo(request: Omit<GotoRequest, "key">): void {
   lastGotoKey = Math.max(Date.now(), lastGotoKey + 1);
   gotoRequest.set({ ...request, key: lastGotoKey });
 }
+
+/** Where the chart's vertical cursor line is held, in unix seconds. It goes with the symbol. */
+export const lockedTime = screenStore<number | null>(null);
+chosenSymbol.subscribe(() => lockedTime.set(null));

@@ -15,10 +15,10 @@ export function Button({ kind = "plain", small = false, className = "", type = "
   return <button type={type} className={classes} {...rest} />;
 }
 
-/** A button that shows only an icon: its label is read out and shown as a tooltip. */
-export function IconButton({ label, className = "", ...rest }: Look & Native & { label: string }) {
+/** A button that shows only an icon: its label is read out and, without a `tip`, shown as a tooltip. */
+export function IconButton({ label, tip, className = "", ...rest }: Look & Native & { label: string; tip?: string }) {
   return (
-    <Tip text={label} named>
+    <Tip text={tip ?? label} named={!tip}>
       <Button kind="quiet" aria-label={label} className={`button-icon ${className}`.trim()} {...rest} />
     </Tip>
   );

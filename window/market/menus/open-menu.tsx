@@ -1,5 +1,7 @@
+import { useEffect } from "react";
 import type { PagePoint } from "../../chart/geometry.ts";
 import { ContextMenu, type MenuItem } from "../../widgets/menu.tsx";
+import { useMarket } from "../context.tsx";
 import { screenStore } from "../screen-store.ts";
 
 const openMenu = screenStore<{ x: number; y: number; items: readonly MenuItem[]; key: number } | null>(null);
@@ -13,5 +15,8 @@ export const closeMenu = (): void => openMenu.set(null);
 
 export function OpenMenu() {
   const menu = openMenu.use();
+  const { symbol } = useMarket();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: its entries name prices of the symbol that it was opened on
+  useEffect(() => closeMenu, [symbol]);
   return menu && <ContextMenu key={menu.key} x={menu.x} y={menu.y} items={menu.items} onClose={closeMenu} />;
 }

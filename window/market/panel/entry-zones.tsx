@@ -1,12 +1,15 @@
 import type { EntryZone, EntryZoneReport } from "../../../core/analysis/entry-zones.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../app-context.ts";
+import { secondsOf } from "../../chart/view/bar-times.ts";
 import { formatNumber } from "../../format.ts";
 import { hasScreen } from "../../routes.ts";
 import { Button } from "../../widgets/button.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
 import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
-import { useMarket } from "../context.tsx";
+import { Tip } from "../../widgets/tip.tsx";
+import { useMarket, useMarketCandles } from "../context.tsx";
+import { useDrawingEditor } from "../drawings/context.tsx";
 import { useEntryZones } from "../plot/use-mark-props.ts";
 import { zoneSide } from "../state.ts";
 
@@ -14,6 +17,27 @@ const SIDES = [
   { value: "BUY", label: "Buy" },
   { value: "SELL", label: "Sell" },
 ] as const;
+
+const SAVED_BARS = 40;
+
+function SaveButton({ zone, side }: { zone: EntryZone; side: EntryZoneReport["side"] }) {
+  const { liveCandles: candles } = useMarketCandles();
+  const editor = useDrawingEditor();
+  const save = () => {
+    const points = [
+      { t: secondsOf(candles[Math.max(0, candles.length - SAVED_BARS)]), p: zone.zone_high },
+      { t: secondsOf(candles[candles.length - 1]), p: zone.zone_low },
+    ];
+    void editor.create({ kind: "zone", points, text: side === "BUY" ? t("Zona buy asisten") : t("Zona sell asisten") });
+  };
+  return (
+    <Tip text={t("Simpan zona ini sebagai gambar milik Anda di chart")}>
+      <Button small disabled={candles.length < 2} onClick={save}>
+        {t("Simpan ke chart")}
+      </Button>
+    </Tip>
+  );
+}
 
 function Zone({ zone, report: { side, digits } }: { zone: EntryZone; report: EntryZoneReport }) {
   const { symbol } = useMarket();
@@ -53,6 +77,7 @@ function Zone({ zone, report: { side, digits } }: { zone: EntryZone; report: Ent
             {t("Pakai di order")}
           </Button>
         )}
+        <SaveButton zone={zone} side={side} />
       </div>
     </li>
   );

@@ -2,6 +2,7 @@ import { useServerClockOffset } from "../../account/use-trade-profit.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { PlannedGridCard, useGridProps } from "../grids/on-chart.tsx";
+import { useMenuProps } from "../menus/use-menus.ts";
 import { setNote } from "../messages.ts";
 import { gotoRequest } from "../state.ts";
 import { useStudyProps } from "../studies/use-study-props.ts";
@@ -25,6 +26,7 @@ export function MarketPlot() {
     serverOffsetMs: useServerClockOffset(),
     ...useKindProps(),
     ...useMarkProps(),
+    ...useMenuProps(),
     ...useStudyProps(),
     ...useTradeProps(),
     ...useGridProps(),

@@ -1,6 +1,8 @@
-import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
 import { Button } from "../../widgets/button.tsx";
-import { note, quickMessage } from "../messages.ts";
+import { type Note, note, quickMessage } from "../messages.ts";
+import { useUndo } from "../use-undo.ts";
 
 const BELOW_LEGEND_PX = 5;
 
@@ -24,6 +26,19 @@ function Line({ bad = false, children }: { bad?: boolean; children: ReactNode })
   );
 }
 
+/** Only for as long as an undo would take back what the note tells of, and nothing done since. */
+function UndoOffer({ of }: { of: Note }) {
+  const { stamp, undo } = useUndo();
+  const [told, setTold] = useState({ of, stamp });
+  if (told.of !== of) setTold({ of, stamp });
+  if (stamp === 0 || stamp !== told.stamp) return null;
+  return (
+    <Button small onClick={undo}>
+      {t("Urungkan")}
+    </Button>
+  );
+}
+
 export function MessageLine() {
   const quick = quickMessage.use();
   const noted = note.use();
@@ -39,5 +54,12 @@ export function MessageLine() {
       </Line>
     );
   }
-  return noted && <Line>{noted.text}</Line>;
+  return (
+    noted && (
+      <Line>
+        {noted.text}
+        {noted.undoable && <UndoOffer of={noted} />}
+      </Line>
+    )
+  );
 }

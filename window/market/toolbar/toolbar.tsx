@@ -10,6 +10,7 @@ import { ChartOnlyToggle } from "./chart-only.tsx";
 import { KindMenu } from "./kind-menu.tsx";
 import { PictureMenu } from "./picture-menu.tsx";
 import { TradeModeMenu } from "./trade-mode-menu.tsx";
+import { UndoButtons } from "./undo-buttons.tsx";
 import "./toolbar.css";
 
 const SymbolChoice = () => (
@@ -49,7 +50,8 @@ export function Toolbar() {
         <TradeModeMenu />
       </div>
       <div className="mk-tools" data-tools="edit">
-        {/* settings, undo and redo */}
+        {/* settings */}
+        <UndoButtons />
       </div>
       <div className="mk-tools" data-tools="view">
         {/* layout */}

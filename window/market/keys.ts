@@ -1,0 +1,40 @@
+import type { ScaleMode } from "../chart/scales/price-scale.ts";
+import { useCommands } from "../widgets/commands.ts";
+import { useMarket } from "./context.tsx";
+import { copiedDrawing, copyDrawing, duplicateDrawing } from "./drawing-copies.ts";
+import { useDrawingEditor } from "./drawings/context.tsx";
+import { hideAllStudies } from "./studies/all-studies.ts";
+import { useMarketStudies } from "./studies/context.tsx";
+import { priceScaleOf } from "./symbol-prefs.ts";
+import { useUndo } from "./use-undo.ts";
+
+const noTextSelected = () => !getSelection()?.toString();
+
+/** The keys of the drawing tools and of the several charts stand with those. */
+export function MarketKeys(): null {
+  const { symbol, digits, plan } = useMarket();
+  const editor = useDrawingEditor();
+  const studies = useMarketStudies();
+  const { undo, redo } = useUndo();
+  const selected = editor.selected.use();
+  const copied = copiedDrawing.use();
+  const scale = priceScaleOf(symbol);
+  const toggle = (mode: ScaleMode["mode"]) => () => scale.patch({ mode: scale.get().mode === mode ? "normal" : mode });
+  const chart = { editor, digits, plan };
+  useCommands([
+    { keys: "Mod+Z", run: undo },
+    { keys: ["Mod+Shift+Z", "Mod+Y"], run: redo },
+    { keys: "Shift+H", run: () => hideAllStudies(studies) },
+    { keys: "Alt+I", run: () => scale.patch({ invert: !scale.get().invert }) },
+    { keys: "Alt+P", run: toggle("percent") },
+    { keys: "Alt+L", run: toggle("log") },
+    ...(copied ? [{ keys: "Mod+V", run: () => duplicateDrawing(chart, copied) }] : []),
+    ...(selected
+      ? [
+          { keys: "Mod+C", when: noTextSelected, run: () => copyDrawing(selected) },
+          { keys: "Mod+D", run: () => duplicateDrawing(chart, selected) },
+        ]
+      : []),
+  ]);
+  return null;
+}

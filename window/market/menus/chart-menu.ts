@@ -1,0 +1,155 @@
+import { round } from "../../../core/analysis/round.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import type { ChartMenuEvent } from "../../chart/props.ts";
+import { kindName } from "../../drawings/kinds/index.ts";
+import { hideDraw, lockAll } from "../../drawings/prefs.ts";
+import { formatNumber, lotText } from "../../format.ts";
+import { modifierName } from "../../widgets/keys.ts";
+import type { MenuItem } from "../../widgets/menu.tsx";
+import { copiedDrawing, duplicateDrawing } from "../drawing-copies.ts";
+import { setNote } from "../messages.ts";
+import { chartSettings } from "../settings/chart-settings.ts";
+import { lockedTime } from "../state.ts";
+import { hideAllStudies, removeAllStudies } from "../studies/all-studies.ts";
+import { copyPriceItem } from "./copy-price.ts";
+import { showMenu } from "./open-menu.tsx";
+import type { MenuScope } from "./scope.ts";
+
+/** Above the bid a limit order sells and a stop order buys. */
+function sidesAt(price: number, bid = Number.POSITIVE_INFINITY) {
+  return price > bid ? ({ limit: "SELL", stop: "BUY" } as const) : ({ limit: "BUY", stop: "SELL" } as const);
+}
+
+function newOrderEntries({ symbol, digits, bid, draftOrder }: MenuScope, price: number): MenuItem[] {
+  if (!draftOrder) return [];
+  const label = t("Order baru di {price}…", { price: formatNumber(price, digits) });
+  const run = () => draftOrder({ symbol, side: sidesAt(price, bid).limit, type: "limit", price });
+  return [{ icon: "order", label, when: bid !== undefined, run }];
+}
+
+function orderEntries({ digits, bid, lot, orderAtPrice }: MenuScope, price: number): MenuItem[] {
+  return (["limit", "stop"] as const).map((type) => {
+    const side = sidesAt(price, bid)[type];
+    const words = {
+      side: side === "BUY" ? "Buy" : "Sell",
+      type,
+      lot: lotText(lot),
+      price: formatNumber(price, digits),
+    };
+    return {
+      icon: side === "BUY" ? "up" : "down",
+      label: t("{side} {type} {lot} lot di {price}", words),
+      sep: type === "limit",
+      when: bid !== undefined,
+      run: () => orderAtPrice(side, type, price),
+    };
+  });
+}
+
+function pasteEntries(scope: MenuScope, price: number): MenuItem[] {
+  const copied = copiedDrawing.get();
+  if (!copied) return [];
+  const words = { name: kindName(copied.kind).toLowerCase(), price: formatNumber(price, scope.digits) };
+  const run = () => duplicateDrawing(scope, copied, price);
+  return [{ icon: "paste", label: t("Tempel {name} di {price}", words), keys: "Mod+V", run }];
+}
+
+function lockEntry(time: number): MenuItem {
+  if (lockedTime.get() !== null) {
+    return { label: t("Lepas kunci garis kursor"), checked: true, sep: true, run: () => lockedTime.set(null) };
+  }
+  const [, month, day, hour, minute] = new Date(time * 1000).toISOString().split(/[-T:]/);
+  const label = t("Kunci garis kursor di {time}", { time: `${day}/${month} ${hour}:${minute}` });
+  return { icon: "t-lock", label, sep: true, run: () => lockedTime.set(time) };
+}
+
+function studyEntries({ studies }: MenuScope): MenuItem[] {
+  const count = studies.list.length;
+  if (count === 0) return [];
+  const allHidden = studies.list.every(({ hidden }) => hidden);
+  const label = allHidden ? t("Tampilkan semua indikator") : t("Sembunyikan semua indikator");
+  return [
+    { icon: allHidden ? "eye" : "eye-off", label, keys: "Shift+H", sep: true, run: () => hideAllStudies(studies) },
+    {
+      icon: "trash",
+      label: t("Hapus {n} indikator", { n: count }),
+      danger: true,
+      run: () => removeAllStudies(studies),
+    },
+  ];
+}
+
+export function deleteAllMenu(editor: MenuScope["editor"]): MenuItem[] {
+  const ids = editor.drawings.list.map(({ id }) => id);
+  const remove = () => {
+    editor.delete(ids);
+    setNote(t("{n} gambar dihapus. {mod}+Z untuk mengembalikan.", { n: ids.length, mod: modifierName() }));
+  };
+  return [
+    { icon: "trash", label: t("Ya, hapus {n} gambar", { n: ids.length }), danger: true, run: remove },
+    { icon: "t-no", label: t("Batal"), run: () => {} },
+  ];
+}
+
+export function chartAreaMenu(scope: MenuScope, at: ChartMenuEvent): MenuItem[] {
+  const price = round(at.price, scope.digits);
+  if (at.candle) {
+    const note = () => {
+      hideDraw.set(false);
+      at.note();
+    };
+    return [
+      ...newOrderEntries(scope, price),
+      { ...copyPriceItem(price, scope.digits), sep: true },
+      { icon: "note", label: t("Catatan teks di sini"), sep: true, when: !lockAll.get(), run: note },
+    ];
+  }
+  const drawings = scope.editor.drawings.list.length;
+  const { aiZones } = chartSettings.get();
+  return [
+    { icon: "reset", label: t("Reset tampilan"), keys: "Alt+R", run: at.reset },
+    copyPriceItem(price, scope.digits),
+    ...pasteEntries(scope, price),
+    ...orderEntries(scope, price),
+    ...newOrderEntries(scope, price),
+    lockEntry(at.time),
+    {
+      icon: "trash",
+      label: t("Hapus {n} gambar", { n: drawings }),
+      danger: true,
+      sep: true,
+      when: drawings > 0 && !lockAll.get(),
+      run: () => showMenu(at, deleteAllMenu(scope.editor)),
+    },
+    ...studyEntries(scope),
+    {
+      label: t("Tampilkan zona asisten"),
+      checked: aiZones,
+      sep: true,
+      run: () => chartSettings.patch({ aiZones: !aiZones }),
+    },
+  ];
+}
+
+const DRAFT_LABELS = {
+  limit: { BUY: "Buat buy limit di {price}", SELL: "Buat sell limit di {price}" },
+  stop: { BUY: "Buat buy stop di {price}", SELL: "Buat sell stop di {price}" },
+} as const;
+
+export function plusButtonMenu({ symbol, digits, bid, editor, draftOrder }: MenuScope, pointed: number): MenuItem[] {
+  const price = round(pointed, digits);
+  const words = { price: formatNumber(price, digits) };
+  const drafts = (["limit", "stop"] as const).flatMap((type): MenuItem[] => {
+    if (!draftOrder) return [];
+    const side = sidesAt(price, bid)[type];
+    const run = () => draftOrder({ symbol, side, type, price });
+    return [
+      { icon: side === "BUY" ? "up" : "down", label: t(DRAFT_LABELS[type][side], words), when: bid !== undefined, run },
+    ];
+  });
+  const draw = () => void editor.create({ kind: "hline", points: [{ t: Math.floor(Date.now() / 1000), p: price }] });
+  return [
+    ...drafts,
+    { icon: "hline", label: t("Garis horizontal di {price}", words), sep: true, when: !lockAll.get(), run: draw },
+  ];
+}

@@ -1,0 +1,20 @@
+import type { OrderDraft } from "../../app-context.ts";
+import type { TimeframeInfo } from "../../chart/timeframes.ts";
+import type { DrawingEditor } from "../../drawings/editor.ts";
+import type { MarketStudies } from "../studies/context.tsx";
+
+/** What the chart's menus work with, as it stands when one of them opens. */
+export interface MenuScope {
+  symbol: string;
+  digits: number;
+  point: number | undefined;
+  plan: TimeframeInfo;
+  /** None without a live price of the symbol that the candles show. */
+  bid: number | undefined;
+  editor: DrawingEditor;
+  studies: MarketStudies;
+  lot: number;
+  orderAtPrice(side: "BUY" | "SELL", type: "limit" | "stop", price: number): void;
+  /** None while there is no order form to lead to. */
+  draftOrder: ((draft: OrderDraft) => void) | undefined;
+}

@@ -1,0 +1,60 @@
+import { useCallback, useLayoutEffect, useMemo, useRef } from "react";
+import { useApp } from "../../app-context.ts";
+import { quoteStore } from "../../candles/quote-store.ts";
+import type { PagePoint } from "../../chart/geometry.ts";
+import { hasScreen } from "../../routes.ts";
+import type { MenuItem } from "../../widgets/menu.tsx";
+import { useMarket, useMarketCandles } from "../context.tsx";
+import { useDrawingEditor } from "../drawings/context.tsx";
+import type { PlotProps } from "../plot/plot-props.ts";
+import { shownSettings } from "../settings/draft.ts";
+import { useMarketStudies } from "../studies/context.tsx";
+import { useTradeActions } from "../trading/actions.ts";
+import { axisMenu } from "./axis-menu.ts";
+import { chartAreaMenu, plusButtonMenu } from "./chart-menu.ts";
+import { drawingMenu } from "./drawing-menu.ts";
+import { showMenu } from "./open-menu.tsx";
+import type { MenuScope } from "./scope.ts";
+
+/** Always the same function, so that the chart isn't drawn again for what only a menu reads. */
+function useScope(): () => MenuScope {
+  const { symbol, digits, plan, facts } = useMarket();
+  const { candleSymbol } = useMarketCandles();
+  const { lot, orderAtPrice } = useTradeActions();
+  const { draftOrder } = useApp();
+  const editor = useDrawingEditor();
+  const studies = useMarketStudies();
+  const read = (): MenuScope => {
+    const quote = quoteStore.get(symbol);
+    // Candles that were kept from the symbol before have prices at which nothing may be ordered.
+    const bid = facts && quote?.symbol === candleSymbol ? quote?.bid : undefined;
+    const toForm = hasScreen("order") ? draftOrder : undefined;
+    return { symbol, digits, plan, point: facts?.point, bid, editor, studies, lot, orderAtPrice, draftOrder: toForm };
+  };
+  const newest = useRef(read);
+  useLayoutEffect(() => {
+    newest.current = read;
+  });
+  return useCallback(() => newest.current(), []);
+}
+
+export function useDrawingMenu(): (id: number, at: PagePoint) => void {
+  const scope = useScope();
+  return useCallback((id, at) => showMenu(at, drawingMenu(scope(), id)), [scope]);
+}
+
+export function useMenuProps(): PlotProps {
+  const scope = useScope();
+  const plus = shownSettings.usePart(({ plus }) => plus);
+  return useMemo<PlotProps>(() => {
+    const open = (at: PagePoint, items: MenuItem[]) => {
+      scope().editor.select(null);
+      showMenu(at, items);
+    };
+    return {
+      onMenu: (at) => open(at, chartAreaMenu(scope(), at)),
+      onAxisMenu: (axis, at) => open(at, axisMenu(scope().symbol, axis, at)),
+      onPlus: plus ? (at) => open(at, plusButtonMenu(scope(), at.price)) : undefined,
+    };
+  }, [scope, plus]);
+}

@@ -1,0 +1,29 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { IconButton } from "../../widgets/button.tsx";
+import { Icon } from "../../widgets/icons.tsx";
+import { keysText } from "../../widgets/keys.ts";
+import { useUndo } from "../use-undo.ts";
+
+export function UndoButtons() {
+  const { stamp, canRedo, undo, redo } = useUndo();
+  return (
+    <>
+      <IconButton
+        label={t("Batalkan perubahan")}
+        tip={t("Batalkan ({keys})", { keys: keysText("Mod+Z") })}
+        disabled={stamp === 0}
+        onClick={undo}
+      >
+        <Icon name="undo" size={18} />
+      </IconButton>
+      <IconButton
+        label={t("Ulangi perubahan")}
+        tip={t("Ulangi ({keys})", { keys: keysText("Mod+Shift+Z") })}
+        disabled={!canRedo}
+        onClick={redo}
+      >
+        <Icon name="redo" size={18} />
+      </IconButton>
+    </>
+  );
+}
