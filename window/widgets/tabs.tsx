@@ -9,19 +9,23 @@ interface TabsProps<Id extends string> {
   onChange(id: Id): void;
   /** For those who must find them by id: a tab is `tab`, a dash and its own. */
   ids?: { tab: string; panel: string };
+  /** A column beside the panel, in place of a row above it. */
+  vertical?: boolean;
   /** The panel of the open tab. */
   children: ReactNode;
 }
 
-const STEPS: Record<string, (at: number, count: number) => number> = {
-  ArrowRight: (at, count) => (at + 1) % count,
-  ArrowLeft: (at, count) => (at - 1 + count) % count,
+const steps = (next: string, previous: string): Record<string, (at: number, count: number) => number> => ({
+  [next]: (at, count) => (at + 1) % count,
+  [previous]: (at, count) => (at - 1 + count) % count,
   Home: () => 0,
   End: (_at, count) => count - 1,
-};
+});
+const ROW_STEPS = steps("ArrowRight", "ArrowLeft");
+const COLUMN_STEPS = steps("ArrowDown", "ArrowUp");
 
 /** Views of one place; one press of Tab passes the whole row, the arrow keys move in it. */
-export function Tabs<Id extends string>({ label, tabs, value, onChange, ids, children }: TabsProps<Id>) {
+export function Tabs<Id extends string>({ label, tabs, value, onChange, ids, vertical, children }: TabsProps<Id>) {
   const own = useId();
   const { tab: id, panel } = ids ?? { tab: own, panel: `${own}-panel` };
   // A panel may be opened from elsewhere; the row stays within reach.
@@ -31,7 +35,7 @@ export function Tabs<Id extends string>({ label, tabs, value, onChange, ids, chi
   );
   const row = useRef<HTMLDivElement>(null);
   const onKeyDown = (event: KeyboardEvent) => {
-    const step = STEPS[event.key];
+    const step = (vertical ? COLUMN_STEPS : ROW_STEPS)[event.key];
     if (!step) return;
     event.preventDefault();
     const next = step(at, tabs.length);
@@ -40,7 +44,7 @@ export function Tabs<Id extends string>({ label, tabs, value, onChange, ids, chi
   };
   return (
     <>
-      <div ref={row} className="tabs" role="tablist" aria-label={label} onKeyDown={onKeyDown}>
+      <div ref={row} className="tabs" role="tablist" aria-orientation={vertical ? "vertical" : undefined} aria-label={label} onKeyDown={onKeyDown}>
         {tabs.map((tab, i) => (
           <button
             key={tab.id}

@@ -275,6 +275,7 @@ export const marketChart = {
   "Nama workspace": "Workspace name",
   TIMPA: "REPLACE",
   SIMPAN: "SAVE",
+  "Paling banyak {n} template. Hapus satu dulu.": "At most {n} templates. Delete one first.",
   "Paling banyak {n} workspace. Hapus satu dulu.": "At most {n} workspaces. Delete one first.",
   "Simpan susunan, simbol, timeframe, dan sinkron yang sekarang dengan sebuah nama":
     "Save the current layout, symbols, timeframes and sync under a name",

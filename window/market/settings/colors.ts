@@ -1,5 +1,6 @@
 import type { Phrase } from "../../../shared/i18n/t.ts";
 import type { LightAndDark } from "../../chart/paint/look.ts";
+import { chartThemeFromStyle, contrastInk } from "../../chart/paint/theme.ts";
 
 /** Without colours of its own it follows the theme. */
 interface Colors {
@@ -29,3 +30,10 @@ export const CHART_BACKGROUNDS = table({
 
 export type PaletteId = keyof typeof CANDLE_PALETTES;
 export type BackgroundId = keyof typeof CHART_BACKGROUNDS;
+
+/** What a candle's part is painted with while it has no colour of its own. */
+export function defaultCandleColour(palette: PaletteId, up: boolean): string {
+  const theme = chartThemeFromStyle(document.documentElement);
+  const dark = contrastInk(theme.panel) === "#ffffff";
+  return CANDLE_PALETTES[palette].colors?.[(dark ? 2 : 0) + (up ? 0 : 1)] ?? (up ? theme.up : theme.down);
+}

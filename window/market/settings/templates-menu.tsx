@@ -1,0 +1,84 @@
+import { type FormEvent, useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { Button, IconButton } from "../../widgets/button.tsx";
+import { Icon } from "../../widgets/icons.tsx";
+import { Popover } from "../../widgets/popover.tsx";
+import { CHART_SETTINGS_DEFAULTS, type ChartSettings } from "./chart-settings.ts";
+import {
+  chartTemplates,
+  deleteTemplate,
+  MAX_TEMPLATES,
+  noRoomFor,
+  saveTemplate,
+  TEMPLATE_NAME_LENGTH,
+  templateName,
+} from "./templates.ts";
+
+interface TemplatesMenuProps {
+  /** What a new template is made of. */
+  settings: ChartSettings;
+  onPick(settings: ChartSettings): void;
+}
+
+/** Templates are saved and deleted at once, whatever becomes of the dialog. */
+export function TemplatesMenu({ settings, onPick }: TemplatesMenuProps) {
+  const [open, setOpen] = useState(false);
+  const [typed, setTyped] = useState("");
+  const templates = chartTemplates.use();
+  const name = templateName(typed);
+  const full = name !== "" && noRoomFor(templates, name);
+
+  const pick = (picked: ChartSettings) => {
+    onPick(picked);
+    setOpen(false);
+  };
+  const save = (event: FormEvent) => {
+    event.preventDefault();
+    if (saveTemplate(typed, settings)) setTyped("");
+  };
+
+  return (
+    <div className="chart-templates-anchor">
+      <Button aria-haspopup="dialog" aria-expanded={open} onClick={() => setOpen(!open)}>
+        Template
+        <Icon name="caret" size={16} />
+      </Button>
+      {open && (
+        <Popover label="Template" placement="top-start" className="chart-templates" onClose={() => setOpen(false)}>
+          <Button kind="quiet" data-autofocus onClick={() => pick(CHART_SETTINGS_DEFAULTS)}>
+            {t("Kembalikan bawaan")}
+          </Button>
+          <ul>
+            {Object.entries(templates).map(([name, template]) => (
+              <li key={name}>
+                <Button kind="quiet" onClick={() => pick(template)}>
+                  {name}
+                </Button>
+                <IconButton small label={t("Hapus template {name}", { name })} onClick={() => deleteTemplate(name)}>
+                  <Icon name="t-no" size={14} />
+                </IconButton>
+              </li>
+            ))}
+          </ul>
+          <form onSubmit={save}>
+            <input
+              aria-label={t("Nama template baru")}
+              placeholder={t("Simpan sebagai…")}
+              maxLength={TEMPLATE_NAME_LENGTH}
+              value={typed}
+              onChange={({ target }) => setTyped(target.value)}
+            />
+            <Button type="submit" disabled={!name || full}>
+              {t("Simpan")}
+            </Button>
+            {full && (
+              <p role="alert" className="warn">
+                {t("Paling banyak {n} template. Hapus satu dulu.", { n: MAX_TEMPLATES })}
+              </p>
+            )}
+          </form>
+        </Popover>
+      )}
+    </div>
+  );
+}

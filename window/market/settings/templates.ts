@@ -1,0 +1,37 @@
+import { z } from "zod";
+import { isRecord } from "../../../shared/is-record.ts";
+import { stored } from "../../state/stored.ts";
+import { type ChartSettings, normalizeChartSettings } from "./chart-settings.ts";
+
+export const MAX_TEMPLATES = 20;
+export const TEMPLATE_NAME_LENGTH = 30;
+
+type Templates = Record<string, ChartSettings>;
+
+const read = (value: unknown): Templates =>
+  Object.fromEntries(
+    Object.entries(isRecord(value) ? value : {})
+      .slice(0, MAX_TEMPLATES)
+      .map(([name, settings]) => [name, normalizeChartSettings(settings)]),
+  );
+
+/** Settings that the user keeps under a name. */
+export const chartTemplates = stored("zuv.chart.templates", z.unknown().transform(read), {});
+
+export const templateName = (typed: string): string => typed.trim().slice(0, TEMPLATE_NAME_LENGTH);
+
+/** One more would be gone at the next read. */
+export const noRoomFor = (templates: Templates, name: string): boolean =>
+  Object.keys(templates).length >= MAX_TEMPLATES && !Object.hasOwn(templates, name);
+
+/** A known name keeps its place in the list. Answers whether it was taken. */
+export function saveTemplate(typed: string, settings: ChartSettings): boolean {
+  const name = templateName(typed);
+  if (!name || noRoomFor(chartTemplates.get(), name)) return false;
+  chartTemplates.patch({ [name]: normalizeChartSettings(settings) });
+  return true;
+}
+
+export function deleteTemplate(name: string): void {
+  chartTemplates.update(({ [name]: _, ...others }) => others);
+}
