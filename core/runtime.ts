@@ -1,4 +1,5 @@
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
+import type { ChartViewRequest } from "../shared/chart-view.ts";
 import type { BundleProgress } from "../shared/orders.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import type { AiPause, ExecutionMode } from "../shared/status.ts";
@@ -47,6 +48,7 @@ export interface RuntimeHooks {
   onBundleProgress?: (progress: BundleProgress) => void;
   toolGate?: ToolGate;
   app?: (request: AppRequest) => Promise<unknown>;
+  chartView?: (request: ChartViewRequest) => Promise<unknown>;
   onDrawingsChanged?: (change: DrawingChange) => void;
   onWatchlistsChanged?: (account: string) => void;
   automationMs?: number;

@@ -69,6 +69,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, StillToCome>
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),
     onWatchlistsChanged: () => push("onWatchlistsChanged"),
     app: shell.ai.appPort,
+    chartView: shell.asking.chartView,
     toolGate: shell.ai.toolGate,
   };
 }

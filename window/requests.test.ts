@@ -8,17 +8,18 @@ const zuv = vi.hoisted(() => {
 const { answerRequests } = await import("./requests.ts");
 
 test("every request is answered at once, by its own number, also those that no screen can answer", async () => {
+  await import("./ai-control/requests/dispatch.ts");
   answerRequests();
   const [[askAlerts], [askScreen]] = [zuv.onAlertRequest.mock.calls[0], zuv.onChartRequest.mock.calls[0]];
   askAlerts(7, { op: "snapshot" });
-  askScreen(8, { op: "set", symbol: "XAUUSD" });
+  askScreen(8, { op: "get" });
   askScreen(9, { op: "toString" });
   const refusal = { ok: false, error: expect.stringContaining("no screen that can answer") };
   await vi.waitFor(() =>
     expect(new Map(zuv.alertReply.mock.calls as [number, unknown][])).toEqual(
       new Map<number, unknown>([
         [7, { ok: true, data: [] }],
-        [8, refusal],
+        [8, { ok: false, error: expect.stringContaining("not on the Market screen") }],
         [9, refusal],
       ]),
     ),

@@ -1,27 +1,23 @@
 import { failed, type IpcResult } from "../shared/result.ts";
+import type { Ops, WindowRequest } from "./ai-control/requests/op.ts";
 import { windowApi } from "./api.ts";
 
-/** A request of the main process for what only the window holds. */
-type WindowRequest = Record<string, unknown>;
-type Answers = Record<string, (request: WindowRequest) => unknown>;
-
-/**
- * What the window can answer, by operation: about its price alerts, and about what is on its screen. A module that holds
- * more of it adds its operations here.
- */
-const ANSWERS: Record<"alert" | "chart", Answers> = {
-  alert: { snapshot: () => [] },
-  chart: { chart_snapshot: () => ({ snap: null }) },
+/** What the window can answer, by operation: about its price alerts, and about what is on its screen. */
+const ANSWERS: Record<"alert" | "chart", () => Promise<Ops>> = {
+  alert: async () => ({ snapshot: () => [] }),
+  // Read when an AI first asks: the window opens without it.
+  chart: async () => (await import("./ai-control/requests/dispatch.ts")).WINDOW_OPS,
 };
 
 /** AI callers read why there is no answer, and are told at once instead of waiting in vain. */
 async function answerTo(kind: keyof typeof ANSWERS, request: WindowRequest): Promise<IpcResult> {
   const op = String(request.op);
   try {
-    if (!Object.hasOwn(ANSWERS[kind], op)) {
+    const ops = await ANSWERS[kind]();
+    if (!Object.hasOwn(ops, op)) {
       throw new Error(`the Zuvara window has no screen that can answer "${op}"; trying again will not help`);
     }
-    return { ok: true, data: await ANSWERS[kind][op](request) };
+    return { ok: true, data: await ops[op](request) };
   } catch (error) {
     return failed(error);
   }

@@ -4,6 +4,7 @@ import { riskTools } from "./account/risk.ts";
 import { accountTools } from "./accounts.ts";
 import { drawingTools } from "./chart/drawings.ts";
 import { structureSetTools } from "./chart/structure-sets.ts";
+import { chartViewTools } from "./chart/view.ts";
 import { chartScriptTools } from "./chart-scripts.ts";
 import { backtestTools } from "./market/backtest.ts";
 import { calendarTools } from "./market/calendar.ts";
@@ -67,6 +68,7 @@ export const FAMILIES = [
   indicatorTools,
   correlationTools,
   exportTools,
+  chartViewTools,
   chartScriptTools,
 ] as const;
 

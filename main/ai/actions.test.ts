@@ -187,8 +187,13 @@ describe("what an AI changes can be put back, and only that", () => {
   });
 
   test("chart and settings go back, but not what the user set since; orders are counted", async () => {
-    answers.chart_snapshot = () => ({ snap: "as it was" });
+    let charts: unknown = 1;
+    answers.chart_snapshot = () => ({ snap: { charts } });
+    answers.layout_set = (request) => (charts = request.charts);
+    answers.chart_restore = () => ({ restored: true });
     await port("layout_set", { charts: 2 });
+    charts = 3;
+    await port("layout_set", { charts: 4 });
     await port("settings_set", { patch: { theme: "dark", close_sound: false } });
     settings = { ...settings, closeSound: true, priceRefreshMs: 250 };
     const sent = { source: "terminal", tool: "confirm_trade", args: {}, ok: true, at: now };
@@ -197,8 +202,12 @@ describe("what an AI changes can be put back, and only that", () => {
 
     expect(await actions.undoAi()).toEqual({ settings: ["theme"], chart: true, data: 0, trades: 1 });
     expect(settings).toMatchObject({ theme: "light", closeSound: true, priceRefreshMs: 250 });
-    expect(asked.at(-1)).toMatchObject({ op: "chart_restore", snap: "as it was" });
+    expect(asked.slice(-2)).toMatchObject([
+      { op: "chart_restore", snap: { charts: 3 }, left: { charts: 4 } },
+      { op: "chart_restore", snap: { charts: 1 }, left: { charts: 2 } },
+    ]);
     expect(await logged()).toMatchObject([
+      { source: "terminal", op: "layout_set", what: "layout_set", ok: true, detail: "chart" },
       { source: "terminal", op: "layout_set", what: "layout_set", ok: true, detail: "chart" },
       { source: "terminal", op: "settings_set", what: "theme, close_sound", ok: true, detail: "look" },
       { source: "user", op: "undo", what: "Kembalikan", detail: "theme, chart, orders left 1" },

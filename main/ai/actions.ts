@@ -100,7 +100,9 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     const operate = () => operations.run(request, source);
     const chart = op === "settings_set" ? undefined : (answer: unknown) => kindOf(op, answer) === "chart";
     try {
-      return await (work ? undo.follow(work, { operate, chart, alerts: ACTING.has(op) }) : operate());
+      return await (work
+        ? undo.follow(work, { operate, chart, opensChart: CHART_OPS.has(op), alerts: ACTING.has(op) })
+        : operate());
     } catch (error) {
       if ((error as Error).message.includes("user stopped")) policy.end();
       throw error;

@@ -1,8 +1,10 @@
 import { AsyncLocalStorage } from "node:async_hooks";
+import { isDeepStrictEqual } from "node:util";
 import { callSource } from "../../core/accounts/context.ts";
-import type { Runtime } from "../../core/runtime.ts";
+import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import { DATA_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { isRecord } from "../../shared/is-record.ts";
 import type { UiSource } from "../../shared/settings.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
 import type { AppSettings, SettingsPatch } from "../settings/schema.ts";
@@ -13,7 +15,8 @@ import { Changes } from "./undo-changes.ts";
 /** Changes further apart belong to different works. */
 const IDLE_MS = 300_000;
 const SNAPSHOT_MS = 1500;
-const RESTORE_MS = 12_000;
+/** The window may have to open the chart's screen first. */
+const OPEN_CHART_MS = 12_000;
 const KEEP_SENDS = 500;
 
 /** The settings that an AI may change. */
@@ -33,7 +36,7 @@ interface UndoHooks {
   runtime: () => Runtime | undefined;
   settings: () => AppSettings | undefined;
   applySettings: (patch: SettingsPatch) => unknown;
-  askScreen: (request: { op: string; snap?: unknown }, limitMs: number) => Promise<unknown>;
+  askScreen: (request: AppRequest, limitMs: number) => Promise<unknown>;
   askAppAlerts: AskAppAlerts;
   /** The AI whose operation of the window runs now. */
   operating: () => UiSource | undefined;
@@ -53,20 +56,22 @@ interface Work {
   settings: Changes<[ToolSetting, unknown]>;
   appAlerts: AppAlertChanges;
   accounts: Map<string, AccountChanges>;
-  /** The chart as it was before the AI's first change; the window alone can read it. */
-  chart?: { snap: unknown; changed: boolean };
+  /** The chart right before each of the AI's changes, and as that left it; the window alone can read them. */
+  chart: { snap: unknown; left: unknown }[];
 }
 
 interface Followed<T> {
   operate: () => Promise<T>;
   /** For what may change the chart: whether it did, by the answer. */
   chart?: (answer: T) => boolean;
+  /** It opens the chart's screen where another one is shown. */
+  opensChart: boolean;
   /** May change the window's price alerts. */
   alerts: boolean;
 }
 
 const changed = ({ settings, appAlerts, accounts, chart }: Work): boolean =>
-  settings.size > 0 || appAlerts.size > 0 || chart?.changed === true || [...accounts.values()].some(({ size }) => size);
+  settings.size > 0 || appAlerts.size > 0 || chart.length > 0 || [...accounts.values()].some(({ size }) => size);
 
 /**
  * Keeps what the latest AI changed in the window and in the user's data, so that the user can put it back at one press.
@@ -96,18 +101,14 @@ export class AiUndo {
   }
 
   /** Follows an operation of the window, which may change settings, price alerts or the chart. */
-  async follow<T>(work: Work, { chart, alerts, operate }: Followed<T>): Promise<T> {
-    if (chart && !work.chart) {
-      const answer = (await this.#hooks.askScreen({ op: "chart_snapshot" }, SNAPSHOT_MS).catch(() => undefined)) as
-        | { snap?: unknown }
-        | undefined;
-      if (answer?.snap) work.chart = { snap: answer.snap, changed: false };
-    }
+  async follow<T>(work: Work, { chart, opensChart, alerts, operate }: Followed<T>): Promise<T> {
+    const snap = chart && (await this.#chartSnapshot(opensChart));
     const alertsEnded = alerts ? await work.appAlerts.watch() : undefined;
     const before = this.#toolSettings();
     try {
       const answer = await operate();
-      if (work.chart && chart?.(answer)) work.chart.changed = true;
+      const left = snap && chart?.(answer) && (await this.#chartSnapshot(false));
+      if (left && !isDeepStrictEqual(snap, left)) work.chart.push({ snap, left });
       return answer;
     } finally {
       work.settings.note(before, this.#toolSettings());
@@ -153,11 +154,9 @@ export class AiUndo {
   async undo(): Promise<UndoReport> {
     const work = this.#work;
     if (!work || !changed(work)) throw new Error(t("Tidak ada yang bisa dikembalikan."));
-    const { source, since, chart, accounts, appAlerts } = work;
-    const { log, askScreen } = this.#hooks;
-    if (chart?.changed) await askScreen({ op: "chart_restore", snap: chart.snap }, RESTORE_MS);
-    // The AI's next change begins at the chart as the user has it by then.
-    work.chart = undefined;
+    const { source, since, accounts, appAlerts } = work;
+    const { log } = this.#hooks;
+    const chart = await this.#putBackChart(work);
 
     let data = 0;
     for (const [account, changes] of accounts) {
@@ -175,7 +174,7 @@ export class AiUndo {
     // Last, for another language loads the window's page anew.
     const settings = this.#putBackSettings(work);
     const trades = this.#sends.filter((send) => send.source === source && send.at >= since).length;
-    const report = { settings, chart: chart?.changed === true, data, trades };
+    const report = { settings, chart, data, trades };
     log(`ui: undo by the user (${source}): ${settings} chart=${report.chart} data=${data} trades-left=${trades}`);
     return report;
   }
@@ -216,7 +215,25 @@ export class AiUndo {
       settings: new Changes(([key]) => key),
       appAlerts: new AppAlertChanges(this.#hooks.askAppAlerts),
       accounts: new Map(),
+      chart: [],
     };
+  }
+
+  async #chartSnapshot(opening: boolean): Promise<unknown> {
+    const asked = this.#hooks.askScreen({ op: "chart_snapshot", opening }, opening ? OPEN_CHART_MS : SNAPSHOT_MS);
+    const answer = await asked.catch(() => undefined);
+    return isRecord(answer) ? answer.snap : undefined;
+  }
+
+  /** Change by change, the last one first; the window leaves what is no longer as the AI left it. */
+  async #putBackChart({ chart }: Work): Promise<boolean> {
+    let restored = false;
+    for (const change of chart.toReversed()) {
+      const answer = await this.#hooks.askScreen({ op: "chart_restore", ...change }, OPEN_CHART_MS);
+      chart.splice(chart.indexOf(change), 1);
+      restored ||= isRecord(answer) && answer.restored === true;
+    }
+    return restored;
   }
 
   #toolSettings(): [ToolSetting, unknown][] {

@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import { ChartGrid } from "./charts/chart-grid.tsx";
 import { MarketRail, SidePanel } from "./panel/side-panel.tsx";
 import { MarketPlot } from "./plot/market-plot.tsx";
 import { ToolboxPlace } from "./positions/positions.tsx";
@@ -9,9 +10,9 @@ export function ChartArea() {
     <div className="mk-body">
       <ToolboxPlace side="left" />
       <section className="mk-chart" aria-label={t("Grafik")}>
-        <div className="mk-charts">
+        <ChartGrid>
           <MarketPlot />
-        </div>
+        </ChartGrid>
         <RangeBar />
         <ToolboxPlace side="bottom" />
       </section>

@@ -1,7 +1,9 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useLayoutEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { highImpactSoon, useNewsCalendar } from "../news/news.ts";
+import { useAccountKey } from "../state/account-key.ts";
 import { useSetting } from "../state/settings.ts";
+import { followMainChart } from "./charts/multi-chart.ts";
 import { useMarket, usePositions } from "./context.tsx";
 import { chartSettings } from "./settings/chart-settings.ts";
 import { panelTab } from "./state.ts";
@@ -43,5 +45,7 @@ function useFirstTab(): void {
 export function Errands(): null {
   useNewsNotices();
   useFirstTab();
+  const account = useAccountKey();
+  useLayoutEffect(() => followMainChart(account), [account]);
   return null;
 }

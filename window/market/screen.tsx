@@ -6,10 +6,12 @@ import { ChartArea } from "./chart-area.tsx";
 import { MarketProvider } from "./context.tsx";
 import { DrawingsProvider } from "./drawings/context.tsx";
 import { Errands } from "./errands.ts";
+import { Handles } from "./handles/handles.ts";
 import { MarketKeys } from "./keys.ts";
 import { OpenMenu } from "./menus/open-menu.tsx";
 import { NotesRow } from "./notes-row.tsx";
 import { resetScreenStores } from "./screen-store.ts";
+import { ChartSettingsHost } from "./settings/host.tsx";
 import { StudiesProvider } from "./studies/context.tsx";
 import { Toolbar } from "./toolbar/toolbar.tsx";
 import { TradingHost } from "./trading/trading-host.tsx";
@@ -35,6 +37,7 @@ export function MarketScreen() {
       <DrawingsProvider>
         <StudiesProvider>
           <Errands />
+          <Handles />
           <WhileConnected>
             <div className="market">
               <Toolbar />
@@ -44,6 +47,7 @@ export function MarketScreen() {
             </div>
             <OpenMenu />
             <MarketKeys />
+            <ChartSettingsHost />
             <TradingHost />
           </WhileConnected>
         </StudiesProvider>

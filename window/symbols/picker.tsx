@@ -11,8 +11,8 @@ import { grouped, matching, otherSymbols, queryOf, quickRows, type SymbolRow, to
 import { FAR_SEARCH_MIN, type SymbolList, useBrokerSearch, useSymbolList } from "./use-symbols.ts";
 import "./picker.css";
 
-const recentSymbols = stored("zuv.sym.recent", listOf(z.string()));
-const starredSymbols = stored("zuv.sym.stars", listOf(z.string(), ["XAUUSD", "BTCUSD"]));
+export const recentSymbols = stored("zuv.sym.recent", listOf(z.string()));
+export const starredSymbols = stored("zuv.sym.stars", listOf(z.string(), ["XAUUSD", "BTCUSD"]));
 /** A symbol that was just chosen from the broker's list appears in Market Watch within moments. */
 const REREAD_MS = [1500, 5000];
 
@@ -116,9 +116,9 @@ function Panel({ list, quick, stars, onStar, watchlist, onChoose }: PanelProps) 
       >
         {stars.includes(base) ? "★" : "☆"}
       </button>
-      <Option base={base} description={description} onChoose={() => onChoose(base)}>
+      <SymbolOption base={base} description={description} onChoose={() => onChoose(base)}>
         {!list.allowed.includes(base) && <Tag>{t("belum diizinkan")}</Tag>}
-      </Option>
+      </SymbolOption>
       {watchlist && (
         <Button
           kind="quiet"
@@ -170,12 +170,12 @@ function Panel({ list, quick, stars, onStar, watchlist, onChoose }: PanelProps) 
                 <span className="symbol-picker-star" aria-hidden="true">
                   +
                 </span>
-                <Option base={base} description={description} onChoose={() => onChoose(base, true)}>
+                <SymbolOption base={base} description={description} onChoose={() => onChoose(base, true)}>
                   {!tradable && <Tag>{t("tidak bisa ditradingkan")}</Tag>}
                   {tradable && list.allowed.length > 0 && !list.allowed.includes(base) && (
                     <Tag>{t("belum diizinkan")}</Tag>
                   )}
-                </Option>
+                </SymbolOption>
               </li>
             ))}
           </Section>
@@ -225,10 +225,10 @@ interface OptionProps {
   base: string;
   description: string;
   onChoose(): void;
-  children: ReactNode;
+  children?: ReactNode;
 }
 
-function Option({ base, description, onChoose, children }: OptionProps) {
+export function SymbolOption({ base, description, onChoose, children }: OptionProps) {
   return (
     <button type="button" className="symbol-picker-option" onClick={onChoose}>
       <b>{base}</b>

@@ -44,7 +44,14 @@ export function Tabs<Id extends string>({ label, tabs, value, onChange, ids, ver
   };
   return (
     <>
-      <div ref={row} className="tabs" role="tablist" aria-orientation={vertical ? "vertical" : undefined} aria-label={label} onKeyDown={onKeyDown}>
+      <div
+        ref={row}
+        className="tabs"
+        role="tablist"
+        aria-orientation={vertical ? "vertical" : undefined}
+        aria-label={label}
+        onKeyDown={onKeyDown}
+      >
         {tabs.map((tab, i) => (
           <button
             key={tab.id}

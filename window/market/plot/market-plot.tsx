@@ -6,12 +6,13 @@ import { useMenuProps } from "../menus/use-menus.ts";
 import { setNote } from "../messages.ts";
 import { gotoRequest } from "../state.ts";
 import { useStudyProps } from "../studies/use-study-props.ts";
-import { priceScaleOf, tradeModeOf } from "../symbol-prefs.ts";
+import { priceScaleOf } from "../symbol-prefs.ts";
 import { useTradeProps } from "../trading/use-trade-props.ts";
 import { MessageLine } from "./message-line.tsx";
 import { usePlaceholder } from "./placeholder.tsx";
 import type { PlotProps } from "./plot-props.ts";
 import { useKindProps } from "./use-kind-props.ts";
+import { useLookProps } from "./use-look-props.ts";
 import { useMarkProps } from "./use-mark-props.ts";
 
 /** The active chart. Every feature adds its props by one hook, and what lies over the chart by one element. */
@@ -22,8 +23,8 @@ export function MarketPlot() {
   const features: PlotProps = {
     goto: gotoRequest.use(),
     scale: priceScaleOf(symbol).use(),
-    tradeMode: tradeModeOf(symbol).use(),
     serverOffsetMs: useServerClockOffset(),
+    ...useLookProps(),
     ...useKindProps(),
     ...useMarkProps(),
     ...useMenuProps(),

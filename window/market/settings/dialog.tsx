@@ -15,7 +15,7 @@ import "./dialog.css";
 
 interface ChartSettingsDialogProps {
   value: ChartSettingsForm;
-  onChange(value: ChartSettingsForm): void;
+  onChange(change: Partial<ChartSettingsForm>): void;
   onOk(): void;
   onCancel(): void;
 }
@@ -31,7 +31,6 @@ export function ChartSettingsDialog({ value, onChange, onOk, onCancel }: ChartSe
   useBorrowedFocus(sheet, "[role=tab][aria-selected=true]");
   const tabId = settingsTab.use();
   const tab = chartSettingsSchema.find(({ id }) => id === tabId) ?? chartSettingsSchema[0];
-  const patch = (change: Partial<ChartSettingsForm>) => onChange({ ...value, ...change });
 
   return (
     <div
@@ -60,7 +59,7 @@ export function ChartSettingsDialog({ value, onChange, onOk, onCancel }: ChartSe
             <fieldset key={title}>
               <legend>{tText(title)}</legend>
               {fields.map((field) => (
-                <FieldRow key={field.k} field={field} form={value} patch={patch} />
+                <FieldRow key={field.k} field={field} form={value} patch={onChange} />
               ))}
               {note && <p>{t(note)}</p>}
             </fieldset>
@@ -68,7 +67,7 @@ export function ChartSettingsDialog({ value, onChange, onOk, onCancel }: ChartSe
         </div>
       </Tabs>
       <footer className="dialog-actions">
-        <TemplatesMenu settings={value} onPick={patch} />
+        <TemplatesMenu settings={value} onPick={onChange} />
         <Button onClick={onCancel}>{t("Batal")}</Button>
         <Button kind="main" onClick={onOk}>
           Ok

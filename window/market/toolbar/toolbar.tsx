@@ -3,7 +3,9 @@ import { TimeframePicker } from "../../chart/timeframe-picker/timeframe-picker.t
 import { SymbolPicker } from "../../symbols/picker.tsx";
 import { IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
+import { LayoutButton } from "../charts/layout-menu.tsx";
 import { GridButton } from "../grids/button.tsx";
+import { ChartSettingsButton } from "../settings/host.tsx";
 import { chartOnly, chosenSymbol, chosenTimeframe, panelOpen, setSymbol, setTimeframe } from "../state.ts";
 import { QuickOrderGroup } from "../trading/quick-order-group.tsx";
 import { ChartOnlyToggle } from "./chart-only.tsx";
@@ -50,11 +52,11 @@ export function Toolbar() {
         <TradeModeMenu />
       </div>
       <div className="mk-tools" data-tools="edit">
-        {/* settings */}
+        <ChartSettingsButton />
         <UndoButtons />
       </div>
       <div className="mk-tools" data-tools="view">
-        {/* layout */}
+        <LayoutButton />
         <PictureMenu />
         <ChartOnlyToggle />
         <PanelToggle />

@@ -1,0 +1,37 @@
+import { z } from "zod";
+
+/** Times are unix seconds of the broker's clock. Of `at`, `from` with `to`, and `back_seconds` one is given at most. */
+export type ChartMove = {
+  /** The broker's name. */
+  symbol?: string;
+  timeframe?: string;
+  at?: number;
+  from?: number;
+  to?: number;
+  back_seconds?: number;
+  /** Counted from 1; it becomes the active one. */
+  chart?: number;
+  /** Who asks: the source of the call, or "app". */
+  by?: string;
+};
+
+/** What the chart's tools ask of the window. */
+export type ChartViewRequest = ({ op: "get" } | ({ op: "set" } & ChartMove)) & {
+  /** A step of a routine. */
+  routine?: true;
+};
+
+/** What the active chart shows. */
+export const chartViewAnswerSchema = z.object({
+  symbol: z.string(),
+  timeframe: z.string(),
+  visible: z.object({ from: z.string(), to: z.string(), from_unix: z.number(), to_unix: z.number() }).nullable(),
+  charts_side_by_side: z.number().optional(),
+  note: z.string().optional(),
+  // After a move: the chart that was named, and that it is still loading.
+  chart: z.number().optional(),
+  settling: z.literal(true).optional(),
+  settling_note: z.string().optional(),
+});
+
+export type ChartViewAnswer = z.output<typeof chartViewAnswerSchema>;

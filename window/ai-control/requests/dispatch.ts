@@ -1,0 +1,15 @@
+import { CHART_VIEW_OPS } from "./chart-view.ts";
+import { INDICATOR_OPS } from "./indicators.ts";
+import { MARKET_OPS } from "./market.ts";
+import type { Ops } from "./op.ts";
+import { SCREEN_OPS } from "./screen.ts";
+import { SNAPSHOT_OPS } from "./snapshot.ts";
+
+/** All that can be asked about the screen. A group of operations is a file beside this one, and a line here. */
+export const WINDOW_OPS: Ops = {
+  ...SCREEN_OPS,
+  ...CHART_VIEW_OPS,
+  ...INDICATOR_OPS,
+  ...MARKET_OPS,
+  ...SNAPSHOT_OPS,
+};

@@ -1,0 +1,24 @@
+import { z } from "zod";
+import { isRecord } from "../../../shared/is-record.ts";
+import type { MarketSnapshot } from "../../market/handles/snapshot.ts";
+import { ensureMarketScreen, marketScreen, mayControl } from "./handles.ts";
+import { fieldsOf, type Ops } from "./op.ts";
+
+/** The main process hands back what it was given here, unread. */
+const snapshot = z.custom<MarketSnapshot>(isRecord);
+
+/** For the user's undo of what an AI did to the chart. */
+export const SNAPSHOT_OPS: Ops = {
+  /** With `opening` a change follows that would open the screen anyway; without a snapshot it couldn't be undone. */
+  async chart_snapshot(request) {
+    if (request.opening === true && mayControl(request)) await ensureMarketScreen();
+    return { snap: marketScreen()?.snapshot() ?? null };
+  },
+
+  /** `left` is the chart as the AI left it: what is no longer so stays. Without it all goes back. */
+  async chart_restore(request) {
+    const { snap, left } = fieldsOf(request, { snap: snapshot, left: snapshot.optional() });
+    const { screen } = await ensureMarketScreen();
+    return { restored: screen.restore(snap, left ?? screen.snapshot()) };
+  },
+};

@@ -1,0 +1,18 @@
+import type { ChartViewAnswer } from "../../../shared/chart-view.ts";
+import type { ChartView } from "../../market/handles/chart-view.ts";
+
+const iso = (seconds: number) => new Date(Math.round(seconds) * 1000).toISOString();
+
+export function chartViewAnswer({ symbol, name, timeframe, range, charts }: ChartView): ChartViewAnswer {
+  return {
+    symbol: symbol ?? name,
+    timeframe,
+    visible: range
+      ? { from: iso(range.from), to: iso(range.to), from_unix: Math.round(range.from), to_unix: Math.round(range.to) }
+      : null,
+    ...(charts > 1 && {
+      charts_side_by_side: charts,
+      note: "Several charts are side by side: this is the active one.",
+    }),
+  };
+}

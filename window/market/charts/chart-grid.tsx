@@ -1,0 +1,51 @@
+import { type ReactElement, useState } from "react";
+import { SINGLE_CHART } from "../../../shared/chart-layouts.ts";
+import { useCommands } from "../../widgets/commands.ts";
+import { useMarketCandles } from "../context.tsx";
+import { userTouches } from "../handles/chart-view.ts";
+import { maxedChart, resizeSplit, toggleMaxed, useMultiChart } from "./multi-chart.ts";
+import { ChartSlotFrame } from "./slot-frame.tsx";
+import { ChartSplitters } from "./splitters.tsx";
+import { SharedRange, useNewRangeBus } from "./use-sync-props.ts";
+
+const SLOW_ABOVE = 6;
+
+/** The screen's full chart alone, or in the active one of several frames. */
+export function ChartGrid({ children: plot }: { children: ReactElement }) {
+  const single = useMultiChart().lay === SINGLE_CHART;
+  return (
+    <div className="mk-charts" {...userTouches}>
+      {single ? plot : <Frames plot={plot} />}
+    </div>
+  );
+}
+
+function Frames({ plot }: { plot: ReactElement }) {
+  const { lay, slots, active, sizes, sync } = useMultiChart();
+  const maxed = maxedChart.use();
+
+  // Until its candles have come the full chart shows those of the frame that it left: the new frame keeps its own.
+  const { candles } = useMarketCandles();
+  const [plotAt, setPlotAt] = useState(active);
+  if (plotAt !== active && (candles.error !== undefined || !(candles.stale || candles.loading))) setPlotAt(active);
+
+  useCommands([{ keys: "Alt+Enter", run: () => toggleMaxed(active) }]);
+
+  const panes = slots.map((slot, index) => (
+    <ChartSlotFrame
+      // biome-ignore lint/suspicious/noArrayIndexKey: a chart is known by its place
+      key={index}
+      {...slot}
+      index={index}
+      active={index === active}
+      maxed={index === maxed}
+      slow={slots.length > SLOW_ABOVE}
+      plot={index === active && index === plotAt ? plot : null}
+    />
+  ));
+  return (
+    <SharedRange value={useNewRangeBus(sync.time)}>
+      <ChartSplitters {...{ lay, maxed, panes }} sizes={sizes[lay]} onSizes={resizeSplit} />
+    </SharedRange>
+  );
+}

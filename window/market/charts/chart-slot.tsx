@@ -1,0 +1,100 @@
+import { useMemo, useRef } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { useServerClockOffset } from "../../account/use-trade-profit.ts";
+import { firstWindow } from "../../candles/candle-history.ts";
+import { followBid } from "../../candles/forming-candle.ts";
+import { useNewestCandles } from "../../candles/use-chart-candles.ts";
+import { CandleChart } from "../../chart/candle-chart.tsx";
+import { resampleCandles, timeframeBarEnd } from "../../chart/resample.ts";
+import type { TimeframeInfo } from "../../chart/timeframes.ts";
+import type { ToolAnswer } from "../../data/tools.ts";
+import { useReadOnlyDraw } from "../../drawings/layer/use-draw.tsx";
+import { ErrorText } from "../../widgets/error-text.tsx";
+import { useOrders, usePositions } from "../context.tsx";
+import { shownSettings } from "../settings/draft.ts";
+import { useSettingsProps, useShownTradeMode } from "../settings/use-settings-props.ts";
+import { tradeLines } from "../trading/trade-lines.ts";
+import { type Slot, slotTimeframe } from "./arrangement.ts";
+import { withReducedLegend } from "./cell.ts";
+import { useMultiChart } from "./multi-chart.ts";
+import { useSlotStudies } from "./use-slot-studies.ts";
+import { useSyncProps } from "./use-sync-props.ts";
+
+const BARS = 300;
+const CANDLES_MS = 5000;
+const SLOW_CANDLES_MS = 15_000;
+const TICK_BARS_MS = 3000;
+
+interface ChartSlotProps extends Slot {
+  id: string;
+  /** Connected and on the screen: only then does it ask for anything. */
+  live: boolean;
+  slow: boolean;
+  narrow: boolean;
+  quote: ToolAnswer<"get_symbol_info"> | undefined;
+  quoteError: string | undefined;
+}
+
+/** What was drawn stays through an error and an empty answer. */
+function useSlotCandles({ symbol, live, slow, quote }: ChartSlotProps, plan: TimeframeInfo) {
+  const [count, everyMs] = plan.tick
+    ? [BARS, TICK_BARS_MS]
+    : [firstWindow(plan, BARS), slow ? SLOW_CANDLES_MS : CANDLES_MS];
+  const { data, error } = useNewestCandles(symbol, plan, count, everyMs, live);
+  const kept = useRef(data);
+  if (data?.candles.length) kept.current = data;
+  const polled = kept.current;
+
+  const bars = useMemo(() => resampleCandles(polled?.candles ?? [], plan), [polled, plan]);
+  const bid = quote?.symbol === polled?.symbol ? quote?.bid : undefined;
+  const candles = useMemo(() => followBid(bars), [bars])(bid);
+  return { candles, bid, brokerSymbol: quote?.symbol ?? polled?.symbol, error };
+}
+
+/** To be looked at only: trades are changed on the active chart. */
+function useSlotLines(brokerSymbol: string | undefined, digits: number) {
+  const [positions, pending] = [usePositions(), useOrders()];
+  return useMemo(
+    () =>
+      tradeLines({ positions, pending, brokerSymbol, digits })
+        .filter(({ kind }) => kind !== "avg")
+        .map((line) => ({ ...line, own: false, drag: false, add: undefined })),
+    [positions, pending, brokerSymbol, digits],
+  );
+}
+
+/** The lighter chart of every frame but the active one. Its symbol and timeframe never change: another is made for that. */
+export function ChartSlot(props: ChartSlotProps) {
+  const { id, symbol, tf, live, narrow, quote, quoteError } = props;
+  const plan = useMemo(() => slotTimeframe(tf), [tf]);
+  const { candles, bid, brokerSymbol, error = quoteError } = useSlotCandles(props, plan);
+  const digits = quote?.digits ?? 2;
+
+  const { look: full, ...settings } = useSettingsProps("candles", plan);
+  const tradeMode = useShownTradeMode();
+  const features = {
+    ...settings,
+    ...useSyncProps(id),
+    look: useMemo(() => withReducedLegend(full, narrow), [full, narrow]),
+    tradeMode: narrow && tradeMode === "all" ? "compact" : tradeMode,
+    lines: useSlotLines(brokerSymbol, digits),
+    studies: useSlotStudies(symbol, narrow, {
+      bars: candles,
+      digits,
+      tf: plan.id,
+      brokerSymbol: brokerSymbol ?? symbol,
+    }),
+    draw: useReadOnlyDraw(brokerSymbol, plan.id, useMultiChart().sync.draw && live, shownSettings.use()),
+    serverOffsetMs: useServerClockOffset(),
+    barEnd: useMemo(() => (plan.factor > 1 ? (start: number) => timeframeBarEnd(plan, start) : null), [plan]),
+  };
+
+  if (candles.length > 0) {
+    return <CandleChart {...{ candles, digits, bid }} title={`${brokerSymbol} ${plan.label}`} {...features} />;
+  }
+  return (
+    <div className="mk-placeholder">
+      {error ? <ErrorText>{error}</ErrorText> : t("Memuat {symbol} {tf}…", { symbol, tf: plan.label })}
+    </div>
+  );
+}

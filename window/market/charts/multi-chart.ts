@@ -1,0 +1,168 @@
+import { layoutChartCount } from "../../../shared/chart-layouts.ts";
+import { currentAccountKey, useAccountKey } from "../../state/account-key.ts";
+import { storedBy } from "../../state/stored.ts";
+import { screenStore } from "../screen-store.ts";
+import { chosenSymbol, chosenTimeframe, gotoRequest, setSymbol, setTimeframe } from "../state.ts";
+import {
+  applyChartLayout,
+  type ChartSync,
+  type ChartWorkspace,
+  closeChartSlot,
+  hasWorkspace,
+  type MultiChartState,
+  multiChartRecord,
+  ONE_CHART,
+  type READY_TIMEFRAME_SETS,
+  roomForWorkspace,
+  type Slot,
+  slotTimeframe,
+  withMainChart,
+  workspaceList,
+} from "./arrangement.ts";
+
+/**
+ * The charts of the active account. The active one is the screen's main chart: its symbol and timeframe are those that
+ * the toolbar, the order buttons and the panels follow.
+ */
+
+const arrangementOf = storedBy((account?: string) => `zuv.multi.${account ?? "-"}`, multiChartRecord, ONE_CHART);
+const workspacesOf = storedBy((account?: string) => `zuv.ws.${account ?? "-"}`, workspaceList, []);
+
+export const useMultiChart = (): MultiChartState => arrangementOf(useAccountKey()).use();
+export const useWorkspaces = (): ChartWorkspace[] => workspacesOf(useAccountKey()).use();
+export const savedWorkspaces = (): ChartWorkspace[] => workspacesOf(currentAccountKey()).get();
+
+/** The chart that is shown alone. */
+export const maxedChart = screenStore<number | null>(null);
+
+/** When another chart became the active one: a click on Buy right after it may be meant for the one before. */
+export const activeAt = screenStore(0);
+
+const mainSlot = (): Slot => ({ symbol: chosenSymbol.get(), tf: chosenTimeframe.get() });
+
+/** With a slot for every chart that is shown, also for a single one. */
+export const shownCharts = (): MultiChartState => withMainChart(arrangementOf(currentAccountKey()).get(), mainSlot());
+
+function keep(state: MultiChartState): void {
+  const kept = arrangementOf(currentAccountKey());
+  if (JSON.stringify(state) !== JSON.stringify(kept.get())) kept.set(state);
+}
+
+/** Shows these charts, and moves the main chart to the active one. */
+export function showCharts(state: MultiChartState): void {
+  const before = shownCharts();
+  const { symbol, tf } = state.slots[state.active];
+  const main = { symbol, tf: slotTimeframe(tf).id };
+  if (state.active !== before.active || symbol !== chosenSymbol.get()) activeAt.set(Date.now());
+  // The plot begins anew in another frame, and would carry out the last move a second time.
+  if (state.active !== before.active || state.lay !== before.lay) gotoRequest.set(null);
+  setSymbol(main.symbol);
+  setTimeframe(main.tf);
+  keep(withMainChart(state, main));
+}
+
+/** Another arrangement is to be seen whole. */
+export function rearrange(state: MultiChartState): void {
+  maxedChart.set(null);
+  showCharts(state);
+}
+
+let followed: { account: string | undefined } | undefined;
+
+/**
+ * Keeps the stored charts in step with the main one; answers how to stop. An account that is met anew first gives the
+ * main chart its own active one, so that nothing of the account before is written over it.
+ */
+export function followMainChart(account: string | undefined): () => void {
+  const stored = arrangementOf(account).get();
+  if ((!followed || followed.account !== account) && stored.slots.length > 1) {
+    const { symbol, tf } = stored.slots[stored.active];
+    setSymbol(symbol);
+    setTimeframe(slotTimeframe(tf).id);
+  }
+  followed = { account };
+
+  const follow = () => {
+    if (account === currentAccountKey() && chartCount() > 1) keep(shownCharts());
+  };
+  follow();
+  const stops = [chosenSymbol.subscribe(follow), chosenTimeframe.subscribe(follow)];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+export const chartCount = (): number => layoutChartCount(shownCharts().lay);
+
+export function activateChart(index: number): void {
+  const state = shownCharts();
+  if (index === state.active || !state.slots[index]) return;
+  if (maxedChart.get() !== null) maxedChart.set(index);
+  showCharts({ ...state, active: index });
+}
+
+/** Goes to the chart that shows this symbol; where none does, the active one takes it. */
+export function openSymbol(symbol: string): void {
+  const { slots, active } = shownCharts();
+  const index = slots[active].symbol === symbol ? active : slots.findIndex((slot) => slot.symbol === symbol);
+  if (index < 0) setSymbol(symbol);
+  else activateChart(index);
+}
+
+export function toggleMaxed(index: number): void {
+  const wasMaxed = maxedChart.get() === index;
+  activateChart(index);
+  maxedChart.set(wasMaxed ? null : index);
+}
+
+/** What is synced goes to the active chart too, and from there to all. */
+export function changeSlot(index: number, change: Partial<Slot>): void {
+  const state = shownCharts();
+  const changed = ({ symbol, tf }: Slot, at: number): Slot => ({
+    symbol: ((at === index || state.sync.symbol) && change.symbol) || symbol,
+    tf: ((at === index || state.sync.tf) && change.tf) || tf,
+  });
+  showCharts({ ...state, slots: state.slots.map(changed) });
+}
+
+export const chooseLayout = (lay: string): void => rearrange(applyChartLayout(shownCharts(), lay));
+
+export const closeChart = (index: number): void => rearrange(closeChartSlot(shownCharts(), index));
+
+export function applyTfSet({ lay, tfs }: (typeof READY_TIMEFRAME_SETS)[number]): void {
+  const state = shownCharts();
+  const slots = tfs.map((tf) => ({ symbol: chosenSymbol.get(), tf }));
+  rearrange({ ...state, lay, slots, active: 0, sync: { ...state.sync, tf: false } });
+}
+
+export function toggleSync(field: keyof ChartSync): void {
+  const state = shownCharts();
+  showCharts({ ...state, sync: { ...state.sync, [field]: !state.sync[field] } });
+}
+
+/** Without weights the split has its default ones again. */
+export function resizeSplit(path: string, weights: number[] | undefined): void {
+  const state = shownCharts();
+  const { [path]: _, ...others } = state.sizes[state.lay] ?? {};
+  keep({ ...state, sizes: { ...state.sizes, [state.lay]: weights ? { ...others, [path]: weights } : others } });
+}
+
+/** A known name keeps its place in the list. Answers whether there was room. */
+export function saveWorkspace(name: string): boolean {
+  const list = savedWorkspaces();
+  if (!roomForWorkspace(list, name)) return false;
+  const state = shownCharts();
+  const saved = { name, ...state, sizes: state.sizes[state.lay] ?? {} };
+  workspacesOf(currentAccountKey()).set(
+    hasWorkspace(list, name) ? list.map((one) => (one.name === name ? saved : one)) : [...list, saved],
+  );
+  return true;
+}
+
+export function openWorkspace({ lay, slots, active, sizes, sync }: ChartWorkspace): void {
+  rearrange({ lay, slots, active, sizes: { ...shownCharts().sizes, [lay]: sizes }, sync });
+}
+
+export function deleteWorkspace(name: string): void {
+  workspacesOf(currentAccountKey()).update((list) => list.filter((one) => one.name !== name));
+}

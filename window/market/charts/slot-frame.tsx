@@ -1,0 +1,96 @@
+import { memo, type ReactElement, type SyntheticEvent, useRef } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { useApp } from "../../app-context.ts";
+import { QuoteCell } from "../../candles/quote-views.tsx";
+import { useTool } from "../../data/use-tool.ts";
+import { formatNumber } from "../../format.ts";
+import { Button, IconButton } from "../../widgets/button.tsx";
+import { Icon } from "../../widgets/icons.tsx";
+import { Tip } from "../../widgets/tip.tsx";
+import { useMarket } from "../context.tsx";
+import { type Slot, slotTimeframe } from "./arrangement.ts";
+import { ActiveRoom, useCellRoom } from "./cell.ts";
+import { ChartSlot } from "./chart-slot.tsx";
+import { activateChart, changeSlot, closeChart, toggleMaxed } from "./multi-chart.ts";
+import { SlotPickers } from "./slot-pickers.tsx";
+import "./slot-frame.css";
+
+const QUOTE_MS = 2000;
+const SLOW_QUOTE_MS = 5000;
+
+interface ChartSlotFrameProps extends Slot {
+  index: number;
+  active: boolean;
+  maxed: boolean;
+  /** There are many charts, and each asks less often. */
+  slow: boolean;
+  /** The screen's full chart; without it the frame draws a lighter one of its own. */
+  plot: ReactElement | null;
+}
+
+function ActivePrice() {
+  const { symbol, digits } = useMarket();
+  return <QuoteCell symbol={symbol} field="bid" digits={digits} />;
+}
+
+/** One chart of several, under a head that names it. */
+export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrameProps) {
+  const { index, symbol, tf, active, maxed, slow, plot } = props;
+  const body = useRef<HTMLDivElement>(null);
+  const room = useCellRoom(body);
+  const live = useApp().connected && room !== "unseen" && !plot;
+  const info = useTool("get_symbol_info", { symbol }, slow ? SLOW_QUOTE_MS : QUOTE_MS, live);
+  const quote = info.stale ? undefined : info.data;
+  const maxLabel = maxed ? t("Kembalikan semua chart") : t("Perbesar chart ini");
+
+  const onPress = ({ target }: SyntheticEvent) => {
+    if (target instanceof Element && !target.closest(".mk-frame-head :is(button, .popover)")) activateChart(index);
+  };
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for a form's fields
+    <div
+      className="mk-frame"
+      role="group"
+      aria-label={`Chart ${index + 1}: ${symbol} ${slotTimeframe(tf).label}`}
+      aria-current={active}
+      data-active={active ? "" : undefined}
+      onPointerDownCapture={onPress}
+      onKeyDown={(event) => event.key === "Enter" && !event.altKey && onPress(event)}
+    >
+      <div className="mk-frame-head">
+        <SlotPickers slot={{ symbol, tf }} onSlot={(change) => changeSlot(index, change)} />
+        <span className="mk-frame-price">
+          {plot ? <ActivePrice /> : quote && formatNumber(quote.bid, quote.digits)}
+        </span>
+        <Tip text={`${maxLabel} (Alt+Enter)`}>
+          <Button
+            kind="quiet"
+            small
+            className="button-icon"
+            aria-label={maxLabel}
+            aria-pressed={maxed}
+            onClick={() => toggleMaxed(index)}
+          >
+            <Icon name={maxed ? "restore" : "maximise"} size={14} />
+          </Button>
+        </Tip>
+        <IconButton small label={t("Tutup chart ini")} onClick={() => closeChart(index)}>
+          <Icon name="t-no" size={14} />
+        </IconButton>
+      </div>
+      <div ref={body} className="mk-frame-body">
+        {plot ? (
+          <ActiveRoom value={room}>{plot}</ActiveRoom>
+        ) : (
+          <ChartSlot
+            key={`${symbol} ${tf}`}
+            id={`c${index}`}
+            quoteError={info.error}
+            narrow={room === "narrow"}
+            {...{ symbol, tf, live, slow, quote }}
+          />
+        )}
+      </div>
+    </div>
+  );
+});

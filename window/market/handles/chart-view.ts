@@ -1,0 +1,116 @@
+import type { PointerEvent } from "react";
+import type { ChartMove } from "../../../shared/chart-view.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { parseTimeframe, type TimeframeInfo } from "../../chart/timeframes.ts";
+import type { GotoRequest } from "../../chart/view/goto.ts";
+import { type Slot, slotTimeframe } from "../charts/arrangement.ts";
+import { activateChart, changeSlot, chartCount, shownCharts } from "../charts/multi-chart.ts";
+import { setNote } from "../messages.ts";
+import { screenStore } from "../screen-store.ts";
+import { chosenSymbol, chosenTimeframe, goTo } from "../state.ts";
+
+/** For so long after the user's last touch nobody else moves the chart. */
+const USERS_TURN_MS = 4000;
+
+export interface ChartView {
+  /** The broker's name, once its candles have come. */
+  symbol: string | undefined;
+  name: string;
+  timeframe: string;
+  /** In unix seconds, with when the chart last told it; none while the chart shows other candles. */
+  range: { from: number; to: number; at: number } | undefined;
+  loading: boolean;
+  charts: number;
+}
+
+/** What the active chart shows, and the way to move it. */
+export interface ChartViewHandle {
+  get(): ChartView;
+  /** Answers nothing, or why nothing was moved. */
+  set(request: ChartMove & { by_user?: boolean }): string | undefined;
+}
+
+type Move = Omit<GotoRequest, "key">;
+
+const touchedAt = screenStore(Number.NEGATIVE_INFINITY);
+const range = screenStore<ChartView["range"]>(undefined);
+const loaded = screenStore<(Slot & { brokerSymbol: string }) | undefined>(undefined);
+/** Made before the candles that it is meant for had come. */
+const waitingMove = screenStore<(Slot & { move: Move }) | undefined>(undefined);
+
+const touched = () => touchedAt.set(Date.now());
+
+/** For the element that holds the charts. A drag is a touch for as long as it lasts. */
+export const userTouches = {
+  onPointerDownCapture: touched,
+  onPointerMoveCapture: ({ buttons }: PointerEvent) => buttons !== 0 && touched(),
+  onWheelCapture: touched,
+  onKeyDownCapture: touched,
+};
+
+export const reportRange = (from: number, to: number): void => range.set({ from, to, at: Date.now() });
+
+const isMain = (slot: Slot | undefined) => slot?.symbol === chosenSymbol.get() && slot.tf === chosenTimeframe.get();
+
+/** Told by the screen whose candles its chart has now, if any. */
+export function reportLoaded(shown: (Slot & { brokerSymbol: string }) | undefined): void {
+  loaded.set(shown);
+  if (!isMain(shown)) return;
+  const waiting = waitingMove.get();
+  waitingMove.set(undefined);
+  if (waiting && isMain(waiting)) goTo(waiting.move);
+}
+
+function moveOf({ at, from, to, back_seconds: back }: ChartMove, plan: TimeframeInfo): Move | undefined {
+  // Bars of ticks have no length by which the chart could know them.
+  const spacing = plan.unit === "T" ? undefined : plan.seconds;
+  if (from !== undefined && to !== undefined) return { at: from, to, spacing };
+  if (at !== undefined) return { at, spacing };
+  return back === undefined ? undefined : { back, spacing };
+}
+
+function whoIs(by: string | undefined): string {
+  if (by === "terminal") return t("AI di Terminal");
+  return by === "chat" ? "AI Chat" : by === "mcp" ? "Claude" : "AI";
+}
+
+function get(): ChartView {
+  const shown = isMain(loaded.get()) ? loaded.get() : undefined;
+  return {
+    symbol: shown?.brokerSymbol,
+    name: chosenSymbol.get(),
+    timeframe: chosenTimeframe.get(),
+    range: shown && range.get(),
+    loading: !shown,
+    charts: chartCount(),
+  };
+}
+
+export const chartViewHandle = (baseName: (name: string) => string): ChartViewHandle => ({
+  get,
+  set(request) {
+    const { slots, active } = shownCharts();
+    const index = request.chart === undefined ? active : request.chart - 1;
+    const slot = slots[index];
+    if (!slot) {
+      const shown = slots.length === 1 ? "one chart is shown" : `${slots.length} charts are shown`;
+      return `chart must be 1 to ${slots.length}: ${shown} (set_chart_layout changes how many)`;
+    }
+    if (Date.now() - touchedAt.get() < USERS_TURN_MS) {
+      return "the user is working the chart right now; wait a few seconds and try again, or tell them what to look at";
+    }
+    const plan = request.timeframe ? parseTimeframe(request.timeframe) : slotTimeframe(slot.tf);
+    if (!plan) return `unknown timeframe "${request.timeframe}"; use for example M15, H1, H4, D1`;
+
+    const target = { symbol: request.symbol ? baseName(request.symbol) : slot.symbol, tf: plan.id };
+    activateChart(index);
+    changeSlot(index, target);
+    const move = moveOf(request, plan);
+    waitingMove.set(move && { ...target, move });
+    reportLoaded(loaded.get());
+    if (!request.by_user) {
+      const who = whoIs(request.by);
+      setNote(t("{who} memindahkan chart ke {symbol} {tf}.", { who, symbol: target.symbol, tf: plan.label }));
+    }
+  },
+});

@@ -1,0 +1,66 @@
+import type { ChartKindId } from "../../chart/kinds/chart-kinds.ts";
+import { currentAccountKey } from "../../state/account-key.ts";
+import type { StudyInstance } from "../../studies/instance.ts";
+import { loadPairStudies, storedStudies } from "../../studies/store/stored-lists.ts";
+import type { MultiChartState } from "../charts/arrangement.ts";
+import { rearrange, shownCharts } from "../charts/multi-chart.ts";
+import { type ChartSettings, chartSettings } from "../settings/chart-settings.ts";
+import { chosenSymbol } from "../state.ts";
+import { marketStudies } from "../studies/context.tsx";
+import { chartKindOf } from "../symbol-prefs.ts";
+import { shownPair } from "./studies.ts";
+import { same, takeBack, takeBackCharts, takeBackFields, takeBackList } from "./take-back.ts";
+
+/** All that an AI can change on the chart. */
+export interface MarketSnapshot {
+  /** Whose charts `multi` holds. */
+  account: string | undefined;
+  multi: MultiChartState;
+  /** Whose kind `kind` is. */
+  symbol: string;
+  kind: ChartKindId;
+  look: Pick<ChartSettings, "palette" | "bg">;
+  /** Whose list `studies` is. */
+  pair: string;
+  studies: readonly StudyInstance[];
+}
+
+export function snapshot(): MarketSnapshot {
+  const symbol = chosenSymbol.get();
+  const { palette, bg } = chartSettings.get();
+  return {
+    account: currentAccountKey(),
+    multi: shownCharts(),
+    symbol,
+    kind: chartKindOf(symbol).get(),
+    look: { palette, bg },
+    pair: shownPair(),
+    studies: loadPairStudies(shownPair()),
+  };
+}
+
+/** Puts back what differs between the two and is still as it was `left`. Answers whether anything went back. */
+export function restore(before: MarketSnapshot, left: MarketSnapshot): boolean {
+  const now = snapshot();
+  let restored = false;
+  function put<T>(back: T, held: T, set: (value: T) => unknown): void {
+    if (same(back, held)) return;
+    set(back);
+    restored = true;
+  }
+
+  if (before.account === now.account && left.account === now.account) {
+    put(takeBackCharts(before.multi, left.multi, now.multi), now.multi, rearrange);
+  }
+  if (before.symbol === left.symbol) {
+    const kind = chartKindOf(before.symbol);
+    put(takeBack(before.kind, left.kind, kind.get()), kind.get(), kind.set);
+  }
+  put(takeBackFields(before.look, left.look, now.look), now.look, chartSettings.patch);
+  if (before.pair === left.pair) {
+    const held = loadPairStudies(before.pair);
+    const replace = (before.pair === now.pair && marketStudies()?.replace) || storedStudies(before.pair).set;
+    put(takeBackList(before.studies, left.studies, held), [...held], replace);
+  }
+  return restored;
+}

@@ -1,0 +1,25 @@
+import { useContext, useMemo } from "react";
+import { ActiveRoom, withReducedLegend } from "../charts/cell.ts";
+import { useSyncProps } from "../charts/use-sync-props.ts";
+import { useMarket } from "../context.tsx";
+import { reportRange } from "../handles/chart-view.ts";
+import { shownSettings } from "../settings/draft.ts";
+import { useSettingsProps, useShownTradeMode } from "../settings/use-settings-props.ts";
+import { chartKindOf } from "../symbol-prefs.ts";
+import type { PlotProps } from "./plot-props.ts";
+
+/** How the active chart looks, and what it shares with the charts beside it. */
+export function useLookProps(): PlotProps {
+  const { symbol, plan } = useMarket();
+  const { look, ...settings } = useSettingsProps(chartKindOf(symbol).use(), plan);
+  const narrow = useContext(ActiveRoom) === "narrow";
+  return {
+    ...settings,
+    ...useSyncProps("active"),
+    look: useMemo(() => (narrow ? withReducedLegend(look, true) : look), [look, narrow]),
+    askLine: shownSettings.usePart(({ askLine }) => askLine),
+    tradeMode: useShownTradeMode(),
+    rangeLead: true,
+    onRange: reportRange,
+  };
+}

@@ -1,0 +1,18 @@
+import type { TradeLineMode } from "../../chart/lines/group-lines.ts";
+import type { TimeframeInfo } from "../../chart/timeframes.ts";
+import { chosenSymbol } from "../state.ts";
+import { tradeModeOf } from "../symbol-prefs.ts";
+import { settingsDraft, shownSettings } from "./draft.ts";
+import { useChartLook } from "./look.ts";
+
+/** What the settings give every chart. */
+export function useSettingsProps(kind: string, plan: TimeframeInfo) {
+  const { tz, breaks } = shownSettings.use();
+  return { look: useChartLook(kind, plan.unit), timeZone: tz, sessionBreaks: breaks };
+}
+
+/** That of the active chart's symbol, or what the open dialog would make of it. */
+export function useShownTradeMode(): TradeLineMode {
+  const kept = tradeModeOf(chosenSymbol.use()).use();
+  return settingsDraft.usePart((draft) => draft?.tradeMode) ?? kept;
+}
