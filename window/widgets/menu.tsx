@@ -47,7 +47,8 @@ const STEPS: Record<string, (at: number, count: number) => number> = {
 const roleOf = ({ checked, radio }: MenuItem) =>
   checked === undefined ? "menuitem" : radio ? "menuitemradio" : "menuitemcheckbox";
 
-function MenuList({ label, items, foot, onClose, ...place }: MenuListProps) {
+/** A menu that is open; for a control that decides by itself when that is. */
+export function MenuList({ label, items, foot, onClose, ...place }: MenuListProps) {
   const menu = useRef<HTMLDivElement>(null);
   const chosen = items.some(({ radio, checked }) => radio && checked);
   useBorrowedFocus(menu, chosen ? "[role=menuitemradio][aria-checked=true]" : "button:enabled");

@@ -44,6 +44,11 @@ export class ChartDrawings {
     return this.list.find((drawing) => this.#writes.storedId(drawing.id) === now);
   }
 
+  /** Unlike its id, this stays the same when the drawing has been stored. */
+  keyOf(id: number): number {
+    return this.#writes.ownId(id);
+  }
+
   /** The stored list, as the main process has it. */
   take(stored: readonly ChartDrawing[]): void {
     this.#writes.take(stored);

@@ -33,3 +33,6 @@ export function fibLevelColor(level: number, position: number): number {
   const slot = FIB_LEVEL_COLORS.findIndex((levels) => levels.includes(level));
   return slot < 0 ? 1 + (position % 8) : slot;
 }
+
+/** Its text is its levels, and no label. */
+export const hasFibLevels = ({ kind }: ChartDrawing): boolean => kind === "fib" || kind === "fibext";

@@ -1,0 +1,71 @@
+import { type FormEvent, useEffect, useRef, useState } from "react";
+import { type ChartDrawing, MAX_DRAWING_TEXT } from "../../../shared/drawings.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { Button } from "../../widgets/button.tsx";
+import { useLayer } from "../../widgets/layers.ts";
+import { Tip } from "../../widgets/tip.tsx";
+import { fibLevelsOf, hasFibLevels, parseFibLevels } from "../kinds/parts/fib-levels.ts";
+
+interface TextProps {
+  drawing: ChartDrawing;
+  onText(text: string | null): void;
+}
+
+function TextForm({ drawing, onText, onClose }: TextProps & { onClose(): void }) {
+  const fib = hasFibLevels(drawing);
+  const [typed, setTyped] = useState(fib ? fibLevelsOf(drawing).join(" ") : (drawing.text ?? ""));
+  const [invalid, setInvalid] = useState(false);
+  const field = useRef<HTMLInputElement>(null);
+  useLayer("beside", field, onClose);
+  useEffect(() => {
+    field.current?.focus();
+    field.current?.select();
+  }, []);
+
+  function save(event: FormEvent) {
+    event.preventDefault();
+    const trimmed = typed.trim();
+    const text = fib && trimmed ? parseFibLevels(trimmed)?.join(" ") : trimmed || null;
+    setInvalid(text === undefined);
+    if (text === undefined) return;
+    // A note and an icon are nothing but their text.
+    const needed = drawing.kind === "note" || drawing.kind === "icon";
+    if (text !== drawing.text && (text || !needed)) onText(text);
+    onClose();
+  }
+
+  const plain = drawing.kind === "note" ? t("Isi catatan") : t("Label (boleh kosong)");
+  const rule = t("2 sampai 12 angka dipisah spasi, misalnya 0 0.382 0.5 0.618 1. Kosongkan untuk level bawaan.");
+  return (
+    <form onSubmit={save}>
+      <input
+        ref={field}
+        aria-label={fib ? t("Level Fibonacci, dipisah spasi") : t("Teks gambar")}
+        aria-invalid={invalid}
+        placeholder={fib ? "0 0.382 0.5 0.618 1" : plain}
+        title={fib ? rule : undefined}
+        maxLength={MAX_DRAWING_TEXT}
+        value={typed}
+        onChange={(event) => setTyped(event.target.value)}
+      />
+      <Button small kind="main" type="submit">
+        {t("Simpan")}
+      </Button>
+      {invalid && <p className="dw-bar-problem loss" role="alert">{rule}</p>}
+    </form>
+  );
+}
+
+/** A button that gives way to a form for the drawing's text or its Fibonacci levels. */
+export function TextControl(props: TextProps) {
+  const [state, setState] = useState<"shut" | "open" | "left">("shut");
+  if (state === "open") return <TextForm {...props} onClose={() => setState("left")} />;
+  const fib = hasFibLevels(props.drawing);
+  return (
+    <Tip text={fib ? t("Atur level Fibonacci gambar ini") : t("Ubah teks atau label gambar")}>
+      <Button small kind="quiet" autoFocus={state === "left"} onClick={() => setState("open")}>
+        {fib ? t("Level") : t("Teks")}
+      </Button>
+    </Tip>
+  );
+}
