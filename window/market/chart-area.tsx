@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import { ChartGrid } from "./charts/chart-grid.tsx";
+import { DrawingRail } from "./drawings/controls.tsx";
 import { MarketRail, SidePanel } from "./panel/side-panel.tsx";
 import { MarketPlot } from "./plot/market-plot.tsx";
 import { ToolboxPlace } from "./positions/positions.tsx";
@@ -9,6 +10,7 @@ export function ChartArea() {
   return (
     <div className="mk-body">
       <ToolboxPlace side="left" />
+      <DrawingRail />
       <section className="mk-chart" aria-label={t("Grafik")}>
         <ChartGrid>
           <MarketPlot />

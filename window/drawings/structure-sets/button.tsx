@@ -62,8 +62,18 @@ export function StructureButton({ drawings, tf, wordClass, onMsg, onAsk }: Struc
         </Button>
       </Tip>
       {anchor && (
-        <Popover label={t("Struktur chart")} className="structure-form" anchor={anchor} onClose={() => setAnchor(undefined)}>
-          <StructureForm key={`${symbol} ${tf}`} {...{ symbol, tf, drawn, busy }} canAsk={onAsk !== undefined} onDraw={draw} />
+        <Popover
+          label={t("Struktur chart")}
+          className="structure-form"
+          anchor={anchor}
+          onClose={() => setAnchor(undefined)}
+        >
+          <StructureForm
+            key={`${symbol} ${tf}`}
+            {...{ symbol, tf, drawn, busy }}
+            canAsk={onAsk !== undefined}
+            onDraw={draw}
+          />
         </Popover>
       )}
     </>

@@ -26,7 +26,10 @@ const allHidden = (drawings: readonly ChartDrawing[]) => drawings.every(({ hidde
 
 function summary({ tf, drawings }: StructureSet, chartTf: string): string {
   const n = drawings.length;
-  const made = drawings.map(({ created_at }) => created_at).sort().at(-1);
+  const made = drawings
+    .map(({ created_at }) => created_at)
+    .sort()
+    .at(-1);
   const count = made ? t("Dibuat {time}, {n} gambar", { time: setTimeText(made), n }) : t("{n} gambar", { n });
   return tf === chartTf ? count : `${count}. ${t("Tampil di timeframe {tf}.", { tf })}`;
 }
@@ -72,7 +75,9 @@ function SetCard({ set, symbol, tf: chartTf, onMsg, onRemove }: Host & { set: St
     const { density } = structureOptions.get();
     const result = await drawStructureSet(symbol, tf, { density, ...(layers.length > 0 && { layers }) });
     setBusy(false);
-    onMsg(result.ok ? t("Struktur {tf} diperbarui, {n} gambar.", { tf, n: result.drawn }) : humaniseError(result.error));
+    onMsg(
+      result.ok ? t("Struktur {tf} diperbarui, {n} gambar.", { tf, n: result.drawn }) : humaniseError(result.error),
+    );
   }
 
   return (
@@ -80,7 +85,13 @@ function SetCard({ set, symbol, tf: chartTf, onMsg, onRemove }: Host & { set: St
       <header>
         <b>{title}</b>
         {byAi && <AiBadge source={byAi.source} />}
-        <SmallAction label={eye} tip={eye} icon={hidden ? "eye-off" : "eye"} aria-pressed={hidden} onClick={() => flip()} />
+        <SmallAction
+          label={eye}
+          tip={eye}
+          icon={hidden ? "eye-off" : "eye"}
+          aria-pressed={hidden}
+          onClick={() => flip()}
+        />
       </header>
       <small>{summary(set, chartTf)}</small>
       <ul>

@@ -63,7 +63,11 @@ function AskChoice() {
   return (
     <div>
       <label className="structure-choice">
-        <input type="checkbox" checked={ask} onChange={(event) => structureOptions.patch({ ask: event.target.checked })} />
+        <input
+          type="checkbox"
+          checked={ask}
+          onChange={(event) => structureOptions.patch({ ask: event.target.checked })}
+        />
         <span>{t("Minta AI menjelaskan setelah digambar")}</span>
         <small>{t("Membuka Terminal AI dan memakai kuota AI Anda.")}</small>
       </label>
@@ -112,7 +116,9 @@ export function StructureForm({ symbol, tf, drawn, busy, canAsk, onDraw }: Struc
       <LayerChoice tf={tf} />
       <DensityChoice />
       {canAsk && <AskChoice />}
-      {!isBrokerTimeframe(tf) && <p className="warn">{t("Struktur tersedia di timeframe MetaTrader, M1 sampai MN1.")}</p>}
+      {!isBrokerTimeframe(tf) && (
+        <p className="warn">{t("Struktur tersedia di timeframe MetaTrader, M1 sampai MN1.")}</p>
+      )}
       {error && <ErrorText>{error}</ErrorText>}
       <Button kind="main" disabled={!symbol || !isBrokerTimeframe(tf) || busy || layers.length === 0} onClick={draw}>
         {busy ? t("Menggambar…") : drawn ? t("Gambar ulang") : t("Gambar di chart")}

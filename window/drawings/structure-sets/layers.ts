@@ -27,4 +27,5 @@ export const fitsTimeframe = (layer: AnalysisLayer, tf: string): boolean =>
   layer !== "sessions" || SESSION_TIMEFRAMES.includes(tf);
 
 /** Those that pass, in the one order in which layers are listed and drawn. */
-export const layersWhere = (passes: (layer: AnalysisLayer) => boolean): AnalysisLayer[] => ANALYSIS_LAYERS.filter(passes);
+export const layersWhere = (passes: (layer: AnalysisLayer) => boolean): AnalysisLayer[] =>
+  ANALYSIS_LAYERS.filter(passes);

@@ -38,7 +38,11 @@ const Row = memo(function Row({ editor, digits, drawing }: Shared & { drawing: C
       </button>
       {isAiDrawing(drawing) && <AiBadge source={drawing.source} />}
       {hidden && (
-        <Button small title={t("Disembunyikan dari chart")} onClick={() => editor.drawings.change(id, { hidden: false })}>
+        <Button
+          small
+          title={t("Disembunyikan dari chart")}
+          onClick={() => editor.drawings.change(id, { hidden: false })}
+        >
           {t("Tampilkan")}
         </Button>
       )}

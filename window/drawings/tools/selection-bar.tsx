@@ -40,14 +40,26 @@ function Stroke({ drawing, patch }: { drawing: ChartDrawing; patch(fields: Drawi
           </Tip>
         ))}
       </fieldset>
-      <select aria-label={t("Tebal garis")} value={drawing.width} onChange={(event) => patch({ width: Number(event.target.value) })}>
+      <select
+        aria-label={t("Tebal garis")}
+        value={drawing.width}
+        onChange={(event) => patch({ width: Number(event.target.value) })}
+      >
         {WIDTHS.map((width) => (
-          <option key={width} value={width}>{width} px</option>
+          <option key={width} value={width}>
+            {width} px
+          </option>
         ))}
       </select>
-      <select aria-label={t("Gaya garis")} value={drawing.style} onChange={(event) => patch({ style: Number(event.target.value) })}>
+      <select
+        aria-label={t("Gaya garis")}
+        value={drawing.style}
+        onChange={(event) => patch({ style: Number(event.target.value) })}
+      >
         {LINE_STYLE_NAMES.map((name, style) => (
-          <option key={name} value={style}>{t(name)}</option>
+          <option key={name} value={style}>
+            {t(name)}
+          </option>
         ))}
       </select>
     </>

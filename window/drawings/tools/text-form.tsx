@@ -51,7 +51,11 @@ function TextForm({ drawing, onText, onClose }: TextProps & { onClose(): void })
       <Button small kind="main" type="submit">
         {t("Simpan")}
       </Button>
-      {invalid && <p className="dw-bar-problem loss" role="alert">{rule}</p>}
+      {invalid && (
+        <p className="dw-bar-problem loss" role="alert">
+          {rule}
+        </p>
+      )}
     </form>
   );
 }

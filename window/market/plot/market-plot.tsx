@@ -1,6 +1,8 @@
 import { useServerClockOffset } from "../../account/use-trade-profit.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
 import { useMarket, useMarketCandles } from "../context.tsx";
+import { SelectedDrawing } from "../drawings/controls.tsx";
+import { useDrawProps } from "../drawings/use-draw-props.ts";
 import { PlannedGridCard, useGridProps } from "../grids/on-chart.tsx";
 import { useMenuProps } from "../menus/use-menus.ts";
 import { setNote } from "../messages.ts";
@@ -31,6 +33,7 @@ export function MarketPlot() {
     ...useStudyProps(),
     ...useTradeProps(),
     ...useGridProps(),
+    ...useDrawProps(),
   };
 
   const placeholder = usePlaceholder(features.brick);
@@ -51,6 +54,7 @@ export function MarketPlot() {
         />
       )}
       <PlannedGridCard />
+      <SelectedDrawing />
       <MessageLine />
     </div>
   );

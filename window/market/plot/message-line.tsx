@@ -1,6 +1,8 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { toolHint } from "../../drawings/kinds/index.ts";
 import { Button } from "../../widgets/button.tsx";
+import { useDrawingEditor } from "../drawings/context.tsx";
 import { type Note, note, quickMessage } from "../messages.ts";
 import { useUndo } from "../use-undo.ts";
 
@@ -42,6 +44,8 @@ function UndoOffer({ of }: { of: Note }) {
 export function MessageLine() {
   const quick = quickMessage.use();
   const noted = note.use();
+  const tool = useDrawingEditor().tool.use();
+  if (tool) return <Line>{`${toolHint(tool)} ${t("Esc untuk batal.")}`}</Line>;
   if (quick) {
     return (
       <Line bad={quick.bad}>

@@ -4,6 +4,7 @@ import { SymbolPicker } from "../../symbols/picker.tsx";
 import { IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { LayoutButton } from "../charts/layout-menu.tsx";
+import { DrawStructure } from "../drawings/controls.tsx";
 import { GridButton } from "../grids/button.tsx";
 import { ChartSettingsButton } from "../settings/host.tsx";
 import { chartOnly, chosenSymbol, chosenTimeframe, panelOpen, setSymbol, setTimeframe } from "../state.ts";
@@ -45,6 +46,7 @@ export function Toolbar() {
       <div className="mk-tools" data-tools="chart">
         <KindMenu />
         {/* studies, structure */}
+        <DrawStructure />
       </div>
       <div className="mk-tools" data-tools="trade">
         <QuickOrderGroup />

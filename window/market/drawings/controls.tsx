@@ -1,0 +1,63 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { StructureButton } from "../../drawings/structure-sets/button.tsx";
+import { DrawingToolsRail } from "../../drawings/tools/rail.tsx";
+import { RailButton } from "../../drawings/tools/rail-button.tsx";
+import { DrawingSelectionBar } from "../../drawings/tools/selection-bar.tsx";
+import { useMarket } from "../context.tsx";
+import { deleteAllMenu } from "../menus/chart-menu.ts";
+import { showMenu } from "../menus/open-menu.tsx";
+import { useDrawingMenu } from "../menus/use-menus.ts";
+import { setNote } from "../messages.ts";
+import { useMarketStudies } from "../studies/context.tsx";
+import { managerAnchor } from "../studies/open.ts";
+import { useDrawingEditor } from "./context.tsx";
+
+const LAYERS = "M12 4l8.5 4.5L12 13 3.5 8.5zM3.5 12.3l8.5 4.5 8.5-4.5M3.5 16l8.5 4.5 8.5-4.5";
+
+function ManageStudies() {
+  const { list, removed } = useMarketStudies();
+  const open = managerAnchor.use() !== null;
+  const n = list.length;
+  if (n === 0 && removed.length === 0) return null;
+  return (
+    <RailButton
+      label={t("Kelola indikator ({n})", { n })}
+      tip={t("Kelola indikator: sembunyikan, hapus, pasang lagi")}
+      icon={LAYERS}
+      aria-haspopup="dialog"
+      aria-expanded={open}
+      onClick={({ currentTarget }) => managerAnchor.set(open ? null : currentTarget)}
+    >
+      {n > 0 && (
+        <span className="dw-count" data-dim={list.some(({ hidden }) => hidden) || undefined}>
+          {n}
+        </span>
+      )}
+    </RailButton>
+  );
+}
+
+export function DrawingRail() {
+  const editor = useDrawingEditor();
+  return (
+    <DrawingToolsRail
+      editor={editor}
+      onPicked={() => setNote(null)}
+      onRemoveAll={(at) => showMenu(at, deleteAllMenu(editor))}
+    >
+      <ManageStudies />
+    </DrawingToolsRail>
+  );
+}
+
+export function SelectedDrawing() {
+  const editor = useDrawingEditor();
+  const selected = editor.selected.use();
+  const openMenu = useDrawingMenu();
+  return selected && <DrawingSelectionBar editor={editor} selected={selected} onActions={openMenu} />;
+}
+
+export function DrawStructure() {
+  const { drawings } = useDrawingEditor();
+  return <StructureButton drawings={drawings} tf={useMarket().plan.id} wordClass="mk-word" onMsg={setNote} />;
+}
