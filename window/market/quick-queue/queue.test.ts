@@ -1,0 +1,160 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setLang } from "../../../shared/i18n/t.ts";
+import { beastJobText, type QuickClick } from "./job.ts";
+import { BeastQueue, type QueueRules } from "./queue.ts";
+import { queueSummary } from "./summary.ts";
+import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED } from "./testing.ts";
+
+setLang("id");
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function openQueue(rules: Partial<QueueRules> = {}) {
+  const tool = heldCalls();
+  const onDone = vi.fn();
+  const queue = new BeastQueue({ call: tool.call, now: () => Date.now(), onDone });
+  queue.rules = { limit: 500, ageSec: 120, ...rules };
+  return {
+    ...tool,
+    queue,
+    onDone,
+    click(times = 1, fields: Partial<QuickClick> = {}) {
+      for (let n = 0; n < times; n++) queue.push({ ...CLICK, ...fields });
+    },
+    states: () => queue.state.get().jobs.map(({ st }) => st),
+    summary: () => queueSummary(queue.state.get(), queue.rules),
+  };
+}
+
+test("clicks go out one at a time, each for the account that it was made on", async () => {
+  const { click, calls, answer, states, summary } = openQueue({ limit: 1 });
+  click();
+  click(2, { account: "other", side: "SELL" });
+  expect(states()).toEqual(["fly", "queue", "full"]);
+  expect(summary()).toMatchObject({ headline: "1 antre, 1 dikirim", status: "antrean penuh", bad: true });
+  expect(calls).toHaveLength(1);
+  await answer(filled(2350.2));
+  expect(calls).toEqual([
+    ["quick_order", { account: "main", symbol: "XAUUSD", side: "BUY", volume: 0.1 }],
+    ["quick_order", { account: "other", symbol: "XAUUSD", side: "SELL", volume: 0.1 }],
+  ]);
+});
+
+test.each([
+  [2350.5, 2350.2, "Terisi 2.350,50, selisih +0,30"],
+  [2350.1, 2350.2, "Terisi 2.350,10, selisih −0,10"],
+  [2350.2, 2350.2, "Terisi 2.350,20, sama dengan harga klik"],
+  [2350.2, undefined, "Terisi di 2.350,20."],
+  [0, 2350.2, "Terkirim"],
+])("a fill at %d of a click at %s", async (fill, price, text) => {
+  const { click, answer, queue } = openQueue();
+  click(1, { click: price });
+  await answer(filled(fill));
+  expect(beastJobText(queue.state.get().jobs[0], 1, 1)).toBe(text);
+});
+
+test("a click that waited too long is dropped when its turn comes", async () => {
+  const { click, answer, states, calls, onDone } = openQueue({ ageSec: 1 });
+  click(3);
+  vi.advanceTimersByTime(1001);
+  click();
+  await answer(filled(1));
+  expect(states()).toEqual(["sent", "old", "old", "fly"]);
+  expect([calls.length, onDone.mock.calls.length]).toEqual([2, 1]);
+});
+
+test("three refusals in a row stop it, and clicks are refused for three seconds", async () => {
+  const { click, answer, states, summary } = openQueue();
+  const no = refusal("no money");
+  click(8);
+  for (const reply of [no, no, filled(1), no, no, no]) await answer(reply);
+  expect(summary().status).toBe("Broker menolak 3 order berturut-turut. 2 klik dibatalkan.");
+  vi.advanceTimersByTime(2999);
+  click();
+  vi.advanceTimersByTime(1);
+  click(2);
+  await answer(no);
+  expect(states().slice(5)).toEqual(["fail", "cut", "cut", "hold", "fail", "fly"]);
+});
+
+test.each([
+  [refusal("Algo Trading is switched off in the terminal toolbar"), "fail", "cut"],
+  [refusal("market closed (retcode 10018)"), "fail", "cut"],
+  [refusal("MT5 bridge disconnected"), "fail", "cut"],
+  [refusal("no money (retcode 10019)"), "fail", "fly"],
+  [LOST, "unknown", "cut"],
+  [new Error("the channel broke"), "unknown", "cut"],
+])("after %o the order is %s, and the next %s", async (reply, ...expected) => {
+  const { click, answer, states } = openQueue();
+  click(2);
+  await answer(reply);
+  expect(states()).toEqual(expected);
+});
+
+test("an order of unknown fate is never called failed, and never lost among later ones", async () => {
+  const { click, answer, states, summary, queue } = openQueue();
+  click();
+  await answer(LOST);
+  expect(summary()).toMatchObject({ headline: "1 belum pasti", status: expect.stringContaining("MUNGKIN") });
+  vi.advanceTimersByTime(3000);
+  for (let n = 0; n < 250; n++) {
+    click();
+    await answer(filled(1));
+  }
+  vi.advanceTimersByTime(60_000);
+  expect([states()[0], states().length, summary().headline]).toEqual(["unknown", 201, "250 terkirim, 1 belum pasti"]);
+  queue.clear();
+  expect(states()).toEqual([]);
+});
+
+test("cancel and clear leave the order that is out; only a list in which all went well goes by itself", async () => {
+  const { click, answer, states, queue, summary } = openQueue();
+  click(3);
+  queue.cancel();
+  await answer(VALIDATED);
+  vi.advanceTimersByTime(60_000);
+  expect(summary()).toMatchObject({ status: "2 dibatalkan", detailHead: "1 divalidasi, 2 dibatalkan" });
+  click();
+  queue.clear();
+  expect(states()).toEqual(["fly"]);
+  await answer(VALIDATED);
+  vi.advanceTimersByTime(6000);
+  expect(states()).toEqual([]);
+});
+
+test("whatever happens in whatever order, a click goes out at most once, in time, and not behind an unknown one", async () => {
+  for (let seed = 1; seed <= 60; seed++) {
+    let state = seed * 7919;
+    const random = (below: number) => {
+      state = (state * 48_271) % 2_147_483_647;
+      return state % below;
+    };
+    const { click, answer, calls, out, queue } = openQueue({ limit: 5, ageSec: 2 });
+    /** By its lot, which no other click has. */
+    const clickedAt: number[] = [];
+    let allowedFrom = 0;
+    let seen = 0;
+    for (let step = 0; step < 200; step++) {
+      const what = random(20);
+      if (what < 9) click(1, { lot: clickedAt.push(Date.now()) - 1 });
+      else if (what < 11) vi.advanceTimersByTime(random(2500));
+      else if (what === 11) queue.clear();
+      else if (what === 12) {
+        queue.cancel();
+        allowedFrom = clickedAt.length;
+      } else if (out() > 0) {
+        if (what === 13) allowedFrom = clickedAt.length;
+        await answer(what === 13 ? LOST : what < 16 ? refusal("no") : filled(1));
+      }
+      expect(out()).toBeLessThanOrEqual(1);
+      for (const [, { volume }] of calls.slice(seen)) {
+        const lot = Number(volume);
+        expect(lot).toBeGreaterThanOrEqual(allowedFrom);
+        expect(Date.now() - clickedAt[lot]).toBeLessThanOrEqual(2000);
+        allowedFrom = lot + 1;
+      }
+      seen = calls.length;
+    }
+    expect(seen).toBeGreaterThan(5);
+  }
+});

@@ -1,0 +1,32 @@
+import type { IpcResult } from "../../../shared/result.ts";
+import { typedCalls } from "../../data/tools.ts";
+import type { QuickClick } from "./job.ts";
+
+export const CLICK: QuickClick = { account: "main", symbol: "XAUUSD", side: "BUY", lot: 0.1, digits: 2, click: 2350.2 };
+
+export const filled = (fill_price: number): IpcResult => ({
+  ok: true,
+  data: { executed: true, result: { order: 7, fill_price } },
+});
+export const VALIDATED: IpcResult = { ok: true, data: { executed: false, result: {} } };
+export const refusal = (error: string): IpcResult => ({ ok: false, error, fate: "refused" });
+export const LOST: IpcResult = { ok: false, error: "silence", fate: "unknown" };
+
+/** Tool calls that stay out until the test answers them, oldest first. An error breaks the channel. */
+export function heldCalls() {
+  const calls: [string, Record<string, unknown>][] = [];
+  const waiting: ((reply: IpcResult | Error) => void)[] = [];
+  return {
+    calls,
+    out: () => waiting.length,
+    call: typedCalls((name, args) => {
+      calls.push([name, args]);
+      return new Promise((done, fail) => waiting.push((reply) => (reply instanceof Error ? fail(reply) : done(reply))));
+    }),
+    async answer(reply: IpcResult | Error): Promise<void> {
+      waiting.shift()?.(reply);
+      // Until whatever follows from it has run.
+      for (let turn = 0; turn < 20; turn++) await Promise.resolve();
+    },
+  };
+}

@@ -1,0 +1,98 @@
+import { expect, test, vi } from "vitest";
+import { setLang } from "../../../shared/i18n/t.ts";
+import type { ListedOrder, ListedPosition } from "../../orders/position-rules.ts";
+import { moveRequest, tradeLineMenu } from "./line-actions.ts";
+import { type TradeLineInputs, tradeLines } from "./trade-lines.ts";
+
+setLang("en");
+
+const TRADE = { symbol: "XAUUSD", volume: 0.1, price_open: 2000, sl: 1990, tp: 0, magic: 0, comment: "", own: true };
+const position = (fields: Partial<ListedPosition> = {}): ListedPosition => ({
+  ...TRADE,
+  ...{ ticket: 1, type: "BUY", price_current: 2001.5, profit: 15, swap: 0, time: "" },
+  ...fields,
+});
+const order = (fields: Partial<ListedOrder>): ListedOrder => ({
+  ...TRADE,
+  ...{ ticket: 2, type: "BUY_LIMIT", time: "" },
+  ...fields,
+});
+
+const INFO = { point: 0.01, tick_value: 1, tick_size: 0.01 };
+const linesOf = (inputs: Partial<TradeLineInputs>) =>
+  tradeLines({
+    ...{ positions: [position()], pending: [], brokerSymbol: "XAUUSD", digits: 2 },
+    ...{ info: INFO, currency: "USD", balance: 10_000 },
+    ...inputs,
+  });
+
+test.each<[Partial<TradeLineInputs>, string, string]>([
+  [{}, "+15.00", "SL −100.00 USD"],
+  [{ plUnit: "pips" }, "+15.0 pips", "SL −100.0 pips"],
+  [{ plUnit: "percent" }, "+0.15%", "SL −1.00%"],
+  [{ plUnit: "pips", info: { ...INFO, point: 0 } }, "+15.00", "SL −100.00 USD"],
+  [{ plUnit: "percent", balance: 0 }, "+15.00", "SL −100.00 USD"],
+  [{ info: undefined }, "+15.00", "SL"],
+  [{ positions: [position({ sl: 2000, profit: 0 })] }, "+0.00", "SL 0.00 USD"],
+  [{ positions: [position({ profit: Number.NaN })] }, "–", "SL −100.00 USD"],
+])("with %j the entry shows %s and the stop %s", (inputs, result, stop) => {
+  expect(linesOf(inputs).map(({ label }) => label)).toEqual([`BUY 0.10 lot, ${result}`, stop]);
+});
+
+test("a sell gains downwards, also while its level is dragged", () => {
+  const [, stop] = linesOf({ positions: [position({ type: "SELL" })] });
+  expect(stop).toMatchObject({ id: "p1:sl", label: "SL +100.00 USD", pl: { chars: 11, tone: "up" } });
+  expect(stop.note?.(2005)).toBe("2,005.00, −50.00 USD");
+});
+
+test("only what the program may change can be dragged or given a level", () => {
+  const lines = linesOf({
+    positions: [position(), position({ ticket: 3, type: "SELL", own: false }), position({ symbol: "XAUUSDm" })],
+    pending: [order({ type: "BUY_STOP_LIMIT" }), order({ ticket: 4, sl: 0 })],
+  });
+  expect(lines.map(({ id, drag, add = [] }) => [id, drag === true, ...add.map((handle) => handle.id)])).toEqual([
+    ["p1", false, "p1:tp"],
+    ["p1:sl", true],
+    ["p3", false],
+    ["p3:sl", false],
+    ["o2:price", false, "o2:tp"],
+    ["o2:sl", true],
+    ["o4:price", true, "o4:sl", "o4:tp"],
+  ]);
+});
+
+test("two positions of a side have an average", () => {
+  const positions = [position(), position({ ticket: 2, volume: 0.3, price_open: 2004, profit: -75 })];
+  const label = "Average BUY · 2 positions · 0.40 lot · −60.00";
+  expect(linesOf({ positions }).at(-1)).toMatchObject({ id: "avg:BUY", price: 2003, label });
+});
+
+test("a dropped line waits at its new price, and its slip changes that level alone", () => {
+  const [entry, stop] = linesOf({});
+  const [, held] = linesOf({ held: { line: stop, price: 1995 } });
+  expect(held).toMatchObject({ price: 1995, hold: true, label: "SL 1,995.00, −50.00 USD, awaiting confirmation" });
+  expect(linesOf({ held: { line: entry.add![0], price: 2010 } }).map(({ id }) => id)).toEqual(["p1", "p1:sl", "p1:tp"]);
+
+  expect(moveRequest(stop, 1995, "main")).toEqual({
+    title: "Move SL of position #1",
+    tool: "preview_modify_position",
+    args: { account: "main", ticket: 1, sl: 1995 },
+  });
+  const [pending] = linesOf({ positions: [], pending: [order({})] });
+  expect(moveRequest(pending, 1999, "main")).toMatchObject({ tool: "preview_modify_order", args: { price: 1999 } });
+  expect([moveRequest(entry, 1995, "main"), moveRequest(stop, 0, "main")]).toEqual([undefined, undefined]);
+});
+
+test.each([
+  ["p1:sl", ["Change SL / TP…", "Close position…", "copy"]],
+  ["o1:price", ["Change SL / TP…", "Cancel order…", "copy"]],
+  ["p3", ["copy", "View only: not the assistant's"]],
+  ["avg:BUY", ["copy"]],
+])("the menu of %s", (id, labels) => {
+  const [positions, orders] = [[position(), position({ ticket: 3, own: false })], [order({ ticket: 1 })]];
+  const line = linesOf({ positions, pending: orders }).find((one) => one.id === id)!;
+  const run = vi.fn();
+  const actions = { copy: { label: "copy", run }, editLevels: run, closePosition: run, cancelOrder: run };
+  const menu = tradeLineMenu(line, { positions, orders, instantClose: false, ...actions });
+  expect(menu.map(({ label }) => label)).toEqual(labels);
+});
