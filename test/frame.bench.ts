@@ -1,14 +1,7 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import type { Page } from "playwright-core";
-import type { WindowApi } from "../shared/api.ts";
-import { startTerminal } from "../sim/terminal/terminal.ts";
 import { idleShare } from "./bench-page.ts";
-import { freePort } from "./e2e/data.ts";
-import { startProgram, until } from "./harness.ts";
-
-declare const zuv: WindowApi;
+import { withWindow } from "./bench-window.ts";
+import { until } from "./harness.ts";
 
 const LOADS = 9;
 const LOAD_BOUND_MS = 500;
@@ -23,26 +16,6 @@ const NOTE_FIGURES = `
     observer.disconnect();
   }).observe(document, { subtree: true, childList: true, characterData: true });
 `;
-
-/** The built program's window with that many accounts connected. */
-async function withWindow<T>(accounts: number, work: (page: Page) => Promise<T>): Promise<T> {
-  const dataDir = mkdtempSync(join(tmpdir(), "zuv-bench-"));
-  const port = await freePort();
-  writeFileSync(join(dataDir, "settings.json"), JSON.stringify({ bridgePort: port, onboardingDone: true }));
-  const program = startProgram({ dataDir });
-  const logins = Array.from({ length: accounts }, (_, i) => 1001 + i);
-  const terminals = await Promise.all(logins.map((login) => startTerminal({ port, login, lively: true })));
-  try {
-    const page = await program.page();
-    const online = () => page.evaluate(async () => (await zuv.getStatus()).bridge.online);
-    await until("every terminal", async () => (await online()) === accounts, 30_000);
-    return await work(page);
-  } finally {
-    await Promise.all(terminals.map((terminal) => terminal.stop()));
-    await program.stop();
-    rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 });
-  }
-}
 
 async function loadTime(page: Page): Promise<number> {
   await page.reload();

@@ -27,7 +27,10 @@ export const modifierName = (): string => (isMac() ? "⌘" : "Ctrl");
 
 export const keysText = (keys: Keys): string => keys.replace("Mod", modifierName()).replace("Delete", "Del");
 
-/** For `onKeyDown` of a button that must not be pressed again and again by an Enter key that is held down. */
-export function pressOnce(event: Pick<KeyboardEvent, "key" | "repeat" | "preventDefault">): void {
-  if (event.repeat && event.key === "Enter") event.preventDefault();
+/** For `onKeyDown` of a button that neither an Enter held down nor a shortcut with Enter may press. */
+export function pressOnce(
+  event: Pick<KeyboardEvent, "key" | "repeat" | "altKey" | "ctrlKey" | "metaKey" | "preventDefault">,
+): void {
+  const { key, repeat, altKey, ctrlKey, metaKey } = event;
+  if (key === "Enter" && (repeat || altKey || ctrlKey || metaKey)) event.preventDefault();
 }

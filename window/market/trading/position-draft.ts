@@ -1,4 +1,5 @@
 import type { Side } from "../../../core/bridge/records.ts";
+import type { ChartDrawing } from "../../../shared/drawings.ts";
 import type { OrderDraft } from "../../app-context.ts";
 import type { LiveQuote } from "../../candles/quote-store.ts";
 
@@ -8,6 +9,12 @@ export interface PlannedPosition {
   entry: number;
   stop: number;
   target: number;
+}
+
+export function plannedPosition({ kind, points }: ChartDrawing): PlannedPosition | undefined {
+  if ((kind !== "long" && kind !== "short") || points.length < 3) return undefined;
+  const [entry, stop, target] = points.map(({ p }) => p);
+  return { side: kind === "long" ? "BUY" : "SELL", entry, stop, target };
 }
 
 interface Market {

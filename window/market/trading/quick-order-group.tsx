@@ -50,7 +50,9 @@ function SideButton({ side }: { side: Side }) {
   const flying = quickOrders.flying.use();
   const field = side === "BUY" ? "ask" : "bid";
 
-  const press = (event: MouseEvent) => {
+  const press = (event: MouseEvent<HTMLElement>) => {
+    // After a click with the mouse, a later Enter or Space is meant for something else.
+    if (event.detail > 0) event.currentTarget.blur();
     if (!account || refusesLot(quickLot)) return;
     const click = { account, symbol, side, lot: quickLot.lot, digits, click: quoteStore.get(symbol)?.[field] };
     void quickOrders.sendQuickOrder(click, { mode, seen, repeated: event.detail > 1, openSlip });

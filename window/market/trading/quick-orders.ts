@@ -24,8 +24,12 @@ export interface QuickPress {
 export interface QuickOutside {
   call: CallTool;
   now(): number;
+  /** Among several charts: when the buttons came to belong to another. Told once; after that it is long ago. */
+  takeChartChange(): number;
   enqueue(click: QuickClick): void;
   say(text: string, bad: boolean): void;
+  /** Takes back what was said of an earlier click. */
+  hush(): void;
   /** An order went to the broker. */
   sent(): void;
   /** Nobody knows whether it did. */
@@ -60,15 +64,9 @@ export class QuickOrders {
   /** The question about Beast is open. */
   readonly asking = store(false);
   readonly #outside: QuickOutside;
-  #chartChangedAt = Number.NEGATIVE_INFINITY;
 
   constructor(outside: QuickOutside) {
     this.#outside = outside;
-  }
-
-  /** Among several charts, the buttons now belong to another. */
-  chartChanged(): void {
-    this.#chartChangedAt = this.#outside.now();
   }
 
   async sendQuickOrder(click: QuickClick, { mode, seen, repeated, openSlip }: QuickPress): Promise<void> {
@@ -76,6 +74,7 @@ export class QuickOrders {
     if (mode === "slip") return openSlip(slipOf(click));
     if (mode === "beast" && !seen) return this.asking.set(true);
     if (this.#isNewChart(click)) return;
+    this.#outside.hush();
     if (mode === "beast") return this.#outside.enqueue(click);
     this.flying.set(click.side);
     try {
@@ -87,8 +86,7 @@ export class QuickOrders {
 
   /** Holds back one click, and says so. */
   #isNewChart({ symbol, side }: QuickClick): boolean {
-    if (this.#outside.now() - this.#chartChangedAt >= NEW_CHART_MS) return false;
-    this.#chartChangedAt = Number.NEGATIVE_INFINITY;
+    if (this.#outside.now() - this.#outside.takeChartChange() >= NEW_CHART_MS) return false;
     const name = sideName(side);
     this.#outside.say(
       t("Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),

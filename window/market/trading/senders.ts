@@ -1,7 +1,8 @@
 import { callTool } from "../../data/call-tool.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
 import { store } from "../../state/store.ts";
-import { sayBad, sayGood } from "../messages.ts";
+import { activeAt, chartCount } from "../charts/multi-chart.ts";
+import { quickMessage, sayBad, sayGood } from "../messages.ts";
 import type { QuickClick } from "../quick-queue/job.ts";
 import { BeastQueue } from "../quick-queue/queue.ts";
 import { chartSettings } from "../settings/chart-settings.ts";
@@ -30,8 +31,14 @@ export const beastQueue = new BeastQueue({
 export const quickOrders = new QuickOrders({
   call: callTool,
   now: Date.now,
+  takeChartChange() {
+    const at = chartCount() > 1 ? activeAt.get() : 0;
+    activeAt.set(0);
+    return at;
+  },
   enqueue: (click) => beastQueue.push(click),
   say: (text, bad) => (bad ? sayBad(text) : sayGood(text)),
+  hush: () => quickMessage.set(null),
   sent: playOrderSound,
   unsure,
 });

@@ -14,7 +14,7 @@ const position = (fields: Partial<ListedPosition> = {}): ListedPosition => ({
 });
 const order = (fields: Partial<ListedOrder>): ListedOrder => ({
   ...TRADE,
-  ...{ ticket: 2, type: "BUY_LIMIT", time: "" },
+  ...{ ticket: 2, type: "BUY_LIMIT", time_setup: "", time_expiration: "" },
   ...fields,
 });
 

@@ -1,0 +1,78 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import type { EditableSettings } from "../../shared/settings.ts";
+import { openRoad, slipOf } from "./road.ts";
+
+declare const zuv: WindowApi;
+
+const isReal = ({ dry }: Record<string, string>) => dry === "0";
+const set = (page: Page, patch: Partial<EditableSettings>) => page.evaluate((it) => zuv.saveSettings(it), patch);
+
+test("Sell and Buy send what was meant and no more: by Beast, by one click and by the slip", async () => {
+  const { page, terminal } = await openRoad({ dryRun: true });
+  const sent = () => terminal.commands("trade").filter(({ params }) => isReal(params)).length;
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  const strip = page.locator(".beast-strip");
+  const unsure = page.locator(".unsure-note");
+  await page.evaluate('location.hash = "/pasar"');
+
+  // A new user's first click only asks.
+  await button("Buy, Beast").dblclick();
+  const question = page.getByRole("alertdialog");
+  await page.keyboard.press("Escape");
+  await question.getByRole("button", { name: "Use Beast" }).click();
+  await expect.poll(() => page.evaluate(async () => (await zuv.getSettings()).beastSeen)).toBe(true);
+  expect(terminal.commands("trade")).toEqual([]);
+
+  await button("Buy, Beast").click();
+  await strip.getByText("1 validated").waitFor();
+  expect(sent()).toBe(0);
+
+  // Three clicks are three orders; a stray key is none, and one that is held down on the button is one.
+  await set(page, { dryRun: false });
+  await page.locator(".mode-badge[data-live]").waitFor();
+  await button("Sell, Beast").click({ clickCount: 3 });
+  await page.keyboard.press("Enter");
+  await button("Sell, Beast").focus();
+  for (let n = 0; n < 5; n++) await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
+  await strip.getByText("4 sent").waitFor();
+  expect(sent()).toBe(4);
+
+  // The answer to the first of three is lost.
+  terminal.fault("trade", { delay: 60_000, match: isReal, times: 1 });
+  await button("Buy, Beast").click({ clickCount: 3 });
+  await expect.poll(sent).toBe(5);
+  await terminal.offline();
+  await unsure.getByText("It is not certain that Buy 0.01 lot XAUUSD was sent.").waitFor();
+  await terminal.online();
+  await strip.getByText("2 clicks cancelled.").waitFor();
+  expect(await strip.textContent()).toContain("1 not certain");
+  await unsure.getByRole("button").click();
+
+  await set(page, { quickBeast: false, oneClick: true });
+  await button("Buy, 1 click").dblclick({ delay: 100 });
+  await page.getByText(/^Buy 0\.01 lot sent, order #\d+\. Filled at 2,350\.20/).waitFor();
+  expect(sent()).toBe(6);
+
+  // The slip, and the stop of its position pulled out of the entry's line.
+  await set(page, { oneClick: false });
+  for (const { ticket } of [...terminal.account.positions.values()]) terminal.close(ticket);
+  await button("Buy").click();
+  await slipOf(page).getByRole("button", { name: "Send order" }).click();
+  await slipOf(page).getByText("Sent to the broker").waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByRole("slider", { name: /stop loss/ }).focus();
+  for (const key of ["Shift+ArrowDown", "Shift+ArrowDown", "Enter"]) await page.keyboard.press(key);
+  await slipOf(page).getByRole("button", { name: /^Send/ }).click();
+  await expect.poll(() => [...terminal.account.positions.values()].map(({ sl }) => sl)).toEqual([2348.2]);
+  expect(sent()).toBe(8);
+  await page.keyboard.press("Escape");
+
+  // A lot that the user's own limit forbids leads to that limit.
+  await page.getByRole("textbox", { name: "Lot for quick orders" }).fill("0,5");
+  await button("Sell").click();
+  await button("CHANGE LIMITS").click();
+  await page.locator("[data-risk-lot]:focus").waitFor();
+});

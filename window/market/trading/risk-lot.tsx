@@ -1,0 +1,79 @@
+import { useEffect, useState } from "react";
+import { z } from "zod";
+import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { useApp } from "../../app-context.ts";
+import { quoteStore } from "../../candles/quote-store.ts";
+import { useTool } from "../../data/use-tool.ts";
+import { humaniseError } from "../../errors.ts";
+import { lotText } from "../../format.ts";
+import { hasScreen } from "../../routes.ts";
+import { stored } from "../../state/stored.ts";
+import { Button } from "../../widgets/button.tsx";
+import { NumberInput } from "../../widgets/number-input.tsx";
+import { useMarket } from "../context.tsx";
+import { type PlannedPosition, plannedPosition, positionDrawingToOrder } from "./position-draft.ts";
+import "./risk-lot.css";
+
+/** A drawing that is dragged asks only when it rests. */
+const REST_MS = 300;
+
+const keptRisk = stored("zuv.posRisk", z.number().positive(), 10);
+
+/** None until the answer to exactly this question is there. */
+function useLotForRisk(
+  { side, entry, stop }: PlannedPosition,
+  risk: number,
+): { lots: number; note?: string } | undefined {
+  const { symbol, facts } = useMarket();
+  const args = { symbol, side, risk_usd: risk, sl_price: stop, entry_price: entry };
+  const key = JSON.stringify(args);
+  const [rested, setRested] = useState<string>();
+  useEffect(() => {
+    const timer = setTimeout(setRested, REST_MS, key);
+    return () => clearTimeout(timer);
+  }, [key]);
+  const asked = rested === key && risk > 0 && facts !== undefined;
+  const { data, error, stale } = useTool("calc_lot_size", args, 0, asked);
+  if (!asked) return undefined;
+  if (error) return { lots: 0, note: humaniseError(error) };
+  if (!data || stale) return undefined;
+  const note =
+    data.notes.map(humaniseError).join(" ") || (data.lots > 0 ? undefined : t("Risiko terlalu kecil untuk stop ini."));
+  return { lots: data.lots, note };
+}
+
+function PlanLot({ plan }: { plan: PlannedPosition }) {
+  const { symbol, facts } = useMarket();
+  const { draftOrder } = useApp();
+  const [risk, setRisk] = useState(keptRisk.get);
+  const result = useLotForRisk(plan, risk);
+  const changeRisk = (next: number) => {
+    setRisk(next);
+    if (next > 0) keptRisk.set(next);
+  };
+  const toOrder = () => {
+    const order = positionDrawingToOrder(plan, { quote: quoteStore.get(symbol), point: facts?.point });
+    draftOrder({ symbol, ...order, volume: result?.lots || undefined });
+  };
+  return (
+    <div className="risk-lot">
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: the field is inside */}
+      <label>
+        {t("Risiko USD")} <NumberInput value={risk} onValue={changeRisk} min={0} empty />
+      </label>
+      <output title={result?.note}>{!result ? "…" : result.lots > 0 ? `${lotText(result.lots)} lot` : "lot –"}</output>
+      {hasScreen("order") && (
+        <Button small disabled={!facts} onClick={toOrder}>
+          {t("Pakai di order")}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+/** Beside a long or short drawing: the lot at which its stop costs what the user will risk. */
+export function RiskLot({ drawing }: { drawing: ChartDrawing }) {
+  const plan = plannedPosition(drawing);
+  return plan && <PlanLot plan={plan} />;
+}
