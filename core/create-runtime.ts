@@ -17,11 +17,13 @@ import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/l
 import { unknownToken } from "./risk/open-previews.ts";
 import type { Runtime, RuntimeHooks } from "./runtime.ts";
 import { AuditLog } from "./store/audit.ts";
+import { ContextStore } from "./store/context/store.ts";
 import { accountScope, dbInfo, SCHEMA_VERSION } from "./store/db.ts";
 import { DrawingStore } from "./store/drawings.ts";
 import { EquityLog } from "./store/equity.ts";
 import { EventStore } from "./store/events.ts";
 import { Journal } from "./store/journal.ts";
+import { PlanStore } from "./store/plans.ts";
 import { ScriptStore } from "./store/scripts.ts";
 import { WatchlistStore } from "./store/watchlists.ts";
 import { startTimers } from "./timers.ts";
@@ -45,6 +47,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
     drawings: new DrawingStore(cfg.storeDb, accountScope, hooks.onDrawingsChanged),
     scripts: new ScriptStore(cfg.storeDb),
     watchlists: new WatchlistStore(cfg.storeDb, accountScope, hooks.onWatchlistsChanged),
+    plans: new PlanStore(cfg.storeDb, accountScope),
+    context: new ContextStore(cfg.storeDb, accountScope, hooks.onContextChanged),
     automations: new AutomationStore(cfg.storeDb),
     equityLog: new EquityLog(cfg.storeDb, accountScope),
     book: new AccountBook(cfg.storeDb),

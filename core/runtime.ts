@@ -12,10 +12,12 @@ import type { TradeGuard } from "./risk/guard.ts";
 import type { RiskFile } from "./risk/limits.ts";
 import type { OrderMagic } from "./risk/magic.ts";
 import type { AuditLog } from "./store/audit.ts";
+import type { ContextStore } from "./store/context/store.ts";
 import type { DrawingChange, DrawingStore } from "./store/drawings.ts";
 import type { EquityLog } from "./store/equity.ts";
 import type { EventStore } from "./store/events.ts";
 import type { Journal } from "./store/journal.ts";
+import type { PlanStore } from "./store/plans.ts";
 import type { ScriptStore } from "./store/scripts.ts";
 import type { WatchlistStore } from "./store/watchlists.ts";
 
@@ -51,6 +53,7 @@ export interface RuntimeHooks {
   chartView?: (request: ChartViewRequest) => Promise<unknown>;
   onDrawingsChanged?: (change: DrawingChange) => void;
   onWatchlistsChanged?: (account: string) => void;
+  onContextChanged?: () => void;
   automationMs?: number;
 }
 
@@ -77,6 +80,8 @@ export interface Runtime {
   readonly events: EventStore;
   readonly automations: AutomationStore;
   readonly journal: Journal;
+  readonly plans: PlanStore;
+  readonly context: ContextStore;
   readonly watchlists: WatchlistStore;
   readonly drawings: DrawingStore;
   readonly scripts: ScriptStore;

@@ -27,5 +27,8 @@ export function callSource(): CallSource | undefined {
   return sourceContext.getStore()?.source;
 }
 
+/** Who a record says has written it. */
+export const author = (): string => callSource() ?? "user";
+
 /** Runs work as the program's own, whoever caused it: the pause of trading by AI doesn't hold it. */
 export const asApp = <T>(fn: () => T): T => withAuditSource(undefined, fn);

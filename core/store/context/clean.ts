@@ -1,0 +1,77 @@
+import {
+  type AttachmentInput,
+  MAX_ATTACHMENT,
+  type NoteBody,
+  type StrategyBody,
+  type StrategyInput,
+} from "./records.ts";
+
+const cut = (text: string | undefined, length: number): string => (text ?? "").trim().slice(0, length);
+
+const cutList = (texts: string[] | undefined, length: number, count: number): string[] =>
+  (texts ?? [])
+    .map((text) => cut(text, length))
+    .filter(Boolean)
+    .slice(0, count);
+
+export function cleanNote(input: Partial<NoteBody>): NoteBody {
+  const goal = cut(input.goal, 1000);
+  const status = cut(input.status, 2000);
+  if (!goal && !status) throw new Error("a note needs at least its goal or its status");
+  return {
+    goal,
+    decisions: cutList(input.decisions, 400, 20),
+    status,
+    open: cutList(input.open, 400, 20),
+    symbols: cutList(input.symbols, 40, 10),
+    prices: (input.prices ?? []).slice(0, 10),
+    strategy_id: input.strategy_id ?? null,
+  };
+}
+
+export function cleanPreference(input: { key: string; text: string }): { key: string; text: string } {
+  const key = input.key
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, "-")
+    .replace(/^-|-$/g, "")
+    .slice(0, 60);
+  const text = cut(input.text, 600);
+  if (!key || !text) throw new Error("a preference needs a key and its text");
+  return { key, text };
+}
+
+export function cleanStrategy(input: StrategyInput): StrategyBody {
+  const name = cut(input.name, 80);
+  if (!name) throw new Error("a strategy needs a name");
+  const symbol = input.symbol.trim();
+  if (!symbol) throw new Error("a strategy needs its symbol");
+  const params = Object.entries(input.params ?? {})
+    .slice(0, 40)
+    .map(([key, value]) => [key.slice(0, 40), typeof value === "string" ? value.slice(0, 300) : value] as const);
+  return {
+    name,
+    kind: cut(input.kind?.toLowerCase(), 30) || "other",
+    symbol,
+    side: input.side,
+    params: Object.fromEntries(params),
+    rules: cut(input.rules, 3000),
+    assumptions: cut(input.assumptions, 1500),
+    test_result: cut(input.test_result, 3000),
+  };
+}
+
+export function cleanAttachment({ name, kind, content, note }: AttachmentInput) {
+  if (!content) throw new Error("the attachment is empty");
+  if (content.length > MAX_ATTACHMENT) {
+    throw new Error(
+      `an attachment holds up to ${MAX_ATTACHMENT} characters; this one has ${content.length}. Shorten it (a summary, fewer rows).`,
+    );
+  }
+  return {
+    name: cut(name.replace(/[/\\]/g, "_"), 80) || "file",
+    kind: cut(kind?.toLowerCase(), 20) || "note",
+    bytes: content.length,
+    note: cut(note, 300) || null,
+    content,
+  };
+}

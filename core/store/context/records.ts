@@ -1,0 +1,106 @@
+export const STRATEGY_STATUSES = ["draft", "approved", "running", "paused", "retired"] as const;
+export type StrategyStatus = (typeof STRATEGY_STATUSES)[number];
+
+/** Of one account and kind; older ones are deleted. */
+export const MAX_NOTES = 200;
+/** That one account sees: its own and those for every account. */
+export const MAX_PREFERENCES = 50;
+/** Of one strategy. */
+export const MAX_ATTACHMENTS = 40;
+/** Characters. */
+export const MAX_ATTACHMENT = 400_000;
+
+interface Written {
+  /** The call source, or "user". */
+  created_by: string;
+  created_at: string;
+  updated_at: string;
+}
+
+export type NoteKind = "handoff" | "summary";
+
+/** A symbol's price when a note was written. */
+export interface PriceMark {
+  symbol: string;
+  bid: number;
+  ask: number;
+}
+
+export interface NoteBody {
+  goal: string;
+  decisions: string[];
+  status: string;
+  /** What is still undecided, or comes next. */
+  open: string[];
+  symbols: string[];
+  prices: PriceMark[];
+  strategy_id: number | null;
+}
+
+export interface ContextNote extends NoteBody, Written {
+  id: number;
+  kind: NoteKind;
+  edited_by_user: boolean;
+}
+
+export interface Preference extends Written {
+  id: number;
+  key: string;
+  text: string;
+  applies_to: "all" | "account";
+}
+
+export interface StrategyBody {
+  name: string;
+  kind: string;
+  symbol: string;
+  side: "BUY" | "SELL" | "BOTH";
+  params: Record<string, string | number | boolean | null>;
+  rules: string;
+  assumptions: string;
+  test_result: string;
+}
+
+export type StrategyInput = Pick<StrategyBody, "name" | "symbol" | "side"> & Partial<StrategyBody> & { id?: number };
+
+export interface Strategy extends StrategyBody, Written {
+  id: number;
+  version: number;
+  status: StrategyStatus;
+  /** An approval is of one version: the next one starts without. */
+  approved_at: string | null;
+  approval_note: string | null;
+  attachments: StrategyAttachment[];
+  /** Only in the answer of the save that replaced an approved version. */
+  was_approved?: true;
+}
+
+export interface StrategyVersion extends StrategyBody {
+  version: number;
+  saved_by: string;
+  saved_at: string;
+}
+
+export interface AttachmentInput {
+  name: string;
+  kind?: string;
+  content: string;
+  note?: string;
+}
+
+export interface StrategyAttachment {
+  id: number;
+  strategy_id: number;
+  /** The strategy's, when the file was attached. */
+  version: number;
+  name: string;
+  kind: string;
+  /** The content's length in characters. */
+  bytes: number;
+  note: string | null;
+  created_by: string;
+  created_at: string;
+}
+
+/** Also for an item of another account: that one is as good as missing. */
+export const notOnAccount = (what: string, id: number) => new Error(`no ${what} ${id} on this account`);

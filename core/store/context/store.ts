@@ -1,0 +1,271 @@
+import { type AccountScope, type Db, openDb, sql, tx } from "../db.ts";
+import { overlaid } from "../overlaid.ts";
+import { cleanAttachment, cleanNote, cleanPreference, cleanStrategy } from "./clean.ts";
+import {
+  type AttachmentInput,
+  type ContextNote,
+  MAX_ATTACHMENTS,
+  MAX_NOTES,
+  MAX_PREFERENCES,
+  type NoteBody,
+  type NoteKind,
+  notOnAccount,
+  type Preference,
+  STRATEGY_STATUSES,
+  type Strategy,
+  type StrategyAttachment,
+  type StrategyBody,
+  type StrategyInput,
+  type StrategyStatus,
+  type StrategyVersion,
+} from "./records.ts";
+import { FILE_COLUMNS, TABLES } from "./tables.ts";
+
+const MAX_LISTED = 100;
+const ACTIVE: readonly StrategyStatus[] = ["approved", "running", "paused"];
+
+const NOTE_COLUMNS = "id, kind, data, created_by, created_at, updated_at, edited";
+const PREFERENCE_COLUMNS =
+  "id, key, text, iif(account IS NULL, 'all', 'account') AS applies_to, created_by, created_at, updated_at";
+const STRATEGY_COLUMNS = "id, data, version, status, approved_at, approval_note, created_by, created_at, updated_at";
+
+type NoteRow = Omit<ContextNote, keyof NoteBody | "edited_by_user"> & { data: string; edited: number };
+type StrategyRow = Omit<Strategy, keyof StrategyBody | "attachments"> & { data: string };
+type VersionRow = Omit<StrategyVersion, keyof StrategyBody> & { data: string };
+
+interface StrategyQuery {
+  status?: StrategyStatus | "active" | "all";
+  symbol?: string;
+}
+
+/**
+ * What the user and AI callers leave for later work: notes, standing preferences, and strategies with their versions
+ * and files. All is of the account in scope; another account's items are as good as missing. `by` is who writes.
+ */
+export class ContextStore {
+  readonly #db: Db;
+  readonly #scope: AccountScope;
+  readonly #onChanged: () => void;
+
+  constructor(file: string, scope: AccountScope, onChanged = () => {}) {
+    this.#db = openDb(file);
+    this.#scope = scope;
+    this.#onChanged = onChanged;
+    this.#db.exec(TABLES);
+  }
+
+  addNote(kind: NoteKind, input: Partial<NoteBody>, by: string, at = new Date()): ContextNote {
+    const account = this.#owner("a note");
+    const note = { account, kind, data: JSON.stringify(cleanNote(input)), by, at: at.toISOString() };
+    return this.#write(() => {
+      const row = sql<NoteRow>(
+        this.#db,
+        `INSERT INTO context_notes (account, kind, data, created_by, created_at, updated_at)
+         VALUES (@account, @kind, @data, @by, @at, @at) RETURNING ${NOTE_COLUMNS}`,
+      ).get(note)!;
+      sql(
+        this.#db,
+        `DELETE FROM context_notes WHERE id IN
+         (SELECT id FROM context_notes WHERE account = ? AND kind = ? ORDER BY id DESC LIMIT -1 OFFSET ?)`,
+      ).run(account, kind, MAX_NOTES);
+      return noteOf(row);
+    });
+  }
+
+  getNote(id: number): ContextNote | undefined {
+    const query = `SELECT ${NOTE_COLUMNS} FROM context_notes WHERE id = ? AND account = ?`;
+    const row = sql<NoteRow>(this.#db, query).get(id, this.#account);
+    return row && noteOf(row);
+  }
+
+  /** Newest first. */
+  notes(kind: NoteKind, limit = 5): ContextNote[] {
+    const query = `SELECT ${NOTE_COLUMNS} FROM context_notes WHERE account = ? AND kind = ? ORDER BY id DESC LIMIT ?`;
+    return sql<NoteRow>(this.#db, query).all(this.#account, kind, Math.max(1, limit)).map(noteOf);
+  }
+
+  /** A note that the user has corrected once stays marked so. */
+  updateNote(id: number, change: Partial<Omit<NoteBody, "prices">>, byUser: boolean, at = new Date()): ContextNote {
+    const stored = this.getNote(id);
+    if (!stored) throw notOnAccount("note", id);
+    const data = JSON.stringify(cleanNote(overlaid(stored, change)));
+    const query = `UPDATE context_notes SET data = ?, updated_at = ?, edited = max(edited, ?) WHERE id = ?
+      RETURNING ${NOTE_COLUMNS}`;
+    return this.#write(() => noteOf(sql<NoteRow>(this.#db, query).get(data, at.toISOString(), Number(byUser), id)!));
+  }
+
+  removeNote(id: number): boolean {
+    return this.getNote(id) !== undefined && this.#remove(id, "context_notes WHERE id");
+  }
+
+  /** Those for every account and the account's own, in the order in which they were first given. */
+  preferences(): Preference[] {
+    const query = `SELECT ${PREFERENCE_COLUMNS} FROM preferences WHERE account IS NULL OR account = ? ORDER BY id`;
+    return sql<Preference>(this.#db, query).all(this.#account);
+  }
+
+  setPreference(input: { key: string; text: string; applies_to?: string }, by: string, at = new Date()): Preference {
+    const preference = {
+      ...cleanPreference(input),
+      account: input.applies_to === "account" ? this.#owner("a preference for one account") : null,
+      by,
+      at: at.toISOString(),
+    };
+    return this.#write(() => {
+      const replaced = sql<Preference>(
+        this.#db,
+        `UPDATE preferences SET text = @text, created_by = @by, updated_at = @at WHERE key = @key AND account IS @account
+         RETURNING ${PREFERENCE_COLUMNS}`,
+      ).get(preference);
+      if (replaced) return replaced;
+      if (this.preferences().length >= MAX_PREFERENCES) {
+        throw new Error(`there are already ${MAX_PREFERENCES} preferences: remove one first`);
+      }
+      return sql<Preference>(
+        this.#db,
+        `INSERT INTO preferences (account, key, text, created_by, created_at, updated_at)
+         VALUES (@account, @key, @text, @by, @at, @at) RETURNING ${PREFERENCE_COLUMNS}`,
+      ).get(preference)!;
+    });
+  }
+
+  removePreference(which: number | string): boolean {
+    const found = this.preferences().find(({ id, key }) =>
+      typeof which === "number" ? id === which : key === which.trim().toLowerCase(),
+    );
+    return found !== undefined && this.#remove(found.id, "preferences WHERE id");
+  }
+
+  getStrategy(id: number): Strategy | undefined {
+    const query = `SELECT ${STRATEGY_COLUMNS} FROM strategies WHERE id = ? AND account = ?`;
+    const row = sql<StrategyRow>(this.#db, query).get(id, this.#account);
+    return row && this.#strategyOf(row);
+  }
+
+  /** Throws when the account has none of this id. */
+  needStrategy(id: number): Strategy {
+    const strategy = this.getStrategy(id);
+    if (!strategy) throw notOnAccount("strategy", id);
+    return strategy;
+  }
+
+  /** Newest first; the symbol is looked for among the newest hundred. */
+  strategies({ status = "active", symbol }: StrategyQuery = {}): Strategy[] {
+    const statuses = status === "active" ? ACTIVE : status === "all" ? STRATEGY_STATUSES : [status];
+    return sql<StrategyRow>(
+      this.#db,
+      `SELECT ${STRATEGY_COLUMNS} FROM strategies
+       WHERE account = ? AND status IN (SELECT value FROM json_each(?)) ORDER BY id DESC LIMIT ?`,
+    )
+      .all(this.#account, JSON.stringify(statuses), MAX_LISTED)
+      .map((row) => this.#strategyOf(row))
+      .filter((strategy) => !symbol || strategy.symbol.toUpperCase() === symbol.toUpperCase());
+  }
+
+  /** Always leaves a draft: what the user approved was the version before. */
+  saveStrategy(input: StrategyInput, by: string, at = new Date()): Strategy {
+    const account = this.#owner("a strategy");
+    const saved = { account, data: JSON.stringify(cleanStrategy(input)), by, at: at.toISOString() };
+    const before = input.id === undefined ? undefined : this.needStrategy(input.id);
+    return this.#write(() => {
+      const write = before
+        ? `UPDATE strategies SET data = @data, version = version + 1, status = 'draft', approved_at = NULL,
+           approval_note = NULL, updated_at = @at WHERE id = @id`
+        : `INSERT INTO strategies (account, status, version, data, created_by, created_at, updated_at)
+           VALUES (@account, 'draft', 1, @data, @by, @at, @at)`;
+      const row = sql<StrategyRow>(this.#db, `${write} RETURNING ${STRATEGY_COLUMNS}`).get({ ...saved, id: input.id })!;
+      sql(
+        this.#db,
+        "INSERT INTO strategy_versions (strategy_id, version, data, saved_by, saved_at) VALUES (?, ?, ?, ?, ?)",
+      ).run(row.id, row.version, saved.data, by, saved.at);
+      return { ...this.#strategyOf(row), ...(before && ACTIVE.includes(before.status) && { was_approved: true }) };
+    });
+  }
+
+  setStrategyStatus(id: number, status: StrategyStatus, approvalNote = "", at = new Date()): Strategy {
+    const { approved_at, approval_note, version } = this.needStrategy(id);
+    const said = approvalNote.trim().slice(0, 500);
+    if (status === "approved" && !said) {
+      throw new Error("approving a strategy needs approval_note: what the user said or did to approve this version");
+    }
+    if ((status === "running" || status === "paused") && !approved_at) {
+      throw new Error(`strategy ${id} is not approved yet (version ${version}): it cannot be ${status}`);
+    }
+    const now = at.toISOString();
+    const approval = status === "approved" ? [now, said] : [approved_at, approval_note];
+    const query = "UPDATE strategies SET status = ?, approved_at = ?, approval_note = ?, updated_at = ? WHERE id = ?";
+    this.#write(() => sql(this.#db, query).run(status, ...approval, now, id));
+    return this.needStrategy(id);
+  }
+
+  /** Oldest first, the current one last. */
+  strategyVersions(id: number): StrategyVersion[] {
+    if (!this.getStrategy(id)) return [];
+    const query = "SELECT version, data, saved_by, saved_at FROM strategy_versions WHERE strategy_id = ? ORDER BY 1";
+    return sql<VersionRow>(this.#db, query)
+      .all(id)
+      .map(({ version, data, ...saved }) => ({ version, ...JSON.parse(data), ...saved }));
+  }
+
+  removeStrategy(id: number): boolean {
+    const rows = ["strategy_files WHERE strategy_id", "strategy_versions WHERE strategy_id", "strategies WHERE id"];
+    return this.getStrategy(id) !== undefined && this.#remove(id, ...rows);
+  }
+
+  attach(strategyId: number, input: AttachmentInput, by: string, at = new Date()): StrategyAttachment {
+    const { version, attachments } = this.needStrategy(strategyId);
+    const file = { ...cleanAttachment(input), strategyId, version, by, at: at.toISOString() };
+    if (attachments.length >= MAX_ATTACHMENTS) {
+      throw new Error(`strategy ${strategyId} already has ${MAX_ATTACHMENTS} attachments: remove one first`);
+    }
+    const query = `INSERT INTO strategy_files (strategy_id, version, name, kind, bytes, note, content, created_by, created_at)
+      VALUES (@strategyId, @version, @name, @kind, @bytes, @note, @content, @by, @at) RETURNING ${FILE_COLUMNS}`;
+    return this.#write(() => sql<StrategyAttachment>(this.#db, query).get(file)!);
+  }
+
+  attachment(id: number): (StrategyAttachment & { content: string }) | undefined {
+    return sql<StrategyAttachment & { content: string }>(
+      this.#db,
+      `SELECT ${FILE_COLUMNS}, content FROM strategy_files
+       WHERE id = ? AND strategy_id IN (SELECT id FROM strategies WHERE account = ?)`,
+    ).get(id, this.#account);
+  }
+
+  removeAttachment(id: number): boolean {
+    return this.attachment(id) !== undefined && this.#remove(id, "strategy_files WHERE id");
+  }
+
+  /** Null without one, which equals no row's account. */
+  get #account(): string | null {
+    return this.#scope() ?? null;
+  }
+
+  #owner(what: string): string {
+    const account = this.#account;
+    if (!account) throw new Error(`no account is connected yet: ${what} belongs to an account`);
+    return account;
+  }
+
+  /** All of it or nothing; the listener hears only of what was written. */
+  #write<T>(work: () => T): T {
+    const answer = tx(this.#db, work);
+    this.#onChanged();
+    return answer;
+  }
+
+  #remove(id: number, ...rows: string[]): true {
+    return this.#write(() => {
+      for (const from of rows) sql(this.#db, `DELETE FROM ${from} = ?`).run(id);
+      return true;
+    });
+  }
+
+  #strategyOf({ id, data, ...state }: StrategyRow): Strategy {
+    const query = `SELECT ${FILE_COLUMNS} FROM strategy_files WHERE strategy_id = ? ORDER BY id`;
+    return { id, ...JSON.parse(data), ...state, attachments: sql<StrategyAttachment>(this.#db, query).all(id) };
+  }
+}
+
+function noteOf({ id, kind, data, edited, ...written }: NoteRow): ContextNote {
+  return { id, kind, ...JSON.parse(data), ...written, edited_by_user: edited === 1 };
+}

@@ -1,0 +1,160 @@
+import type { Side } from "../bridge/records.ts";
+import { type AccountScope, type Db, openDb, sql } from "./db.ts";
+import { overlaid } from "./overlaid.ts";
+
+export const PLAN_STATUSES = ["planned", "active", "done", "cancelled"] as const;
+export type PlanStatus = (typeof PLAN_STATUSES)[number];
+
+export interface PlanFields {
+  side: Side;
+  timeframe: string | null;
+  /** The lower end of the entry zone. */
+  entry_from: number;
+  entry_to: number;
+  sl: number;
+  tps: number[];
+  risk_percent: number | null;
+  reasoning: string;
+  /** What would make the plan void. */
+  invalidation: string | null;
+  valid_until: string | null;
+  /** Tickets, the result, or why the plan was dropped. */
+  outcome: string | null;
+}
+
+export interface TradePlan extends PlanFields {
+  id: number;
+  symbol: string;
+  status: PlanStatus;
+  /** Still planned after its time. Worked out at each read: nothing moves a plan by itself. */
+  expired: boolean;
+  created_by: string;
+  created_at: string;
+  updated_at: string;
+}
+
+type PlanInput = Pick<TradePlan, "symbol" | "side" | "entry_from" | "sl" | "reasoning"> & Partial<PlanFields>;
+type PlanChange = Partial<PlanFields & Pick<TradePlan, "symbol" | "status">>;
+
+interface PlanQuery {
+  /** "open": active, or planned and not expired. */
+  status?: PlanStatus | "open" | "all";
+  symbol?: string;
+  limit?: number;
+}
+
+type PlanRow = Omit<TradePlan, keyof PlanFields | "expired"> & { data: string };
+const COLUMNS = "id, symbol, data, status, created_by, created_at, updated_at";
+
+/** Trade ideas, written down so that another agent, a later session or the user can act on them. Never deleted. */
+export class PlanStore {
+  readonly #db: Db;
+  readonly #scope: AccountScope;
+
+  constructor(file: string, scope: AccountScope) {
+    this.#db = openDb(file);
+    this.#scope = scope;
+    this.#db.exec(`
+      CREATE TABLE IF NOT EXISTS trade_plans (
+        id INTEGER PRIMARY KEY AUTOINCREMENT,
+        account TEXT NOT NULL,
+        symbol TEXT NOT NULL,
+        status TEXT NOT NULL,
+        data TEXT NOT NULL,
+        created_by TEXT NOT NULL,
+        created_at TEXT NOT NULL,
+        updated_at TEXT NOT NULL
+      );
+      CREATE INDEX IF NOT EXISTS trade_plans_account_status ON trade_plans (account, status);
+    `);
+  }
+
+  get(id: number, now = new Date()): TradePlan | undefined {
+    const query = `SELECT ${COLUMNS} FROM trade_plans WHERE id = ? AND account = ?`;
+    const row = sql<PlanRow>(this.#db, query).get(id, this.#account());
+    return row && planOf(row, now);
+  }
+
+  /** Newest first. */
+  list({ status = "open", symbol, limit = 20 }: PlanQuery = {}, now = new Date()): TradePlan[] {
+    const statuses = status === "open" ? ["planned", "active"] : status === "all" ? PLAN_STATUSES : [status];
+    const rows = sql<PlanRow>(
+      this.#db,
+      `SELECT ${COLUMNS} FROM trade_plans WHERE account = @account AND status IN (SELECT value FROM json_each(@statuses))
+       AND (@symbol IS NULL OR symbol = @symbol COLLATE NOCASE) ORDER BY id DESC`,
+    ).iterate({ account: this.#scope() ?? null, statuses: JSON.stringify(statuses), symbol: symbol || null });
+    const plans: TradePlan[] = [];
+    for (const row of rows) {
+      const plan = planOf(row, now);
+      if (status === "open" && plan.expired) continue;
+      if (plans.push(plan) >= limit) break;
+    }
+    return plans;
+  }
+
+  create(input: PlanInput, by: string, now = new Date()): TradePlan {
+    const account = this.#account();
+    const row = sql<PlanRow>(
+      this.#db,
+      `INSERT INTO trade_plans (account, symbol, status, data, created_by, created_at, updated_at)
+       VALUES (@account, @symbol, 'planned', @data, @by, @at, @at) RETURNING ${COLUMNS}`,
+    ).get({ account, symbol: input.symbol, data: JSON.stringify(clean(input)), by, at: now.toISOString() })!;
+    return planOf(row, now);
+  }
+
+  /** The plan is checked as a whole again. */
+  update(id: number, change: PlanChange, now = new Date()): TradePlan {
+    const stored = this.get(id, now);
+    if (!stored) throw new Error(`no trade plan ${id} on this account`);
+    const plan = overlaid(stored, change);
+    const data = JSON.stringify({ ...clean(plan), outcome: plan.outcome });
+    const row = sql<PlanRow>(
+      this.#db,
+      `UPDATE trade_plans SET symbol = ?, status = ?, data = ?, updated_at = ? WHERE id = ? RETURNING ${COLUMNS}`,
+    ).get(plan.symbol, plan.status, data, now.toISOString(), id)!;
+    return planOf(row, now);
+  }
+
+  #account(): string {
+    const account = this.#scope();
+    if (!account) throw new Error("no account is connected yet: a trade plan belongs to an account");
+    return account;
+  }
+}
+
+function planOf({ id, symbol, data, status, ...written }: PlanRow, now: Date): TradePlan {
+  const fields: PlanFields = JSON.parse(data);
+  const expired = status === "planned" && fields.valid_until !== null && new Date(fields.valid_until) < now;
+  return { id, symbol, ...fields, status, expired, ...written };
+}
+
+/** Throws the first thing that is wrong with the plan. */
+function clean(plan: PlanInput): PlanFields {
+  const { side, entry_from, entry_to = entry_from, sl, tps = [], valid_until } = plan;
+  const [low, high] = [Math.min(entry_from, entry_to), Math.max(entry_from, entry_to)];
+  if (!(low > 0 && sl > 0)) throw new Error("entry and sl must be positive prices");
+  const buys = side === "BUY";
+  if (buys ? sl >= low : sl <= high) {
+    throw new Error(`a ${side} plan needs its sl ${buys ? "below" : "above"} the entry zone`);
+  }
+  const wrong = tps.find((tp) => !(buys ? tp > high : tp < low));
+  if (wrong !== undefined) {
+    throw new Error(`take profit ${wrong} must be ${buys ? "above" : "below"} the entry zone of a ${side} plan`);
+  }
+  const reasoning = plan.reasoning.trim().slice(0, 2000);
+  if (!reasoning) throw new Error("a plan needs its reasoning");
+  if (valid_until && Number.isNaN(Date.parse(valid_until))) throw new Error("valid_until must be an ISO 8601 time");
+  return {
+    side,
+    timeframe: plan.timeframe ?? null,
+    entry_from: low,
+    entry_to: high,
+    sl,
+    tps,
+    risk_percent: plan.risk_percent ?? null,
+    reasoning,
+    invalidation: plan.invalidation?.trim().slice(0, 500) || null,
+    valid_until: valid_until ? new Date(valid_until).toISOString() : null,
+    outcome: null,
+  };
+}
