@@ -44,7 +44,7 @@ export const SERVICES: Omit<Starters, keyof typeof CORE_SERVICES> = {
 };
 
 /** Hooks of the core whose services are still to come. A hook that is in no list doesn't compile. */
-type StillToCome = "automationMs";
+type StillToCome = "automationMs" | "onContextChanged";
 
 function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, StillToCome> {
   const { push, status } = shell;

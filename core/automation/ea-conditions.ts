@@ -164,7 +164,11 @@ function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", 
  * Writes down what the expert did, once. That also counts for an order that was cancelled, refused or given up here too
  * late: it exists, and the row must say so.
  */
-function settle(rt: Runtime, row: ConditionalRow, { status, result }: EaCondEntry): void {
+export function settle(
+  rt: Runtime,
+  row: ConditionalRow,
+  { status, result }: Pick<EaCondEntry, "status" | "result">,
+): void {
   if (row.data.triggered_at) return;
   if (status === "expired") {
     rt.automations.claim(row.id, "pending", status);

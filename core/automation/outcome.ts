@@ -16,7 +16,7 @@ export function senderOf({ created_by }: ConditionalRow): string {
 export function noteSent(rt: Runtime, row: ConditionalRow, executed: boolean, seen = ""): void {
   const { type, level } = row.data.condition;
   const outcome = executed ? ct("Terkirim.") : ct("DRY_RUN: tidak dikirim.");
-  note(rt, ct("Order bersyarat #{id}", { id: row.id }), `${orderText(row)}: ${type} ${level}${seen}. ${outcome}`);
+  showNote(rt, ct("Order bersyarat #{id}", { id: row.id }), `${orderText(row)}: ${type} ${level}${seen}. ${outcome}`);
 }
 
 /** Ends an order that was refused, or of which nobody knows whether it was sent: that one's title must not say "failed". */
@@ -24,13 +24,13 @@ export function endUnsent(rt: Runtime, row: ConditionalRow, fate: Exclude<OrderF
   const { id, data } = row;
   rt.automations.patch(id, { status: "failed", data: { ...data, error, fate } });
   const title = fate === "unknown" ? ct("Order bersyarat #{id}", { id }) : ct("Order bersyarat #{id} gagal", { id });
-  note(rt, title, `${orderText(row)}: ${error}`);
+  showNote(rt, title, `${orderText(row)}: ${error}`);
 }
 
 const orderText = ({ data: { order, symbol } }: ConditionalRow) => `${order.side} ${order.volume} ${symbol}`;
 
 /** Quiet: the program's own notes don't use up those that AI callers may send in an hour. */
-function note(rt: Runtime, title: string, body: string): void {
+export function showNote(rt: Runtime, title: string, body: string): void {
   rt.hooks
     .app?.({ op: "notify", title, body: body.slice(0, MAX_BODY), by: "app", quiet: true })
     .catch((error) => rt.log("could not show a note:", errorText(error)));

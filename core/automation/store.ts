@@ -5,7 +5,8 @@ import { HHMM } from "./wall-clock.ts";
 export * from "./records.ts";
 
 const DAY_MS = 86_400_000;
-const WIB_MS = 7 * 3_600_000;
+/** What WIB is ahead of UTC. */
+export const WIB_MS = 7 * 3_600_000;
 
 /**
  * What is set to happen by itself. Whoever must act alone on a row claims its change of status first, and acts only

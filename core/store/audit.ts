@@ -27,6 +27,8 @@ const OPENED: ReadonlySet<AuditOutcome> = new Set(["executed", "unknown", "dry_r
 /** How an order that left can end. */
 const ENDED: ReadonlySet<AuditOutcome> = new Set(["executed", "failed", "unknown"]);
 
+const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source";
+
 export interface AuditEntry {
   id: number;
   at: string;
@@ -144,14 +146,24 @@ export class AuditLog {
 
   /** Newest first; of every account when there is none. */
   recent(limit = 20, account: AccountRef = this.#scope()): AuditEntry[] {
-    const columns = "id, at, outcome, token, action, symbol, request, detail, account, source";
     const rows = account
-      ? sql<AuditRow>(this.#db, `SELECT ${columns} FROM audit WHERE account = ? ORDER BY id DESC LIMIT ?`).all(
+      ? sql<AuditRow>(this.#db, `SELECT ${COLUMNS} FROM audit WHERE account = ? ORDER BY id DESC LIMIT ?`).all(
           account,
           limit,
         )
-      : sql<AuditRow>(this.#db, `SELECT ${columns} FROM audit ORDER BY id DESC LIMIT ?`).all(limit);
-    return rows.map((row) => ({ ...row, request: JSON.parse(row.request), detail: JSON.parse(row.detail) }));
+      : sql<AuditRow>(this.#db, `SELECT ${COLUMNS} FROM audit ORDER BY id DESC LIMIT ?`).all(limit);
+    return rows.map(entryOf);
+  }
+
+  /** What AI callers and desks asked for from `since` on and before `until`; newest first. */
+  byAi(account: string, since: Date, until: Date, limit: number): AuditEntry[] {
+    return sql<AuditRow>(
+      this.#db,
+      `SELECT ${COLUMNS} FROM audit WHERE account = ? AND source IS NOT NULL AND at >= ? AND at < ?
+       ORDER BY id DESC LIMIT ?`,
+    )
+      .all(account, since.toISOString(), until.toISOString(), limit)
+      .map(entryOf);
   }
 
   /** When the account's new orders went out, or were validated in DRY_RUN, within the last `ms`; the latest first. */
@@ -183,3 +195,9 @@ export class AuditLog {
 }
 
 type AuditRow = AuditEntry & { request: string; detail: string };
+
+const entryOf = (row: AuditRow): AuditEntry => ({
+  ...row,
+  request: JSON.parse(row.request),
+  detail: JSON.parse(row.detail),
+});

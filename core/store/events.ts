@@ -110,6 +110,22 @@ export class EventStore {
     return rows.map(({ event_time: _, ...row }) => ({ ...row, data: JSON.parse(row.data) }));
   }
 
+  /** Whatever is stored from now on has a higher id. */
+  lastId(): number {
+    return sql<{ id: number | null }>(this.#db, "SELECT max(id) AS id FROM events").get()?.id ?? 0;
+  }
+
+  /** All that was stored after this id, in that order; of every account when there is none. */
+  after(id: number, account: AccountRef = this.#scope()): StoredEvent[] {
+    return sql<Omit<EventRow, "event_time">>(
+      this.#db,
+      `SELECT id, received_at, kind, source, data, account FROM events
+       WHERE id > @id AND (@account IS NULL OR account = @account) ORDER BY id`,
+    )
+      .all({ id, account: account || null })
+      .map((row) => ({ ...row, data: JSON.parse(row.data) }));
+  }
+
   count(account: AccountRef = this.#scope()): number {
     const row = account
       ? sql<{ n: number }>(this.#db, "SELECT n FROM event_counts WHERE account = ?").get(account)

@@ -1,11 +1,23 @@
 import { openPositionTools } from "./account/open-positions.ts";
 import { performanceTools } from "./account/performance.ts";
 import { riskTools } from "./account/risk.ts";
+import { weeklyReviewTools } from "./account/weekly-review.ts";
 import { accountTools } from "./accounts.ts";
+import { automationTools } from "./agent/automations.ts";
+import { bracketTools } from "./agent/bracket.ts";
+import { conditionalTools } from "./agent/conditional.ts";
+import { planTools } from "./agent/plans.ts";
+import { scheduleTaskTools, updateTaskTools } from "./agent/tasks.ts";
+import { tellingTools } from "./agent/telling.ts";
+import { waitTools } from "./agent/wait.ts";
 import { drawingTools } from "./chart/drawings.ts";
 import { structureSetTools } from "./chart/structure-sets.ts";
 import { chartViewTools } from "./chart/view.ts";
 import { chartScriptTools } from "./chart-scripts.ts";
+import { preferenceTools } from "./context/preferences.ts";
+import { contextRemovalTools } from "./context/removal.ts";
+import { sessionTools } from "./context/session.ts";
+import { strategyTools } from "./context/strategies.ts";
 import { backtestTools } from "./market/backtest.ts";
 import { calendarTools } from "./market/calendar.ts";
 import { correlationTools } from "./market/correlation.ts";
@@ -61,6 +73,19 @@ export const FAMILIES = [
   pauseTools,
   auditTools,
   memoryTools,
+  weeklyReviewTools,
+  bracketTools,
+  waitTools,
+  planTools,
+  tellingTools,
+  conditionalTools,
+  scheduleTaskTools,
+  automationTools,
+  updateTaskTools,
+  sessionTools,
+  preferenceTools,
+  strategyTools,
+  contextRemovalTools,
   performanceTools,
   riskTools,
   openPositionTools,

@@ -1,7 +1,5 @@
 import { z } from "zod";
-import { resolveSymbol } from "../broker/symbol-names.ts";
-import type { Runtime } from "../runtime.ts";
-import { symbolText } from "./symbol-text.ts";
+import { ownName, symbolText } from "./symbol-text.ts";
 import { defineTool } from "./tool.ts";
 
 const DAY_MS = 86_400_000;
@@ -11,8 +9,6 @@ const limit = z.int().min(1).max(500).default(50);
 const id = z.int().positive();
 
 const since = (days: number | undefined) => (days === undefined ? undefined : new Date(Date.now() - days * DAY_MS));
-const ownName = async (rt: Runtime, symbol: string | undefined) =>
-  symbol ? resolveSymbol(rt.account().broker, symbol) : undefined;
 
 /** What happened on an account, and what the user and the AI noted about it. */
 export const memoryTools = [

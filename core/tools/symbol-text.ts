@@ -1,4 +1,10 @@
 import { z } from "zod";
+import { resolveSymbol } from "../broker/symbol-names.ts";
+import type { Runtime } from "../runtime.ts";
 
 /** A symbol as callers write it. No broker's name has more than 31 characters. */
 export const symbolText = z.string().max(64);
+
+/** The account's own name of a symbol that a caller may have left out. */
+export const ownName = async (rt: Runtime, symbol: string | undefined) =>
+  symbol ? resolveSymbol(rt.account().broker, symbol) : undefined;

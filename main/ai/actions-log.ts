@@ -1,24 +1,11 @@
 import { appendFileSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { z } from "zod";
 import { replaceFile } from "../../core/replace-file.ts";
+import { type UiActionRecord, uiActionRecord } from "../../core/report/ui-action.ts";
 import { readJson } from "../../core/store/json.ts";
 
 const MAX_LINES = 10_000;
 const KEPT_LINES = 5000;
-
-const recordSchema = z.object({
-  at: z.string(),
-  /** The AI, or "user" for the undo. */
-  source: z.string(),
-  op: z.string(),
-  what: z.string(),
-  ok: z.boolean(),
-  detail: z.string(),
-  /** Done for a scheduled task. */
-  scheduled: z.boolean(),
-});
-type UiActionRecord = z.infer<typeof recordSchema>;
 
 /** Every change that an AI made, or tried to make, in the window: one line each. */
 export class ActionLog {
@@ -51,7 +38,7 @@ export class ActionLog {
       }
     }
     return newest.flatMap((line) => {
-      const record = readJson(recordSchema.nullable(), line, null);
+      const record = readJson(uiActionRecord.nullable(), line, null);
       const at = record ? Date.parse(record.at) : Number.NaN;
       return record && at >= since && at < until ? record : [];
     });

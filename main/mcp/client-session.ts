@@ -3,6 +3,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
 import { type CallSource, withAuditSource } from "../../core/accounts/context.ts";
+import { MCP_INSTRUCTIONS } from "../../core/tools/context/instructions.ts";
 import { errorResult, orderFacts, resultText, type ToolResult } from "../../core/tools/result.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -46,8 +47,6 @@ export interface SessionHooks {
   log: (...words: unknown[]) => void;
 }
 
-/** Told to every client but the desks' sessions, which know their work. */
-const INSTRUCTIONS = "Zuvara: the user's MetaTrader 5 account, chart, journal and order previews.";
 const SLIP_WAITS =
   "Orders prepared from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. The slip for this preview is already open there: tell the user it is waiting.";
 const NO_SLIP =
@@ -99,7 +98,7 @@ export async function serveClient(
 
   const server = new McpServer(
     { name: "rizod-ivava", version: "0.7.0" },
-    { instructions: seat ? undefined : INSTRUCTIONS },
+    { instructions: seat ? undefined : MCP_INSTRUCTIONS },
   );
   hooks.registerTools(
     wrapTools(server, (tool, handler) => {

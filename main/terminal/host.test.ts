@@ -153,9 +153,9 @@ describe("prompts", () => {
     for (const pty of ptys) pty.process = "node";
     expect(host.sendToAgent("too early")).toBe("wait");
     vi.advanceTimersByTime(2500);
-    expect(host.sendToAgent(`two\r\nlines ${"x".repeat(1000)}`)).toBe(first);
+    expect(host.sendToAgent(`two\r\nlines ${"x".repeat(2000)}`)).toBe(first);
     vi.advanceTimersByTime(250);
-    expect(ptys[0].typed.slice(1)).toEqual([`two lines ${"x".repeat(790)}`, "\r"]);
+    expect(ptys[0].typed.slice(1)).toEqual([`two lines ${"x".repeat(1090)}`, "\r"]);
   });
 
   test("never reach a bare shell", () => {

@@ -4,7 +4,8 @@ import { quotePosix, quotePowershell } from "../ai-clients/quoting.ts";
 import type { ShimCommand } from "../ai-clients/shim-command.ts";
 import { CLAUDE_SETTINGS_FILE, MCP_FILE } from "./workspace.ts";
 
-const MAX_PROMPT = 800;
+/** Room for the 1,000 characters of a scheduled prompt, and its title. */
+const MAX_PROMPT = 1100;
 
 /** One line, which an AI program or a shell takes as it stands. */
 export function cleanPrompt(prompt: string): string {

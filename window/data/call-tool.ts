@@ -22,6 +22,8 @@ const CHANGES: Record<ToolThat<{ does: "sends" }>, Changed> & Partial<Record<Too
   confirm_trade: TRADING,
   quick_order: TRADING,
   close_all_now: TRADING,
+  place_bracket_order: TRADING,
+  set_conditional_order: ["list_automations"],
   save_chart_script: ["list_chart_scripts"],
   delete_chart_script: ["list_chart_scripts"],
 };

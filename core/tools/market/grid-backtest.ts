@@ -1,7 +1,9 @@
 import { setImmediate } from "node:timers/promises";
 import { z } from "zod";
+import { author } from "../../accounts/context.ts";
 import { type GridBacktestResult, gridBacktest, gridLevels } from "../../analysis/grid-backtest.ts";
 import type { GridReplayRun } from "../../analysis/grid-replay.ts";
+import { dayKey } from "../../analysis/performance/days.ts";
 import { round, roundOrNull } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
@@ -59,8 +61,11 @@ export const gridBacktestTools = [
     title: "Replay a price grid on this broker's candles",
     description:
       "Replays a grid on this broker's candles: one limit order of volume lots at every step between lower and upper (a BUY is filled when price falls onto a level, a SELL when it rises onto one), each closed take away in profit, after which its level waits again. No stop loss. Results are in the account currency: cycles, realised profit in total and per year, the worst floating loss and when, the most positions open at once, the lowest equity from capital, hold times (median, 95th percentile, longest), the share of time price closed outside the grid, what is still open at the end, and a swap estimate. Reads up to 50,000 candles (H1: about eight years). A candle does not tell whether its low or its high came first, so there are two runs, low_first and high_first: the truth lies between them. A candle that opens past a level (a gap) fills or closes at the open. Margin, commission and a widening spread are not modelled.",
-    does: "reads",
+    // With attach_to_strategy, and only then.
+    does: "writes",
     accounts: "one",
+    permission: "none",
+    undo: "none",
     unasked: "always",
     input: {
       symbol: symbolText,
@@ -76,11 +81,17 @@ export const gridBacktestTools = [
         .describe("Starting money in the account currency (default: the account balance). On a cent account, cents."),
       spread: z.number().min(0).optional().describe("Ask minus bid, in price (default: the spread now)"),
       candles: z.int().min(200).max(50_000).default(20_000),
+      attach_to_strategy: z
+        .int()
+        .positive()
+        .optional()
+        .describe("Keep the full result as an attachment of this strategy"),
     },
     async run(
       { symbol: text, timeframe, side, upper, lower, step, volume, take = step, candles: count, ...given },
       rt,
     ) {
+      const strategy = given.attach_to_strategy && rt.context.needStrategy(given.attach_to_strategy);
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const [info, { balance, currency }] = await Promise.all([broker.getSymbolInfo(symbol), broker.getAccount()]);
@@ -95,7 +106,7 @@ export const gridBacktestTools = [
       const candles = await backtestCandles(broker, symbol, timeframe, count, "grid backtest");
       const result = await gridBacktest(candles, spec, setImmediate);
       const swapKnown = swap !== undefined;
-      return {
+      const answer = {
         symbol,
         timeframe,
         ...grid,
@@ -118,6 +129,17 @@ export const gridBacktestTools = [
         high_first: shown(result.high_first, swapKnown),
         caution: cautions(result, side, swapKnown),
       };
+      if (!strategy) return answer;
+
+      const [first, last] = [dayKey(result.from), dayKey(result.to)];
+      const file = {
+        name: `grid-${symbol}-${timeframe}-${last}.json`,
+        kind: "result",
+        note: `run_grid_backtest, ${result.candles} candles ${first} to ${last}`,
+        content: JSON.stringify(answer, null, 1),
+      };
+      const { id, name } = rt.context.attach(strategy.id, file, author());
+      return { ...answer, attached: { strategy_id: strategy.id, attachment_id: id, name } };
     },
   }),
 ];

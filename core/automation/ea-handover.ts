@@ -1,0 +1,78 @@
+import { z } from "zod";
+import { errorText } from "../../shared/error-text.ts";
+import { OrderError } from "../../shared/result.ts";
+import type { Runtime } from "../runtime.ts";
+import { eaCondsDirty, eaParams, endedUnseen, settle } from "./ea-conditions.ts";
+import type { ConditionalRow } from "./outcome.ts";
+
+const added = z.object({ status: z.string() });
+/** No status: the expert held nothing of this id. */
+const removed = z.object({ status: z.enum(["pending", "sent", "dry_run", "failed", "expired"]) });
+
+/** The row as it is now: the runner goes on while a tool waits for the expert. */
+function reread(rt: Runtime, row: ConditionalRow): ConditionalRow {
+  const now = rt.automations.get(row.id);
+  return now?.kind === "conditional" ? now : row;
+}
+
+/** Leaves a new order to the expert, and answers its row; when that fails, the row is gone. In the account's context. */
+export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<ConditionalRow> {
+  const { key, broker, guard } = rt.account();
+  const params = eaParams(row.id, row.data, row.due_at, row.created_by, guard.condRequest(row.data.order));
+  let unanswered = false;
+  async function add(): Promise<string> {
+    unanswered = true;
+    const { status } = added.parse(await broker.condAdd(params));
+    unanswered = false;
+    return status;
+  }
+  try {
+    // The limits first: the order may come true in the very next tick.
+    await broker.condGuard(await guard.condGuard());
+    // An entry of an earlier install may have the same id.
+    if ((await add()) !== "pending") {
+      await broker.condDel(row.id);
+      const status = await add();
+      if (status !== "pending") throw new Error(`the EA answered ${status}`);
+    }
+  } catch (error) {
+    await takeBack(rt, row, errorText(error), unanswered);
+  } finally {
+    eaCondsDirty(key);
+  }
+  rt.automations.patch(row.id, { data: { ...reread(rt, row).data, ea_params: params } });
+  return reread(rt, row);
+}
+
+/**
+ * Throws, unless the order turns out to have been taken and carried out already. `mayHold`: the expert never said
+ * whether it took the order.
+ */
+async function takeBack(rt: Runtime, row: ConditionalRow, reason: string, mayHold: boolean): Promise<void> {
+  const answer = await rt
+    .account()
+    .broker.condDel(row.id)
+    .catch(() => undefined);
+  const status = removed.safeParse(answer).data?.status;
+  if (mayHold && status && status !== "pending") settle(rt, reread(rt, row), { status, result: "" });
+  if (reread(rt, row).data.triggered_at) return;
+  rt.automations.remove(row.id);
+  const refusal = `the EA did not take the conditional order (${reason}); nothing was set`;
+  if (!mayHold || answer !== undefined) throw new Error(refusal);
+  throw new OrderError(
+    `${refusal}. Should the EA hold it all the same, it is removed as soon as MT5 answers again and may be sent until then: check get_positions / get_pending_orders before setting it again`,
+    { fate: "unknown" },
+  );
+}
+
+/** Takes a waiting order out of the expert. Where that comes too late, the row takes what became of the order. */
+export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<void> {
+  const { broker } = rt.account();
+  // Only the list tells an ended order's ticket or error, and the removal wipes them.
+  const listed = (await broker.condList()).find(({ id }) => id === row.id);
+  if (listed && listed.status !== "pending") settle(rt, reread(rt, row), listed);
+  const status = removed.safeParse(await broker.condDel(row.id)).data?.status;
+  const now = reread(rt, row);
+  if (status && status !== "pending") settle(rt, now, { status, result: "" });
+  else if (!status && now.status === "pending") await endedUnseen(rt, now, Date.now());
+}

@@ -1,0 +1,97 @@
+import { round } from "../analysis/round.ts";
+import { sum } from "../analysis/sum.ts";
+import { WIB_MS } from "../automation/store.ts";
+import { serverUtcOffsetHours } from "../broker/server-time.ts";
+import type { Runtime } from "../runtime.ts";
+import type { AuditOutcome } from "../store/audit.ts";
+import { ct } from "../text/ct.ts";
+import { actionRow, closedRow, conditionalRow, planRow, taskRow } from "./daily-rows.ts";
+import { uiActionRecord } from "./ui-action.ts";
+
+const DAY_MS = 86_400_000;
+/** Of a busier day the older part is left out. */
+const MOST = { actions: 2000, decisions: 200, plans: 100, automations: 200, deals: 500, app: 400 };
+
+export type DailyReportData = Awaited<ReturnType<typeof buildDailyReport>>;
+
+/** What AIs did on the account in context during one day in WIB. It needs no terminal: all but the currency is stored. */
+export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.now()) {
+  const { key: account, broker } = rt.account();
+  if (!account) throw new Error("no account is connected");
+  const day = new Date(now + WIB_MS - daysAgo * DAY_MS).toISOString().slice(0, 10);
+  const start = Date.parse(day) - WIB_MS;
+  const end = start + DAY_MS;
+  const [since, until] = [new Date(start), new Date(end)];
+  const inDay = (...times: (string | undefined)[]) =>
+    times.some((time) => time && Date.parse(time) >= start && Date.parse(time) < end);
+
+  const [info, uiActions] = await Promise.all([
+    broker.getAccount().catch(() => undefined),
+    rt.hooks.app?.({ op: "ui_actions", since: start, until: end }).catch(() => undefined),
+  ]);
+  const offset = 3600 * (info?.server_time ? serverUtcOffsetHours(info.server_time) : lastKnownOffset(rt));
+  const atBroker = { sinceUnix: start / 1000 + offset, untilUnix: end / 1000 + offset };
+  const pause = rt.aiPause();
+  return {
+    app: uiActionRecord.array().catch([]).parse(uiActions).slice(-MOST.app),
+    account,
+    mode: rt.mode,
+    day,
+    paused: pause ? pause.reason || ct("dijeda") : null,
+    currency: info?.currency ?? "",
+    actions: rt.audit.byAi(account, since, until, MOST.actions).reverse().map(actionRow),
+    decisions: rt.journal
+      .list({ tag: "ai", since, until, limit: MOST.decisions })
+      .reverse()
+      .map(({ at, symbol, ticket, note }) => ({ at, symbol, ticket, note })),
+    plans: rt.plans
+      .list({ status: "all", limit: MOST.plans }, new Date(now))
+      .filter((plan) => inDay(plan.created_at, plan.updated_at))
+      .map(planRow),
+    automations: [
+      ...rt.automations
+        .list("conditional", { account, limit: MOST.automations })
+        .filter((row) => inDay(row.created_at, row.data.triggered_at))
+        .map(conditionalRow),
+      ...rt.automations
+        .list("task", { limit: MOST.automations })
+        .filter((row) => inDay(row.created_at, row.data.last_run))
+        .map(taskRow),
+    ],
+    closed: rt.events
+      .recent({ kind: "deal", ...atBroker, limit: MOST.deals })
+      .reverse()
+      .flatMap((event) => closedRow(event, offset) ?? []),
+  };
+}
+
+/** While the terminal is away: a pushed event was stored at the moment that it names. UTC when there is none. */
+function lastKnownOffset(rt: Runtime): number {
+  const pushed = rt.events.recent({ limit: MOST.deals }).find(({ source, data }) => source === "push" && data.time);
+  return pushed ? serverUtcOffsetHours(Number(pushed.data.time), Date.parse(pushed.received_at)) : 0;
+}
+
+/** The report's facts as numbers, for the caller who doesn't open the page. */
+export function dailyFigures({ day, account, app, actions, decisions, plans, automations, ...rest }: DailyReportData) {
+  const { closed, currency } = rest;
+  const count = (wanted: AuditOutcome) => actions.filter(({ outcome }) => outcome === wanted).length;
+  const done = app.filter(({ ok }) => ok).length;
+  const unknown = count("unknown");
+  return {
+    day,
+    account,
+    app_actions: { done, refused: app.length - done },
+    orders: {
+      sent: count("executed"),
+      dry_run: count("dry_run"),
+      refused: count("rejected"),
+      failed: count("failed"),
+      prepared: count("previewed"),
+      ...(unknown > 0 && { unknown }),
+    },
+    decisions: decisions.length,
+    plans: plans.length,
+    automations: automations.length,
+    closed: { count: closed.length, net: round(sum(closed, ({ profit }) => profit)), currency },
+  };
+}

@@ -1,0 +1,76 @@
+import { z } from "zod";
+import { exact } from "../analysis/sum.ts";
+import type { AutomationOf } from "../automation/records.ts";
+import type { Side } from "../bridge/records.ts";
+import type { AuditEntry } from "../store/audit.ts";
+import type { StoredEvent } from "../store/events.ts";
+import type { TradePlan } from "../store/plans.ts";
+import { ct } from "../text/ct.ts";
+
+const MAX_DETAIL = 300;
+
+/** Stored requests, details and events have many shapes; what one of them doesn't hold reads as missing. */
+const lenient = <T>(schema: z.ZodType<T>) => schema.optional().catch(undefined);
+const [text, figure] = [lenient(z.string()), lenient(z.number())];
+
+const asked = z.object({ side: text, volume: figure, type: text, ticket: figure }).catch({});
+const fill = z.object({ order: figure, price: figure });
+const told = fill.extend({ reasons: lenient(z.array(z.string())), error: text, result: lenient(fill) }).catch({});
+const closingDeal = z.object({
+  time: z.number(),
+  symbol: z.string().catch(""),
+  type: z.enum(["BUY", "SELL"]),
+  entry: text,
+  volume: z.number().catch(0),
+  profit: z.number(),
+  swap: z.number().catch(0),
+  commission: z.number().catch(0),
+});
+
+const words = (...parts: (string | number | false | undefined)[]) => parts.filter(Boolean).join(" ");
+
+export function actionRow({ at, source, action, symbol, outcome, request, detail }: AuditEntry) {
+  const { side, volume, type, ticket } = asked.parse(request);
+  const { reasons, error, result, ...own } = told.parse(detail);
+  const { order, price } = result ?? own;
+  return {
+    at,
+    source,
+    action: words(action, side, volume, type !== "market" && type, ticket && `#${ticket}`),
+    symbol,
+    outcome,
+    detail: (reasons?.join("; ") || error || words(order && `#${order}`, price && `@ ${price}`)).slice(0, MAX_DETAIL),
+  };
+}
+
+export function planRow(plan: TradePlan) {
+  const { id, symbol, side, entry_from: from, entry_to: to, sl, outcome } = plan;
+  const status = plan.expired ? ("expired" as const) : plan.status;
+  const entry = from === to ? String(from) : `${from} – ${to}`;
+  return { id, symbol, side, status, entry, sl, tps: plan.tps.join(", "), by: plan.created_by, outcome };
+}
+
+export function conditionalRow({ id, data, status, created_by: by }: AutomationOf<"conditional">) {
+  const { symbol, order, condition, error } = data;
+  const when = words(condition.type, condition.level, condition.timeframe, error && `(${error})`);
+  return { id, kind: ct("order bersyarat"), what: `${order.side} ${order.volume} ${symbol}: ${when}`, status, by };
+}
+
+export function taskRow({ id, data, status, created_by: by }: AutomationOf<"task">) {
+  return { id, kind: ct("tugas terjadwal"), what: data.prompt, status: data.last_result ?? status, by };
+}
+
+/** Nothing for a deal that closes nothing. `offset`: the seconds that the broker's clock is ahead of UTC. */
+export function closedRow({ data }: StoredEvent, offset: number) {
+  const deal = closingDeal.safeParse(data).data;
+  if (!deal || deal.entry === "IN") return undefined;
+  const side: Side = deal.type === "BUY" ? "SELL" : "BUY";
+  const at = new Date((deal.time - offset) * 1000).toISOString();
+  return {
+    at,
+    symbol: deal.symbol,
+    side,
+    volume: deal.volume,
+    profit: exact(deal.profit + deal.swap + deal.commission),
+  };
+}

@@ -1,0 +1,15 @@
+import { z } from "zod";
+
+/** A change that an AI made, or tried to make, in the window. */
+export const uiActionRecord = z.object({
+  at: z.string(),
+  /** The AI, or "user" for the undo. */
+  source: z.string(),
+  op: z.string(),
+  what: z.string(),
+  ok: z.boolean(),
+  detail: z.string(),
+  /** Done for a scheduled task. */
+  scheduled: z.boolean(),
+});
+export type UiActionRecord = z.infer<typeof uiActionRecord>;

@@ -1,0 +1,70 @@
+import { breakdownTrades } from "../analysis/performance/breakdown.ts";
+import { type ClosedTrade, closedTrades } from "../analysis/performance/closed-trades.ts";
+import { DAY, dayKey, weekdayOf } from "../analysis/performance/days.ts";
+import { computePerformance } from "../analysis/performance/summary.ts";
+import { round, roundOrNull } from "../analysis/round.ts";
+import { isoFromUnix, serverUtcOffsetHours } from "../broker/server-time.ts";
+import { toUsd } from "../broker/usd-rates.ts";
+import type { Runtime } from "../runtime.ts";
+
+const MAX_ROWS = 200;
+const EXTREMES = 3;
+
+export type WeeklyReview = Awaited<ReturnType<typeof buildWeeklyReview>>;
+
+/** Monday 00:00 of the week so many before that of `time`; both on the broker's clock. */
+export function weekStart(time: number, weeksAgo: number): number {
+  const sinceMonday = (weekdayOf(time) + 6) % 7;
+  return (Math.floor(time / DAY) - sinceMonday - 7 * weeksAgo) * DAY;
+}
+
+function shownTrade({ symbol, side, volume, net, magic, open_time, close_time }: ClosedTrade) {
+  return {
+    symbol,
+    side,
+    volume,
+    result: round(net),
+    magic,
+    opened: isoFromUnix(open_time),
+    closed: isoFromUnix(close_time),
+    held_minutes: Math.round((close_time - open_time) / 60),
+  };
+}
+
+/** One trading week of the account in context: Monday to Monday on the broker's clock. */
+export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
+  const { broker } = rt.account();
+  const [{ currency, server_time, profit, equity }, deals, positions] = await Promise.all([
+    broker.getAccount(),
+    broker.getHistory(0, true),
+    broker.getPositions(),
+  ]);
+  const from = weekStart(server_time, weeksAgo);
+  const to = from + 7 * DAY;
+  const [firstDay, endDay] = [dayKey(from), dayKey(to)];
+  const offset = serverUtcOffsetHours(server_time);
+  const inUtc = (time: number) => new Date((time - offset * 3600) * 1000);
+  const inUsd = (amount: number) => roundOrNull(toUsd(amount, currency));
+
+  const summary = computePerformance(deals, "weekly").buckets.find(({ period }) => period === firstDay) ?? null;
+  const trades = closedTrades(deals)
+    .filter(({ close_time }) => close_time >= from && close_time < to)
+    .sort((a, b) => b.net - a.net);
+  const events = rt.events.recent({ sinceUnix: from, untilUnix: to, limit: MAX_ROWS });
+  return {
+    week: { from: isoFromUnix(from), to: isoFromUnix(to), in_progress: server_time < to },
+    currency,
+    summary,
+    summary_usd: summary && { profit: inUsd(summary.profit), end_balance: inUsd(summary.end_balance) },
+    days: computePerformance(deals, "daily").buckets.filter(({ period }) => period >= firstDay && period < endDay),
+    closed_trades: trades.length,
+    by_symbol: breakdownTrades(trades, "symbol", offset),
+    by_side: breakdownTrades(trades, "side", offset),
+    by_session: breakdownTrades(trades, "session", offset),
+    best_trades: trades.slice(0, EXTREMES).map(shownTrade),
+    worst_trades: trades.slice(-EXTREMES).reverse().map(shownTrade),
+    journal: rt.journal.list({ since: inUtc(from), until: inUtc(to), limit: MAX_ROWS }),
+    alerts_and_auto_stops: events.filter(({ kind }) => kind !== "deal"),
+    open_now: { positions: positions.length, floating: round(profit), equity },
+  };
+}

@@ -1,0 +1,55 @@
+import type { RiskLimits } from "../../shared/risk.ts";
+import type { SymbolInfo } from "../bridge/records.ts";
+import { EPS } from "./checks.ts";
+import { floorToStep, splitLot, stepDecimals } from "./volume.ts";
+
+interface BracketRisk {
+  /** To be lost at the stop, in the account's currency. */
+  money: number;
+  lossPerLot: number;
+  targets: number;
+  /** Of the account's currency; nothing while no rate is known. */
+  unitsPerUsd: number | undefined;
+}
+
+/**
+ * The lots of all legs together: never more than the risk asks for, and no leg beyond the owner's limits. `capped` tells
+ * which of those has cut it.
+ */
+export function bracketSize(
+  risk: BracketRisk,
+  { volume_step: step, volume_min, volume_max }: Pick<SymbolInfo, "volume_step" | "volume_min" | "volume_max">,
+  limits: Pick<RiskLimits, "max_lot_per_order" | "max_risk_per_trade_usd">,
+): { lots: number; capped?: string } {
+  const { targets } = risk;
+  const wanted = floorToStep(risk.money / risk.lossPerLot, step);
+  const possible = floorToStep(Math.min(wanted, volume_max), step);
+  const asked = wanted.toFixed(stepDecimals(step));
+  if (possible < volume_min * targets - EPS) {
+    throw new Error(
+      `the risk is too small for this stop and ${targets} target(s): it gives ${asked} lot, and each target needs at least ${volume_min}. Use fewer targets, a closer stop or more risk`,
+    );
+  }
+
+  const limit = tightestLimit(risk, limits);
+  // Where the limit allows not even the least order, the guard says so in its own words.
+  const leg = Math.max(volume_min, floorToStep(limit.lots, step));
+  let lots = floorToStep(Math.min(possible, leg * targets), step);
+  // The first leg takes what doesn't divide.
+  while (splitLot(lots, targets, step)[0] > leg + EPS) lots = floorToStep(lots - step, step);
+  const isCut = lots < possible || wanted > leg * targets + EPS;
+  return {
+    lots,
+    ...(isCut && { capped: `the risk asked for ${asked} lot; the limit of ${limit.text} allows ${lots}` }),
+  };
+}
+
+function tightestLimit(
+  { lossPerLot, unitsPerUsd }: BracketRisk,
+  { max_lot_per_order: lots, max_risk_per_trade_usd: usd }: Parameters<typeof bracketSize>[2],
+): { lots: number; text: string } {
+  const byRisk = usd !== null && unitsPerUsd ? (usd * unitsPerUsd) / lossPerLot : lots;
+  return byRisk < lots
+    ? { lots: byRisk, text: `${usd} USD of risk per order` }
+    : { lots, text: `${lots} lot per order` };
+}

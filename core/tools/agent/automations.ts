@@ -1,0 +1,92 @@
+import { z } from "zod";
+import { takeFromExpert } from "../../automation/ea-handover.ts";
+import type { ConditionalRow } from "../../automation/outcome.ts";
+import type { AutomationOf } from "../../automation/records.ts";
+import { taskSchedule } from "../../automation/schedule.ts";
+import type { Runtime } from "../../runtime.ts";
+import { defineTool } from "../tool.ts";
+import { runsIn } from "./conditional.ts";
+import { nextRunOf } from "./tasks.ts";
+
+const MAX_LISTED = 50;
+
+function shownOrder({ id, status, data, due_at, created_by, created_at }: ConditionalRow) {
+  const { symbol, condition, order, note, error, fate, result } = data;
+  const what = { id, status, runs_in: runsIn(data), symbol, condition, order };
+  return { ...what, expires_at: due_at, created_by, created_at, note, error, fate, result };
+}
+
+function shownTask(row: AutomationOf<"task">) {
+  const { id, status, data, created_by } = row;
+  const { prompt, repeat, at_wib = null, team, runs, last_run = null, last_result = null, routine } = data;
+  const what = { id, status, prompt, repeat, at_wib, schedule: taskSchedule(row) ?? null, team };
+  return { ...what, next_run: nextRunOf(row), runs, last_run, last_result, created_by, routine };
+}
+
+async function withdraw(rt: Runtime, row: ConditionalRow): Promise<void> {
+  const { key, broker } = rt.account();
+  if (row.account !== key) throw new Error(`conditional order ${row.id} belongs to another account`);
+  if (row.data.runner !== "ea" || row.status !== "pending") return;
+  if (!broker.condSupported()) {
+    throw new Error(
+      `conditional order ${row.id} is kept by the EA in MT5, and MT5 is not connected: it cannot be cancelled from here now. Open MT5 (it is cancelled once connected) or remove the EA from the chart`,
+    );
+  }
+  await takeFromExpert(rt, row);
+}
+
+/** What conditional orders and scheduled tasks have in common: one list, one way to cancel. */
+export const automationTools = [
+  defineTool({
+    name: "list_automations",
+    title: "Conditional orders and scheduled tasks",
+    description:
+      "What is set to happen on its own: conditional orders of this account (waiting, sent, failed, expired, cancelled; runs_in says whether the EA in MT5 keeps it or the app) and scheduled tasks, newest first. Read only.",
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    input: { kind: z.enum(["all", "conditional", "task"]).default("all"), only_waiting: z.boolean().default(true) },
+    run({ kind, only_waiting }, rt) {
+      const limit = MAX_LISTED;
+      const account = rt.account().key || undefined;
+      const orders = rt.automations.list("conditional", {
+        status: only_waiting ? "pending" : undefined,
+        account,
+        limit,
+      });
+      const tasks = (only_waiting ? ["pending", "paused"] : [undefined])
+        .flatMap((status) => rt.automations.list("task", { status, limit }))
+        .sort((a, b) => b.id - a.id);
+      return {
+        conditional_orders: kind === "task" ? [] : orders.map(shownOrder),
+        scheduled_tasks: kind === "conditional" ? [] : tasks.map(shownTask),
+      };
+    },
+  }),
+
+  defineTool({
+    name: "cancel_automation",
+    title: "Cancel a conditional order or a scheduled task",
+    description:
+      "Cancels one waiting conditional order or scheduled task by its id (from list_automations). Nothing at the broker changes: a conditional order that already sent its order is a normal position or order now. One kept by the EA (runs_in = mt5) can only be cancelled while MT5 is connected.",
+    does: "writes",
+    accounts: "one",
+    permission: "none",
+    undo: "none",
+    decides: true,
+    unasked: "auto-orders",
+    input: { id: z.int().positive() },
+    async run({ id }, rt) {
+      const row = rt.automations.get(id);
+      if (!row || row.kind === "highlight") throw new Error(`no conditional order or scheduled task ${id}`);
+      if (row.kind === "conditional") await withdraw(rt, row);
+      if (["pending", "paused"].some((from) => rt.automations.claim(id, from, "cancelled"))) {
+        return { cancelled: true, id, kind: row.kind };
+      }
+      const ended = rt.automations.get(id) ?? row;
+      // "failed" alone would hide an order that may exist.
+      const doubt = ended.kind === "conditional" && ended.data.fate === "unknown" ? `: ${ended.data.error}` : "";
+      throw new Error(`${id} is not waiting any more (status ${ended.status})${doubt}`);
+    },
+  }),
+];

@@ -1,0 +1,104 @@
+import { z } from "zod";
+import type { TradingAccount } from "../../accounts/context.ts";
+import { moneyPerPrice } from "../../analysis/money-per-price.ts";
+import { directionOf } from "../../analysis/positions.ts";
+import { round } from "../../analysis/round.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { unitsPerUsd } from "../../broker/usd-rates.ts";
+import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
+import { bracketSize } from "../../risk/bracket-size.ts";
+import { symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
+import { price, side } from "../trade/inputs.ts";
+
+export interface BracketSizing {
+  from: string;
+  /** In the account's currency, as is the loss. */
+  risk_money: number;
+  currency: string;
+  lots: number;
+  loss_at_stop: number;
+  capped?: string;
+}
+
+const positive = z.number().positive();
+
+async function sizeByRisk(
+  { broker, guard }: TradingAccount,
+  { symbol, side, type, price, sl, tps }: Omit<BracketRequest, "volume"> & { sl: number },
+  { amount, inUsd }: { amount: number; inUsd: boolean },
+): Promise<BracketSizing> {
+  const [info, { equity, currency }] = await Promise.all([
+    broker.checked.getSymbolInfo(await resolveSymbol(broker, symbol)),
+    broker.checked.getAccount(),
+  ]);
+  // A market order is filled at the quote, whatever price came with it.
+  const entry = (type === "market" ? undefined : price) ?? (side === "BUY" ? info.ask : info.bid);
+  const distance = directionOf(side) * (entry - sl);
+  if (!(distance > 0)) {
+    throw new Error(`for a ${side} the stop must be ${side === "BUY" ? "below" : "above"} the entry ${entry}`);
+  }
+  const units = unitsPerUsd(currency);
+  const each = inUsd ? units : equity / 100;
+  if (each === undefined) throw new Error(`account currency ${currency} cannot be converted to USD; use risk_percent`);
+  const money = amount * each;
+  const lossPerLot = moneyPerPrice(info) * distance;
+  const risk = { money, lossPerLot, targets: tps.length, unitsPerUsd: units };
+  const { lots, capped } = bracketSize(risk, info, guard.limits);
+  return {
+    from: inUsd ? `${amount} USD` : `${amount}% of equity`,
+    risk_money: round(money),
+    currency,
+    lots,
+    loss_at_stop: round(lossPerLot * lots),
+    capped,
+  };
+}
+
+export const bracketTools = [
+  defineTool({
+    name: "place_bracket_order",
+    title: "Entry with stop, several targets and break-even, in one call",
+    description:
+      "Opens one idea as a bracket: the volume is split into one order per take-profit target (MT5 keeps one TP per position), all with the same stop loss, and optionally a break-even rule on each filled position. Every leg is checked against the risk limits first; only when all pass is anything sent, and in LIVE mode it is sent at once, with real money, without a separate confirmation. Each target counts as one entry. Use it only when the user asked for the trade or a rule they gave says so. Give risk_percent (or risk_usd) and the lot size is computed here from the stop distance, so the whole entry is this one call: the fastest way from a finished analysis to an order. In DRY_RUN nothing is sent.",
+    does: "sends",
+    accounts: "one",
+    opensRisk: true,
+    unasked: "auto-orders",
+    input: {
+      symbol: symbolText,
+      side,
+      type: z.enum(["market", "limit", "stop"]).default("market"),
+      price: price.describe("Order price for limit and stop"),
+      volume: positive
+        .optional()
+        .describe(
+          "Total lots, split evenly over the targets (the first takes the remainder). Give this or risk_percent / risk_usd",
+        ),
+      risk_percent: positive
+        .max(100)
+        .optional()
+        .describe(
+          "Instead of volume: size the order so that the stop loses this percent of equity (no separate calc_lot_size call needed)",
+        ),
+      risk_usd: positive.optional().describe("Instead of volume: size the order so that the stop loses this many USD"),
+      sl: positive.describe("Stop loss price, the same for every leg"),
+      tps: z.array(positive).min(1).max(4).describe("Take-profit prices, nearest first"),
+      be_trigger: z
+        .number()
+        .min(0)
+        .optional()
+        .describe("Price distance in profit at which the stop moves to entry + be_offset (market orders)"),
+      be_offset: z.number().min(0).optional(),
+      comment: z.string().max(24).optional(),
+    },
+    async run({ volume, risk_percent, risk_usd, ...request }, rt): Promise<Bracket & { sizing?: BracketSizing }> {
+      const given = [volume, risk_percent, risk_usd].filter((amount) => amount !== undefined);
+      if (given.length !== 1) throw new Error("give exactly one of volume, risk_percent, risk_usd");
+      const account = rt.account();
+      if (volume) return account.guard.bracket({ ...request, volume });
+      const sizing = await sizeByRisk(account, request, { amount: given[0], inUsd: risk_usd !== undefined });
+      return { ...(await account.guard.bracket({ ...request, volume: sizing.lots })), sizing };
+    },
+  }),
+];

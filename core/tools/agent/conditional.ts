@@ -1,0 +1,114 @@
+import { z } from "zod";
+import { TIMEFRAMES } from "../../../shared/timeframes.ts";
+import { author } from "../../accounts/context.ts";
+import { handToExpert } from "../../automation/ea-handover.ts";
+import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../../automation/records.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { fixed } from "../../risk/volume.ts";
+import type { Runtime } from "../../runtime.ts";
+import { symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
+import { price, side } from "../trade/inputs.ts";
+
+const MAX_WAITING = 10;
+
+const NOTES = {
+  mt5: "Kept by the EA in MT5, not at the broker: it works while MT5 is running with the EA attached and Algo Trading on, also when Zuvara is closed. When the condition comes true the EA checks the app's limits as they were last sent to it (mode DRY_RUN / LIVE, AI pause, lot, entries, risk per order, daily loss, spread, trading hours, news) and sends the order or records why not.",
+  app: "Waits in the app, not at the broker: it works only while Zuvara is open and this account is connected (the EA on this account is older than 1.24, which can keep it in MT5). The risk guard checks the order again when it triggers.",
+};
+
+export const runsIn = ({ runner }: ConditionalOrder): "mt5" | "app" => (runner === "ea" ? "mt5" : "app");
+
+function checkRoom(rt: Runtime, account: string): void {
+  if (rt.automations.list("conditional", { status: "pending", account }).length < MAX_WAITING) return;
+  throw new Error(`${MAX_WAITING} conditional orders are already waiting on this account; cancel one first`);
+}
+
+/** The first thing that makes no sense in the order, whatever the limits are. */
+function senseless(
+  condition: ConditionType,
+  level: number,
+  { side, type, price, sl }: Pick<ConditionalOrder["order"], "side" | "type" | "price"> & { sl: number },
+  bid: number,
+): string | undefined {
+  if (!(level > 0)) return "level must be a price above 0";
+  if (type !== "market" && !price) return "price is required for a limit / stop order";
+  if ((condition === "price_above" && bid >= level) || (condition === "price_below" && bid <= level)) {
+    return `the condition is already true (bid ${bid}); it would send at once. Use preview_order for an order now`;
+  }
+  if (type !== "market") return undefined;
+  const upward = condition.endsWith("above");
+  if (side === "BUY" && upward && sl >= level) {
+    return "a BUY after price goes above the level needs its sl below that level";
+  }
+  if (side === "SELL" && !upward && sl <= level) {
+    return "a SELL after price goes below the level needs its sl above that level";
+  }
+  return undefined;
+}
+
+export const conditionalTools = [
+  defineTool({
+    name: "set_conditional_order",
+    title: "Send an order when a condition comes true",
+    description:
+      "Leaves an order that is sent by itself, once, when the bid reaches a price (price_above / price_below) or a candle of a timeframe closes beyond a level (close_above / close_below, counted from the next close): for what a pending order cannot express. With EA 1.24 or later it is kept by the EA in MT5 (runs_in = mt5) and works while MT5 runs, also with the app closed; the EA applies the app's limits as they were last sent to it. With an older EA the app watches it (runs_in = app) while the app is open and the account connected. Either way the order is checked against the limits when it triggers (lot, entries, risk, daily loss, spread, trading hours, news, the AI pause) and in LIVE mode is sent with real money without anyone confirming; a refusal ends it with the reason. It needs a stop loss, expires after valid_minutes and is not kept at the broker. Use it only when the user asked for it. list_automations shows them, cancel_automation removes one.",
+    does: "sends",
+    accounts: "one",
+    opensRisk: true,
+    unasked: "auto-orders",
+    input: {
+      symbol: symbolText,
+      condition: z.enum(CONDITION_TYPES),
+      level: z.number().positive(),
+      timeframe: z.enum(TIMEFRAMES).optional().describe("For close_above / close_below; default H1"),
+      side,
+      type: z.enum(["market", "limit", "stop"]).default("market"),
+      price: price.describe("For limit / stop"),
+      volume: z.number().positive(),
+      sl: z.number().positive(),
+      tp: price,
+      valid_minutes: z.int().min(5).max(10_080).default(240),
+      note: z.string().max(200).optional(),
+    },
+    async run({ symbol: text, condition: type, level: asked, timeframe = "H1", valid_minutes, note, ...order }, rt) {
+      const { key, broker, guard } = rt.account();
+      if (!key) throw new Error("no account is connected");
+      const symbol = await resolveSymbol(broker, text);
+      checkRoom(rt, key);
+      const { bid, digits } = await broker.checked.getSymbolInfo(symbol);
+      const level = fixed(asked, Math.min(8, Math.max(0, digits)));
+      const problem = senseless(type, level, order, bid) ?? (await guard.condProblems(symbol, order.volume)).join("; ");
+      if (problem) throw new Error(problem);
+
+      const onClose = type.startsWith("close");
+      const lastClosed = onClose ? (await broker.getCandles(symbol, timeframe, 2)).at(-2) : undefined;
+      const data: ConditionalOrder = {
+        symbol,
+        condition: { type, level, ...(onClose && { timeframe }) },
+        order: { symbol, ...order, comment: "zuv-cond" },
+        after_bar: lastClosed?.time ?? 0,
+        note,
+        runner: broker.condSupported() ? "ea" : undefined,
+      };
+      // Again: another call may have taken the last place meanwhile.
+      checkRoom(rt, key);
+      const added = rt.automations.add("conditional", key, data, author(), Date.now() + valid_minutes * 60_000);
+      const row = data.runner ? await handToExpert(rt, added) : added;
+      return {
+        id: row.id,
+        // "pending", unless it has come true before the expert's answer was here.
+        status: row.status,
+        error: row.data.error,
+        fate: row.data.fate,
+        symbol,
+        condition: data.condition,
+        order: data.order,
+        expires_at: row.due_at,
+        bid_now: bid,
+        runs_in: runsIn(data),
+        note: NOTES[runsIn(data)],
+      };
+    },
+  }),
+];

@@ -1,0 +1,69 @@
+import { z } from "zod";
+import { author } from "../../accounts/context.ts";
+import { PLAN_STATUSES } from "../../store/plans.ts";
+import { ownName, symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
+import { price, side } from "../trade/inputs.ts";
+
+export const planTools = [
+  defineTool({
+    name: "save_trade_plan",
+    title: "Write down a trade plan",
+    description:
+      "Saves a trade idea so another agent, a later session or the user can act on it: symbol, side, the entry zone, stop, targets, the risk to take, the reasoning, and what would make the plan void. Give id to change a plan (only the fields you give change), including its status (planned, active once the order is in, done, cancelled) and outcome (tickets, result, or why it was dropped). A plan is a note: saving one sends nothing to the broker.",
+    does: "writes",
+    accounts: "one",
+    permission: "none",
+    undo: "none",
+    unasked: "auto-orders",
+    input: {
+      id: z.int().positive().optional().describe("Change this plan instead of making a new one"),
+      symbol: symbolText.optional(),
+      side: side.optional(),
+      timeframe: z.string().optional(),
+      entry_from: price,
+      entry_to: price.describe("Other end of the entry zone; omit for one price"),
+      sl: price,
+      tps: z.array(z.number().positive()).max(4).optional(),
+      risk_percent: z.number().positive().max(100).optional(),
+      reasoning: z.string().max(2000).optional(),
+      invalidation: z.string().max(500).optional().describe("What makes this plan void, e.g. an H1 close below 3240"),
+      valid_minutes: z.int().min(1).max(43_200).optional().describe("The plan expires after this long"),
+      status: z.enum(PLAN_STATUSES).optional(),
+      outcome: z.string().max(500).optional(),
+    },
+    async run({ id, valid_minutes, ...given }, rt) {
+      const plan = {
+        ...given,
+        symbol: (await ownName(rt, given.symbol)) || undefined,
+        timeframe: given.timeframe?.toUpperCase(),
+        valid_until: valid_minutes ? new Date(Date.now() + valid_minutes * 60_000).toISOString() : undefined,
+      };
+      if (id) return rt.plans.update(id, plan);
+      const { symbol, side, entry_from, sl, reasoning } = plan;
+      if (!symbol || !side || !entry_from || !sl || !reasoning) {
+        throw new Error("a new plan needs symbol, side, entry_from, sl and reasoning");
+      }
+      return rt.plans.create({ ...plan, symbol, side, entry_from, sl, reasoning }, author());
+    },
+  }),
+
+  defineTool({
+    name: "get_trade_plans",
+    title: "Trade plans",
+    description:
+      "The trade plans saved on this account, newest first. status: open (planned and not expired, or active; the default), planned, active, done, cancelled, or all. An agent that executes reads the open plans, checks each against the market and its invalidation, and reports back with save_trade_plan. Read only.",
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    input: {
+      status: z.enum(["open", "all", ...PLAN_STATUSES]).default("open"),
+      symbol: symbolText.optional(),
+      limit: z.int().min(1).max(100).default(20),
+    },
+    async run({ status, symbol, limit }, rt) {
+      const plans = rt.plans.list({ status, symbol: await ownName(rt, symbol), limit });
+      return { count: plans.length, plans };
+    },
+  }),
+];

@@ -1,0 +1,143 @@
+import { z } from "zod";
+import { author } from "../../accounts/context.ts";
+import { showNote } from "../../automation/outcome.ts";
+import {
+  HHMM,
+  nextRun,
+  readSchedule,
+  repeatWord,
+  SCHEDULE_HELP,
+  scheduleInput,
+  taskSchedule,
+} from "../../automation/schedule.ts";
+import { type AutomationOf, nextWib, TASK_REPEATS, WIB_MS } from "../../automation/store.ts";
+import type { Runtime } from "../../runtime.ts";
+import { ct } from "../../text/ct.ts";
+import { defineTool } from "../tool.ts";
+
+/** In the whole program; paused ones don't count. */
+const MAX_TASKS = 20;
+
+type TaskRow = AutomationOf<"task">;
+
+const minuteText = (at: number) => new Date(at).toISOString().slice(0, 16).replace("T", " ");
+const howMany = (...inputs: unknown[]) => inputs.filter((input) => input !== undefined).length;
+
+export const nextRunOf = ({ status, due_at }: TaskRow) => (status === "pending" ? due_at : null);
+
+export function checkTaskRoom(rt: Runtime): void {
+  if (rt.automations.list("task", { status: "pending", limit: MAX_TASKS }).length < MAX_TASKS) return;
+  throw new Error(`${MAX_TASKS} tasks are already scheduled; cancel one first`);
+}
+
+function taskOf(rt: Runtime, id: number): TaskRow {
+  const row = rt.automations.get(id);
+  if (row?.kind !== "task") throw new Error(`no scheduled task ${id}`);
+  return row;
+}
+
+function waitingTask(rt: Runtime, id: number): TaskRow {
+  const row = taskOf(rt, id);
+  if (row.status === "pending" || row.status === "paused") return row;
+  throw new Error(`task ${id} is not waiting any more (status ${row.status})`);
+}
+
+function resume(rt: Runtime, row: TaskRow): void {
+  if (row.status !== "paused") throw new Error(`task ${row.id} is not paused`);
+  const schedule = taskSchedule(row);
+  const due = schedule ? nextRun(schedule, Date.now()) : Date.now();
+  if (due === undefined) {
+    throw new Error(`task ${row.id} has no run left: its date has passed. Give it a new schedule, or cancel it`);
+  }
+  rt.automations.patch(row.id, { status: "pending", due });
+}
+
+export const scheduleTaskTools = [
+  defineTool({
+    name: "schedule_task",
+    title: "Run a prompt later, at a set time",
+    description:
+      "Schedules a prompt for the AI in the app's terminal: once after in_minutes, or at a clock time in WIB (at_wib, HH:MM) once, every day or on weekdays. At that time the app types the prompt into the terminal session where an AI is running; with none open the user gets a notification and the task waits ten minutes, then counts as missed. The AI that runs it has the same tools and the same limits as always, and a task is skipped while trading by AI is paused. For a morning briefing, a check before a news release, a daily review. At most 20 tasks wait at a time.",
+    does: "writes",
+    accounts: "one",
+    permission: "none",
+    undo: "none",
+    unasked: "auto-orders",
+    input: {
+      prompt: z.string().trim().min(5).max(1000),
+      in_minutes: z.int().min(1).max(10_080).optional(),
+      at_wib: z.string().regex(HHMM, "must be HH:MM").optional().describe("Clock time in WIB, e.g. 08:30"),
+      repeat: z.enum(TASK_REPEATS).default("once"),
+      schedule: scheduleInput
+        .optional()
+        .describe(
+          `Instead of in_minutes / at_wib, for chosen days, several times a day, a session open or a candle close. ${SCHEDULE_HELP}`,
+        ),
+    },
+    async run({ prompt: text, in_minutes, at_wib, repeat: word, schedule: asked }, rt) {
+      if (howMany(in_minutes, at_wib, asked) !== 1) throw new Error("give one of in_minutes, at_wib or schedule");
+      if (word !== "once" && !at_wib) throw new Error("a repeating task needs at_wib (or use schedule)");
+      const { key, broker } = rt.account();
+      const read = asked && (await readSchedule(asked, broker));
+      checkTaskRoom(rt);
+      const now = Date.now();
+      const due = read?.due ?? (at_wib ? nextWib(at_wib, word, now) : now + (in_minutes ?? 0) * 60_000);
+      const schedule = read?.schedule;
+      const repeat = schedule ? repeatWord(schedule) : word;
+      const prompt = text.replace(/\s+/g, " ");
+      const task = { prompt, repeat, at_wib: at_wib ?? null, runs: 0, schedule };
+      const { id, due_at } = rt.automations.add("task", key || null, task, author(), due);
+      showNote(rt, ct("Tugas terjadwal #{id} dibuat", { id }), `${minuteText(due)} UTC: ${prompt}`.slice(0, 300));
+      return {
+        id,
+        runs_at: due_at,
+        runs_at_wib: minuteText(due + WIB_MS),
+        repeat,
+        schedule,
+        prompt,
+        note: "Runs only while the app is open with an AI started in the terminal.",
+      };
+    },
+  }),
+];
+
+export const updateTaskTools = [
+  defineTool({
+    name: "update_task",
+    title: "Pause, resume, run now or reschedule a scheduled task",
+    description: `Changes one scheduled task by its id (from list_automations): paused true holds it without removing it, paused false sets it to its next time again; run_now makes its next run happen at once (a repeating one then goes on as scheduled); schedule gives it a new schedule. ${SCHEDULE_HELP}. Give one of the three.`,
+    does: "writes",
+    accounts: "one",
+    permission: "none",
+    undo: "none",
+    unasked: "never",
+    input: {
+      id: z.int().positive(),
+      paused: z.boolean().optional(),
+      run_now: z.boolean().optional(),
+      schedule: scheduleInput.optional(),
+    },
+    async run({ id, paused, run_now, schedule: asked }, rt) {
+      taskOf(rt, id);
+      if (howMany(paused, run_now || undefined, asked) !== 1) {
+        throw new Error("give one of paused, run_now or schedule");
+      }
+      const row = waitingTask(rt, id);
+      if (asked) {
+        const { schedule, due } = await readSchedule(asked, rt.account().broker);
+        // Read again: a run may have ended while the broker was asked for its clock.
+        const { data } = waitingTask(rt, id);
+        rt.automations.patch(id, { due, data: { ...data, schedule, repeat: repeatWord(schedule), at_wib: null } });
+      } else if (run_now) {
+        if (row.status === "paused") throw new Error(`task ${id} is paused; resume it first`);
+        rt.automations.patch(id, { due: Date.now(), data: { ...row.data, forced: true } });
+      } else if (!paused) {
+        resume(rt, row);
+      } else if (!rt.automations.claim(id, "pending", "paused")) {
+        throw new Error(`task ${id} is already paused`);
+      }
+      const changed = taskOf(rt, id);
+      return { id, status: changed.status, next_run: nextRunOf(changed), schedule: taskSchedule(changed) ?? null };
+    },
+  }),
+];

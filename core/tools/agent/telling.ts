@@ -1,0 +1,134 @@
+import { z } from "zod";
+import type { DrawingPoint } from "../../../shared/drawings.ts";
+import type { Timeframe } from "../../../shared/timeframes.ts";
+import { author } from "../../accounts/context.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { drawingSource } from "../chart/drawing-source.ts";
+import { ownName, symbolText } from "../symbol-text.ts";
+import { timeframeInput } from "../timeframe-input.ts";
+import { defineTool } from "../tool.ts";
+
+/** For a band's edges where its caller gives none; any other timeframe counts as an hour. */
+const TF_SECONDS: Partial<Record<Timeframe, number>> = {
+  M1: 60,
+  M5: 300,
+  M15: 900,
+  M30: 1800,
+  H4: 14_400,
+  D1: 86_400,
+  W1: 604_800,
+};
+const BAND_CANDLES_BACK = 40;
+const BAND_CANDLES_AHEAD = 8;
+
+const whole = z.int().positive().optional();
+const noticeAnswer = z.object({ desktop: z.string(), telegram: z.string() });
+
+/** How an AI accounts for itself and gets the user's attention. */
+export const tellingTools = [
+  defineTool({
+    name: "log_decision",
+    title: "Record why a trade decision was made",
+    description:
+      "Writes into the user's journal, tagged as AI, what was done (or deliberately not done) and why, with the symbol, the position ticket, the plan and the strategy when there are any. Call it after every order you send and when you skip a planned trade, so the weekly review can judge the decisions. It is a note: nothing is sent to the broker.",
+    does: "writes",
+    accounts: "one",
+    permission: "none",
+    undo: "none",
+    unasked: "auto-orders",
+    essential: true,
+    input: {
+      action: z
+        .string()
+        .min(1)
+        .max(80)
+        .describe("e.g. BUY 0.05 XAUUSD at 3252, skipped entry, moved stop to break-even"),
+      reasoning: z.string().min(1).max(1500),
+      symbol: symbolText.optional(),
+      ticket: whole,
+      plan_id: whole,
+      strategy_id: whole.describe("The strategy (get_strategies) this decision was made under"),
+    },
+    async run({ action, reasoning, symbol: text, ticket, plan_id, strategy_id }, rt) {
+      const symbol = await ownName(rt, text);
+      const references: { text: string; tag: string }[] = [];
+      if (plan_id) references.push({ text: `plan #${plan_id}`, tag: `plan-${plan_id}` });
+      if (strategy_id) {
+        const { version, name } = rt.context.needStrategy(strategy_id);
+        references.push({ text: `strategy #${strategy_id} v${version} "${name}"`, tag: `strategy-${strategy_id}` });
+      }
+      const lines = [`[AI ${author()}] ${action}`, reasoning];
+      if (references.length > 0) lines.push(`(${references.map(({ text }) => text).join(", ")})`);
+      const tags = ["ai", "keputusan", ...references.map(({ tag }) => tag)];
+      const { id, at } = rt.journal.add({ note: lines.join("\n"), symbol, ticket, tags });
+      return { logged: true, journal_id: id, at, tags };
+    },
+  }),
+
+  defineTool({
+    name: "send_notification",
+    title: "Send the user a message",
+    description:
+      "Shows a desktop notification from the app, and with telegram: true also sends it to the user's Telegram when they connected a bot. For what the user should know while away: an order was sent, the risk guard refused, a plan was cancelled, trading was paused. Keep it to what matters; at most 20 an hour are sent.",
+    does: "writes",
+    accounts: "one",
+    permission: "none",
+    undo: "none",
+    unasked: "auto-orders",
+    input: { title: z.string().min(1).max(80), body: z.string().min(1).max(500), telegram: z.boolean().optional() },
+    async run({ title, body, telegram = false }, { hooks: { app } }) {
+      if (!app) throw new Error("notifications belong to the Zuvara desktop app: not available in this server");
+      return noticeAnswer.parse(await app({ op: "notify", title, body, telegram, by: author() }));
+    },
+  }),
+
+  defineTool({
+    name: "highlight_on_chart",
+    title: "Point at a price or an area on the chart for a moment",
+    description:
+      "Shows a temporary mark on the app's chart while you explain something: one price (a line) or a band between two prices, with a short label. It removes itself after `seconds`, so it never adds to the user's drawings. Give from_time / to_time (broker server time, unix seconds, as candle times) to box an area; without them the band covers the latest candles of `timeframe`. For something that should stay, use save_chart_drawing.",
+    does: "writes",
+    accounts: "one",
+    permission: "none",
+    undo: "none",
+    unasked: "auto-orders",
+    input: {
+      symbol: symbolText,
+      price: z.number().positive(),
+      to_price: z.number().positive().optional().describe("The other edge of a band; omit for one line"),
+      from_time: whole,
+      to_time: whole,
+      timeframe: timeframeInput,
+      label: z.string().max(60).optional(),
+      seconds: z.int().min(5).max(300).default(30),
+      color: z.int().min(0).max(9).optional(),
+    },
+    async run({ symbol: text, price, to_price, from_time, to_time, timeframe, label, seconds, color }, rt) {
+      const { broker } = rt.account();
+      const symbol = await resolveSymbol(broker, text);
+      let points: DrawingPoint[] = [{ t: from_time ?? 0, p: price }];
+      if (to_price) {
+        const { server_time: now } = await broker.getAccount();
+        const candle = TF_SECONDS[timeframe] ?? 3600;
+        points = [
+          { t: from_time ?? now - BAND_CANDLES_BACK * candle, p: price },
+          { t: to_time ?? now + BAND_CANDLES_AHEAD * candle, p: to_price },
+        ];
+      }
+      const look = to_price ? { kind: "rect", width: 2 } : { kind: "hline", width: 3 };
+      // It never counts among the user's own drawings, whoever asked for it.
+      const source = drawingSource() === "user" ? "ai-mcp" : drawingSource();
+      const drawing = rt.drawings.add({ symbol, ...look, points, text: label, color, source });
+      const due = Date.now() + seconds * 1000;
+      const { due_at } = rt.automations.add("highlight", drawing.account, { drawing: drawing.id }, author(), due);
+      return {
+        shown: true,
+        symbol,
+        kind: look.kind,
+        drawing_id: drawing.id,
+        removes_itself_at: due_at,
+        note: "Temporary: it disappears on its own. The chart must show this symbol to see it (set_chart_view).",
+      };
+    },
+  }),
+];

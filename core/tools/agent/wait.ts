@@ -1,0 +1,87 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { z } from "zod";
+import { round } from "../../analysis/round.ts";
+import { steadyNow } from "../../steady-clock.ts";
+import type { StoredEvent } from "../../store/events.ts";
+import { ownName, symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
+import { price } from "../trade/inputs.ts";
+
+const WAIT_KINDS = ["alert", "position_opened", "position_closed", "auto_stop"] as const;
+type WaitKind = (typeof WAIT_KINDS)[number];
+
+const POLL_MS = 250;
+const SHORTEST_SLEEP_MS = 50;
+
+function waitKind({ kind, data: { entry } }: StoredEvent): WaitKind | undefined {
+  if (kind === "alert") return "alert";
+  if (["auto_sl", "auto_stop", "auto"].includes(kind)) return "auto_stop";
+  if (kind !== "deal") return undefined;
+  if (entry === "IN") return "position_opened";
+  return entry === "OUT" || entry === "OUT_BY" || entry === "INOUT" ? "position_closed" : undefined;
+}
+
+function reached(bid: number, above: number | undefined, below: number | undefined) {
+  if (above && bid >= above) return { event: "price_above" as const, level: above };
+  // A symbol without a quote has a bid of 0.
+  return below && bid > 0 && bid <= below ? { event: "price_below" as const, level: below } : undefined;
+}
+
+export const waitTools = [
+  defineTool({
+    name: "wait_for_event",
+    title: "Wait until something happens",
+    description:
+      "Waits (up to timeout_seconds) for the first of: an alert firing, a position opening or closing (with its result and whether SL or TP did it), an automatic stop move, or the price of a symbol crossing a level. Answers with the event, or timed_out: true when nothing happened: then call it again to keep waiting. Use it instead of polling get_positions in a loop, and between the steps of a plan (wait for the entry, then manage it).",
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    input: {
+      timeout_seconds: z.int().min(1).max(300).default(60),
+      kinds: z.array(z.enum(WAIT_KINDS)).optional().describe("Which events end the wait; default: all of them"),
+      symbol: symbolText.optional().describe("Only events of this symbol; required with price_above / price_below"),
+      price_above: price.describe("Also end when the bid is at or above this"),
+      price_below: price.describe("Also end when the bid is at or below this"),
+    },
+    async run({ timeout_seconds, kinds = [...WAIT_KINDS], symbol: text, price_above, price_below }, rt, { signal }) {
+      const hasLevel = price_above !== undefined || price_below !== undefined;
+      if (hasLevel && !text?.trim()) throw new Error("price_above / price_below need a symbol");
+      // Before the first wait: what happens while the symbol is looked up has happened during the call.
+      let mark = rt.events.lastId();
+      const start = steadyNow();
+      const waited = () => (steadyNow() - start) / 1000;
+      const { broker } = rt.account();
+      const symbol = await ownName(rt, text);
+
+      let startAtBroker: number | undefined;
+      /** A deal that is read back at a reconnect has a new id however old it is: only its own time tells. */
+      async function isNew({ source, data }: StoredEvent): Promise<boolean> {
+        if (source === "push") return true;
+        startAtBroker ??= (await broker.getAccount()).server_time - waited();
+        return Number(data.time) >= startAtBroker;
+      }
+
+      for (;;) {
+        for (const stored of rt.events.after(mark)) {
+          mark = stored.id;
+          const { data, received_at: at } = stored;
+          const event = waitKind(stored);
+          if (!event || !kinds.includes(event)) continue;
+          if (symbol && typeof data.symbol === "string" && data.symbol !== symbol) continue;
+          if (await isNew(stored)) return { event, waited_s: round(waited(), 1), data, at };
+        }
+        if (symbol && hasLevel) {
+          const { bid } = await broker.getSymbolInfo(symbol);
+          const hit = reached(bid, price_above, price_below);
+          if (hit) return { event: hit.event, waited_s: round(waited(), 1), symbol, level: hit.level, bid };
+        }
+        const leftMs = (timeout_seconds - waited()) * 1000;
+        if (leftMs <= 0) {
+          const note = "Nothing happened. Call wait_for_event again to keep waiting.";
+          return { timed_out: true, waited_s: round(waited(), 1), note };
+        }
+        await sleep(Math.max(SHORTEST_SLEEP_MS, Math.min(POLL_MS, leftMs)), undefined, { signal });
+      }
+    },
+  }),
+];

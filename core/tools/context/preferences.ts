@@ -1,0 +1,35 @@
+import { z } from "zod";
+import { author } from "../../accounts/context.ts";
+import { defineTool } from "../tool.ts";
+import { whosePreferences } from "./parts.ts";
+
+export const preferenceTools = [
+  defineTool({
+    name: "set_preference",
+    title: "Record a standing preference of the user",
+    description:
+      'Saves a wish of the user that holds for every later session, such as "orders without SL/TP unless I ask for them", "answer briefly" or "never trade during news". Only what the user said themselves, in their meaning; one preference per key (the same key replaces the text). A preference never loosens the risk guard.',
+    does: "writes",
+    accounts: "one",
+    permission: "none",
+    undo: "none",
+    unasked: "never",
+    essential: true,
+    input: {
+      key: z.string().min(1).max(60).describe("A short name, e.g. default-sl-tp"),
+      text: z.string().min(1).max(600),
+      applies_to: z.enum(["all", "account"]).default("all").describe("Every account, or only this one"),
+    },
+    run: (preference, rt) => rt.context.setPreference(preference, author()),
+  }),
+
+  defineTool({
+    name: "get_preferences",
+    title: "Read the user's standing preferences",
+    description: "The user's standing preferences, oldest first: those for every account and those for this one.",
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    run: (_, rt) => ({ ...whosePreferences(rt), preferences: rt.context.preferences() }),
+  }),
+];
