@@ -13,6 +13,7 @@ import { NotesRow } from "./notes-row.tsx";
 import { resetScreenStores } from "./screen-store.ts";
 import { ChartSettingsHost } from "./settings/host.tsx";
 import { StudiesProvider } from "./studies/context.tsx";
+import { StudyDialogs } from "./studies/dialogs.tsx";
 import { Toolbar } from "./toolbar/toolbar.tsx";
 import { TradingHost } from "./trading/trading-host.tsx";
 import { UnsureOrdersNote } from "./trading/unsure-note.tsx";
@@ -46,6 +47,7 @@ export function MarketScreen() {
               <ChartArea />
             </div>
             <OpenMenu />
+            <StudyDialogs />
             <MarketKeys />
             <ChartSettingsHost />
             <TradingHost />

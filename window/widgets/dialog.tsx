@@ -1,4 +1,7 @@
 import { type FormEvent, type ReactNode, useId } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { IconButton } from "./button.tsx";
+import { Icon } from "./icons.tsx";
 import { Modal } from "./modal.tsx";
 import "./dialog.css";
 
@@ -10,6 +13,8 @@ interface DialogProps {
   light?: boolean;
   /** It interrupts what the user was doing, to warn. */
   urgent?: boolean;
+  /** A cross in its corner closes it too. */
+  closeButton?: boolean;
   /** Makes it a form: the submit button and the Enter key call it. */
   onSubmit?: () => void;
   /** The row of buttons at its foot. */
@@ -19,11 +24,17 @@ interface DialogProps {
 }
 
 /** A question over the window: a title, a body, and the buttons that answer it. */
-export function Dialog({ title, onClose, light, urgent, onSubmit, actions, className = "", children }: DialogProps) {
+export function Dialog(props: DialogProps) {
+  const { title, onClose, light, urgent, closeButton, onSubmit, actions, className = "", children } = props;
   const id = useId();
   const content = (
     <>
       <h2 id={id}>{title}</h2>
+      {closeButton && (
+        <IconButton className="dialog-close" label={t("Tutup")} onClick={onClose}>
+          <Icon name="t-no" size={18} />
+        </IconButton>
+      )}
       <div className="dialog-body">{children}</div>
       {actions && <div className="dialog-actions">{actions}</div>}
     </>

@@ -18,6 +18,8 @@ interface FloatingProps extends HTMLAttributes<HTMLDivElement> {
   gap?: number;
   /** It only shows something, and leaves keys and presses to what is below. */
   passive?: boolean;
+  /** A selector: a press on these doesn't close it. */
+  spares?: string;
   /** Escape, a press outside it and its anchor, or a dialog that opens. */
   onClose(): void;
   ref?: RefObject<HTMLDivElement | null>;
@@ -35,7 +37,17 @@ const WITHIN_WINDOW = size({
  * place in the page: inside its dialog for the keyboard, and behind the lock.
  */
 export function Floating(props: FloatingProps) {
-  const { anchor, placement = "bottom-start", gap = 4, passive = false, onClose, ref, className = "", ...rest } = props;
+  const {
+    anchor,
+    placement = "bottom-start",
+    gap = 4,
+    passive = false,
+    spares,
+    onClose,
+    ref,
+    className = "",
+    ...rest
+  } = props;
   const own = useRef<HTMLDivElement>(null);
   const box = ref ?? own;
   const [element, x, y] = anchor instanceof Element ? [anchor] : [undefined, anchor?.x, anchor?.y];
@@ -49,7 +61,8 @@ export function Floating(props: FloatingProps) {
     middleware: [offset(gap), flip(EDGE), shift({ ...EDGE, crossAxis: x !== undefined }), WITHIN_WINDOW],
     whileElementsMounted: autoUpdate,
   });
-  useDismiss(context, { escapeKey: false, enabled: !passive });
+  const outsidePress = ({ target }: MouseEvent) => !(spares && target instanceof Element && target.closest(spares));
+  useDismiss(context, { escapeKey: false, outsidePress, enabled: !passive });
   useLayer(passive ? "passive" : "floating", box, onClose);
 
   useLayoutEffect(() => {

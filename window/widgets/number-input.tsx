@@ -12,11 +12,13 @@ interface NumberRules {
 
 interface NumberInputProps
   extends NumberRules,
-    Omit<InputHTMLAttributes<HTMLInputElement>, "value" | "min" | "max" | "onChange"> {
+    Omit<InputHTMLAttributes<HTMLInputElement>, "value" | "min" | "max" | "step" | "onChange"> {
   value: number;
   onValue(value: number): void;
   /** Shown at least, while nobody types. */
   decimals?: number;
+  /** What the arrow keys add and take away. */
+  step?: number;
 }
 
 function typedNumber(text: string, { min = -Infinity, max = Infinity, int, empty }: NumberRules): number | undefined {
@@ -31,7 +33,7 @@ const shownNumber = (value: number, decimals: number) =>
   value.toFixed(Math.min(8, Math.max(decimals, decimalsOf(value)))).replace(".", formatNumber(0.5, 1)[1]);
 
 /** Passes on what is typed as soon as it is a number within the bounds; anything else is marked, and gone on leaving. */
-export function NumberInput({ value, onValue, min, max, int, empty, decimals = 0, ...field }: NumberInputProps) {
+export function NumberInput({ value, onValue, min, max, int, empty, decimals = 0, step, ...field }: NumberInputProps) {
   const [typed, setTyped] = useState<string>();
   const rules = { min, max, int, empty };
   return (
@@ -49,6 +51,12 @@ export function NumberInput({ value, onValue, min, max, int, empty, decimals = 0
       }}
       onBlur={() => setTyped(undefined)}
       onKeyDown={(event) => {
+        if (step && (event.key === "ArrowUp" || event.key === "ArrowDown")) {
+          event.preventDefault();
+          const next = typedNumber((value + (event.key === "ArrowUp" ? step : -step)).toFixed(8), rules);
+          setTyped(undefined);
+          if (next !== undefined) onValue(next);
+        }
         if (event.key !== "Enter") return;
         event.preventDefault();
         event.currentTarget.blur();

@@ -10,6 +10,8 @@ interface PopoverProps {
   /** Without one it hangs on the element that holds both it and the control that opens it. */
   anchor?: Element | Point;
   placement?: Placement;
+  /** A selector: a press on these doesn't close it. */
+  spares?: string;
   className?: string;
   children: ReactNode;
 }

@@ -11,6 +11,8 @@ interface TabsProps<Id extends string> {
   ids?: { tab: string; panel: string };
   /** A column beside the panel, in place of a row above it. */
   vertical?: boolean;
+  /** The open tab takes the focus when the dialog around it opens. */
+  autoFocus?: boolean;
   /** The panel of the open tab. */
   children: ReactNode;
 }
@@ -25,7 +27,8 @@ const ROW_STEPS = steps("ArrowRight", "ArrowLeft");
 const COLUMN_STEPS = steps("ArrowDown", "ArrowUp");
 
 /** Views of one place; one press of Tab passes the whole row, the arrow keys move in it. */
-export function Tabs<Id extends string>({ label, tabs, value, onChange, ids, vertical, children }: TabsProps<Id>) {
+export function Tabs<Id extends string>(props: TabsProps<Id>) {
+  const { label, tabs, value, onChange, ids, vertical, autoFocus, children } = props;
   const own = useId();
   const { tab: id, panel } = ids ?? { tab: own, panel: `${own}-panel` };
   // A panel may be opened from elsewhere; the row stays within reach.
@@ -61,6 +64,7 @@ export function Tabs<Id extends string>({ label, tabs, value, onChange, ids, ver
             aria-selected={tab.id === value}
             aria-controls={panel}
             tabIndex={i === at ? 0 : -1}
+            data-autofocus={(autoFocus && i === at) || undefined}
             onClick={() => onChange(tab.id)}
           >
             {tab.label}

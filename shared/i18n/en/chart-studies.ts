@@ -551,6 +551,8 @@ table([["Trend", up[bars - 1] ? "up" : "down"]]);`,
     "VWAP is the average price weighted by tick volume since the period began. Above it buyers are stronger, below it sellers. The bands show how far the price is from that average: in a ranging market it often returns from the outer band to the VWAP, in a trending one it can keep to the band.",
 
   // Indicators per pair
+  "Hanya {pair}": "{pair} only",
+  "Semua pair": "All pairs",
   "Indikator per pair: aktif. Daftar ini hanya untuk {pair}": "Indicators per pair: on. This list is for {pair} only",
   "Indikator per pair: mati. Daftar ini dipakai semua pair": "Indicators per pair: off. This list is used by all pairs",
 };

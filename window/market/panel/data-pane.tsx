@@ -1,6 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { RecentCandlesTable } from "../../candles/recent-candles-table.tsx";
 import { useDarkScheme } from "../../frame/use-main-data.ts";
+import { Mt5ParityCheck } from "../../studies/parity/parity-check.tsx";
 import { useMarket, useMarketCandles, useOrders, usePositions } from "../context.tsx";
 import { useChartZones, useNewsMarkers } from "../plot/use-mark-props.ts";
 import { useChartLook } from "../settings/look.ts";
@@ -47,10 +48,15 @@ function ChartKey() {
 }
 
 export function DataPane() {
-  const { digits } = useMarket();
+  const { symbol, plan, digits } = useMarket();
   const { liveCandles } = useMarketCandles();
   return (
     <>
+      {!plan.tick && (
+        <section className="mk-section">
+          <Mt5ParityCheck key={`${symbol} ${plan.base}`} symbol={symbol} timeframe={plan.base} digits={digits} />
+        </section>
+      )}
       <section className="mk-section">
         <h3>{t("Keterangan chart")}</h3>
         <ChartKey />

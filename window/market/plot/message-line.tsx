@@ -35,7 +35,7 @@ function UndoOffer({ of }: { of: Note }) {
   if (told.of !== of) setTold({ of, stamp });
   if (stamp === 0 || stamp !== told.stamp) return null;
   return (
-    <Button small onClick={undo}>
+    <Button small data-undo-offer onClick={undo}>
       {t("Urungkan")}
     </Button>
   );

@@ -8,6 +8,7 @@ import { DrawStructure } from "../drawings/controls.tsx";
 import { GridButton } from "../grids/button.tsx";
 import { ChartSettingsButton } from "../settings/host.tsx";
 import { chartOnly, chosenSymbol, chosenTimeframe, panelOpen, setSymbol, setTimeframe } from "../state.ts";
+import { StudiesButton } from "../studies/studies-button.tsx";
 import { QuickOrderGroup } from "../trading/quick-order-group.tsx";
 import { ChartOnlyToggle } from "./chart-only.tsx";
 import { KindMenu } from "./kind-menu.tsx";
@@ -45,7 +46,7 @@ export function Toolbar() {
       </div>
       <div className="mk-tools" data-tools="chart">
         <KindMenu />
-        {/* studies, structure */}
+        <StudiesButton />
         <DrawStructure />
       </div>
       <div className="mk-tools" data-tools="trade">

@@ -1,0 +1,115 @@
+import { useEffect, useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { ScriptEditor } from "../../scripts/script-editor.tsx";
+import { type ChartScript, scriptOf } from "../../scripts/script-study.ts";
+import { deleteScript, saveScript } from "../../scripts/use-chart-scripts.ts";
+import type { Section } from "../../studies/catalogue/entries.ts";
+import { IndicatorMenu } from "../../studies/catalogue/indicator-menu.tsx";
+import { IndicatorManager } from "../../studies/catalogue/manager.tsx";
+import { findStudy } from "../../studies/definitions.ts";
+import { IndicatorSettingsDialog } from "../../studies/settings/settings-dialog.tsx";
+import { useMarket, useMarketCandles } from "../context.tsx";
+import { setNote } from "../messages.ts";
+import { chartSettings } from "../settings/chart-settings.ts";
+import { hideAllStudies, removeAllStudies } from "./all-studies.ts";
+import { useMarketStudies } from "./context.tsx";
+import { catalogueOpen, editedScript, managerAnchor, settingsOf } from "./open.ts";
+import { removeStudy } from "./use-study-props.ts";
+
+const NO_SCRIPTS: readonly ChartScript[] = [];
+
+/** It steps back while a script is edited, and returns at the user's scripts. */
+function Catalogue({ covered }: { covered: boolean }) {
+  const { list, scripts = NO_SCRIPTS, add } = useMarketStudies();
+  const { symbol } = useMarket();
+  const { liveCandles } = useMarketCandles();
+  const perPair = chartSettings.usePart((settings) => settings.studiesPerSymbol);
+  const [section, setSection] = useState<Section>();
+  if (covered) return null;
+  return (
+    <IndicatorMenu
+      installed={list}
+      scripts={scripts}
+      candles={liveCandles}
+      pair={symbol}
+      perPair={perPair}
+      firstSection={section}
+      onAdd={add}
+      onPerPair={(studiesPerSymbol) => chartSettings.patch({ studiesPerSymbol })}
+      onEditScript={(script) => {
+        setSection("mine");
+        editedScript.set(script ?? "new");
+      }}
+      onDeleteScript={({ id }) => deleteScript(id)}
+      onClose={() => catalogueOpen.set(false)}
+    />
+  );
+}
+
+function Editor({ script }: { script: ChartScript | undefined }) {
+  const { liveCandles } = useMarketCandles();
+  return (
+    <ScriptEditor script={script} candles={liveCandles} onSave={saveScript} onClose={() => editedScript.set(null)} />
+  );
+}
+
+function Settings({ uid }: { uid: string }) {
+  const { list, scripts, patch } = useMarketStudies();
+  const { plan } = useMarket();
+  const study = list.find((study) => study.uid === uid);
+  const def = study && findStudy(study.type);
+  // Else it would open again when an undo brings the study back.
+  useEffect(() => {
+    if (!def) settingsOf.set(null);
+  }, [def]);
+  if (!study || !def) return null;
+
+  const script = scriptOf(study.type, scripts);
+  const close = () => settingsOf.set(null);
+  const edit = (script: ChartScript) => {
+    close();
+    editedScript.set(script);
+  };
+  return (
+    <IndicatorSettingsDialog
+      study={study}
+      def={def}
+      tf={plan.id}
+      onPatch={(changes) => patch(uid, changes)}
+      onEditScript={script && (() => edit(script))}
+      onClose={close}
+    />
+  );
+}
+
+function Manager({ anchor }: { anchor: Element }) {
+  const studies = useMarketStudies();
+  const { list, removed, scripts, act, restore } = studies;
+  return (
+    <IndicatorManager
+      {...{ anchor, list, removed, scripts }}
+      onHide={(uid) => act(uid, "hide")}
+      onRemove={(uid) => removeStudy(studies, uid)}
+      onHideAll={() => hideAllStudies(studies)}
+      onRemoveAll={() => removeAllStudies(studies)}
+      onRestore={(uid) => setNote(restore(uid) ? null : t("Chart sudah penuh: hapus satu indikator dulu"))}
+      onClose={() => managerAnchor.set(null)}
+    />
+  );
+}
+
+/** Whatever of the studies is open over the screen. */
+export function StudyDialogs() {
+  const open = catalogueOpen.use();
+  const script = editedScript.use();
+  const uid = settingsOf.use();
+  const anchor = managerAnchor.use();
+  return (
+    <>
+      {open && <Catalogue covered={script !== null} />}
+      {script && <Editor script={script === "new" ? undefined : script} />}
+      {uid && <Settings key={uid} uid={uid} />}
+      {anchor && <Manager anchor={anchor} />}
+    </>
+  );
+}

@@ -1,0 +1,200 @@
+import { type KeyboardEvent, useCallback, useId, useMemo, useState } from "react";
+import type { Candle } from "../../../core/studies/records.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import type { IpcResult } from "../../../shared/result.ts";
+import { humaniseError } from "../../errors.ts";
+import { hasPlace } from "../../routes.ts";
+import { type ChartScript, scriptOf, scriptStudyDefinition } from "../../scripts/script-study.ts";
+import { Button, IconButton } from "../../widgets/button.tsx";
+import { Icon } from "../../widgets/icons.tsx";
+import { Modal } from "../../widgets/modal.tsx";
+import { Tip } from "../../widgets/tip.tsx";
+import { offeredStudies, type StudyDefinition } from "../definitions.ts";
+import { MAX_STUDIES, type StudyInstance } from "../instance.ts";
+import { favouriteStudies, listing, pushRecentStudy, recentStudies, type Section } from "./entries.ts";
+import { EntryDetails } from "./entry-details.tsx";
+import { EntryRow } from "./entry-row.tsx";
+import { emptyText, Sections } from "./sections.tsx";
+import "./indicator-menu.css";
+
+interface IndicatorMenuProps {
+  installed: readonly StudyInstance[];
+  scripts: readonly ChartScript[];
+  /** Of the open chart, for the sample. */
+  candles: readonly Candle[];
+  pair: string;
+  perPair: boolean;
+  firstSection?: Section;
+  /** Answers whether there was room for it. */
+  onAdd(def: StudyDefinition): boolean;
+  onPerPair(on: boolean): void;
+  /** Without a script: a new one. */
+  onEditScript(script?: ChartScript): void;
+  onDeleteScript(script: ChartScript): Promise<IpcResult>;
+  onClose(): void;
+}
+
+function PerPairSwitch({ pair, perPair, onPerPair }: Pick<IndicatorMenuProps, "pair" | "perPair" | "onPerPair">) {
+  const label = perPair
+    ? t("Indikator per pair: aktif. Daftar ini hanya untuk {pair}", { pair })
+    : t("Indikator per pair: mati. Daftar ini dipakai semua pair");
+  return (
+    <Tip text={label} named>
+      <Button kind="quiet" aria-label={label} aria-pressed={perPair} onClick={() => onPerPair(!perPair)}>
+        <Icon name="pin" size={16} />
+        {perPair ? t("Hanya {pair}", { pair }) : t("Semua pair")}
+      </Button>
+    </Tip>
+  );
+}
+
+function Footer({ message, count }: { message: string | undefined; count: number }) {
+  const resting =
+    count >= MAX_STUDIES
+      ? t("Sudah {limit} indikator, batas per chart.", { limit: MAX_STUDIES })
+      : t("Klik + untuk memasang, atau klik nama untuk melihat contohnya. Dialog tetap terbuka.");
+  return (
+    <footer>
+      <output className={message ? undefined : "muted"}>{message ?? resting}</output>
+      <span className="study-meter" aria-hidden style={{ width: MAX_STUDIES * 4 }}>
+        <i style={{ width: Math.min(count, MAX_STUDIES) * 4 }} />
+      </span>
+      <span className="muted">{`${count} ${t("dari")} ${MAX_STUDIES}`}</span>
+    </footer>
+  );
+}
+
+const faultOf = (script: ChartScript | undefined) =>
+  script?.status && script.status !== "ok" ? script.status : undefined;
+
+/** The catalogue: every study and script, to be found, looked at and added. It stays open while they are added. */
+export function IndicatorMenu(props: IndicatorMenuProps) {
+  const { installed, scripts, candles, firstSection = "pop", onAdd, onEditScript, onDeleteScript, onClose } = props;
+  const id = useId();
+  const [text, setText] = useState("");
+  const [section, setSection] = useState(firstSection);
+  const [chosen, setChosen] = useState<string>();
+  const [message, setMessage] = useState<string>();
+
+  const entries = useMemo(
+    () => [...offeredStudies(), ...scripts.map((script) => scriptStudyDefinition(script))],
+    [scripts],
+  );
+  const shelf = { entries, fav: favouriteStudies.use(), recent: recentStudies.use() };
+  const query = text.trim();
+  const { groups, best } = listing(shelf, section, query);
+  const listed = groups.flatMap((group) => group.entries);
+  const selected = listed.find((def) => def.id === chosen) ?? best;
+  const script = selected && scriptOf(selected.id, scripts);
+  const full = installed.length >= MAX_STUDIES;
+
+  const add = useCallback(
+    (def: StudyDefinition) => {
+      const added = onAdd(def);
+      if (added) pushRecentStudy(def.id);
+      setChosen(def.id);
+      setMessage(
+        added
+          ? t("{name} dipasang.", { name: def.short })
+          : t("Paling banyak {limit} indikator per chart. Hapus satu dulu.", { limit: MAX_STUDIES }),
+      );
+    },
+    [onAdd],
+  );
+
+  async function remove(script: ChartScript) {
+    const answer = await onDeleteScript(script);
+    setMessage(answer.ok ? t("Script {name} dihapus.", { name: script.name }) : humaniseError(answer.error));
+  }
+
+  function show(section: Section, text: string) {
+    setSection(section);
+    setText(text);
+    setChosen(undefined);
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const adds = event.key === "Enter" && !(event.target instanceof HTMLButtonElement);
+    if (!selected || !(step || adds)) return;
+    event.preventDefault();
+    if (step) setChosen((listed[listed.indexOf(selected) + step] ?? selected).id);
+    else if (!event.repeat) add(selected);
+  }
+
+  const steering = { onKeyDown, "aria-activedescendant": selected && `${id}-${selected.id}` };
+  return (
+    <Modal titleId={`${id}-title`} className="study-catalogue" light onClose={onClose}>
+      <header>
+        <h2 id={`${id}-title`}>{t("Indikator")}</h2>
+        <input
+          {...steering}
+          type="search"
+          data-autofocus
+          autoComplete="off"
+          spellCheck={false}
+          aria-label={t("Cari indikator")}
+          aria-controls={`${id}-list`}
+          placeholder={t("Cari nama atau singkatan, misalnya RSI, DMI, FVG")}
+          value={text}
+          onChange={({ target }) => show(section, target.value)}
+        />
+        <PerPairSwitch {...props} />
+        <IconButton label={t("Tutup")} onClick={onClose}>
+          <Icon name="t-no" size={18} />
+        </IconButton>
+      </header>
+
+      <Sections
+        shelf={shelf}
+        current={query ? undefined : section}
+        onChoose={(section) => show(section, "")}
+        onNewScript={() => onEditScript()}
+      />
+
+      <div className="study-entries">
+        <div {...steering} id={`${id}-list`} role="listbox" tabIndex={0} aria-label={t("Indikator")}>
+          {groups.map(({ key, heading, entries }) => (
+            // biome-ignore lint/a11y/useSemanticElements: a group of options, not of a form's fields
+            <div key={key} role="group" aria-label={heading}>
+              {heading && <p aria-hidden>{heading}</p>}
+              {entries.map((def) => (
+                <EntryRow
+                  key={def.id}
+                  id={`${id}-${def.id}`}
+                  def={def}
+                  fault={faultOf(scriptOf(def.id, scripts))}
+                  placed={installed.filter(({ type }) => type === def.id).length}
+                  favourite={shelf.fav.includes(def.id)}
+                  selected={def === selected}
+                  full={full}
+                  onSelect={setChosen}
+                  onAdd={add}
+                />
+              ))}
+            </div>
+          ))}
+        </div>
+        {listed.length === 0 && <p className="muted">{emptyText(section, query)}</p>}
+        {section === "mine" && !query && hasPlace("chat") && (
+          <p className="study-hint">
+            {t(
+              'AI Chat juga bisa menulis atau memperbaiki script. Minta saja, misalnya "buatkan script indikator persilangan EMA 20 dan 50".',
+            )}
+          </p>
+        )}
+      </div>
+
+      {selected && (
+        <EntryDetails
+          def={selected}
+          candles={candles}
+          full={full}
+          script={script && { onEdit: () => onEditScript(script), onDelete: () => void remove(script) }}
+          onAdd={add}
+        />
+      )}
+      <Footer message={message} count={installed.length} />
+    </Modal>
+  );
+}

@@ -1,0 +1,60 @@
+import { useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { Button } from "../../widgets/button.tsx";
+import { Dialog } from "../../widgets/dialog.tsx";
+import { Tabs } from "../../widgets/tabs.tsx";
+import { isScriptStudy } from "../definitions.ts";
+import { studyDefaults, studyLabel } from "../instance.ts";
+import { InputsTab } from "./inputs-tab.tsx";
+import { StyleTab } from "./style-tab.tsx";
+import type { TabProps } from "./tab-props.ts";
+import { VisibilityTab } from "./visibility-tab.tsx";
+import "./settings-dialog.css";
+
+interface SettingsProps extends TabProps {
+  /** The chart's timeframe. */
+  tf: string;
+  /** For a script's study. */
+  onEditScript?(): void;
+  onClose(): void;
+}
+
+const PANELS = { input: InputsTab, style: StyleTab, visibility: VisibilityTab };
+
+/** The settings of one study. Every change goes to the chart at once, and can be undone there. */
+export function IndicatorSettingsDialog({ onEditScript, onClose, ...panel }: SettingsProps) {
+  const { study, def, onPatch } = panel;
+  const [tab, setTab] = useState<keyof typeof PANELS>(
+    isScriptStudy(study.type) && def.inputs.length === 0 ? "style" : "input",
+  );
+  const tabs = [
+    { id: "input", label: "Input" },
+    { id: "style", label: t("Gaya") },
+    { id: "visibility", label: t("Tampil") },
+  ] as const;
+  const Panel = PANELS[tab];
+
+  const actions = (
+    <>
+      {onEditScript && <Button onClick={onEditScript}>{t("Ubah script")}</Button>}
+      <Button onClick={() => onPatch({ ...studyDefaults(def), tfs: null })}>{t("Kembali ke bawaan")}</Button>
+      <Button kind="main" onClick={onClose}>
+        {t("Selesai")}
+      </Button>
+    </>
+  );
+  return (
+    <Dialog
+      title={studyLabel(def, study.inputs)}
+      className="study-settings"
+      light
+      closeButton
+      onClose={onClose}
+      actions={actions}
+    >
+      <Tabs<keyof typeof PANELS> label={t("Pengaturan")} tabs={tabs} value={tab} onChange={setTab} autoFocus>
+        <Panel {...panel} />
+      </Tabs>
+    </Dialog>
+  );
+}
