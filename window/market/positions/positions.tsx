@@ -6,9 +6,10 @@ import { type DockSide, dockSideOf, toolboxBoxStore } from "../../frame/panel-bo
 import { Toolbox } from "../../frame/toolbox.tsx";
 import { PositionsPanel } from "../../orders/panel/positions-panel.tsx";
 import { canManage, type ListedOrder, type ListedPosition } from "../../orders/position-rules.ts";
+import { openSymbol } from "../charts/multi-chart.ts";
 import { useMarket, useOrders, usePositions } from "../context.tsx";
 import { useGridCount } from "../grids/use-grids.ts";
-import { chartOnly, positionsHeld, setSymbol, showPanelTab } from "../state.ts";
+import { chartOnly, positionsHeld, showPanelTab } from "../state.ts";
 import { useTradeActions } from "../trading/actions.ts";
 import "./positions.css";
 
@@ -37,7 +38,7 @@ function MarketPositions({ table }: { table?: boolean }) {
       onChanged={refreshPositions}
       onHold={positionsHeld.set}
       onCancelOrder={cancelOrder}
-      onOpenSymbol={(name) => setSymbol(baseName(name))}
+      onOpenSymbol={(name) => openSymbol(baseName(name))}
       onEditLevels={editLevels}
     />
   );

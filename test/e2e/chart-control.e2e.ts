@@ -1,0 +1,84 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { withAuditSource } from "../../core/accounts/context.ts";
+import { createAiActions } from "../../main/ai/actions.ts";
+import { AiActivity } from "../../main/ai/activity.ts";
+import { UiPolicy } from "../../main/ai/ui-policy.ts";
+import { AskWindow } from "../../main/page/ask-window.ts";
+import { schema } from "../../main/settings/schema.ts";
+import { freshFolder } from "../fresh-folder.ts";
+import { openDevPage } from "./dev-page.ts";
+
+/** The main process's side of an AI's work, joined to a page. */
+async function aiOn(page: Page) {
+  const settings = schema.parse({});
+  const nothing = () => undefined;
+  const asking = new AskWindow({
+    push: (name, ...values) => void page.evaluate(`push("${name}", ...${JSON.stringify(values)})`).catch(nothing),
+    open: () => true,
+    byUser: () => false,
+  });
+  await page.exposeFunction("reply", (id: number, json: string) => asking.reply(id, JSON.parse(json)));
+  await page.evaluate("void (zuv.alertReply = (id, answer) => reply(id, JSON.stringify(answer)))");
+  const { appPort, undoAi } = createAiActions({
+    ...{ window: nothing, runtime: nothing, telegram: nothing, keepAwake: nothing, applySettings: nothing },
+    ...{ showNote: nothing, log: nothing, now: Date.now, version: "1", userData: freshFolder(), asking },
+    printPage: async () => new Uint8Array(),
+    askUser: async () => {},
+    settings: () => settings,
+    activity: new AiActivity(),
+    policy: new UiPolicy({
+      ...{ locked: () => false, paused: () => false, scheduledAt: () => 0, now: Date.now },
+      mode: (source) => settings.aiUiControl[source],
+      perms: () => settings.aiUiPermissions,
+    }),
+  });
+  // biome-ignore lint/suspicious/noExplicitAny: an answer is read as the test expects it
+  const ai = (op: string, fields = {}): Promise<any> => withAuditSource("terminal", () => appPort({ op, ...fields }));
+  return { ai, undoAi };
+}
+
+test("an AI arranges the chart; undo takes back its work and leaves the user's", async () => {
+  const page = await openDevPage("ringkasan");
+  const { ai, undoAi } = await aiOn(page);
+  await expect(ai("layout_get")).rejects.toThrow("the user is not on the Market screen");
+
+  const { added } = await ai("indicator_add", { type: "rsi", inputs: { n: "9" }, computed_on: "h4" });
+  expect(added).toMatchObject({ name: "RSI 9", own_pane: true, computed_on: "H4", timeframes: "all" });
+  await page.locator(".study-row", { hasText: "RSI 9" }).waitFor();
+  for (const [fields, refusal] of [
+    [{ inputs: { n: 2.5 } }, "n must be a whole number"],
+    [{ inputs: { n: 9999 } }, "n must be between 1 and 500"],
+    [{ inputs: { size: 3 } }, 'RSI has no input "size"'],
+    [{ inputs: { src: 1 } }, "src must be one of close"],
+    [{ computed_on: "H2" }, "computed_on must be one of M1"],
+    [{}, "nothing to change"],
+  ] as const) {
+    await expect(ai("indicator_update", { id: added.id, ...fields })).rejects.toThrow(refusal);
+  }
+  await expect(ai("indicator_add", { type: "script:999" })).rejects.toThrow('unknown indicator type "script:999"');
+  await expect(ai("style_set", { kind: "line", palette: "pink" })).rejects.toThrow('unknown palette "pink"');
+  expect(await ai("style_set", { palette: "biru-merah", background: "hangat" })).toMatchObject({ kind: "candles" });
+  await ai("style_set", { kind: "area" });
+  await ai("layout_set", { slots: [{ timeframe: "D1" }, { symbol: "EURUSD" }] });
+  await page.getByRole("group", { name: "Chart 2: EURUSD M5" }).locator("canvas").waitFor();
+  expect((await ai("workspace_save", { name: " two " })).workspaces).toMatchObject([{ name: "two", charts: 2 }]);
+  expect((await ai("open_screen", { screen: "pasar", tab: "data" })).market).toMatchObject({
+    timeframe: "D1",
+    charts_side_by_side: 2,
+    side_panel: { open: true, tab_id: "data" },
+  });
+
+  await page.getByRole("button", { name: "Chart settings" }).click();
+  await page.getByLabel("Up and down colors").selectOption("ungu-oranye");
+  await page.getByRole("tab", { name: "Canvas" }).click();
+  await page.getByLabel("AI may change").uncheck();
+  expect((await ai("ui_state")).dialog_open).toBe("Chart settings");
+  await page.getByRole("button", { name: "Ok", exact: true }).click();
+  await expect(ai("indicator_remove", { id: "all" })).rejects.toThrow("the user switched off chart control by AI");
+
+  expect((await undoAi()).chart).toBe(true);
+  expect(await ai("style_get")).toMatchObject({ kind: "candles", palette: "ungu-oranye", background: "tema" });
+  expect((await ai("layout_get")).slots).toEqual([{ chart: 1, symbol: "XAUUSD", timeframe: "H1", active: true }]);
+  expect((await ai("indicators")).on_chart).toEqual([]);
+});

@@ -1,0 +1,85 @@
+import { expect, test } from "vitest";
+import type { ChartViewAnswer } from "../../shared/chart-view.ts";
+import { freshData } from "./data.ts";
+import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+import { ask, joinAi } from "./road.ts";
+
+test("an AI moves the chart; the user divides it, and finds all as it was left", async () => {
+  const { dataDir, port } = await freshData({ onboardingDone: true, language: "en" });
+  await openTerminal({ port, suffix: "m" });
+  const { page } = await openProgram(dataDir);
+  await terminalConnected(page);
+  const ai = await joinAi(dataDir);
+  const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+  const frame = (name: string) => page.getByRole("group", { name });
+  const symbol = page.locator(".mk-toolbar .symbol-picker b");
+
+  await expect(ask(ai, "get_chart_view")).rejects.toThrow("set_chart_view opens it");
+  const TEN_DAYS = 864_000;
+  await ask(ai, "set_chart_view", { symbol: "EURUSD", timeframe: "h4", back_seconds: TEN_DAYS });
+  await expect
+    .poll(async () => {
+      const { symbol, timeframe, visible } = await ask<ChartViewAnswer>(ai, "get_chart_view");
+      // Weekends have no candles, and some room is free on the right.
+      return [symbol, timeframe, visible && Math.round((visible.to_unix - visible.from_unix) / TEN_DAYS)];
+    })
+    .toEqual(["EURUSDm", "H4", 1]);
+  expect(await symbol.textContent()).toBe("EURUSD");
+
+  await button(/^Chart layout/).click();
+  await button("3 charts, layout 3").click();
+  await frame("Chart 2")
+    .getByRole("button", { name: /symbol/ })
+    .click();
+  await page.keyboard.type("gold");
+  await page.getByRole("button", { name: /^XAUUSD/ }).waitFor();
+  await page.keyboard.press("Enter");
+  await frame("Chart 2: XAUUSD M5").locator("canvas").waitFor();
+  expect(await symbol.textContent()).toBe("EURUSD");
+  await frame("Chart 2").locator(".mk-frame-body").click();
+  await frame("Chart 2").locator(".mk-plot canvas").waitFor();
+  expect(await symbol.textContent()).toBe("XAUUSD");
+  await expect(ask(ai, "set_chart_view", { chart: 1, timeframe: "D1" })).rejects.toThrow("the user is working");
+
+  await page.keyboard.press("Alt+Enter");
+  await frame("Chart 1").waitFor({ state: "hidden" });
+  await button("Show all charts").click();
+
+  const divider = page.locator(".mk-divider").first();
+  await divider.hover({ position: { x: 1, y: 80 } });
+  await page.mouse.down();
+  await page.mouse.move(1, 300, { steps: 3 });
+  await page.mouse.up();
+  await button(/^Chart layout/).click();
+  await button("+ Save this layout").click();
+  await page.keyboard.type("mine\n");
+  await page.keyboard.press("Escape");
+  await divider.dblclick({ position: { x: 1, y: 80 } });
+  expect(await divider.getAttribute("aria-valuenow")).toBe("60");
+  await frame("Chart 3").getByRole("button", { name: "Close this chart" }).click();
+
+  await page.reload();
+  await frame("Chart 2: XAUUSD M5").locator(".mk-plot").waitFor();
+  await button("Chart layout: 2 charts").click();
+  await button("mine").click();
+  await frame("Chart 3: EURUSD M15").locator("canvas").waitFor();
+  expect(await divider.getAttribute("aria-valuenow")).toBe("12");
+
+  // An edit of the settings shows at once, and is gone with Escape; a template made of it stays.
+  await button("Enlarge this chart").nth(1).click();
+  const legendTitle = page.locator(".mk-plot .chart-legend b");
+  await button("Chart settings").click();
+  await page.keyboard.press("ArrowDown");
+  await page.getByRole("tabpanel", { name: "Status line" }).getByRole("checkbox").first().uncheck();
+  await legendTitle.waitFor({ state: "detached" });
+  await button("Template").click();
+  await page.getByLabel("New template name").pressSequentially("15 bare\n");
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("Escape");
+  await expect.poll(() => legendTitle.textContent()).toBe("XAUUSDm M5");
+  await button("Chart settings").click();
+  await button("Template").click();
+  await button("15 bare").click();
+  await button("Ok").click();
+  await legendTitle.waitFor({ state: "detached" });
+});

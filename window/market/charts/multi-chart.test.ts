@@ -1,0 +1,145 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { layoutForCount } from "../../../shared/chart-layouts.ts";
+import { setCurrentAccountKey } from "../../state/account-key.ts";
+import { fakeStorage } from "../../state/testing.ts";
+import { resetScreenStores } from "../screen-store.ts";
+import { chosenSymbol, chosenTimeframe, setSymbol, setTimeframe } from "../state.ts";
+import { READY_TIMEFRAME_SETS } from "./arrangement.ts";
+import { movedDivider } from "./divider.ts";
+import {
+  activateChart,
+  activeAt,
+  applyTfSet,
+  changeSlot,
+  chooseLayout,
+  closeChart,
+  followMainChart,
+  openWorkspace,
+  resizeSplit,
+  savedWorkspaces,
+  saveWorkspace,
+  shownCharts,
+  toggleSync,
+} from "./multi-chart.ts";
+
+let storage: Map<string, string>;
+let stop = () => {};
+let accounts = 0;
+
+/** As the screen does when it is shown. */
+function enter(account: string): void {
+  stop();
+  setCurrentAccountKey(account);
+  stop = followMainChart(account);
+}
+
+beforeEach(() => {
+  storage = fakeStorage();
+  enter(`demo:${++accounts}`);
+});
+afterEach(resetScreenStores);
+
+const charts = () => {
+  const { slots, active } = shownCharts();
+  return slots.map(({ symbol, tf }, at) => `${at === active ? "*" : ""}${symbol.slice(0, 3)} ${tf}`).join(", ");
+};
+const show = (count: number) => chooseLayout(layoutForCount(count));
+const TWO = {
+  lay: "c(x,x)",
+  slots: [
+    { symbol: "BTCUSD", tf: "D1" },
+    { symbol: "EURUSD", tf: "m60" },
+  ],
+  active: 1,
+};
+
+test("new charts take free timeframes, and the active one survives a smaller layout", () => {
+  show(4);
+  expect(charts()).toBe("*XAU H1, XAU M5, XAU M15, XAU H4");
+  expect(activeAt.get()).toBe(0);
+  activateChart(3);
+  expect([chosenTimeframe.get(), activeAt.get() > 0]).toEqual(["H4", true]);
+  show(2);
+  expect(charts()).toBe("XAU H1, *XAU H4");
+});
+
+test.each([
+  [3, 2, 2, "XAU H1, *XAU M5"],
+  [3, 2, 0, "XAU M5, *XAU M15"],
+  [2, 0, 0, "*XAU M5"],
+])("of %i charts with %i active, closing %i", (count, active, closed, left) => {
+  show(count);
+  activateChart(active);
+  closeChart(closed);
+  expect(charts()).toBe(left);
+});
+
+test("closing one of sixteen leaves fourteen, and the orders' symbol stays that of the active chart", () => {
+  show(16);
+  changeSlot(15, { symbol: "EURUSD" });
+  activateChart(15);
+  closeChart(0);
+  expect([shownCharts().slots.length, shownCharts().active, chosenSymbol.get()]).toEqual([14, 13, "EURUSD"]);
+});
+
+test("a change stays with its chart unless it is synced", () => {
+  show(3);
+  changeSlot(1, { symbol: "EURUSD" });
+  setTimeframe("D1");
+  expect(charts()).toBe("*XAU D1, EUR M5, XAU M15");
+  toggleSync("symbol");
+  changeSlot(2, { symbol: "BTCUSD", tf: "W1" });
+  expect(charts()).toBe("*BTC D1, BTC M5, BTC W1");
+  toggleSync("tf");
+  expect(charts()).toBe("*BTC D1, BTC D1, BTC D1");
+  applyTfSet(READY_TIMEFRAME_SETS[0]);
+  expect(charts()).toBe("*BTC M1, BTC M5, BTC M15");
+});
+
+test("an account's charts are read before anything is written over them", () => {
+  show(4);
+  const first = storage.get(`zuv.multi.demo:${accounts}`);
+  storage.set("zuv.multi.real:7", JSON.stringify({ ...TWO, sync: { symbol: false } }));
+  enter("real:7");
+  expect(charts()).toBe("BTC D1, *EUR H1");
+  expect(storage.get(`zuv.multi.demo:${accounts}`)).toBe(first);
+
+  // Another screen chooses a symbol, and leads here.
+  stop();
+  setSymbol("USDJPY");
+  enter("real:7");
+  expect(charts()).toBe("BTC D1, *USD H1");
+});
+
+test.each([
+  [{ ...TWO, lay: "c(x, x)" }, "*XAU H1"],
+  [{ ...TWO, slots: [TWO.slots[0], { symbol: 5 }] }, "*XAU H1"],
+  [{ ...TWO, active: 2, sizes: "none", slots: [...TWO.slots, TWO.slots[0]] }, "*BTC D1, EUR m60"],
+])("stored %j shows %s", (state, shown) => {
+  storage.set(`zuv.multi.real:${accounts}0`, JSON.stringify(state));
+  enter(`real:${accounts}0`);
+  expect(charts()).toBe(shown);
+});
+
+test("a workspace brings back its charts and sizes; a ninth is refused, a known name replaced in place", () => {
+  for (const name of "abcdefgh") saveWorkspace(name);
+  show(2);
+  resizeSplit("0", [1.4, 0.6]);
+  activateChart(1);
+  expect([saveWorkspace("i"), saveWorkspace("b")]).toEqual([false, true]);
+  resizeSplit("0", undefined);
+  const [a, b] = savedWorkspaces();
+  openWorkspace(a);
+  expect(charts()).toBe("*XAU H1");
+  openWorkspace(b);
+  expect([charts(), shownCharts().sizes["c(x,x)"]]).toEqual(["XAU H1, *XAU M5", { 0: [1.4, 0.6] }]);
+});
+
+test.each([
+  [[1, 1], 0.1, [1.2, 0.8]],
+  [[1, 1, 2], 5, [1.52, 0.48, 2]],
+  [[1.5, 1], -5, [0.3, 2.2]],
+  [Array(10).fill(1), 5, [1.5, 0.5, ...Array(8).fill(1)]],
+])("a divider of %j moved by %d", (weights, share, moved) => {
+  expect(movedDivider(weights, 1, share)).toEqual(moved.map((weight) => expect.closeTo(weight)));
+});

@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { fakeStorage } from "../../state/testing.ts";
+import { chooseLayout, shownCharts } from "../charts/multi-chart.ts";
+import { note } from "../messages.ts";
+import { resetScreenStores } from "../screen-store.ts";
+import { gotoRequest } from "../state.ts";
+import { chartViewHandle, reportLoaded, userTouches } from "./chart-view.ts";
+import { requestedLayout } from "./layout-request.ts";
+import { takeBackCharts, takeBackList } from "./take-back.ts";
+
+const baseName = (name: string) => name.replace(/m$/, "");
+const view = chartViewHandle(baseName);
+
+beforeEach(() => {
+  fakeStorage();
+  vi.useFakeTimers();
+  reportLoaded({ symbol: "XAUUSD", tf: "H1", brokerSymbol: "XAUUSDm" });
+});
+afterEach(() => {
+  resetScreenStores();
+  vi.useRealTimers();
+});
+
+test("while the user works the chart nothing moves, not even which chart is active", () => {
+  chooseLayout("c(x,x)");
+  userTouches.onWheelCapture();
+  vi.advanceTimersByTime(3000);
+  expect(view.set({ chart: 2, timeframe: "D1" })).toMatch("the user is working the chart");
+  vi.advanceTimersByTime(2000);
+  expect(view.set({ chart: 2, timeframe: "X9" })).toMatch('unknown timeframe "X9"');
+  expect(view.set({ chart: 3, timeframe: "D1" })).toMatch("chart must be 1 to 2: 2 charts are shown");
+  expect(shownCharts().active).toBe(0);
+  expect(view.set({ chart: 2, timeframe: "D1", by: "chat" })).toBeUndefined();
+  expect(shownCharts()).toMatchObject({ active: 1, slots: [{ tf: "H1" }, { tf: "D1" }] });
+  expect(note.get()?.text).toBe("AI Chat memindahkan chart ke XAUUSD D1.");
+});
+
+test("a range is shown at once on the same candles, and on others when they have come", () => {
+  view.set({ back_seconds: 86_400, by_user: true });
+  expect(gotoRequest.get()).toMatchObject({ back: 86_400, spacing: 3600 });
+  expect(note.get()).toBeNull();
+
+  view.set({ symbol: "EURUSDm", from: 100, to: 200 });
+  expect(view.get()).toMatchObject({ name: "EURUSD", symbol: undefined, loading: true });
+  expect(gotoRequest.get()?.at).toBeUndefined();
+  reportLoaded({ symbol: "EURUSD", tf: "H1", brokerSymbol: "EURUSDm" });
+  expect(gotoRequest.get()).toMatchObject({ at: 100, to: 200 });
+});
+
+test.each([
+  [{ charts: 17 }, "charts must be 1 to 16"],
+  [{ charts: 11 }, "no layout has 11 charts; the counts are 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 12, 14, 16"],
+  [{ charts: 1, slots: [{}, {}] }, "2 slots were given for 1 chart(s)"],
+  [{ slots: [{}, { timeframe: "X9" }] }, 'chart 2: unknown or unavailable timeframe "X9"'],
+  [{ charts: 2, active: 3 }, "active must be 1 to 2"],
+  [{ sync: { zoom: true } }, 'unknown sync option "zoom"; the options are symbol, tf, cross, draw, time'],
+])("the layout %j is refused", (request, refusal) => {
+  expect(requestedLayout(shownCharts(), request, baseName)).toBe(refusal);
+});
+
+test("undo leaves the chart that the user changed since, and a layout of their own", () => {
+  chooseLayout("c(x,x)");
+  const before = shownCharts();
+  const left = requestedLayout(
+    before,
+    { charts: 4, slots: [{ symbol: "EURUSDm" }, { timeframe: "d1" }], sync: { time: true } },
+    baseName,
+  );
+  if (typeof left === "string") throw new Error(left);
+  expect(left.slots.map(({ symbol, tf }) => `${symbol} ${tf}`)).toEqual([
+    "EURUSD H1",
+    "XAUUSD D1",
+    "XAUUSD M15",
+    "XAUUSD H4",
+  ]);
+
+  expect(takeBackCharts(before, left, left)).toEqual(before);
+  const now = { ...left, active: 3, slots: left.slots.with(0, { symbol: "BTCUSD", tf: "H1" }) };
+  expect(takeBackCharts(before, left, now)).toEqual({ ...before, slots: [now.slots[0], before.slots[1]] });
+  const own = { ...left, lay: "c(x,x,x,x)" };
+  expect(takeBackCharts(before, left, own)).toEqual({ ...own, sync: before.sync });
+});
+
+const study = (uid: string, n = 14, hidden = false) => ({ uid, n, hidden });
+const [a, b, c] = ["a", "b", "c"].map((uid) => study(uid));
+
+test.each([
+  ["an added one goes, the user's stays", [a], [a, b], [a, b, c], [a, c]],
+  ["an added one that the user changed stays", [], [a], [study("a", 9)], [study("a", 9)]],
+  ["a removed one returns to its place", [a, b], [b], [b, c], [a, b, c]],
+  ["one that the user put back is not there twice", [a], [], [a], [a]],
+  ["one that the user removed stays away", [a], [study("a", 9)], [], []],
+  [
+    "of a changed one only the AI's field goes back",
+    [a],
+    [study("a", 9)],
+    [study("a", 9, true)],
+    [study("a", 14, true)],
+  ],
+])("undoing studies: %s", (_, before, left, now, back) => {
+  expect(takeBackList(before, left, now)).toEqual(back);
+});
