@@ -26,6 +26,8 @@ import { Journal } from "./store/journal.ts";
 import { PlanStore } from "./store/plans.ts";
 import { ScriptStore } from "./store/scripts.ts";
 import { WatchlistStore } from "./store/watchlists.ts";
+import { TeamDesk } from "./team/desk.ts";
+import { TeamStore } from "./team/store.ts";
 import { startTimers } from "./timers.ts";
 import { registerTools } from "./tools/register.ts";
 
@@ -51,6 +53,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
     context: new ContextStore(cfg.storeDb, accountScope, hooks.onContextChanged),
     automations: new AutomationStore(cfg.storeDb),
     equityLog: new EquityLog(cfg.storeDb, accountScope),
+    team: new TeamStore(cfg.storeDb, accountScope, { changed: hooks.onTeamChanged, log }),
     book: new AccountBook(cfg.storeDb),
   };
   const { book, events } = stores;
@@ -137,6 +140,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
     accounts,
     account: () => accountContext.getStore() ?? resolve(),
     ...stores,
+    teamDesk: new TeamDesk({ team: stores.team, accounts, sendOff: hooks.teamSendOff }),
 
     get mode() {
       return dryRun ? "DRY_RUN" : "LIVE";

@@ -2,6 +2,7 @@ import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { ChartViewRequest } from "../shared/chart-view.ts";
 import type { BundleProgress } from "../shared/orders.ts";
 import type { RiskLimits } from "../shared/risk.ts";
+import type { TeamSettings } from "../shared/settings.ts";
 import type { AiPause, ExecutionMode } from "../shared/status.ts";
 import type { AccountBook } from "./accounts/book.ts";
 import type { TradingAccount } from "./accounts/context.ts";
@@ -20,6 +21,8 @@ import type { Journal } from "./store/journal.ts";
 import type { PlanStore } from "./store/plans.ts";
 import type { ScriptStore } from "./store/scripts.ts";
 import type { WatchlistStore } from "./store/watchlists.ts";
+import type { TeamDesk } from "./team/desk.ts";
+import type { TeamStore } from "./team/store.ts";
 
 /** An operation of the window or the desktop: its name in `op`, and the fields of that operation. */
 export type AppRequest = { op: string; [field: string]: unknown };
@@ -54,6 +57,12 @@ export interface RuntimeHooks {
   onDrawingsChanged?: (change: DrawingChange) => void;
   onWatchlistsChanged?: (account: string) => void;
   onContextChanged?: () => void;
+  teamSettings?: () => TeamSettings;
+  /** Why no case may be opened now. */
+  teamBlocked?: () => string | undefined;
+  /** Why the team's cases on this account run as simulations. */
+  teamSendOff?: (account: string) => string | undefined;
+  onTeamChanged?: () => void;
   automationMs?: number;
 }
 
@@ -86,6 +95,8 @@ export interface Runtime {
   readonly drawings: DrawingStore;
   readonly scripts: ScriptStore;
   readonly equityLog: EquityLog;
+  readonly team: TeamStore;
+  readonly teamDesk: TeamDesk;
 
   readonly active: string | undefined;
   setActive(account: string | undefined): void;

@@ -8,6 +8,7 @@ import type { KeyStore } from "./providers/keys.ts";
 import type { ModelCatalog } from "./providers/models.ts";
 import type { OpenAiBridge } from "./providers/openai-bridge.ts";
 import type { AiProviders } from "./providers/provider.ts";
+import type { TeamCoordinator } from "./team/coordinator.ts";
 import type { ToolHost } from "./tool-host.ts";
 
 /** The services of the main process; wiring.ts starts them, and doesn't compile while it lacks one. */
@@ -15,6 +16,7 @@ export interface Services {
   runtime: Runtime;
   notifier: Notifier;
   tools: ToolHost;
+  team: TeamCoordinator;
   mcpHost: McpHost;
   secrets: Secrets;
   telegram: TelegramStore;

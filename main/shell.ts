@@ -98,10 +98,12 @@ export class Shell extends EventEmitter<ShellEvents> {
     const { push } = this;
     const { userData } = app;
     const runtime = () => this.services.runtime;
+    /** The team's open cases; nothing works on those of a forgotten account. */
+    const cases = (rt = runtime()) => rt?.team.running().filter(({ account }) => rt.accounts.has(account)).length ?? 0;
 
     this.quit = new Quit({
       app,
-      question: () => (switches.scripted ? undefined : quitQuestion(this.awake.waiting, 0)),
+      question: () => (switches.scripted ? undefined : quitQuestion(this.awake.waiting, cases())),
       ask: (box) => this.ask(box),
       stay: this.focus,
       log,

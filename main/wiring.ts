@@ -16,6 +16,7 @@ import { toAppConfig } from "./settings/app-config.ts";
 import { saveActiveAccount } from "./settings/file.ts";
 import { neededSettings, settingsOf } from "./settings/in-force.ts";
 import type { Shell } from "./shell.ts";
+import { countTeamCall, startTeam, teamHooks } from "./team/wiring.ts";
 import { ToolHost } from "./tool-host.ts";
 
 /**
@@ -29,6 +30,7 @@ export const CORE_SERVICES = {
   runtime: startRuntime,
   notifier: startNotifier,
   tools: startTools,
+  team: startTeam,
 } satisfies Partial<Starters>;
 
 /**
@@ -62,7 +64,10 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, StillToCome>
         shell.log("active account not saved:", error);
       }
     },
-    onAiPause: status.push,
+    onAiPause: () => {
+      status.push();
+      shell.services.team?.poke();
+    },
     aiOrdersHeld: () => aiOrdersHeld(shell.pin),
     terminalSends: () => settings().terminalOrders === "auto",
     onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
@@ -71,6 +76,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, StillToCome>
     app: shell.ai.appPort,
     chartView: shell.asking.chartView,
     toolGate: shell.ai.toolGate,
+    ...teamHooks(shell),
   };
 }
 
@@ -113,6 +119,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     onCall: (call) => {
       offers.called(call);
       ai.called(call);
+      countTeamCall(shell, call.source);
     },
     onClients: status.push,
     providerKey: () => shell.services.providers?.customProvider()?.key,

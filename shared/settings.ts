@@ -1,3 +1,5 @@
+import type { TeamRole } from "./team.ts";
+
 export type Language = "id" | "en";
 export type Theme = "light" | "dark" | "system";
 export type OrderMagicMode = "ea" | "static" | "empty" | "dynamic";
@@ -26,7 +28,6 @@ export type UiPermissions = Record<UiPermissionKind, UiPermission> & {
   stepsPerSession: number;
 };
 
-type TeamRole = "analyst" | "challenger" | "risk" | "guard" | "reviewer";
 export interface TeamSettings {
   mode: "auto" | "advisor";
   challenger: boolean;
@@ -39,6 +40,18 @@ export interface TeamSettings {
   /** Real accounts on which the user lets the AI team send orders. */
   sendAccounts: string[];
 }
+
+export const TEAM_DEFAULT: TeamSettings = {
+  mode: "auto",
+  challenger: false,
+  preset: "hemat",
+  models: {},
+  maxRunning: 3,
+  approvalMinutes: 15,
+  dailyCases: 0,
+  dailyCalls: 0,
+  sendAccounts: [],
+};
 
 /** What the window may change; the main process checks every value again. */
 export interface EditableSettings {

@@ -3,6 +3,8 @@ import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 
 const LOOKS = 6;
+/** A terminal only estimates its broker's clock. */
+const CLOCK_SLACK_SEC = 120;
 export const LOST_MS = 1500;
 
 export interface FoundOrder {
@@ -17,6 +19,8 @@ interface Search {
   comment: string;
   /** How far back its deals may lie. */
   days: number;
+  /** The broker's time before it left. What is older is another's, from before the data folder was made anew. */
+  since?: number;
   /** How many orders may have left; the search goes on until all are found. */
   expected?: number;
   pauseMs?: number;
@@ -42,8 +46,11 @@ export async function findOrder(broker: Broker, search: Search): Promise<FoundOr
 }
 
 /** In the order of an order's life, so that one which moves on between two reads is still met. */
-async function lookOnce(broker: Broker, { symbol, comment, days }: Search): Promise<FoundOrder> {
-  const marked = (entry: { symbol: string; comment: string }) => entry.symbol === symbol && entry.comment === comment;
+async function lookOnce(broker: Broker, { symbol, comment, days, since = 0 }: Search): Promise<FoundOrder> {
+  const marked = (entry: PendingOrder | Position | Deal) => {
+    const time = "time_setup" in entry ? entry.time_setup : entry.time;
+    return entry.symbol === symbol && entry.comment === comment && !(time < since - CLOCK_SLACK_SEC);
+  };
   const waiting = (await broker.getPendingOrders()).filter(marked);
   const positions = (await broker.getPositions()).filter(marked);
   const entries = (await broker.getHistory(days)).filter((deal) => deal.entry === "IN" && marked(deal));

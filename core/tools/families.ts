@@ -39,6 +39,8 @@ import { bridgeStatusTools } from "./read/bridge-status.ts";
 import { candleReads } from "./read/candles.ts";
 import { symbolReads } from "./read/symbols.ts";
 import { tradeHistoryTools } from "./read/trade-history.ts";
+import { teamCaseTools } from "./team/cases.ts";
+import { teamHandIns } from "./team/hand-ins.ts";
 import type { AnyTool } from "./tool.ts";
 import { auditTools } from "./trade/audit.ts";
 import { bundleTools } from "./trade/bundles.ts";
@@ -95,6 +97,8 @@ export const FAMILIES = [
   exportTools,
   chartViewTools,
   chartScriptTools,
+  teamCaseTools,
+  teamHandIns,
 ] as const;
 
 export const TOOLS: readonly AnyTool[] = FAMILIES.flat();

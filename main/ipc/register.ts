@@ -15,6 +15,7 @@ import { registerFilesIpc } from "./files.ts";
 import { type Ipc, makeIpc } from "./ipc.ts";
 import { registerMt5Ipc } from "./mt5.ts";
 import { registerPinIpc } from "./pin.ts";
+import { registerTeamIpc } from "./team.ts";
 import { registerTerminalIpc } from "./terminal.ts";
 import { registerToolCallIpc } from "./tool-call.ts";
 
@@ -30,6 +31,7 @@ const FAMILIES: readonly IpcFamily[] = [
   (ipc, shell) => registerAiClientsIpc(ipc, aiClientsContext(shell, shell.shim)),
   registerAccountsIpc,
   registerFilesIpc,
+  registerTeamIpc,
   (ipc, shell) => registerAnalysesIpc(ipc, analysesContext(shell)),
   (ipc, shell) => registerPinIpc(ipc, shell.pin, () => shell.noted(showInFolder(shell.pin.path))),
 ];

@@ -2,10 +2,11 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
+import { TEAM_DEFAULT } from "../../shared/settings.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { toAppConfig } from "./app-config.ts";
 import { loadSettings, saveAiProvider, saveSettings } from "./file.ts";
-import { AI_PROVIDER_DEFAULT, type AppSettings, TEAM_DEFAULT } from "./schema.ts";
+import { AI_PROVIDER_DEFAULT, type AppSettings } from "./schema.ts";
 
 let userData: string;
 let file: string;

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { MODEL_ID, PERMS_DEFAULT, PROVIDER_MODEL, PROVIDER_URL } from "../../shared/ai-presets.ts";
 import type { AiProvider } from "../../shared/chat.ts";
-import type { TeamSettings } from "../../shared/settings.ts";
+import { TEAM_DEFAULT } from "../../shared/settings.ts";
 
 const whole = (min: number, max: number) => z.int().min(min).max(max);
 const between = (min: number, max: number) => z.number().min(min).max(max);
@@ -38,18 +38,6 @@ export const AI_PROVIDER = z
     tools: z.enum(["all", "core"]).default("all"),
   })
   .refine(({ kind, baseURL, model }) => kind === "anthropic" || (baseURL && model), "custom needs url and model");
-
-export const TEAM_DEFAULT: TeamSettings = {
-  mode: "auto",
-  challenger: false,
-  preset: "hemat",
-  models: {},
-  maxRunning: 3,
-  approvalMinutes: 15,
-  dailyCases: 0,
-  dailyCalls: 0,
-  sendAccounts: [],
-};
 
 const roleModel = z
   .string()

@@ -3,6 +3,7 @@ import { serverOffsetMin } from "../../core/automation/schedule.ts";
 import type { Program } from "../program.ts";
 import type { TerminalHost } from "../terminal/host.ts";
 import { TaskRunner } from "./runner.ts";
+import { teamTaskHooks } from "./team-hooks.ts";
 
 const LOOK_MS = 2000;
 /** An AI that made a routine's task plays it within its own limits; everybody else's is the program's work. */
@@ -56,6 +57,7 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
           return withAuditSource(source, () => tools.call("run_routine", { name }));
         }
       : undefined,
+    team: teamTaskHooks(rt, tools),
     serverOffsetMin: async (account) => serverOffsetMin(rt.resolve(account ?? undefined).broker),
     note: showNote,
     log,

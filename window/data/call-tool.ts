@@ -24,6 +24,10 @@ const CHANGES: Record<ToolThat<{ does: "sends" }>, Changed> & Partial<Record<Too
   close_all_now: TRADING,
   place_bracket_order: TRADING,
   set_conditional_order: ["list_automations"],
+  guard_move_stop: TRADING,
+  guard_close_position: TRADING,
+  execute_team_case: TRADING,
+  cancel_team_case: TRADING,
   save_chart_script: ["list_chart_scripts"],
   delete_chart_script: ["list_chart_scripts"],
 };

@@ -1,4 +1,4 @@
-import type { TeamBoardData } from "../../shared/desks.ts";
+import type { TeamBoardCase } from "../../shared/desks.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import { useApp } from "../app-context.ts";
@@ -8,7 +8,7 @@ import { Icon } from "../widgets/icons.tsx";
 import { useTeamBoard } from "./use-main-data.ts";
 import "./team-cases-banner.css";
 
-type Case = TeamBoardData["cases"][number];
+type Case = { symbol: string; status: string } & Partial<Pick<TeamBoardCase, "mode" | "sending">>;
 
 const STATUS = {
   new: "mulai",
@@ -21,8 +21,8 @@ const STATUS = {
   reviewing: "reviewer menulis",
 } as const satisfies Record<string, Phrase>;
 
-function statusText({ status, mode }: Case): string {
-  if (status === "approved" && mode === "advisor") return t("menunggu Eksekusi Anda");
+function statusText({ status, mode, sending }: Case): string {
+  if (status === "approved" && mode === "advisor" && !sending) return t("menunggu Eksekusi Anda");
   return Object.hasOwn(STATUS, status) ? t(STATUS[status as keyof typeof STATUS]) : status;
 }
 
@@ -31,7 +31,7 @@ export function openCasesText(cases: readonly Case[]): string | undefined {
   const open = cases.filter((one) => one.status !== "done");
   if (open.length === 0) return undefined;
   if (open.length > 1) return t("Tim: {n} peluang berjalan", { n: open.length });
-  const symbol = stripSymbolSuffix(String(open[0].symbol));
+  const symbol = stripSymbolSuffix(open[0].symbol);
   return t("Tim: {symbol}, {what}", { symbol, what: statusText(open[0]) });
 }
 

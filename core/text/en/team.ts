@@ -52,8 +52,15 @@ export const team = {
   "Aturan pengaman dipasang di EA": "Protection rule set in the EA",
   ": SL ke entry di +{x}": ": stop to entry at +{x}",
   ", trailing {x}": ", trailing {x}",
+  "Hanya {m} dari {n} order sampai di broker: {why}": "Only {m} of {n} orders reached the broker: {why}",
+  "sambungan terputus": "the connection was lost",
+  "mode simulasi menyala, jadi tidak ada yang dikirim ke MT5": "simulation is on, so nothing was sent to MT5",
 
   // Following the case at the broker
+  "Order sudah terisi sebelum sempat dibatalkan.": "The order filled before it could be cancelled.",
+  "{n} order yang belum terisi dibatalkan.": "{n} unfilled order(s) cancelled.",
+  "Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5.":
+    "Order {order} has not filled and could not be cancelled. Cancel it in MT5.",
   "Order tim sudah tidak ada di MT5 (dibatalkan di luar tim). Tim berhenti.":
     "The team's order is no longer in MT5 (cancelled outside the team). The team stops.",
   "Harga tidak sampai ke {price} dalam {n} menit. Order dibatalkan.":

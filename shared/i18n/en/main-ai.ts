@@ -443,6 +443,7 @@ export const mainAi = {
   "Tim: entry {symbol} terisi": "Team: {symbol} entry filled",
   "Tim: posisi {symbol} ditutup": "Team: {symbol} position closed",
   "Tim: peluang {symbol} gagal": "Team: {symbol} case failed",
+  "Tim: nasib order {symbol} belum diketahui": "Team: not known yet what became of the {symbol} order",
   "Tim: peluang {symbol} kedaluwarsa": "Team: {symbol} case expired",
   "Tim: Anda mengambil alih {symbol}": "Team: you took over {symbol}",
   "Tim: simulasi {symbol} selesai": "Team: {symbol} simulation finished",

@@ -1,0 +1,139 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import type { TeamCase } from "../../shared/team.ts";
+import { accountContext, type TradingAccount } from "../accounts/context.ts";
+import { BridgeNotConnectedError } from "../bridge/server.ts";
+import { unitsPerUsd } from "../broker/usd-rates.ts";
+import { LOST_MS } from "../desks/find-order.ts";
+import { Turns } from "../desks/turns.ts";
+import { guardClose, guardMoveStop, guardWatch } from "./guarding.ts";
+import { type Job, newsAhead } from "./job.ts";
+import { wrongStatus } from "./moves/move.ts";
+import { remember } from "./moves/order.ts";
+import { setRiskChecks } from "./moves/risk.ts";
+import { end } from "./moves/turns.ts";
+import { riskFigures } from "./risk-checks.ts";
+import { recover, send } from "./send.ts";
+import type { TeamStore } from "./store.ts";
+import { type Look, track } from "./track.ts";
+
+/** The least time ahead in which the risk role is told of news. */
+const NEWS_MINUTES = 120;
+
+export interface TeamDeskOptions {
+  team: TeamStore;
+  accounts: ReadonlyMap<string, TradingAccount>;
+  /** Why the team may send nothing real on this account. */
+  sendOff?: (account: string) => string | undefined;
+  now?: () => number;
+  lostMs?: number;
+}
+
+/**
+ * The program's own hand on a case: all arithmetic and all that touches the broker, never done by an AI. An account's
+ * jobs take turns, so whoever comes while an order is on its way meets the case after its outcome. Each answers the
+ * case as it then stands.
+ */
+export class TeamDesk {
+  readonly #options: TeamDeskOptions;
+  readonly #turns = new Turns<string>();
+  /** The cases of which the last look found nothing at the broker. */
+  readonly #missed = new Set<number>();
+
+  constructor(options: TeamDeskOptions) {
+    this.#options = options;
+  }
+
+  /** Whether this account's terminal can be asked now. */
+  reaches(account: string): boolean {
+    return this.#options.accounts.get(account)?.broker.ready ?? false;
+  }
+
+  riskChecks(id: number): Promise<TeamCase> {
+    return this.#work(id, async ({ broker, guard, read, move }) => {
+      const { plan, symbol } = read();
+      if (!plan) throw wrongStatus(read(), "has no plan");
+      const [info, budget, positions] = await Promise.all([
+        broker.checked.getSymbolInfo(symbol),
+        guard.budget(),
+        broker.checked.getPositions(),
+      ]);
+      const news = await newsAhead(broker, info, Math.max(NEWS_MINUTES, plan.valid_minutes)).catch(() => undefined);
+      const facts = { info, budget, positions, news, unitsPerUsd: unitsPerUsd(budget.account.currency) };
+      move(setRiskChecks(riskFigures(plan, facts)));
+    });
+  }
+
+  execute(id: number, { byUser = false } = {}): Promise<TeamCase> {
+    return this.#work(id, (job) => send(job, byUser, () => this.#options.sendOff?.(job.read().account)));
+  }
+
+  /** Looks for an order that was on its way; `absent` is why the case ends if it never arrived. */
+  recover(id: number, absent?: string): Promise<TeamCase> {
+    return this.#work(id, (job) => recover(job, absent));
+  }
+
+  track(id: number): Promise<TeamCase> {
+    return this.#work(id, (job) => this.#look(id, job));
+  }
+
+  guardWatch(id: number): Promise<TeamCase> {
+    return this.#work(id, guardWatch);
+  }
+
+  guardMoveStop(id: number, sl: number, reason: string): Promise<TeamCase> {
+    return this.#work(id, (job) => guardMoveStop(job, sl, reason));
+  }
+
+  guardClose(id: number, reason: string): Promise<TeamCase> {
+    return this.#work(id, (job) => guardClose(job, reason));
+  }
+
+  /** A case is cancelled only when nothing of it is at the broker; one whose order has filled goes on, and says so. */
+  async cancel(id: number, why: string, by: "app" | "user" = "user"): Promise<TeamCase> {
+    const { team, now = Date.now } = this.#options;
+    const { status } = team.need(id);
+    const cancelled = end("cancelled", why, by);
+    if (status !== "approved" && status !== "waiting_entry") return team.move(id, cancelled, now());
+    return this.#work(id, async (job) => {
+      await recover(job);
+      if (job.read().status === "waiting_entry") {
+        if (!job.broker.ready) throw new BridgeNotConnectedError();
+        job.move(remember({ withdrawing: { outcome: "cancelled", why, by } }));
+        let look = await this.#look(id, job);
+        if (look.empty) look = await sleep(job.lostMs).then(() => this.#look(id, job));
+        if (job.read().status === "waiting_entry") {
+          throw wrongStatus(
+            job.read(),
+            `still has its order in MT5: ${look.refusal ?? "the app goes on cancelling it"}`,
+          );
+        }
+      }
+      job.move(cancelled);
+    });
+  }
+
+  async #look(id: number, job: Job): Promise<Look> {
+    const look = await track(job, this.#missed.delete(id));
+    if (look.empty) this.#missed.add(id);
+    return look;
+  }
+
+  async #work(id: number, work: (job: Job) => Promise<unknown>): Promise<TeamCase> {
+    const { team, accounts, now = Date.now, lostMs = LOST_MS } = this.#options;
+    const key = team.need(id).account;
+    return this.#turns.take(key, async () => {
+      const account = accounts.get(key);
+      if (!account) throw new Error(`account ${key} is not known here`);
+      const job: Job = {
+        ...account,
+        read: () => team.need(id),
+        notes: () => team.notes(id),
+        move: (move) => team.move(id, move, now()),
+        now,
+        lostMs,
+      };
+      await accountContext.run(account, () => work(job));
+      return job.read();
+    });
+  }
+}

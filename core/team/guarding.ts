@@ -1,0 +1,76 @@
+import type { Position } from "../bridge/records.ts";
+import { ct } from "../text/ct.ts";
+import { TeamError } from "./error.ts";
+import { carryOut, type Job, newsAhead } from "./job.ts";
+import { guardEvent, guardNote, guardPending, openExecution, raised, remember } from "./moves/order.ts";
+
+/** The share of the way from the entry to the stop that wakes the guard. */
+const NEAR_STOP = 0.7;
+const NEWS_AHEAD_MIN = 30;
+
+async function positionsOf(job: Job): Promise<Position[]> {
+  const { tickets } = openExecution(job.read());
+  return (await job.broker.getPositions()).filter(({ ticket }) => tickets.includes(ticket));
+}
+
+/** Raises the event that the guard is to be woken for, if there is one. */
+export async function guardWatch(job: Job): Promise<void> {
+  const { status, symbol } = job.read();
+  const notes = job.notes();
+  const [hadStop, hadNews] = [raised(notes, "near_stop"), raised(notes, "news")];
+  if (status !== "active" || guardPending(notes) || (hadStop && hadNews)) return;
+  const [position] = await positionsOf(job);
+  if (!position) return;
+
+  const { type, price_open, price_current: price, sl } = position;
+  const direction = type === "BUY" ? 1 : -1;
+  const distance = (price_open - sl) * direction;
+  const gone = ((price_open - price) * direction) / distance;
+  if (!hadStop && sl > 0 && distance > 0 && gone >= NEAR_STOP - 1e-9) {
+    const text = ct("Harga sudah menempuh {n}% jarak dari entry ke SL.", { n: Math.round(gone * 100) });
+    return void job.move(guardEvent("near_stop", text, { price, sl }));
+  }
+  if (hadNews) return;
+  // Without a calendar the position still has its stop.
+  const [next] = await job.broker
+    .getSymbolInfo(symbol)
+    .then((info) => newsAhead(job.broker, info, NEWS_AHEAD_MIN))
+    .catch(() => []);
+  if (!next) return;
+  const { currency, event, minutes: n, time } = next;
+  const text = ct("Berita besar {currency} {event} {n} menit lagi, dan posisi masih terbuka.", { currency, event, n });
+  job.move(guardEvent("news", text, { time }));
+}
+
+/** The guard acts on these, and on no other position. */
+async function held(job: Job): Promise<Position[]> {
+  const positions = await positionsOf(job);
+  if (positions.length > 0) return positions;
+  throw new TeamError("wrong_status", `the position of team case ${job.read().id} is already closed`);
+}
+
+/** A stop is never widened or removed. */
+export async function guardMoveStop(job: Job, sl: number, reason: string): Promise<void> {
+  const positions = await held(job);
+  const stops = job.read().hand.stops ?? [];
+  // A call that broke off half-way can be made again.
+  const toMove = positions.filter((position) => position.sl !== sl || !stops.includes(sl));
+  for (const { type, sl: stop, price_current: price } of toMove) {
+    const closer = type === "BUY" ? sl > stop && sl < price : (stop === 0 || sl < stop) && sl > price;
+    if (closer) continue;
+    const where = type === "BUY" ? `above ${stop} and below ${price}` : `below ${stop} and above ${price}`;
+    throw new TeamError(
+      "bad_input",
+      `the stop can only move closer to the price: for this ${type} it must be ${where}`,
+    );
+  }
+  job.move(remember({ stops: [...stops, sl] }));
+  for (const { ticket } of toMove) await carryOut(job, () => job.guard.previewModify(ticket, sl));
+  job.move(guardNote("guard", reason, { action: "moved_stop", sl, from: positions[0].sl }));
+}
+
+export async function guardClose(job: Job, reason: string): Promise<void> {
+  const positions = await held(job);
+  for (const { ticket } of positions) await carryOut(job, () => job.guard.previewClose(ticket));
+  job.move(guardNote("guard", reason, { action: "closed", price: positions[0].price_current }));
+}

@@ -1,0 +1,44 @@
+import { fateOf } from "../../shared/result.ts";
+import type { TeamCase, TeamNote } from "../../shared/team.ts";
+import { NoAnswerError } from "../bridge/no-answer.ts";
+import type { SymbolInfo } from "../bridge/records.ts";
+import type { Broker } from "../broker/broker.ts";
+import type { TradeGuard } from "../risk/guard.ts";
+import { symbolCurrencies } from "../risk/news.ts";
+import { ct } from "../text/ct.ts";
+import type { Move } from "./moves/move.ts";
+import type { News } from "./risk-checks.ts";
+
+/** What a piece of the desk's work on one case has to hand, while it is that account's turn. */
+export interface Job {
+  broker: Broker;
+  guard: TradeGuard;
+  /** The case as it is stored now. */
+  read: () => TeamCase;
+  notes: () => TeamNote[];
+  move: (move: Move) => TeamCase;
+  now: () => number;
+  /** The pause between two looks for what was lost. */
+  lostMs: number;
+}
+
+/** Previews and confirms a change of something real. In simulation it would only be checked, and seem done. */
+export async function carryOut({ guard }: Job, preview: () => Promise<{ confirm_token: string }>): Promise<void> {
+  const done = guard.mode === "LIVE" && (await guard.confirm((await preview()).confirm_token)).executed;
+  if (!done) throw new Error(ct("mode simulasi menyala, jadi tidak ada yang dikirim ke MT5"));
+}
+
+/** The line failed, not the request: the next look may fare better. */
+export const lineFailed = ({ broker }: Job, error: unknown): boolean =>
+  !broker.ready || error instanceof NoAnswerError || fateOf(error) === "unknown";
+
+/** The major releases for a symbol within so many minutes, the nearest first. */
+export async function newsAhead(broker: Broker, info: SymbolInfo, minutes: number): Promise<News[]> {
+  const currencies = symbolCurrencies(info);
+  if (currencies.length === 0) return [];
+  const { server_time: from } = await broker.getAccount();
+  const events = await broker.getCalendar({ from, to: from + minutes * 60, currencies, minImportance: "high" });
+  return events
+    .map((event) => ({ ...event, minutes: Math.max(0, Math.round((event.time - from) / 60)) }))
+    .sort((a, b) => a.time - b.time);
+}

@@ -1,0 +1,121 @@
+import type { DeskHand, TeamCase, TeamExecution, TeamNote } from "../../../shared/team.ts";
+import { flat } from "../../desks/flat.ts";
+import { TeamError } from "../error.ts";
+import { iso, type Move, SENTENCE, turn, wrongStatus } from "./move.ts";
+import { end, notice } from "./turns.ts";
+
+export const remember =
+  (hand: DeskHand): Move =>
+  (now) => ({ hand: { ...now.hand, ...hand } });
+
+/** What a look at the broker finds again and again is said once. */
+export const noticeOnce =
+  (text: string): Move =>
+  (now, at) =>
+    at.notes().some((note) => note.text === flat(text, SENTENCE)) ? undefined : notice(text)(now, at);
+
+/** The order can't be looked for now: the case says so, and waits. */
+export const unsure =
+  (text: string): Move =>
+  (now, at) =>
+    now.summary === text ? undefined : { ...notice(text)(now, at), summary: text };
+
+/** The case once it is known what became of its order. */
+const settled = (now: TeamCase): TeamCase => ({ ...now, hand: { ...now.hand, sending: undefined } });
+
+/** Nothing reached the broker. */
+export const notSent =
+  (why: string): Move =>
+  (now, at) => {
+    const known = settled(now);
+    return { ...end("failed", why)(known, at), hand: known.hand };
+  };
+
+export const simulated =
+  (lot: number, price: number): Move =>
+  (now) => {
+    turn(now, "app", "approved");
+    const text = `Simulation: ${now.plan?.side} ${lot} ${now.symbol} would be sent.`;
+    return {
+      status: "done",
+      outcome: "simulated",
+      summary: text,
+      hand: settled(now).hand,
+      notes: [{ role: "app", kind: "simulated", text, data: { lot, price } }],
+    };
+  };
+
+export const executed =
+  (sent: Pick<TeamExecution, "tickets" | "lot" | "price">, isFilled: boolean): Move =>
+  (now, { time }) => {
+    turn(now, "app", "approved");
+    if (sent.tickets.length === 0) throw new TeamError("bad_input", "an executed case needs the ticket of its order");
+    // An order that is found late has been waiting since it left.
+    const sent_at = now.hand.sending?.at ?? iso(time);
+    const text = `${now.plan?.side} ${sent.lot} ${now.symbol}`;
+    return {
+      status: isFilled ? "active" : "waiting_entry",
+      summary: null,
+      hand: settled(now).hand,
+      execution: { ...sent, sent_at, filled_at: isFilled ? iso(time) : null, closed_at: null, profit: null, r: null },
+      notes: [{ role: "app", kind: isFilled ? "filled" : "order_placed", text, data: sent }],
+    };
+  };
+
+export const filled =
+  (price: number): Move =>
+  (now, { time }) => {
+    if (now.status !== "waiting_entry" || !now.execution) throw wrongStatus(now, "is not waiting for an entry");
+    return {
+      status: "active",
+      execution: { ...now.execution, price, filled_at: iso(time) },
+      notes: [{ role: "app", kind: "filled", text: `Filled at ${price}`, data: { price } }],
+    };
+  };
+
+export function openExecution(now: TeamCase): TeamExecution {
+  if (now.status !== "active" || !now.execution) throw wrongStatus(now, "has no open position");
+  return now.execution;
+}
+
+export const closed =
+  (result: Pick<TeamExecution, "profit" | "r">): Move =>
+  (now, { time }) => ({
+    status: "reviewing",
+    outcome: "executed",
+    execution: { ...openExecution(now), ...result, closed_at: iso(time) },
+    notes: [{ role: "app", kind: "closed", text: "Position closed", data: result }],
+  });
+
+export const guardNote =
+  (role: "guard" | "app", text: string, data: TeamNote["data"]): Move =>
+  (now) => {
+    openExecution(now);
+    return { notes: [{ role, kind: "guard", text: flat(text, SENTENCE), data }] };
+  };
+
+export type GuardEventKind = "near_stop" | "news";
+
+export const raised = (notes: readonly TeamNote[], kind: GuardEventKind): boolean =>
+  notes.some((note) => note.kind === "guard_event" && note.data?.kind === kind);
+
+/** Each kind wakes the guard once in a case. */
+export const guardEvent =
+  (kind: GuardEventKind, text: string, data: Record<string, unknown>): Move =>
+  (now, { notes }) => {
+    openExecution(now);
+    if (raised(notes(), kind)) return undefined;
+    return { notes: [{ role: "app", kind: "guard_event", text: flat(text, SENTENCE), data: { ...data, kind } }] };
+  };
+
+export const guardSkip =
+  (why: string): Move =>
+  () => ({ notes: [{ role: "app", kind: "guard_skip", text: flat(why, SENTENCE) }] });
+
+export const isGuardDecision = ({ role, kind }: TeamNote): boolean => role === "guard" && kind === "guard";
+
+/** The event that the guard has not answered yet. The program's own notes on the position answer nothing. */
+export function guardPending(notes: readonly TeamNote[]): TeamNote | undefined {
+  const last = notes.findLast((note) => ["guard_event", "guard_skip"].includes(note.kind) || isGuardDecision(note));
+  return last?.kind === "guard_event" ? last : undefined;
+}

@@ -1,0 +1,135 @@
+import type { RiskCheck, TeamCase, TeamPlan, TeamRole } from "../../../shared/team.ts";
+import { flat } from "../../desks/flat.ts";
+import { floorToStep, splitLot } from "../../risk/volume.ts";
+import { ct } from "../../text/ct.ts";
+import { TeamError } from "../error.ts";
+import { lockHash, TINY } from "../plan.ts";
+import { iso, type Move, type NewNote, SENTENCE, turn, wrongStatus } from "./move.ts";
+
+const DEFAULT_APPROVAL_MINUTES = 15;
+
+/** The plan with only its nearest targets, and the note that says so. */
+function trimTargets(plan: TeamPlan, keep: number, why: string): { plan: TeamPlan; notes: NewNote[] } {
+  const from = plan.tps.length;
+  if (keep >= from) return { plan, notes: [] };
+  const note = { role: "app", kind: "trimmed", text: flat(why, SENTENCE), data: { from, to: keep } } as const;
+  return { plan: { ...plan, tps: plan.tps.slice(0, keep) }, notes: [note] };
+}
+
+export interface RiskFigures {
+  checks: RiskCheck[];
+  lot: number;
+  min_lot: number;
+  lot_step: number;
+  /** How many targets the risk pays for. */
+  targets: number;
+}
+
+export const setRiskChecks =
+  ({ targets, ...figures }: RiskFigures): Move =>
+  (now) => {
+    turn(now, "risk", "risk_review");
+    if (now.risk.decision) throw new TeamError("wrong_status", "the risk review is already decided");
+    if (!now.plan) throw wrongStatus(now, "is not waiting for its risk checks");
+    const why = ct(
+      "Risiko {risk}% hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.",
+      { risk: now.plan.risk_percent, m: targets, n: now.plan.tps.length },
+    );
+    return { ...trimTargets(now.plan, targets, why), risk: { ...now.risk, ...figures } };
+  };
+
+export const failedHard = ({ risk }: TeamCase): RiskCheck[] => risk.checks.filter(({ hard, ok }) => hard && !ok);
+
+interface RiskDecision {
+  decision: NonNullable<TeamCase["risk"]["decision"]>;
+  max_lot?: number;
+  reason: string;
+}
+
+/** The risk role can only tighten: it never approves over a failed hard check, nor more than the program worked out. */
+export const submitRiskReview =
+  (role: TeamRole, given: RiskDecision, approvalMinutes = DEFAULT_APPROVAL_MINUTES): Move =>
+  (now, { time }) => {
+    turn(now, role, "risk_review");
+    if (!now.plan) throw new TeamError("wrong_status", "there is no plan to review");
+    const { risk } = now;
+    const { decision } = given;
+    const reason = flat(given.reason, 500);
+    if (!reason) throw new TeamError("bad_input", "give the reason in a sentence");
+    if (decision === "reject") {
+      return {
+        status: "reviewing",
+        outcome: "rejected",
+        summary: reason,
+        risk: { ...risk, decision, reason, lock: null },
+        notes: [{ role, kind: "veto", text: reason, data: { checks: risk.checks } }],
+      };
+    }
+    if (risk.checks.length === 0 || risk.lot === null) {
+      throw new TeamError("no_checks", "the app's risk checks are not in yet: read the case again in a moment");
+    }
+    const failed = failedHard(now).map(({ label }) => label);
+    if (failed.length > 0) {
+      throw new TeamError("hard_check", `cannot approve: ${failed.join(", ")} failed. Reject, with the reason.`);
+    }
+
+    const lot = approvedLot(now, risk.lot, given);
+    const n = now.plan.tps.length;
+    const m = risk.min_lot ? Math.floor(lot / risk.min_lot + TINY) : n;
+    const why = ct(
+      "Lot yang dikecilkan ({lot}) hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.",
+      { lot, m, n },
+    );
+    const { plan, notes } = trimTargets(now.plan, m, why);
+    const expires_at = iso(time + approvalMinutes * 60_000);
+    const lock = { hash: lockHash(now.symbol, plan, lot), lot, approved_at: iso(time), expires_at };
+    const split = risk.lot_step ? splitLot(lot, plan.tps.length, risk.lot_step) : [];
+    const data = { decision, lot, was: risk.lot, expires_at, ...(split.length > 1 && { split }) };
+    return {
+      status: "approved",
+      plan,
+      risk: { ...risk, decision, reason, lock },
+      notes: [...notes, { role, kind: "approved", text: reason, data }],
+    };
+  };
+
+function approvedLot({ symbol, risk }: TeamCase, lot: number, { decision, max_lot = 0 }: RiskDecision): number {
+  if (decision === "approve") {
+    if (max_lot > lot) throw new TeamError("bad_input", `the lot cannot be raised above ${lot}`);
+    return lot;
+  }
+  if (!(max_lot > 0 && max_lot < lot)) {
+    throw new TeamError("bad_input", `approve_reduced needs max_lot above 0 and below ${lot}`);
+  }
+  const { min_lot, lot_step } = risk;
+  if (!min_lot || !lot_step) return max_lot;
+  const reduced = floorToStep(max_lot, lot_step);
+  if (reduced >= min_lot - TINY) return reduced;
+  throw new TeamError(
+    "bad_input",
+    `max_lot ${max_lot} is below the smallest lot of ${symbol} (${min_lot}). Approve with max_lot ${min_lot} or more, or reject.`,
+  );
+}
+
+/** An approval that can't be used goes back to the risk role once; the second time the case has expired. */
+export const reReview =
+  (why: string): Move =>
+  (now, { notes }) => {
+    turn(now, "app", "approved");
+    const text = flat(why, SENTENCE);
+    const risk = { ...now.risk, lock: null };
+    if (notes().some(({ kind }) => kind === "re_review")) {
+      return {
+        status: "done",
+        outcome: "expired",
+        summary: text,
+        risk,
+        notes: [{ role: "app", kind: "expired", text }],
+      };
+    }
+    return {
+      status: "risk_review",
+      risk: { ...risk, decision: null, reason: null },
+      notes: [{ role: "app", kind: "re_review", text }],
+    };
+  };

@@ -1,0 +1,48 @@
+import type { TeamCase, TeamExecution, TeamPlan } from "../../shared/team.ts";
+import type { Deal, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
+import { dealResult } from "../desks/deal-result.ts";
+import { fixed } from "../risk/volume.ts";
+import { TINY } from "./plan.ts";
+
+/** A case whose order has reached the broker. */
+export type SentCase = TeamCase & { plan: TeamPlan; execution: TeamExecution };
+
+export const atBroker = (one: TeamCase): one is SentCase =>
+  (one.status === "waiting_entry" || one.status === "active") && one.plan !== null && one.execution !== null;
+
+/** The broker rounds a planned price to its tick. A price that can't be read is no sign of anybody's hand. */
+const samePrice = ({ hand }: TeamCase, price: number, planned: number) =>
+  !(Math.abs(price - planned) > Math.max(0.00001 * planned, (hand.tick_size ?? 0) / 2) + TINY);
+
+export const userMovedOrder = (one: SentCase, orders: readonly PendingOrder[]): boolean =>
+  orders.some(
+    ({ price_open, sl }) => !samePrice(one, price_open, one.plan.entry_from) || !samePrice(one, sl, one.plan.sl),
+  );
+
+export function userChangedPosition(one: SentCase, positions: readonly Position[]): boolean {
+  const { plan, hand } = one;
+  const among = (price: number, planned: number[]) => planned.some((level) => samePrice(one, price, level));
+  const expertMovesStop = Boolean(plan.breakeven_at || plan.trail_distance);
+  const stops = [plan.sl, ...(hand.stops ?? [])];
+  return positions.some(({ sl, tp }) => !among(tp, plan.tps) || (!expertMovesStop && !among(sl, stops)));
+}
+
+const isEntry = ({ entry }: Deal) => entry === "IN";
+const lots = (deals: readonly Deal[]) => deals.reduce((sum, { volume }) => sum + volume, 0);
+
+/** Whether these deals close all that they opened. */
+export function allClosed(deals: readonly Deal[]): boolean {
+  const exits = deals.filter((deal) => !isEntry(deal));
+  return exits.length > 0 && lots(exits) >= lots(deals.filter(isEntry)) - TINY;
+}
+
+/** The money, and what it is in multiples of the money that the filled orders put at risk. */
+export function resultOf({ plan, execution }: SentCase, deals: readonly Deal[], info: SymbolInfo | undefined) {
+  const money = dealResult(deals);
+  if (!allClosed(deals) || !Number.isFinite(money)) return { profit: null, r: null };
+  const entries = deals.filter(isEntry);
+  const fills = entries.length > 0 ? entries : [{ volume: execution.lot, price: execution.price ?? plan.entry_from }];
+  const distance = fills.reduce((sum, { volume, price }) => sum + volume * Math.abs(price - plan.sl), 0);
+  const risked = info ? (info.tick_value / info.tick_size) * distance : 0;
+  return { profit: fixed(money, 2), r: risked > 0 ? fixed(money / risked, 2) : null };
+}

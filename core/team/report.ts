@@ -1,0 +1,62 @@
+import { REPORT_ROLES, type ReportRole, type TeamCase, type TeamOutcome } from "../../shared/team.ts";
+import { fixed } from "../risk/volume.ts";
+
+const sum = <T>(list: readonly T[], figure: (one: T) => number | undefined) =>
+  list.reduce((total, one) => total + (figure(one) ?? 0), 0);
+const since = (cases: readonly TeamCase[], time: number) => cases.filter((one) => Date.parse(one.created_at) >= time);
+const gradesOf = ({ review }: TeamCase, role: ReportRole) =>
+  (review?.grades ?? []).filter((given) => given.role === role).map(({ grade }) => grade);
+
+/** The cases opened since the computer's own midnight, and the tool calls of their roles. */
+export function today(newest: readonly TeamCase[], now = Date.now()): { cases: number; calls: number } {
+  const cases = since(newest, new Date(now).setHours(0, 0, 0, 0));
+  const used = cases.flatMap(({ usage }) => Object.values(usage));
+  return { cases: cases.length, calls: sum(used, ({ calls }) => calls) };
+}
+
+function roleRow(cases: readonly TeamCase[], role: ReportRole) {
+  const used = cases.flatMap(({ usage }) => usage[role] ?? []);
+  const grades = cases.flatMap((one) => gradesOf(one, role));
+  const graded = (grade: string) => grades.filter((given) => given === grade).length;
+  const worked = role === "executor" ? cases.filter((one) => one.execution || one.outcome === "simulated") : used;
+  return {
+    role,
+    cases: worked.length,
+    sessions: sum(used, ({ sessions }) => sessions),
+    tokens: sum(used, ({ tokens }) => tokens),
+    cost_usd: fixed(
+      sum(used, ({ cost_usd }) => cost_usd),
+      4,
+    ),
+    right: graded("right"),
+    partly: graded("partly"),
+    wrong: graded("wrong"),
+  };
+}
+
+/** The record of the cases of the last days. */
+export function teamReport(newest: readonly TeamCase[], days = 30, now = Date.now()) {
+  const cases = since(newest, now - days * 86_400_000);
+  const vetoes = cases.filter(({ outcome }) => outcome === "rejected").map((one) => gradesOf(one, "risk"));
+  const results = cases.flatMap(({ execution }) => (execution?.closed_at ? (execution.r ?? []) : []));
+  const totalR = sum(results, (r) => r);
+  const outcomes: Partial<Record<TeamOutcome, number>> = {};
+  for (const { outcome } of cases) if (outcome) outcomes[outcome] = (outcomes[outcome] ?? 0) + 1;
+  const roles = REPORT_ROLES.map((role) => roleRow(cases, role));
+  const cost = sum(roles, ({ cost_usd }) => cost_usd);
+  return {
+    days,
+    cases: cases.length,
+    executed: cases.filter(({ execution }) => execution?.tickets.length).length,
+    vetoed: vetoes.length,
+    veto_graded: vetoes.filter((grades) => grades.length > 0).length,
+    veto_right: vetoes.filter(([grade]) => grade === "right").length,
+    closed: results.length,
+    total_r: results.length > 0 ? fixed(totalR, 2) : null,
+    wins: results.filter((r) => r > 0).length,
+    outcomes,
+    roles,
+    tokens: sum(roles, ({ tokens }) => tokens),
+    cost_usd: fixed(cost, 4),
+  };
+}

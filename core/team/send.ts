@@ -1,0 +1,154 @@
+import { errorText } from "../../shared/error-text.ts";
+import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
+import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
+import type { Bracket } from "../risk/bracket.ts";
+import { fixed } from "../risk/volume.ts";
+import { ct } from "../text/ct.ts";
+import type { Job } from "./job.ts";
+import { iso, wrongStatus } from "./moves/move.ts";
+import { executed, notSent, remember, simulated, unsure } from "./moves/order.ts";
+import { reReview } from "./moves/risk.ts";
+import { end, notice } from "./moves/turns.ts";
+import { checkOrder, entryPrice, type OrderVerdict } from "./plan.ts";
+import { protectIn } from "./protect.ts";
+
+/** One order that the broker has taken; it has a price once it has filled. */
+type Leg = NonNullable<DeskHand["sending"]>["taken"][number];
+
+/** By this the case's orders are found again, and known in MT5. */
+const orderComment = (id: number) => `tim#${id}`;
+
+function approved(now: TeamCase, byUser: boolean): { plan: TeamPlan; lot: number } {
+  const { status, plan, risk, mode, hand } = now;
+  if (status !== "approved" || !plan || !risk.lock) throw wrongStatus(now, "is not approved");
+  if (hand.sending) throw wrongStatus(now, "has already sent its order, and the app is looking for it in MT5");
+  if (mode === "advisor" && !byUser) throw wrongStatus(now, "is in advisor mode: the user sends the order");
+  return { plan, lot: risk.lock.lot };
+}
+
+/**
+ * Sends the approved order. A case is sent once: that it is being sent is on disk before the first order leaves, and
+ * from then on nothing sends or ends it but the knowledge of what the broker did.
+ */
+export async function send(job: Job, byUser: boolean, sendOff: () => string | undefined): Promise<void> {
+  const { broker, guard, move } = job;
+  const { id, symbol } = job.read();
+  approved(job.read(), byUser);
+  const [info, { server_time }] = await Promise.all([
+    broker.checked.getSymbolInfo(symbol),
+    broker.checked.getAccount(),
+  ]);
+
+  // From here to the bracket nothing waits: the case, the mode and the user's permission stay what they are.
+  const now = job.read();
+  const { plan, lot } = approved(now, byUser);
+  const price = entryPrice(plan, info);
+  const verdict = checkOrder(now, { ...plan, symbol, price, lot }, job.now());
+  if (!verdict.ok) return void move(turnedBack(verdict, plan, price));
+  if (guard.mode === "LIVE") {
+    const why = now.simulated ? undefined : sendOff();
+    if (why) move(notice(why));
+    if (now.simulated || why) return void move(simulated(lot, price));
+  }
+  const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
+  move(remember({ sending, tick_size: info.tick_size }));
+  let bracket: Bracket;
+  try {
+    bracket = await guard.bracket({
+      symbol,
+      side: plan.side,
+      type: plan.order_type,
+      price: plan.order_type === "market" ? undefined : plan.entry_from,
+      volume: lot,
+      sl: plan.sl,
+      tps: plan.tps,
+      be_trigger: plan.breakeven_at,
+      comment: orderComment(id),
+    });
+  } catch (error) {
+    // A bracket throws only before its first order; what happens later is told in its legs.
+    return void move(notSent(ct("Order ditolak penjaga risiko: {why}", { why: errorText(error) }).slice(0, 380)));
+  }
+
+  const failure = bracket.legs.find(({ error }) => error !== undefined)?.error?.slice(0, 300);
+  if (bracket.mode !== "LIVE")
+    return void move(failure ? notSent(notTaken(failure)) : simulated(bracket.total_volume, price));
+
+  const taken = takenLegs(bracket, price);
+  const expected = bracket.legs.filter(({ sent, fate }) => sent || fate === "unknown").length;
+  // The rule with a trailing stop takes the place of the bracket's own.
+  const ruled = plan.trail_distance ? [] : bracket.legs.flatMap((leg) => (leg.break_even && leg.result?.order) ?? []);
+  move(remember({ sending: { ...sending, expected, taken }, ruled }));
+  if (taken.length < expected) return recover(job);
+  if (taken.length === 0) return void move(notSent(notTaken(failure)));
+  record(job, taken, failure ?? "");
+  if (plan.order_type === "market") await protectIn(job, ticketsOf(taken));
+}
+
+const notTaken = (why = ct("broker tidak menerima")) => ct("Order tidak terkirim: {why}", { why });
+
+function turnedBack({ code, why }: OrderVerdict & { ok: false }, plan: TeamPlan, price: number) {
+  if (code === "expired") return reReview(ct("Persetujuan risiko sudah kedaluwarsa sebelum order dikirim."));
+  if (code !== "out_of_range") return end("failed", ct("Order tidak dikirim: {why}.", { why }));
+  const range = { price, from: plan.entry_from, to: plan.entry_to };
+  return reReview(ct("Harga {price} sudah di luar rentang entry {from} sampai {to}.", range));
+}
+
+function takenLegs({ type, legs }: Bracket, quoted: number): Leg[] {
+  return legs.flatMap(({ sent, volume, result }) => {
+    if (!sent || !result?.order) return [];
+    return { ticket: result.order, volume, price: type === "market" ? result.fill_price || quoted : null };
+  });
+}
+
+const foundLegs = ({ orders, positions, closed }: FoundOrder): Leg[] => [
+  ...orders.map(({ ticket, volume }) => ({ ticket, volume, price: null })),
+  ...positions.map(({ ticket, volume, price_open }) => ({ ticket, volume, price: price_open })),
+  ...closed.map(({ position_id, volume, price }) => ({ ticket: position_id, volume, price })),
+];
+
+/**
+ * Asks the broker what became of an order whose answer was lost, with the line or with the program. While it can't be
+ * asked the case stays as it is and says so; `absent` ends it once the order is known not to be there.
+ */
+export async function recover(job: Job, absent = notTaken()): Promise<void> {
+  const { id, symbol, hand } = job.read();
+  if (!hand.sending) return;
+  const { at, server_time, expected, taken } = hand.sending;
+  const comment = orderComment(id);
+  const search = { symbol, comment, expected, since: server_time, days: daysSince(at, job.now()), pauseMs: job.lostMs };
+  const found = await findOrder(job.broker, search);
+  if (!found) {
+    const text = ct(
+      "Sambungan ke MT5 putus saat order dikirim dan belum pulih. Periksa MT5: bila ada posisi atau order berkomentar {mark}, ia punya SL tetapi tidak dijaga tim.",
+      { mark: comment },
+    );
+    return void job.move(unsure(text));
+  }
+  const legs = [...new Map([...foundLegs(found), ...taken].map((leg) => [leg.ticket, leg])).values()];
+  if (legs.length === 0) return void job.move(notSent(absent));
+  job.move(
+    notice(
+      ct(
+        "Sambungan ke MT5 terganggu saat order dikirim, tetapi ordernya sampai di broker. Tim melanjutkan menjaganya.",
+      ),
+    ),
+  );
+  record(job, legs, ct("sambungan terputus"));
+  await protectIn(job, ticketsOf(found.positions));
+}
+
+const ticketsOf = (entries: { ticket: number }[]) => entries.map(({ ticket }) => ticket).sort((a, b) => a - b);
+
+/** `failure` tells why, if some orders of the plan are missing. */
+function record(job: Job, legs: Leg[], failure: string): void {
+  const lots = (some: Leg[]) => some.reduce((sum, { volume }) => sum + volume, 0);
+  const entered = legs.filter(({ price }) => price !== null);
+  const paid = entered.reduce((sum, { volume, price }) => sum + volume * (price ?? 0), 0);
+  const price = entered.length > 0 ? fixed(paid / lots(entered), 8) : null;
+  const { plan } = job.move(executed({ tickets: ticketsOf(legs), lot: fixed(lots(legs), 8), price }, price !== null));
+  const n = plan?.tps.length ?? 0;
+  if (legs.length < n) {
+    job.move(notice(ct("Hanya {m} dari {n} order sampai di broker: {why}", { m: legs.length, n, why: failure })));
+  }
+}

@@ -1,0 +1,163 @@
+import { errorText } from "../../shared/error-text.ts";
+import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
+import { daysSince } from "../desks/find-order.ts";
+import { ct } from "../text/ct.ts";
+import { carryOut, type Job, lineFailed } from "./job.ts";
+import { closed, filled, isGuardDecision, noticeOnce, remember } from "./moves/order.ts";
+import { end } from "./moves/turns.ts";
+import { protectIn } from "./protect.ts";
+import { allClosed, atBroker, resultOf, type SentCase, userChangedPosition, userMovedOrder } from "./readings.ts";
+
+/** What of a case is at the broker. */
+interface Seen {
+  orders: PendingOrder[];
+  positions: Position[];
+  /** Read only when the lists leave something open. */
+  deals: Deal[];
+}
+
+interface Withdrawal {
+  cancelled: number;
+  /** The first order that the broker, or the gate, would not cancel. */
+  refusal?: string;
+}
+
+/** One look at the broker, and what follows from it. */
+export interface Look {
+  /** Nothing of the case was there and nothing told why; one such look ends no case, the second does. */
+  empty: boolean;
+  refusal?: string;
+}
+
+/** Brings a case in line with what the broker shows, and cancels the orders that should wait no longer. */
+export async function track(job: Job, emptyBefore: boolean): Promise<Look> {
+  const one = job.read();
+  if (!atBroker(one)) return { empty: false };
+  let seen = await look(job, one);
+  await noteFills(job, seen);
+
+  const { cancelled, refusal } = await withdraw(job, seen);
+  if (cancelled > 0 || refusal) {
+    // An order may have filled while it was being cancelled.
+    seen = await look(job, one);
+    await noteFills(job, seen);
+  }
+
+  const now = job.read();
+  if (!atBroker(now)) return { empty: false };
+  if (seen.orders.length + seen.positions.length > 0) {
+    if (refusal && seen.orders.length > 0) return refused(job, now, refusal);
+    await yieldToUser(job, now, seen);
+    return { empty: false };
+  }
+  const { tickets } = now.execution;
+  const traded = new Set(seen.deals.map(({ position_id }) => position_id)).size;
+  const explained = cancelled + traded >= tickets.length && (now.status === "waiting_entry" || allClosed(seen.deals));
+  if (!explained) {
+    // A terminal without its broker shows empty lists for as long as that lasts.
+    if ((await job.broker.getAccount()).broker_connected === false) return { empty: false };
+    if (!emptyBefore) return { empty: true };
+  }
+  await conclude(job, now, seen.deals);
+  return { empty: false };
+}
+
+/** In the order of an order's life, so that one which moves on between two reads is still met. */
+async function look(job: Job, { execution, status }: SentCase): Promise<Seen> {
+  const { broker } = job;
+  const ours = ({ ticket }: { ticket: number }) => execution.tickets.includes(ticket);
+  const orders = (await broker.getPendingOrders()).filter(ours);
+  const positions = (await broker.getPositions()).filter(ours);
+  if (positions.length > 0 || orders.length === execution.tickets.length) return { orders, positions, deals: [] };
+  const history = await broker.getHistory(daysSince(execution.sent_at, job.now())).catch((error) => {
+    // A position's end is known without its result; whether an order has filled is not.
+    if (status !== "active" || lineFailed(job, error)) throw error;
+    return [];
+  });
+  return { orders, positions, deals: history.filter(({ position_id }) => execution.tickets.includes(position_id)) };
+}
+
+async function noteFills(job: Job, { positions, deals }: Seen): Promise<void> {
+  const price = positions[0]?.price_open ?? deals.find(({ entry }) => entry === "IN")?.price;
+  if (price !== undefined && job.read().status === "waiting_entry") {
+    const { hand } = job.move(filled(price));
+    if (hand.withdrawing) job.move(noticeOnce(ct("Order sudah terisi sebelum sempat dibatalkan.")));
+  }
+  const open = positions.map(({ ticket }) => ticket);
+  await protectIn(job, open);
+}
+
+/** Cancels the waiting orders when that was asked for, their time is up, or the trade that they belong to is over. */
+async function withdraw(job: Job, { orders, deals }: Seen): Promise<Withdrawal> {
+  const one = job.read();
+  if (orders.length === 0 || !atBroker(one)) return { cancelled: 0 };
+  const { plan, execution, hand } = one;
+  const isLate = job.now() - Date.parse(execution.sent_at) >= plan.valid_minutes * 60_000;
+  if (!hand.withdrawing && !isLate && !allClosed(deals)) return { cancelled: 0 };
+  if (!hand.withdrawing && one.status === "waiting_entry") {
+    const waited = { price: plan.entry_from, n: plan.valid_minutes };
+    const why = ct("Harga tidak sampai ke {price} dalam {n} menit. Order dibatalkan.", waited);
+    job.move(remember({ withdrawing: { outcome: "expired", why, by: "app" } }));
+  }
+  return cancelOrders(job, orders);
+}
+
+/** Throws when the line fails: the next look shows what came of it. */
+async function cancelOrders(job: Job, orders: readonly PendingOrder[]): Promise<Withdrawal> {
+  const done: Withdrawal = { cancelled: 0 };
+  for (const { ticket } of orders) {
+    try {
+      await carryOut(job, () => job.guard.previewCancel(ticket));
+      done.cancelled += 1;
+    } catch (error) {
+      if (lineFailed(job, error)) throw error;
+      done.refusal ??= `${ticket}: ${errorText(error)}`;
+    }
+  }
+  if (done.cancelled > 0 && job.read().status === "active") {
+    job.move(noticeOnce(ct("{n} order yang belum terisi dibatalkan.", { n: done.cancelled })));
+  }
+  return done;
+}
+
+const leftStanding = (order: string) =>
+  noticeOnce(ct("Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5.", { order }));
+
+function refused(job: Job, { status, hand }: SentCase, order: string): Look {
+  if (status === "active") job.move(leftStanding(order));
+  else if (hand.withdrawing?.outcome === "cancelled") job.move(remember({ withdrawing: undefined }));
+  else {
+    const why = ct("Harga tidak sampai, tetapi order {order} tidak bisa dibatalkan. Batalkan di MT5.", { order });
+    job.move(end("failed", why.slice(0, 380)));
+  }
+  return { empty: false, refusal: order };
+}
+
+/** What the user has changed in MT5 is theirs. */
+async function yieldToUser(job: Job, one: SentCase, { orders, positions }: Seen): Promise<void> {
+  if (userMovedOrder(one, orders)) {
+    const why = ct("Anda mengubah order tim di MT5. Tim berhenti; order itu sekarang milik Anda.");
+    return void job.move(end("taken_over", why, "user"));
+  }
+  if (!userChangedPosition(one, positions) || job.notes().some(isGuardDecision)) return;
+  // Nobody would cancel them in time any more.
+  const { refusal } = await cancelOrders(job, orders);
+  if (refusal) job.move(leftStanding(refusal));
+  const why = ct("Anda mengubah SL atau TP posisi tim di MT5. Tim berhenti menjaga posisi ini.");
+  job.move(end("taken_over", why, "user"));
+}
+
+/** Nothing of the case is left at the broker. */
+async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
+  if (one.status === "active") {
+    const info = await job.broker.getSymbolInfo(one.symbol).catch((error) => {
+      if (lineFailed(job, error)) throw error;
+      return undefined;
+    });
+    return void job.move(closed(resultOf(one, deals, info)));
+  }
+  const { withdrawing } = one.hand;
+  if (withdrawing) return void job.move(end(withdrawing.outcome, withdrawing.why, withdrawing.by));
+  const why = ct("Order tim sudah tidak ada di MT5 (dibatalkan di luar tim). Tim berhenti.");
+  job.move(end("taken_over", why, "user"));
+}

@@ -1,0 +1,29 @@
+import { type TeamCase, TURN } from "../../../shared/team.ts";
+import { splitLot } from "../../risk/volume.ts";
+
+function riskView({ plan, risk }: TeamCase) {
+  const { checks, lot, decision, reason, lock, lot_step, min_lot = null } = risk;
+  const split = (total?: number | null) =>
+    total && plan && lot_step ? splitLot(total, plan.tps.length, lot_step) : null;
+  return {
+    checks,
+    lot,
+    decision,
+    reason,
+    approved_lot: lock?.lot ?? null,
+    approval_expires_at: lock?.expires_at ?? null,
+    ...(plan &&
+      lot_step !== undefined && {
+        lot_is: "the total for all targets; each target is one position",
+        lot_split: split(lot),
+        approved_lot_split: split(lock?.lot),
+        min_lot,
+      }),
+  };
+}
+
+/** A case as every tool answers it. `sending`: its order has left, and what became of it is not known yet. */
+export function caseView(one: TeamCase) {
+  const { account, attempts, hand, ...shown } = one;
+  return { ...shown, turn: TURN[one.status], sending: hand.sending !== undefined, risk: riskView(one) };
+}

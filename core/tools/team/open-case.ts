@@ -1,0 +1,133 @@
+import { z } from "zod";
+import { TEAM_DEFAULT } from "../../../shared/settings.ts";
+import { MAX_TEAM_REQUEST } from "../../../shared/team.ts";
+import { callSource } from "../../accounts/context.ts";
+import { TASK_REPEATS, type TeamRequest } from "../../automation/records.ts";
+import { DEFAULT_TZ, HHMM, readSchedule, repeatWord, SCHEDULE_HELP, scheduleInput } from "../../automation/schedule.ts";
+import { nextWib } from "../../automation/store.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { flat } from "../../desks/flat.ts";
+import type { Runtime } from "../../runtime.ts";
+import { TeamError } from "../../team/error.ts";
+import { tidyRequest } from "../../team/plan.ts";
+import { today } from "../../team/report.ts";
+import { teamCaller } from "../../team/roles.ts";
+import { checkRequest, MAX_CASES } from "../../team/store.ts";
+import { symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
+import { caseView } from "./case-view.ts";
+
+const MAX_TASKS = 20;
+
+export const teamSettings = (rt: Runtime) => rt.hooks.teamSettings?.() ?? TEAM_DEFAULT;
+
+const later = z.object({
+  in_minutes: z.int().min(1).max(10_080).optional().describe("Open the case this many minutes from now"),
+  at_wib: z.string().regex(HHMM).optional().describe("Open the case at this WIB clock time (HH:MM) instead of now"),
+  repeat: z.enum(TASK_REPEATS).default("once").describe("With at_wib: once (default), daily or weekdays"),
+  schedule: scheduleInput.optional().describe(`Open the case on a schedule instead. ${SCHEDULE_HELP}`),
+});
+
+export const openCase = defineTool({
+  name: "open_team_case",
+  title: "Start a team case",
+  description:
+    'Tim Trading AI: start one piece of team work on a symbol, which the app then runs by itself. An analyst writes a plan, the risk manager approves, reduces or vetoes it, the app sends the approved order and guards it, and a reviewer writes it up. Answers at once with the case id; follow it with get_team_case. One case per symbol at a time. request is what the user wants, in their own words, e.g. "cari setup sesi London, eksekusi kalau layak". mode advisor stops after the risk approval, so that the user sends the order.',
+  does: "writes",
+  accounts: "one",
+  permission: "none",
+  undo: "none",
+  unasked: "never",
+  input: {
+    symbol: symbolText.min(1),
+    request: z.string().min(1).max(MAX_TEAM_REQUEST),
+    mode: z.enum(["advisor", "auto"]).optional().describe("Default: the user's setting"),
+    challenger: z
+      .boolean()
+      .optional()
+      .describe("Adds the challenger before the risk review. Default: the user's setting"),
+    simulated: z.boolean().optional().describe("true: never sends an order, even with simulation off"),
+    ...later.shape,
+    origin: z
+      .enum(["alert", "task", "watch"])
+      .optional()
+      .describe("Set by the app for an alert, a scheduled task or a watch (Pantau); leave it out"),
+  },
+  async run({ symbol: asked, request, mode, challenger, simulated, origin, ...when }, rt) {
+    if (teamCaller()) throw new TeamError("wrong_role", "a team role cannot open another case");
+    const blocked = rt.hooks.teamBlocked?.();
+    if (blocked) throw new TeamError("blocked", blocked);
+    const { key, broker } = rt.account();
+    const symbol = await resolveSymbol(broker, asked);
+    if (!(await broker.listSymbols(false, symbol)).some((listed) => listed.symbol === symbol)) {
+      throw new TeamError("bad_input", `no symbol "${asked}" on this account`);
+    }
+    if (when.in_minutes || when.at_wib || when.schedule) {
+      const team = { symbol, request: tidyRequest(request), mode, challenger, simulated: simulated || undefined };
+      return scheduleCase(rt, team, when);
+    }
+
+    const settings = teamSettings(rt);
+    checkDailyLimits(rt);
+    const rehearsed = simulated || rt.mode === "DRY_RUN";
+    const notice = rehearsed ? undefined : rt.hooks.teamSendOff?.(key);
+    const opened = rt.team.open(
+      {
+        symbol,
+        request,
+        mode: mode ?? settings.mode,
+        challenger: challenger ?? settings.challenger,
+        simulated: rehearsed || notice !== undefined,
+        trigger: callSource() ?? origin ?? "user",
+        notice,
+      },
+      settings.maxRunning,
+    );
+    const next =
+      "The team works on its own from here. Read get_team_case for where it stands; do not send an order for this case yourself.";
+    return { ...caseView(opened), next };
+  },
+});
+
+function checkDailyLimits(rt: Runtime): void {
+  const { dailyCases, dailyCalls } = teamSettings(rt);
+  if (dailyCases === 0 && dailyCalls === 0) return;
+  const { cases, calls } = today(rt.team.list({ limit: MAX_CASES }));
+  const reached = (limit: string) =>
+    new TeamError(
+      "daily_limit",
+      `${limit} on this account is reached (set by the user in Settings > AI > Tim Trading AI); try again tomorrow`,
+    );
+  if (dailyCases > 0 && cases >= dailyCases) throw reached(`the daily limit of ${dailyCases} team cases`);
+  if (dailyCalls > 0 && calls >= dailyCalls) throw reached(`the team's daily limit of ${dailyCalls} tool calls`);
+}
+
+/** The limits apply when the task opens the case. */
+async function scheduleCase(rt: Runtime, team: TeamRequest, when: z.output<typeof later>) {
+  const { in_minutes = 0, at_wib } = when;
+  if ([in_minutes, at_wib, when.schedule].filter(Boolean).length > 1) {
+    throw new TeamError("bad_input", "give one of in_minutes, at_wib or schedule, not several");
+  }
+  if (when.repeat !== "once" && !at_wib) throw new TeamError("bad_input", "a repeating case needs at_wib");
+  checkRequest(team.request);
+  const { key, broker } = rt.account();
+  const read = when.schedule && (await readSchedule(when.schedule, broker));
+  if (rt.automations.list("task", { status: "pending" }).length >= MAX_TASKS) {
+    throw new TeamError("blocked", `${MAX_TASKS} tasks are already scheduled; cancel one first`);
+  }
+  const due = read?.due ?? (at_wib ? nextWib(at_wib, when.repeat, Date.now()) : Date.now() + in_minutes * 60_000);
+  const repeat = read ? repeatWord(read.schedule) : when.repeat;
+  const prompt = flat(`Tim Trading AI, ${team.symbol}: ${team.request}`, 1000);
+  const data = { prompt, repeat, at_wib: at_wib ?? null, runs: 0, schedule: read?.schedule, team };
+  const task = rt.automations.add("task", key, data, callSource() ?? "user", due);
+  return {
+    scheduled: true as const,
+    task_id: task.id,
+    symbol: team.symbol,
+    request: team.request,
+    runs_at: task.due_at,
+    runs_at_wib: new Date(due).toLocaleString("sv-SE", { timeZone: DEFAULT_TZ }).slice(0, 16),
+    repeat,
+    note: "The case opens by itself at that time, while the app is open and this account is connected. It is listed by list_automations and removed with cancel_automation.",
+  };
+}

@@ -1,0 +1,25 @@
+import { closedSymbols } from "../../core/desks/closed-symbols.ts";
+import type { Runtime } from "../../core/runtime.ts";
+import type { ToolHost } from "../tool-host.ts";
+import type { TaskHooks } from "./runner.ts";
+
+/** How a scheduled task opens a team case. What can't be found out is no reason to leave a run out. */
+export const teamTaskHooks = (rt: Runtime, tools: Pick<ToolHost, "call">): NonNullable<TaskHooks["team"]> => ({
+  open: (account, request) =>
+    tools.call("open_team_case", { ...request, origin: "task", account: account ?? undefined }),
+
+  async skipWhy(account, { symbol }, skip) {
+    const { key, broker } = rt.resolve(account ?? undefined);
+    const onSymbol = (entries: { symbol: string }[]) => entries.some((entry) => entry.symbol === symbol);
+    if (skip.closed && (await closedSymbols(broker, [symbol]).catch(() => [])).length > 0) {
+      return "the market is closed";
+    }
+    if (skip.busy && onSymbol(rt.team.running().filter((one) => one.account === key))) {
+      return "the case before it is still running";
+    }
+    if (skip.open_position && onSymbol(await broker.getPositions().catch(() => []))) {
+      return "a position is open on the symbol";
+    }
+    return undefined;
+  },
+});

@@ -1,0 +1,50 @@
+import type { Phrase } from "../../shared/i18n/t.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { TeamCase } from "../../shared/team.ts";
+import type { DesktopNote } from "../notices/notifier.ts";
+
+const TITLES = {
+  veto: "Tim: {symbol} ditolak manajer risiko",
+  sent: "Tim: posisi {symbol} dibuka",
+  guard: "Tim: penjaga bertindak di posisi {symbol}",
+  filled: "Tim: entry {symbol} terisi",
+  closed: "Tim: posisi {symbol} ditutup",
+  failed: "Tim: peluang {symbol} gagal",
+  unsure: "Tim: nasib order {symbol} belum diketahui",
+  expired: "Tim: peluang {symbol} kedaluwarsa",
+  taken_over: "Tim: Anda mengambil alih {symbol}",
+  simulated: "Tim: simulasi {symbol} selesai",
+  no_setup: "Tim: tidak ada setup di {symbol}",
+  approved: "Tim: {symbol} disetujui, menunggu Eksekusi Anda",
+} as const satisfies Record<string, Phrase>;
+
+type Kind = keyof typeof TITLES;
+const WITH_SUMMARY: readonly Kind[] = ["veto", "failed", "unsure", "expired", "taken_over", "no_setup"];
+
+export interface TeamEvent {
+  kind: Kind;
+  case: TeamCase;
+  /** The guard's reason. */
+  text?: string;
+}
+
+/** What the user is to be told of a case's change between two looks. */
+export function eventKind(before: TeamCase | undefined, now: TeamCase): Kind | undefined {
+  const { status, outcome } = now;
+  if (outcome && outcome !== before?.outcome) {
+    if (outcome === "cancelled") return undefined;
+    if (outcome === "executed") return "closed";
+    return outcome === "rejected" ? "veto" : outcome;
+  }
+  if (now.hand.sending) return now.summary && now.summary !== before?.summary ? "unsure" : undefined;
+  if (status === before?.status) return undefined;
+  if (status === "approved") return now.mode === "advisor" ? "approved" : undefined;
+  if (status === "active" && before?.status === "waiting_entry") return "filled";
+  return status === "active" || status === "waiting_entry" ? "sent" : undefined;
+}
+
+export function teamNote({ kind, case: { symbol, status, summary }, text = "" }: TeamEvent): DesktopNote {
+  const waits = kind === "sent" && status === "waiting_entry";
+  const title = t(waits ? "Tim: order {symbol} terpasang, menunggu harga" : TITLES[kind], { symbol });
+  return { title, body: WITH_SUMMARY.includes(kind) ? (summary ?? "") : text, route: "tim" };
+}

@@ -1,0 +1,69 @@
+import type { RuntimeHooks } from "../../core/runtime.ts";
+import { addUsage } from "../../core/team/moves/turns.ts";
+import { teamCaller, teamSource } from "../../core/team/roles.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { Program } from "../program.ts";
+import { deskSessions } from "../seats/wiring.ts";
+import { settingsOf } from "../settings/in-force.ts";
+import type { Shell } from "../shell.ts";
+import { TeamCoordinator } from "./coordinator.ts";
+import { teamNote } from "./events.ts";
+
+const pausedText = ({ services }: Shell) =>
+  services.runtime?.aiPause() && t("Trading oleh AI sedang dijeda. Lanjutkan dulu di aplikasi.");
+
+/** Real money needs the user's word, account by account. An account that nobody knows counts as real. */
+function teamSendOff(shell: Shell, account: string): string | undefined {
+  const allowed =
+    shell.services.runtime?.book.get(account)?.demo || settingsOf(shell).team.sendAccounts.includes(account);
+  if (!account || allowed) return undefined;
+  return t(
+    'Akun real: tim belum Anda izinkan mengirim order di akun ini, jadi peluang ini berjalan sebagai simulasi. Nyalakan "Izinkan tim mengirim order di akun ini" di Pengaturan bila ingin order sungguhan.',
+  );
+}
+
+export const teamHooks = (shell: Shell) =>
+  ({
+    teamSettings: () => settingsOf(shell).team,
+    teamBlocked: () => pausedText(shell),
+    teamSendOff: (account) => teamSendOff(shell, account),
+    onTeamChanged() {
+      shell.services.team?.poke();
+      shell.teamPush();
+      // That board also shows the cases that a watch handed over.
+      shell.watchPush();
+    },
+  }) satisfies RuntimeHooks;
+
+export function startTeam(shell: Program): TeamCoordinator {
+  const { services, switches, ai, quit } = shell;
+  const log = (...words: unknown[]) => shell.log("team:", ...words);
+  const rt = services.runtime!;
+  const coordinator = new TeamCoordinator({
+    team: rt.team,
+    desk: rt.teamDesk,
+    sessions: deskSessions(shell, "team"),
+    prefs: () => ({ ...settingsOf(shell).team, language: shell.language }),
+    held: () => pausedText(shell),
+    onEvent(event) {
+      if (settingsOf(shell).notifications) shell.showNote(teamNote(event));
+    },
+    onSessions: shell.teamPush,
+    onEnded: (caseId, role) => ai.ended(teamSource(role, caseId)),
+    tickMs: Number(switches.taskMs) || undefined,
+    now: Date.now,
+    log,
+  });
+  // Before that a session would find no door, and it isn't known which service it works with.
+  shell.started.then(() => shell.startupError === undefined && coordinator.start()).catch(log);
+  // The board tells the limits, and whether the team may send.
+  shell.on("settings", shell.teamPush);
+  quit.atEnd("team", () => coordinator.stop());
+  return coordinator;
+}
+
+/** Counts a role's tool call into its case. */
+export function countTeamCall({ services }: Shell, source: string): void {
+  const seat = teamCaller(source);
+  if (seat) services.runtime?.team.move(seat.caseId, addUsage(seat.role, { calls: 1 }));
+}

@@ -1,0 +1,211 @@
+import { z } from "zod";
+
+/** The roles that AI sessions play. */
+export const AI_ROLES = ["analyst", "challenger", "risk", "guard", "reviewer"] as const;
+export type TeamRole = (typeof AI_ROLES)[number];
+
+/** The executor is the program's own sending of the order. */
+export const REPORT_ROLES = ["analyst", "challenger", "risk", "executor", "guard", "reviewer"] as const;
+export type ReportRole = (typeof REPORT_ROLES)[number];
+
+export const MAX_TEAM_REQUEST = 10_000;
+
+const status = z.enum([
+  "new",
+  "analysing",
+  "challenging",
+  "risk_review",
+  "approved",
+  "waiting_entry",
+  "active",
+  "reviewing",
+  "done",
+]);
+export type TeamCaseStatus = z.infer<typeof status>;
+
+const outcome = z.enum([
+  "no_setup",
+  "rejected",
+  "simulated",
+  "executed",
+  "expired",
+  "taken_over",
+  "failed",
+  "cancelled",
+]);
+export type TeamOutcome = z.infer<typeof outcome>;
+
+/** Whose turn a status is. The guard has none: events wake it. */
+export const TURN = {
+  new: "app",
+  analysing: "analyst",
+  challenging: "challenger",
+  risk_review: "risk",
+  approved: "app",
+  waiting_entry: null,
+  active: null,
+  reviewing: "reviewer",
+  done: null,
+} as const satisfies Record<TeamCaseStatus, TeamRole | "app" | null>;
+
+/** How long one try of a turn may take. */
+export const TURN_MINUTES: Record<TeamRole, number> = { analyst: 6, challenger: 3, risk: 3, guard: 3, reviewer: 4 };
+
+export const level = z.enum(["low", "medium", "high"]);
+export const grade = z.enum(["right", "partly", "wrong"]);
+
+const plan = z.object({
+  side: z.enum(["BUY", "SELL"]),
+  order_type: z.enum(["market", "limit", "stop"]),
+  entry_from: z.number(),
+  entry_to: z.number(),
+  sl: z.number(),
+  /** Nearest first; each becomes a position of its own. */
+  tps: z.array(z.number()),
+  risk_percent: z.number(),
+  timeframe: z.string().optional(),
+  reasoning: z.string(),
+  invalidation: z.string().optional(),
+  confidence: level,
+  /** How long an unfilled entry may wait. */
+  valid_minutes: z.number(),
+  /** Price distances. */
+  breakeven_at: z.number().optional(),
+  trail_distance: z.number().optional(),
+});
+export type TeamPlan = z.infer<typeof plan>;
+
+/** A failed hard check forbids an approval; a soft one informs. */
+const check = z.object({ id: z.string(), label: z.string(), ok: z.boolean(), value: z.string(), hard: z.boolean() });
+export type RiskCheck = z.infer<typeof check>;
+
+const lock = z.object({ hash: z.string(), lot: z.number(), approved_at: z.string(), expires_at: z.string() });
+export type RiskLock = z.infer<typeof lock>;
+
+export const decision = z.enum(["approve", "approve_reduced", "reject"]);
+
+const risk = z.object({
+  checks: z.array(check),
+  /** Of all targets together. */
+  lot: z.number().nullable(),
+  decision: decision.nullable(),
+  reason: z.string().nullable(),
+  lock: lock.nullable(),
+  min_lot: z.number().optional(),
+  lot_step: z.number().optional(),
+});
+
+const execution = z.object({
+  tickets: z.array(z.number()),
+  /** What reached the broker. */
+  lot: z.number(),
+  price: z.number().nullable(),
+  sent_at: z.string(),
+  filled_at: z.string().nullable(),
+  closed_at: z.string().nullable(),
+  profit: z.number().nullable(),
+  /** The result in multiples of the money at risk. */
+  r: z.number().nullable(),
+});
+export type TeamExecution = z.infer<typeof execution>;
+
+/** What the desk notes before it acts at the broker, so that it knows its own hand from the user's after a kill. */
+const hand = z.object({
+  /** The order is on its way, or was, and nobody knows yet what became of it. */
+  sending: z
+    .object({
+      at: z.string(),
+      server_time: z.number(),
+      /** How many orders may have left, and those that the broker is known to have taken. */
+      expected: z.number(),
+      taken: z.array(z.object({ ticket: z.number(), volume: z.number(), price: z.number().nullable() })),
+    })
+    .optional(),
+  tick_size: z.number().optional(),
+  /** The positions that need no protection rule any more. */
+  ruled: z.array(z.number()).optional(),
+  /** The stops that the guard asked for. */
+  stops: z.array(z.number()).optional(),
+  /** The waiting orders are being cancelled; how the case ends when none of them has filled. */
+  withdrawing: z
+    .object({ outcome: z.enum(["cancelled", "expired"]), why: z.string(), by: z.enum(["app", "user"]) })
+    .optional(),
+});
+export type DeskHand = z.infer<typeof hand>;
+
+const review = z.object({
+  summary: z.string(),
+  lesson: z.string().nullable(),
+  grades: z.array(z.object({ role: z.enum(REPORT_ROLES), grade, why: z.string() })),
+});
+export type TeamReview = z.infer<typeof review>;
+
+const usage = z.object({
+  calls: z.number(),
+  tokens: z.number(),
+  sessions: z.number(),
+  cost_usd: z.number().optional(),
+});
+export type TeamUsage = z.infer<typeof usage>;
+
+export const teamCaseSchema = z.object({
+  id: z.number(),
+  account: z.string(),
+  symbol: z.string(),
+  request: z.string(),
+  mode: z.enum(["auto", "advisor"]).catch("auto"),
+  challenger: z.boolean(),
+  simulated: z.boolean(),
+  status,
+  /** May be set while the reviewer still works. */
+  outcome: outcome.nullable(),
+  summary: z.string().nullable(),
+  trigger: z.string(),
+  plan: plan.nullable(),
+  challenge: z.object({ severity: level, objections: z.array(z.string()) }).nullable(),
+  risk,
+  execution: execution.nullable(),
+  hand,
+  review: review.nullable(),
+  deadline: z.string().nullable(),
+  attempts: z.number(),
+  usage: z.partialRecord(z.enum(REPORT_ROLES), usage),
+  created_at: z.string(),
+  updated_at: z.string(),
+});
+export type TeamCase = z.infer<typeof teamCaseSchema>;
+
+export type TeamNoteKind =
+  | "opened"
+  | "notice"
+  | "no_setup"
+  | "plan"
+  | "challenge"
+  | "no_challenge"
+  | "trimmed"
+  | "veto"
+  | "approved"
+  | "re_review"
+  | "simulated"
+  | "order_placed"
+  | "filled"
+  | "closed"
+  | "guard"
+  | "guard_event"
+  | "guard_skip"
+  | "review"
+  | "no_review"
+  | "failed"
+  | "cancelled"
+  | "taken_over"
+  | "expired";
+
+export interface TeamNote {
+  id: number;
+  case_id: number;
+  role: TeamRole | "app" | "user";
+  kind: TeamNoteKind;
+  text: string;
+  data: Record<string, unknown> | null;
+  at: string;
+}

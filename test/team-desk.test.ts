@@ -1,0 +1,277 @@
+import { describe, expect, test, vi } from "vitest";
+import { withAuditSource } from "../core/accounts/context.ts";
+import { guardPending } from "../core/team/moves/order.ts";
+import { end } from "../core/team/moves/turns.ts";
+import { isOpening, teamCore } from "./team-core.ts";
+
+vi.setConfig({ testTimeout: 20_000 });
+
+const LIMIT = { order_type: "limit", entry_from: 1995, entry_to: 1995, sl: 1985 } as const;
+const cancels = (params: Record<string, unknown>) => params.action === "cancel" && params.dry === "0";
+
+describe("sending", () => {
+  test("a case is sent once, whoever asks meanwhile, and its result counts every cost", async () => {
+    const { approved, desk, terminal, opens, team } = await teamCore({}, { commission: 7 });
+    const id = await approved();
+    terminal.fault("trade", { delay: 60, match: isOpening });
+    const asked = [desk.execute(id), desk.execute(id, { byUser: true }), desk.cancel(id, "no")];
+    await terminal.next("trade");
+    expect(() => team.move(id, end("expired", "late"))).toThrow("not known yet");
+    const answers = await Promise.allSettled(asked);
+    expect(answers.map(({ status }) => status)).toEqual(["fulfilled", "rejected", "rejected"]);
+    expect([opens(), team.need(id).execution]).toMatchObject([2, { lot: 0.1, price: 2000 }]);
+
+    terminal.setPrice("XAUUSD", 2010);
+    expect((await desk.track(id)).status).toBe("active");
+    terminal.setPrice("XAUUSD", 2020);
+    const gained = terminal.account.balance - 10_000;
+    expect(gained).toBeLessThan(150);
+    expect(await desk.track(id)).toMatchObject({
+      status: "reviewing",
+      outcome: "executed",
+      execution: { profit: expect.closeTo(gained), r: expect.closeTo(gained / 100, 1) },
+    });
+  });
+
+  test.each([
+    ["simulated", { hooks: {} }, { simulated: true }, 0],
+    ["on a real account without leave", { hooks: { teamSendOff: () => "not here" } }, {}, 0],
+    ["in DRY_RUN", { cfg: { dryRun: true } }, {}, 4],
+  ])("a case %s sends nothing", async (_, options, more, checks) => {
+    const { approved, desk, terminal } = await teamCore(options);
+    expect(await desk.execute(await approved({}, more))).toMatchObject({ status: "done", outcome: "simulated" });
+    expect([terminal.sent, terminal.commands("trade").length]).toEqual([0, checks]);
+  });
+
+  test("a price outside the range sends the case back once, and then it has expired", async () => {
+    const { approved, desk, terminal, call } = await teamCore();
+    const id = await approved();
+    terminal.setPrice("XAUUSD", 2003);
+    expect(await desk.execute(id)).toMatchObject({ status: "risk_review", risk: { lock: null, decision: null } });
+    await withAuditSource(`team:risk:${id}`, () => call("submit_risk_review", { decision: "approve", reason: "go" }));
+    expect([(await desk.execute(id)).outcome, terminal.sent]).toEqual(["expired", 0]);
+  });
+
+  test("with one order refused, the case holds the lots that were sent and says so", async () => {
+    const { approved, desk, terminal, told } = await teamCore();
+    const id = await approved();
+    terminal.fault("trade", { refuse: "no money", match: (params) => isOpening(params) && params.tp === "2020" });
+    expect((await desk.execute(id)).execution).toMatchObject({ lot: 0.05, tickets: [expect.any(Number)] });
+    expect(told(id).at(-1)).toMatch(/^Hanya 1 dari 2 order.*no money/);
+    terminal.setPrice("XAUUSD", 1990);
+    expect((await desk.track(id)).execution).toMatchObject({ profit: -50, r: -1 });
+  });
+
+  test("an order whose answer was lost is found by its comment, also when it shows late, and is protected", async () => {
+    const { approved, desk, terminal, opens, told } = await teamCore();
+    const id = await approved({ tps: [2010], breakeven_at: 4 });
+    terminal.fault("trade", { drop: "after", match: isOpening });
+    const lost = () => opens() > 0;
+    terminal.fault("positions", { answer: [], times: 2, match: lost });
+    terminal.fault("history", { answer: [], times: 2, match: lost });
+    await desk.execute(id);
+    await vi.waitUntil(async () => (await desk.recover(id)).status !== "approved");
+    expect([opens(), told(id).at(-1)]).toEqual([1, "Aturan pengaman dipasang di EA: SL ke entry di +4."]);
+  });
+
+  test("an order that never arrived is called refused only after six looks", async () => {
+    const { approved, desk, terminal, rt, key, opens } = await teamCore();
+    const id = await approved();
+    terminal.fault("trade", { drop: "before", match: isOpening });
+    const looks = vi.spyOn(rt.resolve(key).broker, "getPendingOrders");
+    await desk.execute(id);
+    await vi.waitUntil(async () => (await desk.recover(id)).outcome === "failed");
+    expect(looks.mock.calls.length).toBeGreaterThanOrEqual(6);
+    expect([opens(), terminal.account.positions.size]).toEqual([1, 0]);
+  });
+
+  test("while the line stays away the case is neither failed, sent again nor cancelled; then it has its result", async () => {
+    const { approved, desk, terminal, opens, key } = await teamCore();
+    const id = await approved({ tps: [2010] });
+    terminal.fault("trade", { silent: true, match: isOpening });
+    const sending = desk.execute(id);
+    await vi.waitUntil(opens);
+    await terminal.offline();
+    expect(await sending).toMatchObject({ status: "approved", summary: expect.stringContaining(`tim#${id}`) });
+    await expect(desk.execute(id)).rejects.toThrow("already sent");
+    await expect(desk.cancel(id, "no")).rejects.toThrow("not known yet");
+
+    terminal.setPrice("XAUUSD", 2010);
+    await terminal.online();
+    await vi.waitUntil(() => desk.reaches(key));
+    await desk.recover(id);
+    expect(await desk.track(id)).toMatchObject({
+      outcome: "executed",
+      summary: null,
+      execution: { profit: 100, r: 1 },
+    });
+    expect(opens()).toBe(1);
+  });
+});
+
+describe("a waiting entry", () => {
+  async function waiting(plan = {}) {
+    const core = await teamCore();
+    const id = await core.approved({ ...LIMIT, ...plan });
+    expect((await core.desk.execute(id)).status).toBe("waiting_entry");
+    return { ...core, id, orders: [...core.terminal.account.orders.values()] };
+  }
+
+  test("that fills and closes between two looks has its result", async () => {
+    const { id, desk, terminal } = await waiting();
+    terminal.setPrice("XAUUSD", 1995);
+    terminal.setPrice("XAUUSD", 1985);
+    expect(await desk.track(id)).toMatchObject({
+      outcome: "executed",
+      execution: { price: 1995, profit: -100, r: -1 },
+    });
+  });
+
+  test("that fills while it is being cancelled is an open position", async () => {
+    const { id, desk, terminal, team, told } = await waiting();
+    const fills = (params: Record<string, unknown>) => {
+      if (cancels(params)) terminal.setPrice("XAUUSD", 1995);
+      return false;
+    };
+    terminal.fault("trade", { match: fills });
+    await expect(desk.cancel(id, "no")).rejects.toThrow("open position");
+    expect([team.need(id).status, told(id).at(-1)]).toEqual([
+      "active",
+      "Order sudah terisi sebelum sempat dibatalkan.",
+    ]);
+  });
+
+  test("is cancelled at the broker; a refusal leaves the case as it was", async () => {
+    const { id, desk, terminal, rt } = await waiting();
+    rt.setDryRun(true);
+    await expect(desk.cancel(id, "no")).rejects.toThrow("mode simulasi");
+    rt.setDryRun(false);
+    expect([(await desk.track(id)).status, terminal.account.orders.size]).toEqual(["waiting_entry", 2]);
+    expect(await desk.cancel(id, "no")).toMatchObject({ outcome: "cancelled", summary: "no" });
+    expect(terminal.account.orders.size).toBe(0);
+  });
+
+  test("expires in time, also under the pause and when the answer is lost, and the user is not blamed", async () => {
+    const { id, desk, terminal, clock, rt, key } = await waiting({ tps: [2010] });
+    rt.setAiPause(true, "user");
+    clock.ahead = 3_600_000;
+    terminal.fault("trade", { drop: "after", match: cancels });
+    await expect(desk.track(id)).rejects.toThrow();
+    await vi.waitUntil(() => desk.reaches(key));
+    await desk.track(id);
+    expect([(await desk.track(id)).outcome, terminal.account.orders.size]).toEqual(["expired", 0]);
+  });
+
+  test("whose orders fill apart is protected as they fill, and the rest is cancelled in time", async () => {
+    const { id, desk, terminal, clock, orders } = await waiting({ tps: [2010, 2020, 2030], trail_distance: 30 });
+    const rules = () =>
+      terminal.commands("trade").filter(({ params }) => params.action === "auto" && params.dry === "0");
+    for (const [filled, { ticket, symbol, volume, sl, tp, magic, comment }] of orders.slice(0, 2).entries()) {
+      terminal.account.orders.delete(ticket);
+      terminal.account.fill({
+        ticket,
+        symbol,
+        side: "BUY",
+        volume,
+        price: 1995,
+        sl,
+        tp,
+        magic,
+        comment,
+        own: true,
+        reason: "EXPERT",
+      });
+      await desk.track(id);
+      expect([(await desk.track(id)).status, rules().length, terminal.account.orders.size]).toEqual([
+        "active",
+        filled + 1,
+        2 - filled,
+      ]);
+    }
+    clock.ahead = 3_600_000;
+    expect([(await desk.track(id)).status, terminal.account.orders.size]).toEqual(["active", 0]);
+  });
+
+  test("that the user moved is theirs", async () => {
+    const { id, desk, orders, terminal } = await waiting();
+    orders[1].price_open = 1994;
+    expect(await desk.track(id)).toMatchObject({ status: "done", outcome: "taken_over" });
+    expect(terminal.account.orders.size).toBe(2);
+  });
+
+  test("that the user deleted ends at the second look, but not while the terminal has no broker", async () => {
+    const { id, desk, terminal } = await waiting();
+    terminal.account.orders.clear();
+    terminal.brokerUp(false);
+    await desk.track(id);
+    await desk.track(id);
+    terminal.brokerUp(true);
+    expect((await desk.track(id)).status).toBe("waiting_entry");
+    expect((await desk.track(id)).summary).toContain("dibatalkan di luar tim");
+  });
+});
+
+describe("an open position", () => {
+  async function active(plan = {}) {
+    const core = await teamCore();
+    const id = await core.approved(plan);
+    await core.desk.execute(id);
+    const asGuard = (tool: string, args = {}) => withAuditSource(`team:guard:${id}`, () => core.call(tool, args));
+    return { ...core, id, asGuard, positions: [...core.terminal.account.positions.values()] };
+  }
+
+  test("outlives one empty list, though its first target has closed", async () => {
+    const { id, desk, terminal } = await active();
+    terminal.setPrice("XAUUSD", 2010);
+    for (let round = 0; round < 2; round++) {
+      terminal.fault("positions", { answer: [], times: 1 });
+      expect([(await desk.track(id)).status, (await desk.track(id)).status]).toEqual(["active", "active"]);
+    }
+  });
+
+  test.each([
+    ["stop", {}, { sl: 1992 }, "taken_over"],
+    ["stop, which a rule moves too,", { trail_distance: 30 }, { sl: 1992 }, null],
+    ["target", { trail_distance: 30 }, { tp: 2050 }, "taken_over"],
+  ])("whose %s has changed ends as %s", async (_, plan, change, outcome) => {
+    const { id, desk, positions } = await active(plan);
+    Object.assign(positions[1], change);
+    expect((await desk.track(id)).outcome).toBe(outcome);
+  });
+
+  test("wakes the guard once for its stop and once for news; the guard only tightens, and closes only its own", async () => {
+    const { id, desk, terminal, team, asGuard, positions } = await active();
+    const users = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.3 });
+    const woken = async () => guardPending(team.notes((await desk.guardWatch(id)).id))?.data?.kind;
+    terminal.setPrice("XAUUSD", 1993.1);
+    expect(await woken()).toBeUndefined();
+    terminal.setPrice("XAUUSD", 1993);
+    expect(await woken()).toBe("near_stop");
+    for (const sl of [1989, 1993]) {
+      await expect(asGuard("guard_move_stop", { sl, reason: "x" })).rejects.toThrow("above 1990 and below 1993");
+    }
+    await asGuard("guard_move_stop", { sl: 1991, reason: "tighter" });
+    expect([await woken(), ...positions.map(({ sl }) => sl)]).toEqual([undefined, 1991, 1991]);
+
+    const time = terminal.market.clock.server() + 600;
+    const figures = { actual: null, forecast: null, previous: null };
+    terminal.setCalendar([{ id: 1, time, currency: "USD", event: "CPI", importance: "high", ...figures }]);
+    expect(await woken()).toBe("news");
+    await asGuard("guard_close_position", { reason: "out" });
+    expect([...terminal.account.positions.keys()]).toEqual([users.ticket]);
+    expect((await desk.track(id)).execution).toMatchObject({ profit: -70, r: -0.7 });
+  });
+
+  test("does not take the guard's stop for the user's when its answer was lost", async () => {
+    const { id, desk, terminal, asGuard, key } = await active();
+    terminal.fault("trade", {
+      drop: "after",
+      times: 1,
+      match: ({ action, dry }) => action === "modify" && dry === "0",
+    });
+    await expect(asGuard("guard_move_stop", { sl: 1995, reason: "x" })).rejects.toThrow("No answer");
+    await vi.waitUntil(() => desk.reaches(key));
+    expect((await desk.track(id)).status).toBe("active");
+    await asGuard("guard_move_stop", { sl: 1995, reason: "again" });
+  });
+});

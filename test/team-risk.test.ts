@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { start, submitAnalysis } from "../core/team/moves/turns.ts";
+import type { RiskLimits } from "../shared/risk.ts";
+import { teamCore } from "./team-core.ts";
+import { GOLD_PLAN } from "./team-plan.ts";
+
+test.each<[string, number, Partial<RiskLimits>, number, string]>([
+  ["the risk", 1, {}, 0.1, "0.1 lot total untuk 3 target (0.04 + 0.03 + 0.03), rugi di SL 100.00 USD"],
+  ["the cap of a trade", 1, { max_risk_per_trade_usd: 60 }, 0.06, "(0.02 + 0.02 + 0.02)"],
+  ["what is left of the day's loss", 1, { max_daily_loss_usd: 30 }, 0.03, "(0.01 + 0.01 + 0.01)"],
+  ["the largest order", 1.1, { max_lot_per_order: 0.04 }, 0.1, "(0.04 + 0.03 + 0.03)"],
+  ["a risk for two targets", 0.2, {}, 0.02, "untuk 2 target (0.01 + 0.01)"],
+  ["a risk for none", 0.05, {}, 0, "risiko 0.05% hanya cukup untuk 0 lot; 3 target butuh minimal 0.03"],
+])("the lot is bounded by %s", { timeout: 20_000 }, async (_, risk_percent, limits, lot, words) => {
+  const { open, team, desk, terminal } = await teamCore({ limits });
+  terminal.fault("calendar", { refuse: "none here" });
+  terminal.open({ symbol: "XAUUSD", side: "SELL", volume: 0.1 });
+  const id = open();
+  team.move(id, start());
+  team.move(id, submitAnalysis("analyst", { plan: { ...GOLD_PLAN, risk_percent, tps: [2010, 2020, 2030] } }));
+  const { risk, plan } = await desk.riskChecks(id);
+  const value = (check: string) => risk.checks.find(({ id }) => id === check)?.value;
+  expect([risk.lot, value("lot"), value("news")]).toEqual([
+    lot,
+    expect.stringContaining(words),
+    "kalender tidak tersedia",
+  ]);
+  expect(risk.checks.filter(({ ok }) => !ok).map(({ id }) => id)).toEqual(
+    lot ? ["same_symbol"] : ["lot", "same_symbol"],
+  );
+  expect(plan?.tps).toHaveLength(lot === 0.02 ? 2 : 3);
+});

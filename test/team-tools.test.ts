@@ -1,0 +1,103 @@
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { withAuditSource } from "../core/accounts/context.ts";
+import { closeDb, openDb } from "../core/store/db.ts";
+import { start } from "../core/team/moves/turns.ts";
+import { teamTaskHooks } from "../main/tasks/team-hooks.ts";
+import { teamBoard } from "../main/team/board.ts";
+import { ToolHost } from "../main/tool-host.ts";
+import { TEAM_DEFAULT } from "../shared/settings.ts";
+import { teamCore } from "./team-core.ts";
+import { GOLD_PLAN } from "./team-plan.ts";
+
+vi.setConfig({ testTimeout: 20_000 });
+
+const GOLD = { symbol: "xauusd", request: " look \r\n\n\n  now " };
+
+test("a case is opened by the user's settings, within the limits, and as a simulation where the team may not send", async () => {
+  const settings = { ...TEAM_DEFAULT, mode: "advisor" as const, maxRunning: 1, dailyCases: 2 };
+  let blocked: string | undefined = "paused";
+  const hooks = { teamSettings: () => settings, teamSendOff: () => "no leave", teamBlocked: () => blocked };
+  const { call, told } = await teamCore({ hooks });
+  const open = (more = {}) => call("open_team_case", { ...GOLD, ...more });
+  await expect(open()).rejects.toThrow("paused");
+  blocked = undefined;
+  await expect(open({ symbol: "NOPE" })).rejects.toThrow('no symbol "NOPE" on this account');
+  const { id, ...opened } = await open({ origin: "alert" });
+  expect(opened).toMatchObject({ symbol: "XAUUSD", mode: "advisor", simulated: true, trigger: "alert", turn: "app" });
+  expect(told(id)).toEqual(["look\n\nnow", "no leave"]);
+  await expect(open()).rejects.toThrow("already working on XAUUSD");
+  await expect(open({ symbol: "EURUSD" })).rejects.toThrow("1 team cases are already running");
+
+  const cancelled = await withAuditSource("chat", () => call("cancel_team_case", { id }));
+  expect(cancelled.summary).toBe("Cancelled by the AI (chat).");
+  await open();
+  await expect(open()).rejects.toThrow("the daily limit of 2 team cases");
+  expect(await open({ in_minutes: 5 })).toMatchObject({ scheduled: true, repeat: "once" });
+});
+
+test("a scheduled case is a task, which is left out while its symbol is busy and opened by the tool otherwise", async () => {
+  const { call, rt, key, terminal } = await teamCore();
+  const open = (more = {}) => call("open_team_case", { ...GOLD, ...more });
+  await expect(open({ in_minutes: 5, at_wib: "08:30" })).rejects.toThrow("not several");
+  await expect(open({ in_minutes: 5, repeat: "daily" })).rejects.toThrow("needs at_wib");
+  expect((await open({ at_wib: "08:30", repeat: "weekdays" })).runs_at_wib).toMatch(/^\d{4}-\d\d-\d\d 08:30$/);
+
+  const [{ data }] = rt.automations.list("task");
+  const tools = new ToolHost(rt);
+  await tools.start();
+  const tasks = teamTaskHooks(rt, tools);
+  const why = () => tasks.skipWhy(key, data.team!, { busy: true, open_position: true });
+  expect(await why()).toBeUndefined();
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+  expect(await why()).toBe("a position is open on the symbol");
+  expect(await tasks.open(key, data.team!)).toMatchObject({ ok: true, data: { trigger: "task" } });
+  expect(await why()).toBe("the case before it is still running");
+});
+
+test("each role hands in its own work, on its own case and in its turn; the risk role can only tighten", async () => {
+  const { call, open, team, desk, terminal } = await teamCore();
+  const other = open({ symbol: "EURUSD" });
+  const id = open({ challenger: true, mode: "advisor" });
+  team.move(id, start());
+  const as = (role: string, tool: string, args = {}) => withAuditSource(`team:${role}:${id}`, () => call(tool, args));
+  const decide = (args: object) => as("risk", "submit_risk_review", { reason: "so", ...args });
+
+  await expect(call("submit_analysis")).rejects.toThrow("only the team's analyst");
+  await expect(as("risk", "submit_analysis")).rejects.toThrow("it is the analyst's work");
+  await expect(as("risk", "cancel_team_case", { id })).rejects.toThrow("cannot cancel");
+  await expect(as("analyst", "submit_analysis", { side: "BUY", sl: 1 })).rejects.toThrow(
+    "missing: order_type, entry_from, tps,",
+  );
+  await expect(decide({ decision: "approve" })).rejects.toThrow('is at "analysing"');
+  expect((await as("analyst", "get_team_case", { id: other })).id).toBe(id);
+
+  await as("analyst", "submit_analysis", { ...GOLD_PLAN, tps: [2010, 2020, 2030] });
+  await as("challenger", "submit_challenge", { severity: "low", objections: [] });
+  await expect(decide({ decision: "approve" })).rejects.toThrow("not in yet");
+  await desk.riskChecks(id);
+  await expect(decide({ decision: "approve", max_lot: 0.2 })).rejects.toThrow("cannot be raised above 0.1");
+  await expect(decide({ decision: "approve_reduced", max_lot: 0.005 })).rejects.toThrow("below the smallest lot");
+  const reduced = await decide({ decision: "approve_reduced", max_lot: 0.025 });
+  expect(reduced).toMatchObject({ plan: { tps: [2010, 2020] }, risk: { approved_lot_split: [0.01, 0.01] } });
+  expect(JSON.stringify(reduced)).not.toContain(team.need(id).risk.lock!.hash);
+
+  await expect(desk.execute(id)).rejects.toThrow("advisor mode");
+  await expect(withAuditSource("terminal", () => call("execute_team_case", { id }))).rejects.toThrow("only the user");
+  expect([(await call("execute_team_case", { id })).execution.lot, terminal.sent]).toEqual([0.02, 2]);
+});
+
+test("an account sees only its own cases, and an unreadable row stops neither lists nor the board", async () => {
+  const core = await teamCore();
+  const [broken, sound] = [core.open({ symbol: "EURUSD" }), await core.approved()];
+  const db = openDb(join(core.folder, "data", "store.sqlite"));
+  db.prepare("UPDATE team_cases SET plan = '{' WHERE id = ?").run(broken);
+  closeDb(db);
+  expect(core.team.running().map(({ id }) => id)).toEqual([sound]);
+  expect(teamBoard(core.rt, [])).toMatchObject({ cases: [{ id: sound, levels: { sl: 1990 } }], today: { cases: 1 } });
+
+  await core.connect({ login: 7 });
+  await expect(core.call("get_team_case", { id: sound, account: "7" })).rejects.toThrow(
+    `no team case ${sound} on this`,
+  );
+});
