@@ -10,6 +10,7 @@ import { useDrawingMenu } from "../menus/use-menus.ts";
 import { setNote } from "../messages.ts";
 import { useMarketStudies } from "../studies/context.tsx";
 import { managerAnchor } from "../studies/open.ts";
+import { RiskLot } from "../trading/risk-lot.tsx";
 import { useDrawingEditor } from "./context.tsx";
 
 const LAYERS = "M12 4l8.5 4.5L12 13 3.5 8.5zM3.5 12.3l8.5 4.5 8.5-4.5M3.5 16l8.5 4.5 8.5-4.5";
@@ -54,7 +55,16 @@ export function SelectedDrawing() {
   const editor = useDrawingEditor();
   const selected = editor.selected.use();
   const openMenu = useDrawingMenu();
-  return selected && <DrawingSelectionBar editor={editor} selected={selected} onActions={openMenu} />;
+  return (
+    selected && (
+      <DrawingSelectionBar
+        editor={editor}
+        selected={selected}
+        onActions={openMenu}
+        extra={<RiskLot drawing={selected} />}
+      />
+    )
+  );
 }
 
 export function DrawStructure() {
