@@ -63,6 +63,8 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await slipOf(page).getByRole("button", { name: "Send order" }).click();
   await slipOf(page).getByText("Sent to the broker").waitFor();
   await page.keyboard.press("Escape");
+  const [opened] = terminal.account.positions.keys();
+  await page.locator(`[data-line="p${opened}"]`).waitFor({ state: "attached" });
   await page.getByRole("slider", { name: /stop loss/ }).focus();
   for (const key of ["Shift+ArrowDown", "Shift+ArrowDown", "Enter"]) await page.keyboard.press(key);
   await slipOf(page).getByRole("button", { name: /^Send/ }).click();

@@ -360,4 +360,16 @@ export const guardRules: readonly ErrorRule[] = [
       "MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.",
     ),
   ],
+
+  // Notes on a lot for a risk
+  [
+    /^The risk is too small for this stop: even the minimum lot (\S+) loses (\S+) USD\.$/,
+    (_, lot, loss) =>
+      `Risiko terlalu kecil untuk stop ini: lot terkecil ${decimalComma(lot)} pun rugi ${decimalComma(loss)} USD.`,
+  ],
+  [
+    /^The assistant itself may only open (\S+) lot per order \(loss at that size: (\S+) USD\)\.$/,
+    (_, lot, loss) =>
+      `Batas di Pengaturan hanya ${decimalComma(lot)} lot per order (rugi pada lot itu: ${decimalComma(loss)} USD).`,
+  ],
 ];

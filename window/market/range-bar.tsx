@@ -8,7 +8,7 @@ import { Tip } from "../widgets/tip.tsx";
 import { useMarket } from "./context.tsx";
 import { BeastPanel } from "./quick-queue/panel.tsx";
 import { goTo, setTimeframe } from "./state.ts";
-import { beastQueue } from "./trading/senders.ts";
+import { useBeastQueue } from "./trading/senders.ts";
 
 const RANGE_PRESETS: readonly { label: Phrase; days: number; tf: string }[] = [
   { label: "1 hari", days: 1, tf: "M5" },
@@ -71,7 +71,7 @@ export function RangeBar() {
       </Tip>
       <DateForm />
       <div className="mk-range-end">
-        <BeastPanel queue={beastQueue} />
+        <BeastPanel queue={useBeastQueue()} />
         <ServerClock />
       </div>
     </div>

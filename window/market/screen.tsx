@@ -50,8 +50,8 @@ export function MarketScreen() {
             <StudyDialogs />
             <MarketKeys />
             <ChartSettingsHost />
-            <TradingHost />
           </WhileConnected>
+          <TradingHost />
         </StudiesProvider>
       </DrawingsProvider>
     </MarketProvider>

@@ -15,7 +15,7 @@ import { sideName } from "../quick-queue/job.ts";
 import { BeastBadge, TradeModeCaption } from "../quick-queue/marks.tsx";
 import { shownSettings } from "../settings/draft.ts";
 import { refusesLot, useMarketLot } from "./actions.ts";
-import { beastQueue, quickOrders } from "./senders.ts";
+import { quickOrders, useBeastQueue } from "./senders.ts";
 import "./quick-order-group.css";
 
 const TITLES: Record<QuickMode, Record<Side, Phrase>> = {
@@ -47,6 +47,7 @@ function SideButton({ side }: { side: Side }) {
   const { mode, seen } = useQuickOrderMode();
   const quickLot = useMarketLot();
   const openSlip = useSlip();
+  const queue = useBeastQueue();
   const flying = quickOrders.flying.use();
   const field = side === "BUY" ? "ask" : "bid";
 
@@ -74,7 +75,7 @@ function SideButton({ side }: { side: Side }) {
       onKeyDown={pressOnce}
       onClick={press}
     >
-      {mode === "beast" && <BeastBadge queue={beastQueue} symbol={symbol} side={side} />}
+      {mode === "beast" && <BeastBadge queue={queue} symbol={symbol} side={side} />}
       <TradeModeCaption side={side} mode={mode} />
       <b>
         <QuoteCell symbol={symbol} field={field} digits={digits} />

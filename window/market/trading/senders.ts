@@ -1,9 +1,10 @@
 import { callTool } from "../../data/call-tool.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
+import { useAccountKey } from "../../state/account-key.ts";
 import { store } from "../../state/store.ts";
 import { activeAt, chartCount } from "../charts/multi-chart.ts";
 import { quickMessage, sayBad, sayGood } from "../messages.ts";
-import type { QuickClick } from "../quick-queue/job.ts";
+import type { BeastJob, QuickClick } from "../quick-queue/job.ts";
 import { BeastQueue } from "../quick-queue/queue.ts";
 import { chartSettings } from "../settings/chart-settings.ts";
 import { QuickOrders } from "./quick-orders.ts";
@@ -19,14 +20,21 @@ export function playOrderSound(): void {
 export const unsureOrders = store<readonly QuickClick[]>([]);
 const unsure = (click: QuickClick) => unsureOrders.update((before) => [...before, click]);
 
-export const beastQueue = new BeastQueue({
-  call: callTool,
-  now: Date.now,
-  onDone(job) {
-    if (job.st === "sent") playOrderSound();
-    if (job.st === "unknown") unsure(job);
-  },
-});
+function jobDone(job: BeastJob): void {
+  if (job.st === "sent") playOrderSound();
+  if (job.st === "unknown") unsure(job);
+}
+
+const queues = new Map<string | undefined, BeastQueue>();
+
+function queueOf(account: string | undefined): BeastQueue {
+  const queue = queues.get(account) ?? new BeastQueue({ call: callTool, now: Date.now, onDone: jobDone });
+  queues.set(account, queue);
+  return queue;
+}
+
+/** The active account's: what was sent on one account is never shown as another's. */
+export const useBeastQueue = (): BeastQueue => queueOf(useAccountKey());
 
 export const quickOrders = new QuickOrders({
   call: callTool,
@@ -36,7 +44,7 @@ export const quickOrders = new QuickOrders({
     activeAt.set(0);
     return at;
   },
-  enqueue: (click) => beastQueue.push(click),
+  enqueue: (click) => queueOf(click.account).push(click),
   say: (text, bad) => (bad ? sayBad(text) : sayGood(text)),
   hush: () => quickMessage.set(null),
   sent: playOrderSound,

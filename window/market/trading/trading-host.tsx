@@ -13,18 +13,19 @@ import { BeastFirstUse } from "../quick-queue/first-use.tsx";
 import { closeTicket, type LevelsTarget, levelsTarget } from "./actions.ts";
 import { LevelsDialog } from "./levels-dialog.tsx";
 import { modifyOrder, tradeName } from "./line-actions.ts";
-import { beastQueue, quickOrders } from "./senders.ts";
+import { quickOrders, useBeastQueue } from "./senders.ts";
 
 /** Clicks wait only while the screen that shows them is there, and in the mode that they were made in. */
-function useBeastQueue(): void {
+function useQueueRules(): void {
+  const queue = useBeastQueue();
   const { limit, ageSec } = useQuickOrderMode();
   const { mode } = useApp();
   useLayoutEffect(() => {
-    beastQueue.rules = { limit, ageSec };
-  }, [limit, ageSec]);
-  useLayoutEffect(() => beastQueue.cancel, []);
+    queue.rules = { limit, ageSec };
+  }, [queue, limit, ageSec]);
+  useLayoutEffect(() => queue.cancel, [queue]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a click made in simulation must never become a real order
-  useLayoutEffect(() => beastQueue.halt(), [mode]);
+  useLayoutEffect(() => queue.halt(), [queue, mode]);
 }
 
 async function answerFirstUse(mode: QuickMode): Promise<void> {
@@ -56,18 +57,14 @@ function OpenClose({ ticket }: { ticket: number }) {
 
 /** Keeps the queue for the screen, and shows the questions that trading on the chart asks. */
 export function TradingHost() {
-  useBeastQueue();
+  useQueueRules();
+  const { connected } = useApp();
   const { ageSec } = useQuickOrderMode();
-  const account = useAccountKey();
   const asking = quickOrders.asking.use();
   const target = levelsTarget.use();
   const ticket = closeTicket.use();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: on another account the same ticket is another trade
-  useLayoutEffect(() => {
-    levelsTarget.set(null);
-    closeTicket.set(null);
-  }, [account]);
   useEffect(() => () => quickOrders.asking.set(false), []);
+  if (!connected) return null;
   return (
     <>
       {asking && (
