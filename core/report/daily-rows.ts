@@ -14,7 +14,7 @@ const lenient = <T>(schema: z.ZodType<T>) => schema.optional().catch(undefined);
 const [text, figure] = [lenient(z.string()), lenient(z.number())];
 
 const asked = z.object({ side: text, volume: figure, type: text, ticket: figure }).catch({});
-const fill = z.object({ order: figure, price: figure });
+const fill = z.object({ order: figure, fill_price: figure });
 const told = fill.extend({ reasons: lenient(z.array(z.string())), error: text, result: lenient(fill) }).catch({});
 const closingDeal = z.object({
   time: z.number(),
@@ -32,7 +32,7 @@ const words = (...parts: (string | number | false | undefined)[]) => parts.filte
 export function actionRow({ at, source, action, symbol, outcome, request, detail }: AuditEntry) {
   const { side, volume, type, ticket } = asked.parse(request);
   const { reasons, error, result, ...own } = told.parse(detail);
-  const { order, price } = result ?? own;
+  const { order, fill_price: price } = result ?? own;
   return {
     at,
     source,

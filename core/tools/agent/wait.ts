@@ -1,6 +1,8 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { z } from "zod";
+import type { TradingAccount } from "../../accounts/context.ts";
 import { round } from "../../analysis/round.ts";
+import type { SymbolInfo } from "../../bridge/records.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import type { StoredEvent } from "../../store/events.ts";
 import { ownName, symbolText } from "../symbol-text.ts";
@@ -19,6 +21,16 @@ function waitKind({ kind, data: { entry } }: StoredEvent): WaitKind | undefined 
   if (kind !== "deal") return undefined;
   if (entry === "IN") return "position_opened";
   return entry === "OUT" || entry === "OUT_BY" || entry === "INOUT" ? "position_closed" : undefined;
+}
+
+/** Reads that are on their way. Waits wake together, so the expert is asked once for a symbol however many watch it. */
+const reading = new Map<string, Promise<SymbolInfo>>();
+
+function quoteOf({ key, broker }: TradingAccount, symbol: string): Promise<SymbolInfo> {
+  const id = `${key} ${symbol}`;
+  const read = reading.get(id) ?? broker.getSymbolInfo(symbol).finally(() => reading.delete(id));
+  reading.set(id, read);
+  return read;
 }
 
 function reached(bid: number, above: number | undefined, below: number | undefined) {
@@ -50,14 +62,14 @@ export const waitTools = [
       let mark = rt.events.lastId();
       const start = steadyNow();
       const waited = () => (steadyNow() - start) / 1000;
-      const { broker } = rt.account();
+      const account = rt.account();
       const symbol = await ownName(rt, text);
 
       let startAtBroker: number | undefined;
       /** A deal that is read back at a reconnect has a new id however old it is: only its own time tells. */
       async function isNew({ source, data }: StoredEvent): Promise<boolean> {
         if (source === "push") return true;
-        startAtBroker ??= (await broker.getAccount()).server_time - waited();
+        startAtBroker ??= (await account.broker.getAccount()).server_time - waited();
         return Number(data.time) >= startAtBroker;
       }
 
@@ -71,7 +83,7 @@ export const waitTools = [
           if (await isNew(stored)) return { event, waited_s: round(waited(), 1), data, at };
         }
         if (symbol && hasLevel) {
-          const { bid } = await broker.getSymbolInfo(symbol);
+          const { bid } = await quoteOf(account, symbol);
           const hit = reached(bid, price_above, price_below);
           if (hit) return { event: hit.event, waited_s: round(waited(), 1), symbol, level: hit.level, bid };
         }
@@ -80,7 +92,8 @@ export const waitTools = [
           const note = "Nothing happened. Call wait_for_event again to keep waiting.";
           return { timed_out: true, waited_s: round(waited(), 1), note };
         }
-        await sleep(Math.max(SHORTEST_SLEEP_MS, Math.min(POLL_MS, leftMs)), undefined, { signal });
+        const toNextBeat = POLL_MS - (steadyNow() % POLL_MS);
+        await sleep(Math.max(SHORTEST_SLEEP_MS, Math.min(toNextBeat, leftMs)), undefined, { signal });
       }
     },
   }),

@@ -1,0 +1,54 @@
+import { beforeEach, expect, test } from "vitest";
+import { type PlanFields, PlanStore } from "./plans.ts";
+
+let account: string | undefined;
+let plans: PlanStore;
+const PLAN = { symbol: "XAUUSD", side: "BUY", entry_from: 3260, entry_to: 3250, sl: 3249.9, reasoning: "r" } as const;
+
+beforeEach(() => {
+  account = "A";
+  plans = new PlanStore(":memory:", () => account);
+});
+
+test.each<[Partial<PlanFields>, string]>([
+  [{ sl: 0 }, "entry and sl must be positive prices"],
+  [{ sl: 3250 }, "a BUY plan needs its sl below the entry zone"],
+  [{ side: "SELL", sl: 3260 }, "a SELL plan needs its sl above the entry zone"],
+  [{ tps: [3270, 3260] }, "take profit 3260 must be above the entry zone of a BUY plan"],
+  [{ side: "SELL", sl: 3270, tps: [3250] }, "take profit 3250 must be below the entry zone of a SELL plan"],
+  [{ reasoning: " " }, "a plan needs its reasoning"],
+  [{ valid_until: "soon" }, "valid_until must be an ISO 8601 time"],
+])("%j is refused, as a new plan and as a change", (wrong, text) => {
+  const plan = plans.create(PLAN, "mcp");
+  expect(() => plans.create({ ...PLAN, ...wrong }, "mcp")).toThrow(text);
+  expect(() => plans.update(plan.id, wrong)).toThrow(text);
+  expect(plans.list()).toEqual([plan]);
+});
+
+test("a change keeps what it leaves out", () => {
+  const plan = plans.create({ ...PLAN, invalidation: "H1 close", outcome: "not yet" }, "mcp");
+  expect(plan).toMatchObject({ entry_from: 3250, entry_to: 3260, status: "planned", outcome: null });
+  plans.update(plan.id, { status: "done", outcome: "won", sl: undefined });
+  const changed = plans.update(plan.id, { invalidation: "" });
+  expect(changed).toEqual({
+    ...plan,
+    status: "done",
+    outcome: "won",
+    invalidation: null,
+    updated_at: changed.updated_at,
+  });
+});
+
+test("open plans are the account's own that are active or still valid", () => {
+  const valid = plans.create(PLAN, "mcp");
+  const { id } = plans.create({ ...PLAN, valid_until: "2020-01-01" }, "mcp");
+  expect(plans.list({ symbol: "xauusd", limit: 1 })).toEqual([valid]);
+  expect(plans.list({ status: "planned" }).map(({ expired }) => expired)).toEqual([true, false]);
+  plans.update(id, { status: "active" });
+  expect([plans.list().length, plans.list({ symbol: "EURUSD" }).length]).toEqual([2, 0]);
+  account = "B";
+  expect(() => plans.update(id, {})).toThrow("no trade plan 2 on this account");
+  account = undefined;
+  expect(plans.list({ status: "all" })).toEqual([]);
+  expect(() => plans.create(PLAN, "mcp")).toThrow("a trade plan belongs to an account");
+});

@@ -1,0 +1,302 @@
+import { rmSync } from "node:fs";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { runAutomations } from "../core/automation/runner.ts";
+import type { AppRequest } from "../core/runtime.ts";
+import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
+import { startCore } from "./core-runtime.ts";
+
+const ACCOUNT = "Demo:1";
+const GOLD = { symbol: "xauusd" };
+const BUY = { symbol: "XAUUSD", side: "BUY", volume: 0.1 } as const;
+const BREAKOUT = { ...BUY, condition: "price_above", level: 4010, sl: 4000 };
+
+let core: Awaited<ReturnType<typeof startCore>>;
+let terminal: SimulatedTerminal;
+let asked: AppRequest[];
+
+beforeEach(async () => {
+  asked = [];
+  const app = async (request: AppRequest) => {
+    asked.push(request);
+    return { desktop: "shown", telegram: "not asked" };
+  };
+  core = await startCore({ hooks: { app } });
+  terminal = await core.terminal({ login: 1, server: "Demo" });
+  terminal.setPrice("XAUUSD", 4000, 20);
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await core.stop();
+  rmSync(core.folder, { recursive: true });
+});
+
+const look = (later = 0) => runAutomations(core.rt, Date.now() + later);
+const orders = async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders;
+
+describe("context", () => {
+  test("a note ages, and tells the way of its prices", async () => {
+    const note = await core.call("save_handoff", { goal: "g", status: "s", symbols: ["xauusd", "NOPE"] });
+    expect(note).toMatchObject({ symbols: ["XAUUSD"], prices: [{ bid: 4000 }], created_by: "user" });
+    expect((await core.call("get_agent_context")).handoff).not.toHaveProperty("recheck");
+
+    terminal.setPrice("XAUUSD", 4010.1);
+    const before = new Date(Date.now() - 90 * 60_000);
+    core.rt.withAccount(ACCOUNT, () => core.rt.context.updateNote(note.id, {}, false, before));
+    expect((await core.call("get_agent_context")).handoff).toMatchObject({
+      age_hours: 1.5,
+      prices_since: [{ symbol: "XAUUSD", bid_then: 4000, bid_now: 4010.1, moved: 10.1, moved_pct: 0.25 }],
+      recheck: expect.stringContaining("Written a while ago"),
+    });
+    terminal.fault("symbol_info", { refuse: "no quote" });
+    const { handoffs } = await core.call("get_handoff");
+    expect(handoffs[0].prices_since).toEqual([{ symbol: "XAUUSD", bid_then: 4000, bid_now: null }]);
+    expect(await core.call("update_context_note", { id: note.id, open_questions: ["q"] })).toMatchObject({
+      open: ["q"],
+      edited_by_user: true,
+    });
+  });
+
+  test("a grid's backtest stays with its strategy, and is read in pieces", async () => {
+    const grid = { ...BUY, upper: 4100, lower: 3900, step: 50, candles: 200 };
+    await expect(core.call("run_grid_backtest", { ...grid, attach_to_strategy: 1 })).rejects.toThrow("no strategy 1");
+    expect(terminal.commands("candles")).toEqual([]);
+    const { id } = await core.call("save_strategy", { ...GOLD, name: "Grid", side: "BUY" });
+    const { attached, ...result } = await core.call("run_grid_backtest", { ...grid, attach_to_strategy: id });
+    expect(attached.name).toBe(`grid-XAUUSD-H1-${result.to.slice(0, 10)}.json`);
+
+    const file = { id: attached.attachment_id };
+    const head = await core.call("get_strategy_attachment", { ...file, max_chars: 100 });
+    const rest = await core.call("get_strategy_attachment", { ...file, offset: head.chars });
+    expect([head.more, rest.more, JSON.parse(head.content + rest.content)]).toEqual([true, false, result]);
+    await core.call("delete_context_item", { what: "attachment", ...file });
+    await expect(core.call("delete_context_item", { what: "attachment", ...file })).rejects.toThrow("no attachment 1");
+    expect(await core.call("get_strategies", { id })).toMatchObject({ attachments: [], versions: [{ version: 1 }] });
+  });
+});
+
+describe("a bracket by risk", () => {
+  const IDEA = { ...GOLD, side: "BUY", sl: 3995.2, tps: [4010, 4020] };
+
+  test.each([
+    [{}, "give exactly one of"],
+    [{ volume: 1, risk_usd: 5 }, "give exactly one of"],
+    [{ risk_usd: 50, sl: 4000.2 }, "for a BUY the stop must be below the entry 4000.2"],
+    [{ risk_usd: 50, side: "SELL", sl: 4000 }, "for a SELL the stop must be above the entry 4000"],
+  ])("%j sends nothing", async (given, text) => {
+    await expect(core.call("place_bracket_order", { ...IDEA, ...given })).rejects.toThrow(text);
+    expect(terminal.sent).toBe(0);
+  });
+
+  test("a market order is sized from the quote, whatever price comes with it", async () => {
+    const { sizing } = await core.call("place_bracket_order", { ...IDEA, risk_percent: 1, price: 3996 });
+    expect(sizing).toEqual({ from: "1% of equity", risk_money: 100, currency: "USD", lots: 0.2, loss_at_stop: 100 });
+  });
+
+  test("dollars are hundreds on a cent account, and what the tool worked out passes the limits", async () => {
+    const cents = await core.terminal({ login: 2, currency: "USC", suffix: "c", balance: 1e7 });
+    cents.setPrice("XAUUSDc", 4000, 20);
+    Object.assign(core.rt.resolve("2").guard.limits, { max_risk_per_trade_usd: 2 });
+    const idea = { ...IDEA, account: "2", tps: [4010, 4020, 4030], risk_usd: 1000 };
+    const { sizing, legs } = await core.call("place_bracket_order", idea);
+    expect(sizing).toMatchObject({ risk_money: 100_000, capped: expect.stringContaining("2 USD of risk per order") });
+    expect(sizing.loss_at_stop).toBeLessThanOrEqual(600);
+    expect(legs).toMatchObject([{ sent: true }, { sent: true }, { sent: true }]);
+  });
+});
+
+describe("waiting", () => {
+  /** Answers once the wait has begun. */
+  async function begin(input: object) {
+    const marked = vi.spyOn(core.rt.events, "lastId");
+    const answer = core.call("wait_for_event", { timeout_seconds: 10, ...input });
+    await vi.waitUntil(() => marked.mock.calls.length > 0, { interval: 2 });
+    return { answer };
+  }
+  const push = (event: Record<string, unknown>) => core.rt.events.addPushed(event, ACCOUNT);
+
+  test("sees its event in a flood, whatever time it names, and none from before the call or from elsewhere", async () => {
+    const close = { event: "deal", entry: "OUT", symbol: "XAUUSD" };
+    push({ ...close, time: 2e9 });
+    push({ ...close, time: 1 });
+    const { answer } = await begin({ ...GOLD, kinds: ["position_closed"] });
+    core.rt.events.addPushed(close, "Demo:2");
+    push({ ...close, symbol: "EURUSD" });
+    push({ ...close, profit: 7 });
+    for (let i = 0; i < 100; i++) push({ ...close, entry: "IN", time: 2e9 });
+    expect(await answer).toMatchObject({ event: "position_closed", data: { profit: 7 } });
+  });
+
+  test("after a reconnect, a close that happened meanwhile ends it, and an old deal doesn't", async () => {
+    const { answer } = await begin({});
+    await terminal.offline();
+    const old = terminal.open({ ...BUY, time: terminal.market.clock.server() - 3600 });
+    await new Promise((resolve) => setTimeout(resolve, 1100));
+    terminal.close(old.ticket);
+    await terminal.online();
+    expect(await answer).toMatchObject({ event: "position_closed", data: { position_id: old.ticket } });
+  });
+
+  test("a level that is reached answers at once; no quote is no low price", async () => {
+    const both = await core.call("wait_for_event", { ...GOLD, price_above: 4000, price_below: 4000 });
+    expect(both).toMatchObject({ event: "price_above", symbol: "XAUUSD", level: 4000, bid: 4000 });
+    terminal.fault("symbol_info", { bend: (info) => Object.assign({}, info, { bid: 0 }) });
+    const quiet = await core.call("wait_for_event", { ...GOLD, price_below: 3000, timeout_seconds: 1 });
+    expect(quiet.timed_out).toBe(true);
+    await expect(core.call("wait_for_event", { price_below: 1 })).rejects.toThrow("need a symbol");
+  });
+});
+
+describe("conditional orders", () => {
+  test.each([
+    [{ level: 4000 }, "the condition is already true (bid 4000)"],
+    [{ level: 0.001 }, "level must be a price above 0"],
+    [{ type: "limit" }, "price is required"],
+    [{ sl: 4010 }, "needs its sl below that level"],
+    [{ side: "SELL", condition: "close_below", sl: 4010 }, "needs its sl above that level"],
+    [{ volume: 2 }, "above the limit of 1 lot"],
+  ])("%j is refused", async (given, text) => {
+    await expect(core.call("set_conditional_order", { ...BREAKOUT, ...given })).rejects.toThrow(text);
+    expect(await orders()).toEqual([]);
+  });
+
+  test("the expert gets the limits first, counts from the next close, and lets go at a cancel", async () => {
+    const set = await core.call("set_conditional_order", {
+      ...BREAKOUT,
+      condition: "close_above",
+      level: 1.234,
+      sl: 1,
+    });
+    expect(set).toMatchObject({ status: "pending", runs_in: "mt5", condition: { level: 1.23, timeframe: "H1" } });
+    const conds = terminal.commands().filter(({ command }) => command.startsWith("cond_"));
+    expect(conds.map(({ command }) => command)).toEqual(["cond_guard", "cond_add"]);
+    expect(Number(conds[1].params.after)).toBeGreaterThan(0);
+
+    await core.terminal({ login: 2 });
+    await expect(core.call("cancel_automation", { id: set.id, account: "2" })).rejects.toThrow("another account");
+    expect(await core.call("cancel_automation", { id: set.id })).toEqual({
+      cancelled: true,
+      id: 1,
+      kind: "conditional",
+    });
+    expect(terminal.expert.conditions.size).toBe(0);
+  });
+
+  test("with an older expert the program watches; ten wait at most, also when asked at once", async () => {
+    const older = await core.terminal({ login: 2, ea: "1.23" });
+    older.setPrice("XAUUSD", 4000, 20);
+    const set = () => core.call("set_conditional_order", { ...BREAKOUT, account: "2" });
+    const answers = await Promise.allSettled(Array.from({ length: 11 }, set));
+    expect(answers.flatMap((one) => (one.status === "fulfilled" ? one.value.runs_in : []))).toEqual(
+      Array(10).fill("app"),
+    );
+    older.setPrice("XAUUSD", 4010);
+    await look();
+    expect([older.sent, older.commands("cond_add")]).toEqual([10, []]);
+  });
+
+  test.each([
+    ["before the cancel", false],
+    ["between the list and the removal", true],
+  ])("one that was sent %s is never called cancelled", async (_, late) => {
+    const { id } = await core.call("set_conditional_order", BREAKOUT);
+    if (late)
+      terminal.fault("cond_list", { answer: [{ id, symbol: "XAUUSD", level: 4010, status: "pending", result: "" }] });
+    terminal.setPrice("XAUUSD", 4010);
+    await expect(core.call("cancel_automation", { id })).rejects.toThrow("1 is not waiting any more (status sent)");
+    await look();
+    const [order] = await orders();
+    expect(order.status).toBe("sent");
+    if (!late) expect(terminal.account.positions.has(order.result.order)).toBe(true);
+    expect(core.rt.audit.recent().filter(({ outcome }) => outcome === "executed")).toHaveLength(1);
+  });
+
+  test("nor is one that the expert may have sent and then forgot", async () => {
+    const { id } = await core.call("set_conditional_order", BREAKOUT);
+    terminal.setPrice("XAUUSD", 4010);
+    terminal.expert.conditions.clear();
+    await expect(core.call("cancel_automation", { id })).rejects.toThrow("it may have been sent");
+    expect(await orders()).toMatchObject([{ status: "failed", fate: "unknown" }]);
+  });
+
+  test("the expert's refusal is tried once more, and leaves nothing", async () => {
+    terminal.fault("cond_add", { answer: { status: "expired" } });
+    await expect(core.call("set_conditional_order", BREAKOUT)).rejects.toThrow(
+      /^the EA did not take the conditional order \(the EA answered expired\); nothing was set$/,
+    );
+    expect([terminal.commands("cond_add").length, await orders()]).toEqual([2, []]);
+  });
+
+  test("what the expert holds of a setting that failed halfway goes at the next look", async () => {
+    await look();
+    terminal.fault("cond_add", { bend: () => "?" });
+    terminal.fault("cond_del", { refuse: "busy", times: 1 });
+    await expect(core.call("set_conditional_order", BREAKOUT)).rejects.toThrow("Should the EA hold it all the same");
+    expect([terminal.expert.conditions.size, await orders()]).toEqual([1, []]);
+    await look();
+    expect(terminal.expert.conditions.size).toBe(0);
+  });
+
+  test("one that was sent while its answer got lost is not called unset", async () => {
+    terminal.fault("cond_add", { bend: () => void terminal.setPrice("XAUUSD", 4010) });
+    expect(await core.call("set_conditional_order", BREAKOUT)).toMatchObject({ status: "sent" });
+  });
+});
+
+describe("tasks", () => {
+  const prompt = "morning \n briefing";
+
+  test("are made, paused, resumed, run at once and cancelled", async () => {
+    const made = await core.call("schedule_task", { prompt, at_wib: "08:30", repeat: "weekdays" });
+    expect(made).toMatchObject({ prompt: "morning briefing", runs_at_wib: expect.stringMatching(/ 08:30$/) });
+    expect(asked).toMatchObject([{ op: "notify", quiet: true, body: expect.stringMatching(/01:30 UTC: morning/) }]);
+    const update = (change: object) => core.call("update_task", { id: made.id, ...change });
+    await expect(update({ run_now: false })).rejects.toThrow("give one of");
+    await expect(update({ paused: false })).rejects.toThrow("is not paused");
+    expect(await update({ paused: true })).toMatchObject({ status: "paused", next_run: null });
+    await expect(update({ paused: true })).rejects.toThrow("already paused");
+    await expect(update({ run_now: true })).rejects.toThrow("resume it first");
+    expect((await core.call("list_automations")).scheduled_tasks).toMatchObject([{ schedule: { times: ["08:30"] } }]);
+    expect(await update({ paused: false })).toMatchObject({ next_run: made.runs_at });
+    expect(Date.parse((await update({ run_now: true })).next_run)).toBeLessThanOrEqual(Date.now());
+    await core.call("cancel_automation", { id: made.id });
+    await expect(update({ paused: true })).rejects.toThrow("(status cancelled)");
+  });
+
+  test("need one time, and room; a paused one takes none", async () => {
+    const soon = { prompt, in_minutes: 5 };
+    await expect(core.call("schedule_task", { prompt })).rejects.toThrow("give one of");
+    await expect(core.call("schedule_task", { ...soon, repeat: "daily" })).rejects.toThrow("needs at_wib");
+    for (let i = 0; i < 20; i++) await core.call("schedule_task", soon);
+    await expect(core.call("schedule_task", soon)).rejects.toThrow("20 tasks are already scheduled");
+    await core.call("update_task", { id: 1, paused: true });
+    await core.call("schedule_task", soon);
+  });
+
+  test("a run that ends while a task gets its new schedule keeps its count and time", async () => {
+    const { id } = await core.call("schedule_task", { prompt, at_wib: "08:30", repeat: "daily" });
+    const ran = { runs: 1, last_run: "2026-01-01T01:30:00.000Z" };
+    const { broker } = core.rt.account();
+    const account = await broker.getAccount();
+    vi.spyOn(broker, "getAccount").mockImplementation(async () => {
+      core.rt.automations.patch(id, { data: { prompt, repeat: "daily", ...ran } });
+      return account;
+    });
+    await core.call("update_task", { id, schedule: { kind: "candle", timeframe: "H4" } });
+    const { scheduled_tasks } = await core.call("list_automations");
+    expect(scheduled_tasks).toMatchObject([{ ...ran, at_wib: null, schedule: { server_offset_min: 180 } }]);
+  });
+});
+
+test("a notification goes to the desktop; a highlight is an AI's, and removes itself", async () => {
+  await core.call("send_notification", { title: "t", body: "b" });
+  expect(asked).toEqual([{ op: "notify", title: "t", body: "b", telegram: false, by: "user" }]);
+
+  await core.call("highlight_on_chart", { ...GOLD, price: 4000, seconds: 5 });
+  await core.call("highlight_on_chart", { ...GOLD, price: 4000, to_price: 4010, timeframe: "M5", label: "zone" });
+  const drawn = (id: number) => core.rt.drawings.get(id, ACCOUNT);
+  expect(drawn(1)).toMatchObject({ kind: "hline", source: "ai-mcp", points: [{ t: 0, p: 4000 }], width: 3 });
+  const [from, to] = drawn(2)!.points;
+  expect(to.t - from.t).toBe(48 * 300);
+  await look(6000);
+  expect([drawn(1), drawn(2)?.text]).toEqual([undefined, "zone"]);
+});

@@ -1,0 +1,128 @@
+import { rmSync } from "node:fs";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { withAuditSource } from "../core/accounts/context.ts";
+import { buildDailyReport, dailyFigures } from "../core/report/daily-report.ts";
+import { weekStart } from "../core/report/weekly-review.ts";
+import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
+import { startCore } from "./core-runtime.ts";
+
+const ACCOUNT = "Demo:1";
+const BUY = { symbol: "XAUUSD", side: "BUY", volume: 0.1 } as const;
+const unix = (time: string) => Date.parse(time) / 1000;
+
+let core: Awaited<ReturnType<typeof startCore>>;
+let terminal: SimulatedTerminal;
+
+beforeEach(async () => {
+  // In WIB it is Wednesday the 4th already; the broker's clock is three hours ahead of UTC.
+  vi.useFakeTimers({ now: new Date("2026-03-03T23:30:00Z"), toFake: ["Date"] });
+  core = await startCore();
+  terminal = await core.terminal({ login: 1, server: "Demo", clock: () => Date.now() });
+  terminal.setPrice("XAUUSD", 4000, 20);
+});
+afterEach(async () => {
+  await core.stop();
+  vi.useRealTimers();
+  rmSync(core.folder, { recursive: true });
+});
+
+const report = (daysAgo = 0) => core.rt.withAccount(ACCOUNT, () => buildDailyReport(core.rt, daysAgo));
+
+test("the day's report tells what AIs did, and not what the user did", async () => {
+  const { guard } = core.rt.account();
+  await guard.quickOpen(BUY);
+  const { result } = await withAuditSource("mcp", async () => {
+    await guard.previewOpen({ ...BUY, type: "limit", price: 3900, volume: 2 }).catch(() => {});
+    return guard.quickOpen(BUY);
+  });
+  core.rt.audit.record("unknown", { action: "close", request: { ticket: 7 }, account: ACCOUNT, source: "chat" });
+  await core.call("log_decision", { action: "bought", reasoning: "trend" });
+  await core.call("add_journal_note", { note: "mine" });
+  await core.call("save_trade_plan", {
+    symbol: "XAUUSD",
+    side: "BUY",
+    entry_from: 2,
+    entry_to: 3,
+    sl: 1,
+    reasoning: "r",
+  });
+  await core.call("set_conditional_order", { ...BUY, condition: "close_above", level: 4100, sl: 4000 });
+  await core.call("schedule_task", { prompt: "briefing", in_minutes: 5 });
+
+  const data = await report();
+  expect(data).toMatchObject({
+    day: "2026-03-04",
+    mode: "LIVE",
+    paused: null,
+    actions: [
+      { action: "open BUY 2 limit", outcome: "rejected", detail: "volume 2 is above the limit of 1 lot per order" },
+      { action: "open BUY 0.1", outcome: "previewed" },
+      { source: "mcp", outcome: "executed", detail: `#${result.order} @ 4000.2` },
+      { action: "close #7", outcome: "unknown" },
+    ],
+    plans: [{ entry: "2 – 3", status: "planned" }],
+    automations: [{ what: "BUY 0.1 XAUUSD: close_above 4100 H1" }, { what: "briefing" }],
+  });
+  expect(dailyFigures(data)).toMatchObject({ orders: { sent: 1, refused: 1, prepared: 1, unknown: 1 }, decisions: 1 });
+  expect(await report(1)).toMatchObject({ day: "2026-03-03", actions: [], decisions: [], plans: [], automations: [] });
+});
+
+test("a close belongs to the day of its own time, also while the terminal is away", async () => {
+  const close = {
+    event: "deal",
+    symbol: "XAUUSD",
+    type: "BUY",
+    entry: "OUT",
+    profit: -12.5,
+    swap: -0.3,
+    commission: -0.7,
+  };
+  for (const event of [
+    { ...close, time: unix("2026-03-03T19:59:59Z") },
+    { ...close, time: unix("2026-03-03T20:00:00Z") },
+    { ...close, time: unix("2026-03-04T02:30:00Z"), entry: "IN" },
+    { ...close, time: unix("2026-03-04T02:30:00Z"), profit: undefined },
+  ]) {
+    core.rt.events.addPushed(event, ACCOUNT);
+  }
+  const closed = [{ at: "2026-03-03T17:00:00.000Z", symbol: "XAUUSD", side: "SELL", volume: 0, profit: -13.5 }];
+  expect(await report()).toMatchObject({ closed, currency: "USD" });
+  expect((await report(1)).closed).toMatchObject([{ at: "2026-03-03T16:59:59.000Z" }]);
+  await terminal.offline();
+  expect(await report()).toMatchObject({ closed, currency: "" });
+});
+
+test("the week runs from Monday to Monday on the broker's clock", async () => {
+  const monday = unix("2026-03-02T00:00:00Z");
+  expect([weekStart(monday, 0), weekStart(monday - 1, 0), weekStart(monday, 1)]).toEqual([
+    monday,
+    monday - 604_800,
+    monday - 604_800,
+  ]);
+  for (const price of [3990, 4010, 3970, 3980])
+    terminal.close(terminal.open({ ...BUY, price, time: monday - 60 }).ticket);
+  terminal.open({ ...BUY, price: 3999 });
+  core.rt.journal.add({ note: "Monday at the broker", account: ACCOUNT }, new Date("2026-03-01T21:00:00Z"));
+  core.rt.journal.add({ note: "still Sunday", account: ACCOUNT }, new Date("2026-03-01T20:59:59Z"));
+  core.rt.events.addPushed({ event: "alert", time: monday }, ACCOUNT);
+
+  expect(await core.call("get_weekly_review")).toMatchObject({
+    week: { from: "2026-03-02T00:00:00Z", to: "2026-03-09T00:00:00Z", in_progress: true },
+    summary_usd: { profit: 500, end_balance: 10_500 },
+    closed_trades: 4,
+    by_side: [{ group: "BUY", wins: 3 }],
+    best_trades: [{ result: 300, held_minutes: 3031 }, { result: 200 }, { result: 100 }],
+    worst_trades: [{ result: -100 }, { result: 100 }, { result: 200 }],
+    journal: [{ note: "Monday at the broker" }],
+    alerts_and_auto_stops: [{ kind: "alert" }],
+    open_now: { positions: 1, floating: 10, equity: 10_510 },
+  });
+  const empty = await core.call("get_weekly_review", { weeks_ago: 2 });
+  expect(empty).toMatchObject({
+    week: { in_progress: false },
+    summary: null,
+    summary_usd: null,
+    days: [],
+    best_trades: [],
+  });
+});
