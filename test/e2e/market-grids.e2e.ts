@@ -1,0 +1,140 @@
+import type { Locator, Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import { until } from "../harness.ts";
+import { openRoad, slipOf } from "./road.ts";
+
+declare const zuv: WindowApi;
+
+const button = (within: Page | Locator, name: string | RegExp) => within.getByRole("button", { name, exact: true });
+
+async function openMarket(settings: object = {}) {
+  const { page, terminal } = await openRoad(settings);
+  await page.evaluate(async () => {
+    const limits = await zuv.riskGet();
+    if (limits.ok && limits.data) await zuv.riskSave({ ...limits.data, max_assistant_entries: 12 });
+    Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" });
+    location.hash = "/pasar";
+  });
+  await page.locator(".chart-surface").waitFor();
+  const gridButton = button(page.locator(".mk-toolbar"), "Grid").and(page.locator(":enabled"));
+  return { page, terminal, gridButton, card: page.locator(".grid-card"), panel: page.locator(".mk-panel") };
+}
+
+/** Says yes to the slip by keys, and closes it once it tells this. */
+async function confirmSlip(page: Page, outcome: string): Promise<void> {
+  await page.locator(".slip-send:enabled").press("Enter");
+  await slipOf(page).getByText(outcome).waitFor();
+  await button(slipOf(page), "Done").press("Enter");
+}
+
+const isReal = ({ dry }: Record<string, string>) => dry === "0";
+
+test("LIVE, by mouse: a grid is dragged, widened, sent, given one stop, and closed", async () => {
+  const { page, terminal, gridButton, card, panel } = await openMarket();
+  const orders = () => [...terminal.account.orders.values()];
+  await gridButton.click();
+  const plot = (await page.locator(".chart-surface").boundingBox())!;
+  const drag = async (x: number, from: number, to: number) => {
+    await page.mouse.move(x, from);
+    await page.mouse.down();
+    await page.mouse.move(x, to, { steps: 4 });
+    await page.mouse.up();
+  };
+  await drag(plot.x + plot.width / 2, plot.y + 100, plot.y + 200);
+  await card.waitFor();
+  const [first, last] = ["First", "Last"].map((end) => page.getByRole("slider", { name: `${end} order of the grid` }));
+  const priceOf = async (handle: Locator) => Number(await handle.getAttribute("aria-valuenow"));
+  // Wherever the simulated history lies, the price stands two dollars before the grid.
+  const side = (await priceOf(first)) > (await priceOf(last)) ? 1 : -1;
+  const start = await priceOf(first);
+  const narrow = Math.abs((await priceOf(last)) - start);
+  const grip = (await last.boundingBox())!;
+  await drag(grip.x + grip.width / 2, grip.y + grip.height / 2, grip.y + grip.height / 2 + side * 40);
+  expect(await priceOf(first)).toBe(start);
+  const end = await priceOf(last);
+  expect(Math.abs(end - start)).toBeGreaterThan(narrow);
+  terminal.setPrice("XAUUSD", start + 2 * side, 20);
+
+  await button(card, "Review 5 orders").click();
+  await confirmSlip(page, "5 of 5 went through");
+  await card.waitFor({ state: "detached" });
+  expect([orders()[0].price_open, orders()[4].price_open]).toEqual([start, end]);
+
+  terminal.setPrice("XAUUSD", start - 0.3 * side, 20);
+  await button(panel, "Open the Grid panel").click();
+  await panel.getByText("1 of 5 (0.01 lot)").waitFor();
+  await page.locator(".grid-mark", { hasText: "1 filled, 4 waiting" }).waitFor();
+  const stop = Math.round(end - 5 * side);
+  await button(panel, "Change SL / TP of all").click();
+  await panel.getByLabel("Stop loss").fill(String(stop));
+  await button(panel, "Preview").click();
+  await confirmSlip(page, "5 of 5 went through");
+  for (const entry of [...orders(), ...terminal.account.positions.values()]) expect(entry.sl).toBe(stop);
+
+  await button(panel, "Close grid").click();
+  await confirmSlip(page, "5 of 5 went through");
+  await panel.getByText("No grid is running on this account.").waitFor();
+  expect(terminal.account.positions.size + orders().length).toBe(0);
+});
+
+test("DRY_RUN, by keys: a grid is planned and all is closed, and nothing is sent", async () => {
+  const { page, terminal, gridButton, card, panel } = await openMarket({ dryRun: true });
+  for (const side of ["BUY", "SELL"] as const) terminal.open({ symbol: "XAUUSD", side, volume: 0.01, own: true });
+  await gridButton.press("Enter");
+  await page.keyboard.press("Escape");
+  await card.waitFor({ state: "detached" });
+  await page.keyboard.press("Enter");
+  await card.getByText("2,349.00 to 2,345.00, 1.00 apart").waitFor();
+
+  const count = card.getByLabel("Number of orders");
+  await count.fill("21");
+  await card.getByRole("alert").getByText("The assistant has").waitFor();
+  await count.fill("9");
+  await card.getByText("2,349.00 to 2,345.00, 0.50 apart").waitFor();
+  await page.getByRole("slider", { name: "Last order of the grid" }).press("ArrowDown");
+  await card.getByText("0.51 apart").waitFor();
+  await button(card, "Review 9 orders").press("Enter");
+  await confirmSlip(page, "Validated by the broker, not sent");
+
+  await panel.getByRole("button", { name: /^CLOSE ALL/ }).press("Enter");
+  await button(page.getByRole("dialog"), "CLOSE ALL").and(page.locator(":enabled")).press("Enter");
+  await page.locator(".close-receipt").waitFor();
+  expect(await panel.locator("[data-ticket]:not([inert])").count()).toBe(2);
+  expect(terminal.commands("trade").filter(({ params }) => isReal(params))).toEqual([]);
+});
+
+test("LIVE: the lists change a stop, close the winners, own up to what they don't know, and close all", async () => {
+  const { page, terminal, panel } = await openMarket({ instantCloseAll: true });
+  const open = (side: "BUY" | "SELL", own = true) => terminal.open({ symbol: "XAUUSD", side, volume: 0.01, own });
+  const [, , loser, lost, , foreign] = [open("BUY"), open("BUY"), open("SELL"), open("SELL"), open("SELL"), open("BUY", false)];
+  terminal.setPrice("XAUUSD", 2353, 20);
+  await button(page, "Show Toolbox").click();
+  const toolbox = page.getByRole("region", { name: "Toolbox" });
+  const rowOf = (within: Locator, { ticket }: { ticket: number }) => within.locator(`[data-ticket="${ticket}"]`);
+
+  await button(rowOf(toolbox, loser), "+ SL").click();
+  await page.keyboard.type("2360");
+  await page.keyboard.press("Enter");
+  await confirmSlip(page, "Sent to the broker");
+  await button(rowOf(panel, loser), "SL 2,360.00 −10.00").waitFor();
+
+  await panel.getByRole("button", { name: /^TAKE CUANS \S.*2 in profit$/ }).click();
+  await until("the winners' close", () => terminal.account.positions.size === 4);
+
+  const bend = (all: unknown) => (all as object[]).map((one) => ({ ...one, profit: null }));
+  const mend = terminal.fault("positions", { bend });
+  await toolbox.getByText("Floating –").waitFor();
+  expect(await rowOf(panel, loser).locator(".entry-card-figure").textContent()).toBe("–");
+  mend();
+
+  terminal.fault("trade", { garbage: "?", match: isReal, times: 1 });
+  await button(rowOf(toolbox, lost), /^CLOSE −/).click();
+  await button(page.getByRole("dialog"), "CLOSE").click();
+  await page.locator(".close-receipt").getByText("MAY have been").waitFor();
+
+  await toolbox.getByRole("button", { name: /^CLOSE ALL/ }).click();
+  await button(page.getByRole("dialog"), "CLOSE ALL").click();
+  await until("one row", async () => (await toolbox.locator("[data-ticket]").count()) === 1);
+  expect([...terminal.account.positions.keys()]).toEqual([foreign.ticket]);
+});
