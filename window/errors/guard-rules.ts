@@ -231,6 +231,11 @@ export const guardRules: readonly ErrorRule[] = [
     says("Lot berlipat (martingale): total lot naik cepat, begitu juga rugi saat semua order terisi."),
   ],
   [
+    /^(\d+) of (\d+) MAY have gone through(?:, and (\d+) did not)?\..*$/,
+    (_, unknown, total, failed) =>
+      `${unknown} dari ${total} MUNGKIN sudah terkirim${failed ? `, dan ${failed} tidak berhasil` : ""}. Periksa tab Posisi sebelum melakukan hal lain.`,
+  ],
+  [
     /^(\d+) of (\d+) did not go through\..*$/,
     (_, failed, total) => `${failed} dari ${total} tidak berhasil. Periksa tab Posisi sebelum melakukan hal lain.`,
   ],

@@ -89,6 +89,17 @@ export async function previewWhole<P extends TradePreview<Figures>>(
   return { legs, previews };
 }
 
+/** A step without an answer is not among those that did not go through: whoever believed that would send it again. */
+function shortfall(steps: readonly BundleStep[], failed: number): string {
+  const unknown = steps.filter(({ fate }) => fate === "unknown").length;
+  const rest = failed > unknown ? `, and ${failed - unknown} did not` : "";
+  const told =
+    unknown > 0
+      ? `${unknown} of ${steps.length} MAY have gone through${rest}`
+      : `${failed} of ${steps.length} did not go through`;
+  return `${told}. Check get_positions and get_pending_orders before doing anything else.`;
+}
+
 /** Sends the steps one after another inside the current turn. A failed step never stops the ones after it. */
 export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   refuseStopped(guard, bundle);
@@ -127,9 +138,7 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
     done: ok,
     failed,
     ...(basket && { basket }),
-    ...(failed > 0 && {
-      warning: `${failed} of ${total} did not go through. Check get_positions and get_pending_orders before doing anything else.`,
-    }),
+    ...(failed > 0 && { warning: shortfall(steps, failed) }),
   } satisfies TradeReply;
   return {
     mode,
