@@ -2,17 +2,21 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import { until } from "../harness.ts";
-import { openRoad, slipOf } from "./road.ts";
+import { openConnected } from "./opened.ts";
+import { slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 
 const button = (within: Page | Locator, name: string | RegExp) => within.getByRole("button", { name, exact: true });
 
-async function openMarket(settings: object = {}) {
-  const { page, terminal } = await openRoad(settings);
+/** Gold stands still: at this bid, or where its history has led it. */
+async function openMarket(settings: object, bid?: number) {
+  const { page, terminal } = await openConnected({ onboardingDone: true, dryRun: false, language: "en", ...settings });
+  terminal.setPrice("XAUUSD", bid ?? terminal.market.quote(terminal.market.named("XAUUSD")).bid, 20);
+  await page.setViewportSize({ width: 1280, height: 800 });
   await page.evaluate(async () => {
     const limits = await zuv.riskGet();
-    if (limits.ok && limits.data) await zuv.riskSave({ ...limits.data, max_assistant_entries: 12 });
+    if (limits.ok && limits.data) await zuv.riskSave({ ...limits.data, max_assistant_entries: 12, manage_foreign_positions: false });
     Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" });
     location.hash = "/pasar";
   });
@@ -31,7 +35,7 @@ async function confirmSlip(page: Page, outcome: string): Promise<void> {
 const isReal = ({ dry }: Record<string, string>) => dry === "0";
 
 test("LIVE, by mouse: a grid is dragged, widened, sent, given one stop, and closed", async () => {
-  const { page, terminal, gridButton, card, panel } = await openMarket();
+  const { page, terminal, gridButton, card, panel } = await openMarket({});
   const orders = () => [...terminal.account.orders.values()];
   await gridButton.click();
   const plot = (await page.locator(".chart-surface").boundingBox())!;
@@ -81,7 +85,7 @@ test("LIVE, by mouse: a grid is dragged, widened, sent, given one stop, and clos
 });
 
 test("DRY_RUN, by keys: a grid is planned and all is closed, and nothing is sent", async () => {
-  const { page, terminal, gridButton, card, panel } = await openMarket({ dryRun: true });
+  const { page, terminal, gridButton, card, panel } = await openMarket({ dryRun: true }, 2350);
   for (const side of ["BUY", "SELL"] as const) terminal.open({ symbol: "XAUUSD", side, volume: 0.01, own: true });
   await gridButton.press("Enter");
   await page.keyboard.press("Escape");
@@ -107,7 +111,7 @@ test("DRY_RUN, by keys: a grid is planned and all is closed, and nothing is sent
 });
 
 test("LIVE: the lists change a stop, close the winners, own up to what they don't know, and close all", async () => {
-  const { page, terminal, panel } = await openMarket({ instantCloseAll: true });
+  const { page, terminal, panel } = await openMarket({ instantCloseAll: true }, 2350);
   const open = (side: "BUY" | "SELL", own = true) => terminal.open({ symbol: "XAUUSD", side, volume: 0.01, own });
   const [, , loser, lost, , foreign] = [open("BUY"), open("BUY"), open("SELL"), open("SELL"), open("SELL"), open("BUY", false)];
   terminal.setPrice("XAUUSD", 2353, 20);
