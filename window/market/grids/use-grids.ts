@@ -6,7 +6,11 @@ import { useOrders, usePositions } from "../context.tsx";
 /** Those that run on the account, the latest first. */
 export function useGrids(): RunningGrid[] {
   const [positions, orders] = [usePositions(), useOrders()];
-  return useMemo(() => groupGrids(positions ?? [], orders ?? []), [positions, orders]);
+  return useMemo(() => {
+    // Orders are read less often: one that has filled is still listed beside the position that took its ticket.
+    const filled = new Map(positions?.map(({ ticket, volume }) => [ticket, volume]));
+    return groupGrids(positions ?? [], orders?.filter(({ ticket, volume }) => filled.get(ticket) !== volume) ?? []);
+  }, [positions, orders]);
 }
 
 export const useGridCount = (): number => useGrids().length;
