@@ -16,7 +16,8 @@ async function openMarket(settings: object, bid?: number) {
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.evaluate(async () => {
     const limits = await zuv.riskGet();
-    if (limits.ok && limits.data) await zuv.riskSave({ ...limits.data, max_assistant_entries: 12, manage_foreign_positions: false });
+    if (limits.ok && limits.data)
+      await zuv.riskSave({ ...limits.data, max_assistant_entries: 12, manage_foreign_positions: false });
     Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" });
     location.hash = "/pasar";
   });
@@ -113,7 +114,14 @@ test("DRY_RUN, by keys: a grid is planned and all is closed, and nothing is sent
 test("LIVE: the lists change a stop, close the winners, own up to what they don't know, and close all", async () => {
   const { page, terminal, panel } = await openMarket({ instantCloseAll: true }, 2350);
   const open = (side: "BUY" | "SELL", own = true) => terminal.open({ symbol: "XAUUSD", side, volume: 0.01, own });
-  const [, , loser, lost, , foreign] = [open("BUY"), open("BUY"), open("SELL"), open("SELL"), open("SELL"), open("BUY", false)];
+  const [, , loser, lost, , foreign] = [
+    open("BUY"),
+    open("BUY"),
+    open("SELL"),
+    open("SELL"),
+    open("SELL"),
+    open("BUY", false),
+  ];
   terminal.setPrice("XAUUSD", 2353, 20);
   await button(page, "Show Toolbox").click();
   const toolbox = page.getByRole("region", { name: "Toolbox" });

@@ -37,7 +37,7 @@ export function GridOverlay({ groups, plan, view, quote, ...rest }: GridOverlayP
   return (
     <g className="grid-overlay">
       {runningGridMarks(groups, rest.geo).map(({ grid, x, top, bottom, labelY }) => (
-        <g key={grid.grid_id} className="grid-mark" data-grid-side={grid.side}>
+        <g key={grid.grid_id} className="grid-mark" clipPath={`url(#${rest.geo.clipId})`} data-grid-side={grid.side}>
           <path d={`M${x + 5} ${top}H${x}V${bottom}h5`} />
           <text x={x + 8} y={labelY}>
             {gridTitle(grid)}:{" "}
@@ -91,16 +91,13 @@ function PlannedGrid(props: PlannedProps) {
       {legs.map(({ n, type, y }) => (
         <path key={n} className="grid-line" data-leg={type} d={`M0 ${y}H${plotW}`} />
       ))}
-      {/* Where tags crowd, those of the labelled orders lie on top and can be read. */}
       {legs
-        .toSorted((a, b) => Number(labelled[a.i]) - Number(labelled[b.i]))
-        .map(({ n, type, price, volume, y, i }) => (
+        .filter(({ i }) => labelled[i])
+        .map(({ n, type, price, volume, y }) => (
           <g key={n}>
-            {labelled[i] && (
-              <Tag x={plotW - 154} y={y} width={150}>
-                {`#${n} ${type === "market" ? sideWord(plan.side) : gridKindLabel(plan)} ${lotText(volume)}`}
-              </Tag>
-            )}
+            <Tag x={plotW - 154} y={y} width={150}>
+              {`#${n} ${type === "market" ? sideWord(plan.side) : gridKindLabel(plan)} ${lotText(volume)}`}
+            </Tag>
             <Tag filled x={plotW} y={y} width={axisW}>
               {formatNumber(price, digits)}
             </Tag>

@@ -244,7 +244,7 @@ export const marketChart = {
   "Tidak ada order pending yang cocok dengan filter ini.": "No pending orders match this filter.",
   "s.d. {time}": "until {time}",
   "dari harga": "from the price",
-  "Order pending {symbol}": "Pending {symbol} orders",
+  "Order pending {symbol}": "Pending orders, {symbol}",
   "{n} order, {lot} lot": "{n} order{+s}, {lot} lot",
   "Isi tiga angka di atas 0 yang makin besar, misalnya 0,1 lalu 0,3 lalu 0,6.":
     "Enter three numbers above 0 that grow, for example 0.1 then 0.3 then 0.6.",

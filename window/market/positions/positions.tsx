@@ -1,4 +1,4 @@
-import { useCallback } from "react";
+import { useCallback, useDeferredValue } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useAccount, useApp } from "../../app-context.ts";
 import { useLiveQuote } from "../../candles/quote-store.ts";
@@ -17,7 +17,8 @@ function MarketPositions({ table }: { table?: boolean }) {
   const { symbol, brokerSymbol, baseName, digits, limits, refreshPositions } = useMarket();
   const { active } = useApp();
   const { data: figures } = useAccount();
-  const [positions, orders] = [usePositions(), useOrders()];
+  // Hundreds of rows change with one price: they are drawn between the chart's frames, not in place of them.
+  const [positions, orders] = [useDeferredValue(usePositions()), useOrders()];
   const { editLevels, cancelOrder } = useTradeActions();
   const can = useCallback((entry: ListedPosition | ListedOrder) => canManage(entry, limits), [limits]);
   // Only an order shows the live price: without one, no tick draws the list.
