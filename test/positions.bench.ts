@@ -14,9 +14,7 @@ export const benches = [
         terminal.setPrice("EURUSD", 1.25);
         const order = { symbol: "EURUSD", side: "BUY", volume: 0.01, sl: 1.2, own: true } as const;
         const positions = Array.from({ length: COUNT }, () => terminal.open(order));
-        await page.evaluate(() => {
-          Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" });
-        });
+        await page.evaluate(`Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" })`);
         await page.getByRole("button", { name: /Toolbox/ }).click();
         await until("both lists", async () => (await page.locator("[data-ticket]").count()) === 2 * COUNT, 30_000);
 

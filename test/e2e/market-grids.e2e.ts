@@ -18,9 +18,9 @@ async function openMarket(settings: object, bid?: number) {
     const limits = await zuv.riskGet();
     if (limits.ok && limits.data)
       await zuv.riskSave({ ...limits.data, max_assistant_entries: 12, manage_foreign_positions: false });
-    Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" });
-    location.hash = "/pasar";
   });
+  await page.evaluate(`Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" })`);
+  await page.evaluate(`location.hash = "/pasar"`);
   await page.locator(".chart-surface").waitFor();
   const gridButton = button(page.locator(".mk-toolbar"), "Grid").and(page.locator(":enabled"));
   return { page, terminal, gridButton, card: page.locator(".grid-card"), panel: page.locator(".mk-panel") };
