@@ -11,6 +11,9 @@ export const benches = [
     bound: "none by unchanged polls, two by one change",
     run: () =>
       withWindow(1, async (page, [terminal]) => {
+        // What the account began with moves with the market.
+        terminal.account.positions.clear();
+        terminal.account.orders.clear();
         terminal.setPrice("EURUSD", 1.25);
         const order = { symbol: "EURUSD", side: "BUY", volume: 0.01, sl: 1.2, own: true } as const;
         const positions = Array.from({ length: COUNT }, () => terminal.open(order));
