@@ -5,7 +5,7 @@ import { GridForm } from "../grids/grid-form.tsx";
 import { useSlip } from "../slip/open-slip.ts";
 import { scene } from "./fake-api.ts";
 
-/** The grid form as a screen hosts it: picture.mjs grid-form [--scenario oldea,full]. */
+/** The grid form as a screen hosts it: picture.mjs grid-form [--scenario oldea,few]. */
 export function GridFormScreen() {
   const { currency, mode } = useApp();
   const openSlip = useSlip();
@@ -26,7 +26,7 @@ export function GridFormScreen() {
         {...{ symbol, currency }}
         quote={stale ? undefined : data}
         basketOk={!scene("oldea")}
-        entriesLeft={scene("full") ? 3 : 17}
+        entriesLeft={scene("few") ? 3 : 17}
         maxLot={0.5}
         live={mode === "LIVE"}
         onPreview={(args, title) => openSlip({ title, tool: "preview_grid", args, digits: data?.digits })}
