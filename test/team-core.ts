@@ -6,7 +6,7 @@ import { start, submitAnalysis } from "../core/team/moves/turns.ts";
 import type { TeamCase, TeamPlan } from "../shared/team.ts";
 import type { TerminalOptions } from "../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "./core-runtime.ts";
-import { GOLD_PLAN } from "./team-plan.ts";
+import { GOLD_PLAN, isOpening } from "./team-plan.ts";
 
 /** The core in LIVE, a terminal with gold held at 2000, and a desk whose clock the test moves. */
 export async function teamCore(options: CoreOptions = {}, terminalOptions: Partial<TerminalOptions> = {}) {
@@ -51,5 +51,3 @@ export async function teamCore(options: CoreOptions = {}, terminalOptions: Parti
     opens: () => terminal.commands("trade").filter(({ params }) => isOpening(params)).length,
   };
 }
-
-export const isOpening = (params: Record<string, unknown>) => params.action === "open" && params.dry === "0";

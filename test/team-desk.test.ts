@@ -2,7 +2,8 @@ import { describe, expect, test, vi } from "vitest";
 import { withAuditSource } from "../core/accounts/context.ts";
 import { guardPending } from "../core/team/moves/order.ts";
 import { end } from "../core/team/moves/turns.ts";
-import { isOpening, teamCore } from "./team-core.ts";
+import { teamCore } from "./team-core.ts";
+import { isOpening } from "./team-plan.ts";
 
 vi.setConfig({ testTimeout: 20_000 });
 

@@ -13,3 +13,6 @@ export const GOLD_PLAN: TeamPlan = {
   confidence: "medium",
   valid_minutes: 60,
 };
+
+/** Whether a "trade" command is a real new order. */
+export const isOpening = (params: Record<string, unknown>) => params.action === "open" && params.dry === "0";

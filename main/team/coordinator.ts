@@ -29,6 +29,7 @@ export interface TeamCoordinatorOptions extends RoleSessionsOptions {
   /** Why an account's cases without an order must stop now. */
   held: (account: string) => string | undefined;
   onEvent: (event: TeamEvent) => void;
+  /** In development: in place of the times between two passes and between two looks at the broker. */
   tickMs?: number;
 }
 
@@ -168,7 +169,7 @@ export class TeamCoordinator {
   async #step(one: TeamCase, followed: Followed): Promise<void> {
     const { id, status, hand } = one;
     if (hand.sending) {
-      if (!this.#isDue(followed, "trackedAt", TRACK_MS)) return;
+      if (!this.#isDue(followed, "trackedAt", this.#options.tickMs ?? TRACK_MS)) return;
       await this.#options.desk.recover(id, followed.orphaned ? closedMeanwhile() : undefined);
     } else if (status === "new") this.#move(id, start());
     else if (status === "risk_review" && !followed.checked) await this.#checkRisk(id, followed);
@@ -183,6 +184,7 @@ export class TeamCoordinator {
     try {
       failed = failedHard(await this.#options.desk.riskChecks(id)).map(({ label, value }) => `${label} (${value})`);
     } catch (error) {
+      if (this.#options.team.need(id).status !== "risk_review") return;
       const why = t("Hitungan risiko tidak bisa dibuat: {why}", { why: errorText(error) });
       return void this.#move(id, end("failed", why.slice(0, 380)));
     }
@@ -215,7 +217,7 @@ export class TeamCoordinator {
     // A guard who can't see the position would only use up its tries.
     if (!desk.reaches(account)) return;
     let one = before;
-    if (this.#isDue(followed, "trackedAt", TRACK_MS)) one = await desk.track(id);
+    if (this.#isDue(followed, "trackedAt", this.#options.tickMs ?? TRACK_MS)) one = await desk.track(id);
     if (one.status !== "active") return;
     if (!this.#pendingEvent(id) && this.#isDue(followed, "watchedAt", GUARD_WATCH_MS)) {
       // The guard who answered the last event must not seem to hold the turn of the next.

@@ -7,10 +7,18 @@ import {
   readSchedule,
   repeatWord,
   SCHEDULE_HELP,
+  type Schedule,
   scheduleInput,
   taskSchedule,
 } from "../../automation/schedule.ts";
-import { type AutomationOf, nextWib, TASK_REPEATS, WIB_MS } from "../../automation/store.ts";
+import {
+  type AutomationOf,
+  nextWib,
+  type ScheduledTask,
+  TASK_REPEATS,
+  type TaskRepeat,
+  WIB_MS,
+} from "../../automation/store.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { defineTool } from "../tool.ts";
@@ -28,6 +36,28 @@ export const nextRunOf = ({ status, due_at }: TaskRow) => (status === "pending" 
 export function checkTaskRoom(rt: Runtime): void {
   if (rt.automations.list("task", { status: "pending", limit: MAX_TASKS }).length < MAX_TASKS) return;
   throw new Error(`${MAX_TASKS} tasks are already scheduled; cancel one first`);
+}
+
+export interface TaskTime {
+  in_minutes?: number;
+  at_wib?: string;
+  repeat: TaskRepeat;
+  schedule?: Schedule;
+}
+
+/** Adds a task for the call's account, and answers when it first runs. */
+export async function addTask(rt: Runtime, work: Pick<ScheduledTask, "prompt" | "team">, when: TaskTime) {
+  const { in_minutes = 0, at_wib } = when;
+  const { key, broker } = rt.account();
+  const read = when.schedule && (await readSchedule(when.schedule, broker));
+  checkTaskRoom(rt);
+  const now = Date.now();
+  const due = read?.due ?? (at_wib ? nextWib(at_wib, when.repeat, now) : now + in_minutes * 60_000);
+  const schedule = read?.schedule;
+  const repeat = schedule ? repeatWord(schedule) : when.repeat;
+  const task = { ...work, repeat, at_wib: at_wib ?? null, runs: 0, schedule };
+  const { id, due_at } = rt.automations.add("task", key || null, task, author(), due);
+  return { id, due, runs_at: due_at, runs_at_wib: minuteText(due + WIB_MS), repeat, schedule };
 }
 
 function taskOf(rt: Runtime, id: number): TaskRow {
@@ -77,21 +107,14 @@ export const scheduleTaskTools = [
     async run({ prompt: text, in_minutes, at_wib, repeat: word, schedule: asked }, rt) {
       if (howMany(in_minutes, at_wib, asked) !== 1) throw new Error("give one of in_minutes, at_wib or schedule");
       if (word !== "once" && !at_wib) throw new Error("a repeating task needs at_wib (or use schedule)");
-      const { key, broker } = rt.account();
-      const read = asked && (await readSchedule(asked, broker));
-      checkTaskRoom(rt);
-      const now = Date.now();
-      const due = read?.due ?? (at_wib ? nextWib(at_wib, word, now) : now + (in_minutes ?? 0) * 60_000);
-      const schedule = read?.schedule;
-      const repeat = schedule ? repeatWord(schedule) : word;
       const prompt = text.replace(/\s+/g, " ");
-      const task = { prompt, repeat, at_wib: at_wib ?? null, runs: 0, schedule };
-      const { id, due_at } = rt.automations.add("task", key || null, task, author(), due);
+      const when = { in_minutes, at_wib, repeat: word, schedule: asked };
+      const { id, due, runs_at, runs_at_wib, repeat, schedule } = await addTask(rt, { prompt }, when);
       showNote(rt, ct("Tugas terjadwal #{id} dibuat", { id }), `${minuteText(due)} UTC: ${prompt}`.slice(0, 300));
       return {
         id,
-        runs_at: due_at,
-        runs_at_wib: minuteText(due + WIB_MS),
+        runs_at,
+        runs_at_wib,
         repeat,
         schedule,
         prompt,

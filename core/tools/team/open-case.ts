@@ -3,8 +3,7 @@ import { TEAM_DEFAULT } from "../../../shared/settings.ts";
 import { MAX_TEAM_REQUEST } from "../../../shared/team.ts";
 import { callSource } from "../../accounts/context.ts";
 import { TASK_REPEATS, type TeamRequest } from "../../automation/records.ts";
-import { DEFAULT_TZ, HHMM, readSchedule, repeatWord, SCHEDULE_HELP, scheduleInput } from "../../automation/schedule.ts";
-import { nextWib } from "../../automation/store.ts";
+import { HHMM, SCHEDULE_HELP, scheduleInput } from "../../automation/schedule.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { flat } from "../../desks/flat.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -13,20 +12,19 @@ import { tidyRequest } from "../../team/plan.ts";
 import { today } from "../../team/report.ts";
 import { teamCaller } from "../../team/roles.ts";
 import { checkRequest, MAX_CASES } from "../../team/store.ts";
+import { addTask, type TaskTime } from "../agent/tasks.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { caseView } from "./case-view.ts";
 
-const MAX_TASKS = 20;
-
 export const teamSettings = (rt: Runtime) => rt.hooks.teamSettings?.() ?? TEAM_DEFAULT;
 
-const later = z.object({
+const later = {
   in_minutes: z.int().min(1).max(10_080).optional().describe("Open the case this many minutes from now"),
   at_wib: z.string().regex(HHMM).optional().describe("Open the case at this WIB clock time (HH:MM) instead of now"),
   repeat: z.enum(TASK_REPEATS).default("once").describe("With at_wib: once (default), daily or weekdays"),
   schedule: scheduleInput.optional().describe(`Open the case on a schedule instead. ${SCHEDULE_HELP}`),
-});
+};
 
 export const openCase = defineTool({
   name: "open_team_case",
@@ -47,7 +45,7 @@ export const openCase = defineTool({
       .optional()
       .describe("Adds the challenger before the risk review. Default: the user's setting"),
     simulated: z.boolean().optional().describe("true: never sends an order, even with simulation off"),
-    ...later.shape,
+    ...later,
     origin: z
       .enum(["alert", "task", "watch"])
       .optional()
@@ -103,30 +101,22 @@ function checkDailyLimits(rt: Runtime): void {
 }
 
 /** The limits apply when the task opens the case. */
-async function scheduleCase(rt: Runtime, team: TeamRequest, when: z.output<typeof later>) {
-  const { in_minutes = 0, at_wib } = when;
+async function scheduleCase(rt: Runtime, team: TeamRequest, when: TaskTime) {
+  const { in_minutes, at_wib } = when;
   if ([in_minutes, at_wib, when.schedule].filter(Boolean).length > 1) {
     throw new TeamError("bad_input", "give one of in_minutes, at_wib or schedule, not several");
   }
   if (when.repeat !== "once" && !at_wib) throw new TeamError("bad_input", "a repeating case needs at_wib");
   checkRequest(team.request);
-  const { key, broker } = rt.account();
-  const read = when.schedule && (await readSchedule(when.schedule, broker));
-  if (rt.automations.list("task", { status: "pending" }).length >= MAX_TASKS) {
-    throw new TeamError("blocked", `${MAX_TASKS} tasks are already scheduled; cancel one first`);
-  }
-  const due = read?.due ?? (at_wib ? nextWib(at_wib, when.repeat, Date.now()) : Date.now() + in_minutes * 60_000);
-  const repeat = read ? repeatWord(read.schedule) : when.repeat;
   const prompt = flat(`Tim Trading AI, ${team.symbol}: ${team.request}`, 1000);
-  const data = { prompt, repeat, at_wib: at_wib ?? null, runs: 0, schedule: read?.schedule, team };
-  const task = rt.automations.add("task", key, data, callSource() ?? "user", due);
+  const { id, runs_at, runs_at_wib, repeat } = await addTask(rt, { prompt, team }, when);
   return {
     scheduled: true as const,
-    task_id: task.id,
+    task_id: id,
     symbol: team.symbol,
     request: team.request,
-    runs_at: task.due_at,
-    runs_at_wib: new Date(due).toLocaleString("sv-SE", { timeZone: DEFAULT_TZ }).slice(0, 16),
+    runs_at,
+    runs_at_wib,
     repeat,
     note: "The case opens by itself at that time, while the app is open and this account is connected. It is listed by list_automations and removed with cancel_automation.",
   };

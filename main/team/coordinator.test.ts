@@ -1,0 +1,193 @@
+import { spawn } from "node:child_process";
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { withAuditSource } from "../../core/accounts/context.ts";
+import { remember } from "../../core/team/moves/order.ts";
+import type { TeamCase } from "../../shared/team.ts";
+import { teamCore } from "../../test/team-core.ts";
+import { GOLD_PLAN, isOpening } from "../../test/team-plan.ts";
+import { DeskSessions } from "../seats/sessions.ts";
+import { SeatTokens } from "../seats/tokens.ts";
+import { TeamCoordinator } from "./coordinator.ts";
+import { teamNote } from "./events.ts";
+
+vi.setConfig({ testTimeout: 30_000 });
+const until = <T>(holds: () => T) => vi.waitUntil(holds, { timeout: 15_000, interval: 10 });
+
+const STAYS = "setTimeout(() => {}, 60000)";
+const SILENT = "";
+const NO_QUOTA = 'console.error("usage limit reached")';
+
+/** A coordinator whose sessions run these scripts by role, and otherwise only stay; the test hands in for them. */
+async function office(scripts: Record<string, string> = {}) {
+  let coordinator: TeamCoordinator | undefined;
+  const core = await teamCore({ hooks: { onTeamChanged: () => coordinator?.poke() } });
+  const { team, desk, rt, clock } = core;
+  const tokens = new SeatTokens();
+  const started: { role: string; token: string }[] = [];
+  const notes: string[] = [];
+  const sessions = new DeskSessions({
+    dir: join(core.folder, "team"),
+    tokens,
+    shim: { command: "", args: [], env: {} },
+    launch({ args }) {
+      const file = args[args.indexOf("--mcp-config") + 1];
+      const role = /\d+-([a-z]+)-\d+\.mcp/.exec(file)![1];
+      started.push({ role, token: JSON.parse(readFileSync(file, "utf8")).mcpServers.zuv.env.ZUV_MCP_TOKEN });
+      return spawn(process.execPath, ["-e", scripts[role] ?? STAYS]);
+    },
+    now: clock.now,
+    log: () => {},
+  });
+  function start() {
+    const running = new TeamCoordinator({
+      ...{ team, desk, sessions, now: clock.now, tickMs: 10 },
+      prefs: () => ({ preset: "hemat", models: {}, language: "id" }),
+      held: () => rt.aiPause() && "paused",
+      onEvent: (event) => notes.push(teamNote(event).title),
+      onSessions: () => {},
+      onEnded: () => {},
+      log: () => {},
+    });
+    coordinator = running;
+    onTestFinished(() => running.stop());
+    running.start();
+  }
+  return {
+    ...core,
+    start,
+    sessions,
+    notes,
+    roles: () => started.map(({ role }) => role),
+    seated: (n: number) => tokens.bind(started[n].token, "one") !== undefined,
+    reaches: (id: number, status: TeamCase["status"]) => until(() => team.need(id).status === status && team.need(id)),
+    async handIn(id: number, role: string, tool: string, args: object) {
+      await until(() => coordinator?.live.some((live) => live.caseId === id && live.role === role));
+      await withAuditSource(`team:${role}:${id}`, () => core.call(tool, { ...args }));
+    },
+  };
+}
+
+test.each([
+  ["stays silent", SILENT, 2, "Analis tidak menyelesaikan gilirannya dalam dua kali coba: sesi berakhir tanpa"],
+  ["has no quota", NO_QUOTA, 1, "Kuota Claude Code habis"],
+])("a case whose analyst %s fails, and says why", async (_, analyst, sessions, why) => {
+  const { start, open, reaches, notes } = await office({ analyst });
+  start();
+  const ended = await reaches(open(), "done");
+  expect(ended).toMatchObject({
+    outcome: "failed",
+    summary: expect.stringContaining(why),
+    usage: { analyst: { sessions } },
+  });
+  await until(() => notes.length);
+  expect(notes).toEqual(["Tim: peluang XAUUSD gagal"]);
+});
+
+test("a session over its time is replaced; one that has handed in loses its seat at once and its life after the grace", async () => {
+  const { start, open, clock, roles, told, handIn, seated, sessions } = await office();
+  start();
+  const id = open();
+  await until(() => roles().length === 1);
+  clock.ahead += 6 * 60_000;
+  await until(() => roles().length === 2);
+  expect(told(id).at(-1)).toBe("Analis: tidak selesai dalam 6 menit. Dicoba sekali lagi.");
+  await handIn(id, "analyst", "submit_analysis", GOLD_PLAN);
+  await until(() => roles().length === 3);
+  expect([seated(0), seated(1), seated(2), sessions.running]).toEqual([false, false, true, 2]);
+  clock.ahead += 8000;
+  await until(() => sessions.running === 1);
+});
+
+test("a case does without its challenger and its reviewer, and a failed hard check is a veto without a session", async () => {
+  const { start, open, handIn, reaches, roles, kinds, notes } = await office({
+    challenger: SILENT,
+    reviewer: NO_QUOTA,
+  });
+  start();
+  const id = open({ challenger: true });
+  await handIn(id, "analyst", "submit_analysis", { ...GOLD_PLAN, risk_percent: 0.01 });
+  expect((await reaches(id, "done")).summary).toMatch(/^Ditolak hitungan aplikasi: Ukuran lot \(risiko 0.01%/);
+  expect(roles()).toEqual(["analyst", "challenger", "challenger", "reviewer"]);
+  expect(kinds(id)).toEqual(["opened", "plan", "notice", "no_challenge", "veto", "no_review"]);
+  expect(notes).toEqual(["Tim: XAUUSD ditolak manajer risiko"]);
+});
+
+test("the risk session of a second review keeps its seat when that of the first ends", async () => {
+  const { start, open, handIn, roles, terminal, seated, clock, sessions, reaches } = await office();
+  start();
+  const id = open({ mode: "auto" });
+  await handIn(id, "analyst", "submit_analysis", GOLD_PLAN);
+  terminal.setPrice("XAUUSD", 2005);
+  await handIn(id, "risk", "submit_risk_review", { decision: "approve", reason: "go" });
+  await until(() => roles().length === 3);
+  clock.ahead += 8000;
+  await until(() => sessions.running === 1);
+  expect([roles()[2], seated(2)]).toEqual(["risk", true]);
+  terminal.setPrice("XAUUSD", 2000);
+  await handIn(id, "risk", "submit_risk_review", { decision: "approve", reason: "go" });
+  await reaches(id, "active");
+});
+
+test("the pause cancels what has no order, and waits for one that is on its way", async () => {
+  const { start, open, approved, terminal, rt, opens, reaches, sessions, roles } = await office();
+  start();
+  const idle = open({ symbol: "EURUSD" });
+  await until(() => roles().length);
+  terminal.fault("trade", { delay: 300, match: isOpening });
+  const id = await approved();
+  await until(opens);
+  rt.setAiPause(true, "user");
+  expect((await reaches(idle, "done")).outcome).toBe("cancelled");
+  expect((await reaches(id, "active")).execution?.tickets).toHaveLength(2);
+  await until(() => sessions.running === 0);
+});
+
+test("an approval that its user never sends expires", async () => {
+  const { start, approved, clock, reaches, notes, terminal } = await office();
+  start();
+  const id = await approved({}, { mode: "advisor" });
+  await until(() => notes.length);
+  clock.ahead += 15 * 60_000;
+  expect([(await reaches(id, "done")).outcome, terminal.sent]).toEqual(["expired", 0]);
+  expect(notes[0]).toBe("Tim: XAUUSD disetujui, menunggu Eksekusi Anda");
+});
+
+test("a silent guard has two tries for each event; what a guard does is announced", async () => {
+  const scripts = { guard: SILENT };
+  const { start, approved, terminal, reaches, clock, kinds, roles, handIn, notes } = await office(scripts);
+  start();
+  const id = await approved();
+  await reaches(id, "active");
+  terminal.setPrice("XAUUSD", 1992);
+  const later = (holds: () => boolean) =>
+    until(() => {
+      if (kinds(id).at(-1) !== "guard_event") clock.ahead += 20_000;
+      return holds();
+    });
+  await later(() => kinds(id).includes("guard_skip"));
+  expect(roles().filter((role) => role === "guard")).toHaveLength(2);
+
+  scripts.guard = STAYS;
+  const release = { id: 1, currency: "USD", event: "CPI", actual: null, forecast: null, previous: null };
+  terminal.setCalendar([{ ...release, importance: "high", time: terminal.market.clock.server() + 600 }]);
+  await later(() => kinds(id).at(-1) === "guard_event");
+  await handIn(id, "guard", "guard_close_position", { reason: "out" });
+  await later(() => notes.length === 3);
+  expect(notes).toEqual([
+    "Tim: posisi XAUUSD dibuka",
+    "Tim: penjaga bertindak di posisi XAUUSD",
+    "Tim: posisi XAUUSD ditutup",
+  ]);
+});
+
+test("after a kill nothing is sent: a case without an order has failed, also one whose order never arrived", async () => {
+  const { start, open, approved, team, reaches, terminal, notes } = await office();
+  const [early, late] = [open({ symbol: "EURUSD" }), await approved()];
+  team.move(late, remember({ sending: { at: new Date().toISOString(), server_time: 0, expected: 2, taken: [] } }));
+  start();
+  for (const id of [early, late]) expect((await reaches(id, "done")).summary).toMatch(/^ZUV ditutup/);
+  await until(() => notes.length === 2);
+  expect(terminal.sent).toBe(0);
+});

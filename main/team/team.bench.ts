@@ -1,0 +1,123 @@
+import { spawn } from "node:child_process";
+import { rmSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { monitorEventLoopDelay } from "node:perf_hooks";
+import { setTimeout as sleep } from "node:timers/promises";
+import { end } from "../../core/team/moves/turns.ts";
+import { type CliScript, installCli, PROGRAM } from "../../sim/cli/install.ts";
+import { startCore } from "../../test/core-runtime.ts";
+import { GOLD_PLAN } from "../../test/team-plan.ts";
+import { agreeingTeam } from "../../test/team-script.ts";
+import { scriptLaunch } from "../ai-clients/claude-cli.ts";
+import { shimCommand } from "../ai-clients/shim-command.ts";
+import { McpHost } from "../mcp/host.ts";
+import { DeskSessions } from "../seats/sessions.ts";
+import { SeatTokens } from "../seats/tokens.ts";
+import { teamBoard } from "./board.ts";
+import { TeamCoordinator } from "./coordinator.ts";
+
+const ACCOUNTS = 10;
+const SYMBOLS = ["XAUUSD", "EURUSD", "GBPUSD"];
+const STORED = 50_000;
+const MB = 1_000_000;
+const ASKED = { request: "look", mode: "auto", challenger: true, simulated: false, trigger: "user" } as const;
+const nothing = () => {};
+
+function sessionsIn(folder: string, script: CliScript, tokens = new SeatTokens()) {
+  const launch = scriptLaunch(PROGRAM, { SIM_CLI_SCRIPT: installCli(join(folder, "cli"), "claude", script) });
+  const shim = shimCommand(resolve("dist"), folder);
+  return new DeskSessions({ dir: join(folder, "team"), tokens, shim, launch, log: nothing });
+}
+
+async function withCore<T>(work: (core: Awaited<ReturnType<typeof startCore>>) => Promise<T>, poke = nothing) {
+  const core = await startCore({ limits: { allowed_symbols: SYMBOLS }, hooks: { onTeamChanged: () => poke() } });
+  try {
+    return await work(core);
+  } finally {
+    await core.stop();
+    rmSync(core.folder, { recursive: true, force: true });
+  }
+}
+
+/** Each case through its analyst, challenger and risk manager, to an order that waits far below the market. */
+async function casesAtOnce() {
+  let coordinator: TeamCoordinator | undefined;
+  return withCore(
+    async ({ rt, folder }) => {
+      const port = rt.bridge.address.split(":")[1];
+      const terminals = Array.from({ length: ACCOUNTS }, (_, n) =>
+        spawn(process.execPath, ["dist/sim.js", "--port", port, "--login", String(1000 + n)], { stdio: "ignore" }),
+      );
+      const seats = new SeatTokens();
+      const host = new McpHost({ userData: folder, registerTools: rt.registerTools, seats, log: nothing });
+      const plan = { ...GOLD_PLAN, order_type: "limit", entry_from: 0.5, entry_to: 0.5, sl: 0.49, tps: [0.6] } as const;
+      coordinator = new TeamCoordinator({
+        ...{ team: rt.team, desk: rt.teamDesk, now: Date.now },
+        ...{ onEvent: nothing, onSessions: nothing, onEnded: nothing, log: nothing },
+        sessions: sessionsIn(folder, agreeingTeam({ ...plan, tps: [...plan.tps] }), seats),
+        prefs: () => ({ preset: "hemat", models: {}, language: "en" }),
+        held: () => undefined,
+      });
+      try {
+        await host.start();
+        while (rt.online().length < ACCOUNTS) await sleep(100);
+        coordinator.start();
+        const delay = monitorEventLoopDelay({ resolution: 5 });
+        delay.enable();
+        for (const { key } of rt.online()) {
+          for (const symbol of SYMBOLS) rt.withAccount(key, () => rt.team.open({ ...ASKED, symbol }));
+        }
+        while (rt.team.running().some(({ status }) => status !== "waiting_entry")) await sleep(500);
+        delay.disable();
+        const [p99, sent] = [delay.percentile(99) / 1e6, rt.team.running().length];
+        return { figure: `${p99.toFixed(0)} ms (${sent} orders)`, ok: p99 < 50 && sent === ACCOUNTS * SYMBOLS.length };
+      } finally {
+        await coordinator.stop();
+        for (const terminal of terminals) terminal.kill();
+        await host.stop();
+      }
+    },
+    () => coordinator?.poke(),
+  );
+}
+
+const boardOfMany = () =>
+  withCore(async ({ rt, terminal }) => {
+    await terminal();
+    rt.withAccount(rt.active!, () => {
+      for (let n = 0; n < STORED; n++) {
+        const { id } = rt.team.open({ ...ASKED, symbol: "XAUUSD" });
+        rt.team.move(id, (now, at) => ({ ...end("failed", "over")(now, at), plan: GOLD_PLAN }));
+      }
+    });
+    const start = performance.now();
+    teamBoard(rt, []);
+    rt.team.running();
+    const ms = performance.now() - start;
+    return { figure: `${ms.toFixed(1)} ms`, ok: ms < 50 };
+  });
+
+/** Garbage counts too, so the bound is some times the buffer. */
+const endlessLine = () =>
+  withCore(async ({ folder }) => {
+    const sessions = sessionsIn(folder, { steps: [{ flood: 100 }] });
+    sessions.prepare();
+    const seat = { source: "team:analyst:1", account: "", tools: [] };
+    const order = { name: "flood", seat, model: "haiku", systemPrompt: "", brief: "", minutes: 1, onEnd: nothing };
+    let least = process.memoryUsage().heapUsed;
+    let grown = 0;
+    const watching = setInterval(() => {
+      const { heapUsed } = process.memoryUsage();
+      least = Math.min(least, heapUsed);
+      grown = Math.max(grown, heapUsed - least);
+    }, 5);
+    const { exitCode } = await sessions.open(order).done;
+    clearInterval(watching);
+    return { figure: `${(grown / MB).toFixed(0)} MB`, ok: exitCode === 0 && grown < 40 * MB };
+  });
+
+export const benches = [
+  { what: "heap grown by 100 MB without a line end from a session", bound: "< 40 MB", run: endlessLine },
+  { what: "the team's board and open cases, of 50,000 stored", bound: "< 50 ms", run: boardOfMany },
+  { what: "thirty team cases on ten accounts at once: event loop delay, p99", bound: "< 50 ms", run: casesAtOnce },
+];

@@ -1,0 +1,114 @@
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import type { TeamBoardCase } from "../../shared/desks.ts";
+import type { TeamPlan } from "../../shared/team.ts";
+import { installCli, PROGRAM } from "../../sim/cli/install.ts";
+import type { TerminalOptions } from "../../sim/terminal/terminal.ts";
+import { until } from "../harness.ts";
+import { GOLD_PLAN, isOpening } from "../team-plan.ts";
+import { agreeingTeam } from "../team-script.ts";
+import { freshData } from "./data.ts";
+import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+
+declare const zuv: WindowApi;
+
+const LIMIT_MS = 90_000;
+
+/** The program in LIVE with the scripted AI program as its team, and gold held at 2000. */
+async function withTeam(plan: TeamPlan, options: Partial<TerminalOptions> = {}) {
+  const { dataDir, port } = await freshData({ dryRun: false });
+  const script = installCli(join(dataDir, "cli"), "claude", agreeingTeam(plan));
+  const terminal = await openTerminal({ port, ...options });
+  terminal.setPrice("XAUUSD", 2000, 0);
+  terminal.setCalendar([]);
+  async function start() {
+    const opened = await openProgram(dataDir, { ZUV_TEAM_CLI: PROGRAM, SIM_CLI_SCRIPT: script, ZUV_TASK_MS: "200" });
+    await terminalConnected(opened.page);
+    return opened;
+  }
+  let running = await start();
+  const board = async () => {
+    const answer = await running.page.evaluate(() => zuv.teamBoard());
+    if (!answer.ok || !answer.data) throw new Error("no board");
+    return answer.data;
+  };
+  return {
+    dataDir,
+    terminal,
+    board,
+    running: () => running,
+    opens: () => terminal.commands("trade").filter(({ params }) => isOpening(params)).length,
+    async open(more = {}) {
+      const args = { symbol: "XAUUSD", request: "cari setup", ...more };
+      expect(await running.page.evaluate((args) => zuv.tool("open_team_case", args), args)).toMatchObject({ ok: true });
+    },
+    reaches: (status: TeamBoardCase["status"]) =>
+      until(
+        `a case at ${status}`,
+        async () => (await board()).cases.slice(0, 1).find((one) => one.status === status),
+        40_000,
+      ),
+    async killed(meanwhile = () => {}) {
+      await running.program.stop("SIGKILL");
+      meanwhile();
+      running = await start();
+    },
+  };
+}
+
+/** Within the limits of a new installation. */
+const SMALL = { ...GOLD_PLAN, risk_percent: 0.1, tps: [2010] };
+
+test("a case runs from its opening to a closed trade with its result", { timeout: LIMIT_MS }, async () => {
+  const { open, reaches, terminal, board, running, dataDir, opens } = await withTeam(SMALL);
+  const { page, program } = running();
+  const pushed = page.evaluate(() => new Promise<void>((changed) => void zuv.onTeamChanged(changed)));
+  await open({ challenger: true });
+  await pushed;
+  await reaches("active");
+  expect([...terminal.account.positions.values()]).toMatchObject([{ volume: 0.01, sl: 1990, comment: "tim#1" }]);
+  terminal.setPrice("XAUUSD", 2010);
+  expect(await reaches("done")).toMatchObject({
+    outcome: "executed",
+    profit: 10,
+    r: 1,
+    summary: "It went as planned.",
+  });
+
+  await until("the end of the sessions", async () => (await board()).summary.tokens === 4 * 120);
+  expect([opens(), (await board()).today.calls, readdirSync(join(dataDir, "team", "run"))]).toEqual([1, 9, []]);
+  expect(await page.evaluate(() => zuv.teamSessions(1))).toMatchObject({
+    data: [{ role: "analyst", model: "haiku" }, { role: "challenger" }, { role: "risk" }, { role: "reviewer" }],
+  });
+  await until("the note", () => program.output().includes("Tim: posisi XAUUSD ditutup"));
+});
+
+test("killed at every step, and with the user's hand in MT5, it tells the truth", { timeout: LIMIT_MS }, async () => {
+  const plan = { ...SMALL, order_type: "limit", entry_from: 1995, entry_to: 1995, sl: 1985 } as const;
+  const { open, reaches, terminal, killed, opens } = await withTeam(plan);
+  await open({ mode: "advisor" });
+  await reaches("approved");
+  await killed();
+  expect(await reaches("done")).toMatchObject({ outcome: "failed", summary: expect.stringMatching(/^ZUV ditutup/) });
+
+  terminal.fault("trade", { silent: true, match: isOpening });
+  await open();
+  await until("the order", () => opens() > 0, 40_000);
+  await killed();
+  await reaches("waiting_entry");
+  await killed(() => terminal.setPrice("XAUUSD", 1995));
+  await reaches("active");
+  terminal.setPrice("XAUUSD", 2000);
+  await killed(() => terminal.close([...terminal.account.positions.keys()][0]));
+  expect(await reaches("done")).toMatchObject({ outcome: "executed", profit: 5, r: 0.5 });
+  expect(opens()).toBe(1);
+});
+
+test("on a real account the team sends nothing without its user's leave", { timeout: LIMIT_MS }, async () => {
+  const { open, reaches, terminal, board } = await withTeam(SMALL, { server: "Zuvara-Real", tradeMode: "real" });
+  await open();
+  expect([(await reaches("done")).outcome, terminal.sent]).toEqual(["simulated", 0]);
+  expect(await board()).toMatchObject({ real: true, sendAllowed: false });
+});
