@@ -1,3 +1,4 @@
+import { createPortal } from "react-dom";
 import { CloseAllDialog } from "../../closing/close-dialog.tsx";
 import { commonSymbolName } from "../position-rules.ts";
 import { CardList } from "./card-list.tsx";
@@ -23,7 +24,8 @@ function CloseQuestion({ panel }: { panel: Panel }) {
   if (!ask) return null;
   const tickets = new Set(ask.kind === "one" ? [ask.ticket] : ask.tickets);
   const offered = all.filter(({ ticket }) => tickets.has(ticket));
-  return (
+  // Outside the box, which would bound it, but inside what the lock covers.
+  return createPortal(
     <CloseAllDialog
       {...{ ask, currency, busy, progress }}
       list={all}
@@ -32,6 +34,7 @@ function CloseQuestion({ panel }: { panel: Panel }) {
       onStop={desk.stop}
       onCancel={desk.cancel}
       onConfirm={(confirmed) => void desk.run(confirmed)}
-    />
+    />,
+    document.getElementById("content") ?? document.body,
   );
 }
