@@ -19,7 +19,7 @@ import {
   type StrategyStatus,
   type StrategyVersion,
 } from "./records.ts";
-import { FILE_COLUMNS, TABLES } from "./tables.ts";
+import { FILE_COLUMNS, FILE_LIST, TABLES } from "./tables.ts";
 
 const MAX_LISTED = 100;
 const ACTIVE: readonly StrategyStatus[] = ["approved", "running", "paused"];
@@ -261,8 +261,8 @@ export class ContextStore {
   }
 
   #strategyOf({ id, data, ...state }: StrategyRow): Strategy {
-    const query = `SELECT ${FILE_COLUMNS} FROM strategy_files WHERE strategy_id = ? ORDER BY id`;
-    return { id, ...JSON.parse(data), ...state, attachments: sql<StrategyAttachment>(this.#db, query).all(id) };
+    const { files } = sql<{ files: string }>(this.#db, FILE_LIST).get(id)!;
+    return { id, ...JSON.parse(data), ...state, attachments: JSON.parse(files) };
   }
 }
 

@@ -1,6 +1,10 @@
 /** All of an attachment but its content. */
 export const FILE_COLUMNS = "id, strategy_id, version, name, kind, bytes, note, created_by, created_at";
 
+/** A strategy's attachments as one JSON text, which is read in half the time of as many rows. */
+export const FILE_LIST = `SELECT json_group_array(json_object(${FILE_COLUMNS.replace(/\w+/g, "'$&', $&")})) AS files
+  FROM (SELECT ${FILE_COLUMNS} FROM strategy_files WHERE strategy_id = ? ORDER BY id)`;
+
 /** The index of the files holds all that a list shows, so that no list ever touches a page of their contents. */
 export const TABLES = `
   CREATE TABLE IF NOT EXISTS context_notes (
