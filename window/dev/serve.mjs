@@ -47,7 +47,6 @@ export async function serve({ port = 0, live = true } = {}) {
           handler: (html) =>
             html
               .replace(/<meta\s+http-equiv="Content-Security-Policy"[^>]*>/, "")
-              .replace("</head>", '<link rel="icon" href="data:,"></head>')
               .replace("<script", '<script type="module" src="/dev/answers.ts"></script><script'),
         },
       },
