@@ -22,3 +22,7 @@ createRoot(document.getElementById("root")!).render(
     <AppRoot />
   </ErrorBoundary>,
 );
+
+// The largest screen, and the one that is opened most: its code is read before it is asked for.
+const market = SCREENS.pasar.load;
+if (market) requestIdleCallback(() => void loadView(market).catch(() => {}));

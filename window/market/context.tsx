@@ -8,7 +8,7 @@ import { useTool } from "../data/use-tool.ts";
 import { suffixOf, withoutSuffix } from "./base-name.ts";
 import { chosenSymbol, chosenTimeframe, positionsHeld } from "./state.ts";
 
-/** What the screen shows. No price is in it: a tick, or a poll of positions or candles, leaves this record as it is. */
+/** What the screen shows. Bid, ask, positions and candles are not in it, so that they draw only those who show them. */
 export interface Market {
   /** As it was chosen; also its key in `quoteStore`. */
   symbol: string;

@@ -46,12 +46,17 @@ export const positionsHeld = screenStore(false);
 
 export const gotoRequest = screenStore<GotoRequest | null>(null);
 
+const GOTO_LASTS_MS = 8000;
 let lastGotoKey = 0;
+let forget: ReturnType<typeof setTimeout> | undefined;
 
 /** Moves the active chart; the same request again moves it again. */
 export function goTo(request: Omit<GotoRequest, "key">): void {
   lastGotoKey = Math.max(Date.now(), lastGotoKey + 1);
   gotoRequest.set({ ...request, key: lastGotoKey });
+  // A chart that takes over later, after a change of layout, must not follow it again.
+  clearTimeout(forget);
+  forget = setTimeout(gotoRequest.set, GOTO_LASTS_MS, null);
 }
 
 /** Where the chart's vertical cursor line is held, in unix seconds. It goes with the symbol. */

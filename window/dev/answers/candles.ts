@@ -14,15 +14,21 @@ const PRICES: Record<string, [around: number, digits: number]> = {
 
 const serverNow = () => Date.now() / 1000 + SERVER_OFFSET_S;
 
-/** Waves upon waves, from seconds to months: the same time always has the same price. */
+/** Waves upon waves, from seconds to months. */
+function wavesAt(seconds: number): number {
+  let move = 0;
+  for (let period = 0.7; period < 1e7; period *= 2.7) move += Math.sin(seconds / period) * Math.sqrt(period);
+  return move;
+}
+
+/** The page opens at the prices near which the made-up positions lie. */
+const AT_START = wavesAt(serverNow());
+
+/** The same time always has the same price. */
 function marketOf(symbol: string) {
   if (!PRICES[symbol]) throw new Error(`Symbol ${symbol} not found`);
   const [around, digits] = PRICES[symbol];
-  const priceAt = (seconds: number) => {
-    let move = 0;
-    for (let period = 0.7; period < 1e7; period *= 2.7) move += Math.sin(seconds / period) * Math.sqrt(period);
-    return Number((around * (1 + move / 50_000)).toFixed(digits));
-  };
+  const priceAt = (seconds: number) => Number((around * (1 + (wavesAt(seconds) - AT_START) / 50_000)).toFixed(digits));
   return { digits, priceAt };
 }
 

@@ -3,7 +3,7 @@ import { SINGLE_CHART } from "../../../shared/chart-layouts.ts";
 import { useCommands } from "../../widgets/commands.ts";
 import { useMarketCandles } from "../context.tsx";
 import { userTouches } from "../handles/chart-view.ts";
-import { maxedChart, resizeSplit, toggleMaxed, useMultiChart } from "./multi-chart.ts";
+import { activateChart, maxedChart, resizeSplit, toggleMaxed, useMultiChart } from "./multi-chart.ts";
 import { ChartSlotFrame } from "./slot-frame.tsx";
 import { ChartSplitters } from "./splitters.tsx";
 import { SharedRange, useNewRangeBus } from "./use-sync-props.ts";
@@ -29,7 +29,12 @@ function Frames({ plot }: { plot: ReactElement }) {
   const [plotAt, setPlotAt] = useState(active);
   if (plotAt !== active && (candles.error !== undefined || !(candles.stale || candles.loading))) setPlotAt(active);
 
-  useCommands([{ keys: "Alt+Enter", run: () => toggleMaxed(active) }]);
+  const step = (by: number) => () => activateChart((active + by + slots.length) % slots.length);
+  useCommands([
+    { keys: "Alt+Enter", run: () => toggleMaxed(active) },
+    { keys: "Alt+ArrowRight", run: step(1) },
+    { keys: "Alt+ArrowLeft", run: step(-1) },
+  ]);
 
   const panes = slots.map((slot, index) => (
     <ChartSlotFrame

@@ -3,6 +3,7 @@ import type { AxisMenuEvent } from "../../chart/props.ts";
 import type { ScaleMode } from "../../chart/scales/price-scale.ts";
 import type { MenuItem } from "../../widgets/menu.tsx";
 import { chartSettings } from "../settings/chart-settings.ts";
+import { openChartSettings } from "../settings/open.ts";
 import { priceScaleOf } from "../symbol-prefs.ts";
 
 function priceEntries(symbol: string, at: AxisMenuEvent): MenuItem[] {
@@ -43,4 +44,5 @@ function timeEntries(at: AxisMenuEvent): MenuItem[] {
 
 export const axisMenu = (symbol: string, axis: "price" | "time", at: AxisMenuEvent): MenuItem[] => [
   ...(axis === "price" ? priceEntries(symbol, at) : timeEntries(at)),
+  { icon: "pengaturan", label: t("Setelan lainnya…"), sep: true, run: () => openChartSettings("skala") },
 ];

@@ -9,6 +9,7 @@ import type { MenuItem } from "../../widgets/menu.tsx";
 import { copiedDrawing, duplicateDrawing } from "../drawing-copies.ts";
 import { setNote } from "../messages.ts";
 import { chartSettings } from "../settings/chart-settings.ts";
+import { openChartSettings } from "../settings/open.ts";
 import { lockedTime } from "../state.ts";
 import { hideAllStudies, removeAllStudies } from "../studies/all-studies.ts";
 import { copyPriceItem } from "./copy-price.ts";
@@ -128,6 +129,7 @@ export function chartAreaMenu(scope: MenuScope, at: ChartMenuEvent): MenuItem[] 
       sep: true,
       run: () => chartSettings.patch({ aiZones: !aiZones }),
     },
+    { icon: "pengaturan", label: t("Setelan chart…"), run: () => openChartSettings() },
   ];
 }
 

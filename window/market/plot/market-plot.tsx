@@ -36,7 +36,7 @@ export function MarketPlot() {
     ...useDrawProps(),
   };
 
-  const placeholder = usePlaceholder(features.brick);
+  const placeholder = usePlaceholder();
 
   return (
     <div className="mk-plot">

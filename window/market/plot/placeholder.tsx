@@ -1,20 +1,15 @@
-import { type ReactElement, useMemo, useState } from "react";
+import type { ReactElement } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { livePriceChart } from "../../chart/kinds/price-chart.ts";
 import { formatNumber } from "../../format.ts";
 import { ErrorText } from "../../widgets/error-text.tsx";
 import { useMarket, useMarketCandles } from "../context.tsx";
-import type { PlotProps } from "./plot-props.ts";
+import { useBars } from "./use-bars.ts";
 
 /** Why there is no chart to show; nothing while there is one. */
-export function usePlaceholder(brick: PlotProps["brick"]): ReactElement | string | null {
+export function usePlaceholder(): ReactElement | string | null {
   const { digits } = useMarket();
   const { candles, liveCandles } = useMarketCandles();
-  const [build] = useState(livePriceChart);
-  const bars = useMemo(
-    () => (brick ? build(brick.kind, liveCandles, brick) : liveCandles),
-    [build, brick, liveCandles],
-  );
+  const { bars, brick } = useBars();
   if (bars.length > 0) return null;
   if (candles.error) return <ErrorText>{candles.error}</ErrorText>;
   if (!brick || liveCandles.length === 0) return t("Memuat candle…");

@@ -5,6 +5,7 @@ import { useMarket } from "../context.tsx";
 import { reportRange } from "../handles/chart-view.ts";
 import { shownSettings } from "../settings/draft.ts";
 import { useSettingsProps, useShownTradeMode } from "../settings/use-settings-props.ts";
+import { lockedTime } from "../state.ts";
 import { chartKindOf } from "../symbol-prefs.ts";
 import type { PlotProps } from "./plot-props.ts";
 
@@ -13,9 +14,11 @@ export function useLookProps(): PlotProps {
   const { symbol, plan } = useMarket();
   const { look, ...settings } = useSettingsProps(chartKindOf(symbol).use(), plan);
   const narrow = useContext(ActiveRoom) === "narrow";
+  const sync = useSyncProps("active");
   return {
     ...settings,
-    ...useSyncProps("active"),
+    ...sync,
+    lockTime: lockedTime.use() ?? sync.lockTime,
     look: useMemo(() => (narrow ? withReducedLegend(look, true) : look), [look, narrow]),
     askLine: shownSettings.usePart(({ askLine }) => askLine),
     tradeMode: useShownTradeMode(),

@@ -1,11 +1,10 @@
-import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useState } from "react";
+import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo } from "react";
 import { useApp } from "../../app-context.ts";
-import { livePriceChart } from "../../chart/kinds/price-chart.ts";
 import type { ChartScript } from "../../scripts/script-study.ts";
 import { useChartScripts } from "../../scripts/use-chart-scripts.ts";
 import { type StudiesState, useStudies } from "../../studies/store/use-studies.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
-import { useKindProps } from "../plot/use-kind-props.ts";
+import { useBars } from "../plot/use-bars.ts";
 import { chartSettings } from "../settings/chart-settings.ts";
 
 export interface MarketStudies extends StudiesState {
@@ -25,20 +24,12 @@ export function useMarketStudies(): MarketStudies {
 /** The same for code outside the component tree, as it was last drawn; none while the screen isn't shown. */
 export const marketStudies = (): MarketStudies | undefined => shown;
 
-/** The bars that the chart draws: the candles, or what a kind builds from their prices. */
-function useBars() {
-  const { liveCandles } = useMarketCandles();
-  const { brick } = useKindProps();
-  const [build] = useState(livePriceChart);
-  return useMemo(() => (brick ? build(brick.kind, liveCandles, brick) : liveCandles), [build, brick, liveCandles]);
-}
-
 export function StudiesProvider({ children }: { children: ReactNode }) {
   const { symbol, plan, digits } = useMarket();
   const brokerSymbol = useMarketCandles().candleSymbol ?? symbol;
   const scripts = useChartScripts(useApp().connected);
   const perPair = chartSettings.usePart((settings) => settings.studiesPerSymbol);
-  const state = useStudies({ bars: useBars(), digits, tf: plan.id, scripts, brokerSymbol, perPair, symbol });
+  const state = useStudies({ bars: useBars().bars, digits, tf: plan.id, scripts, brokerSymbol, perPair, symbol });
   const studies = useMemo(() => ({ ...state, scripts }), [state, scripts]);
   useLayoutEffect(() => {
     shown = studies;

@@ -15,6 +15,7 @@ import { KindMenu } from "./kind-menu.tsx";
 import { PictureMenu } from "./picture-menu.tsx";
 import { TradeModeMenu } from "./trade-mode-menu.tsx";
 import { UndoButtons } from "./undo-buttons.tsx";
+import { useFit } from "./use-fit.ts";
 import "./toolbar.css";
 
 const SymbolChoice = () => (
@@ -39,7 +40,7 @@ function PanelToggle() {
 /** One row, whatever the width: a word beside an icon has the class "mk-word", and leaves when the row is short. */
 export function Toolbar() {
   return (
-    <div className="mk-toolbar">
+    <div ref={useFit()} className="mk-toolbar">
       <div className="mk-tools">
         <SymbolChoice />
         <TimeframeChoice />
