@@ -1,0 +1,54 @@
+import type { Page } from "playwright-core";
+import { frameWork, median, withBenchPage } from "./bench-page.ts";
+
+const BOUND_MS = 8;
+const FRAMES = 80;
+/** Fewer than the chart shows. */
+const IN_VIEW_BARS = 110;
+
+/** Drags from a place, a step a frame. Answers the usual frame's work, and the pictures built in a frame. */
+async function drag(page: Page, x: number, y: number) {
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x - 5, y);
+  const built = () => page.evaluate<number>("bench.seen.built");
+  const before = await built();
+  const steps = Array.from({ length: FRAMES }, (_, k) => () => page.mouse.move(x - 7 - k * 2, y + (k % 20)));
+  const work = median(await frameWork(page, steps));
+  return { work, built: ((await built()) - before) / FRAMES };
+}
+
+const figure = ({ work, built }: Awaited<ReturnType<typeof drag>>) =>
+  `${work.toFixed(1)} ms, ${built.toFixed(1)} built`;
+
+const panned = (bars: number) =>
+  withBenchPage("drawings-drag.tsx", async (page) => {
+    await page.evaluate(`bench.spread(${bars})`);
+    await page.addStyleTag({ content: ".drawing-layer * { pointer-events: none !important }" });
+    return drag(page, 900, 400);
+  });
+
+export const benches = [
+  {
+    what: "200 drawings of all kinds, all in view, on 50,000 candles: a frame while one is dragged",
+    bound: `under ${BOUND_MS} ms; one picture built`,
+    run: () =>
+      withBenchPage("drawings-drag.tsx", async (page) => {
+        await page.evaluate(`bench.spread(${IN_VIEW_BARS}), bench.select()`);
+        const grip = (await page.locator(".dw-grip").first().boundingBox())!;
+        const dragged = await drag(page, grip.x + grip.width / 2, grip.y + grip.height / 2);
+        return { figure: figure(dragged), ok: dragged.work < BOUND_MS && dragged.built > 0.9 && dragged.built < 1.1 };
+      }),
+  },
+  {
+    what: "a frame of a pan over 200 drawings: spread over 2,000 bars; all in view",
+    bound: `under ${BOUND_MS} ms; under ${2 * BOUND_MS} ms`,
+    async run() {
+      const [spread, crowded] = [await panned(2000), await panned(IN_VIEW_BARS)];
+      return {
+        figure: `${figure(spread)}; ${figure(crowded)}`,
+        ok: spread.work < BOUND_MS && crowded.work < 2 * BOUND_MS,
+      };
+    },
+  },
+];

@@ -1,0 +1,27 @@
+import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { unsavedDrawing } from "../../drawings/record.ts";
+import { madeUpDrawings } from "../drawing-data.ts";
+import { scene, type ToolAnswers } from "../fake-api.ts";
+import { bars } from "./candles.ts";
+
+// "drawings": one of every kind.
+let all: ChartDrawing[] = scene("drawings") ? madeUpDrawings("XAUUSD", bars("XAUUSD", "H1", 110).candles, 24) : [];
+let lastId = all.length;
+
+export const tools: ToolAnswers = {
+  list_chart_drawings: ({ symbol = "" }) => {
+    const drawings = all.filter((drawing) => drawing.symbol === symbol);
+    return { symbol, count: drawings.length, drawings };
+  },
+  save_chart_drawing: ({ id, symbol = "", kind = "hline", points, ...fields }) => {
+    const old = all.find((drawing) => drawing.id === id) ?? unsavedDrawing(++lastId, symbol, { kind, points: [] });
+    const saved = { ...old, ...fields, points: points ?? old.points };
+    all = [...all.filter((drawing) => drawing !== old), saved].sort((a, b) => a.z - b.z || a.id - b.id);
+    return saved;
+  },
+  delete_chart_drawing: ({ id }) => {
+    const removed = all.some((drawing) => drawing.id === id);
+    all = all.filter((drawing) => drawing.id !== id);
+    return { removed };
+  },
+};

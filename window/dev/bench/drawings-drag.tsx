@@ -1,0 +1,43 @@
+import { CandleChart } from "../../chart/candle-chart.tsx";
+import { typedCalls } from "../../data/tools.ts";
+import { DrawingEditor } from "../../drawings/editor.ts";
+import { KINDS } from "../../drawings/kinds/index.ts";
+import { useDraw } from "../../drawings/layer/use-draw.tsx";
+import { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
+import { madeUpCandles } from "../chart-data.ts";
+import { madeUpDrawings } from "../drawing-data.ts";
+import { mount } from "./mount.ts";
+
+const CANDLES = madeUpCandles(50_000);
+const nothing = () => {};
+
+/** How many pictures have been built. */
+export const seen = { built: 0 };
+for (const kind of Object.values(KINDS)) {
+  const { picture } = kind;
+  kind.picture = (view) => {
+    seen.built += 1;
+    return picture(view);
+  };
+}
+
+const call = typedCalls(() => new Promise(nothing));
+const editor = new DrawingEditor(new ChartDrawings({ symbol: "XAUUSD", account: undefined, call, rested: nothing }));
+
+/** Two hundred drawings over so many of the newest bars. The anchored VWAPs begin at the oldest candles. */
+export function spread(bars: number): void {
+  const [oldest] = madeUpDrawings("XAUUSD", CANDLES, 1);
+  const drawings = madeUpDrawings("XAUUSD", CANDLES.slice(-bars), 200, 7);
+  editor.drawings.take(drawings.map((one) => (one.kind === "avwap" ? { ...one, points: oldest.points } : one)));
+}
+
+/** Selects the topmost Fibonacci retracement. */
+export const select = (): void =>
+  editor.select(editor.drawings.list.findLast(({ kind }) => kind === "fib")?.id ?? null);
+
+function Chart() {
+  const draw = useDraw(editor, "M15", { aiMarks: true, fibColors: true, onMenu: nothing, onGrid: nothing });
+  return <CandleChart title="XAUUSD M15" digits={2} candles={CANDLES} draw={draw} />;
+}
+
+mount(<Chart />);
