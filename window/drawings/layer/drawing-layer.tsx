@@ -43,7 +43,7 @@ export function DrawingLayer(props: DrawingLayerProps) {
   const selected = editor.selected.usePart((drawing) => drawing?.id);
   const drag = hand.drag.use();
   // By the store, for the drawing may have been stored and got its id since it was taken.
-  const held = drag?.points && editor.drawings.find(drag.drawing.id);
+  const held = drag?.points ? editor.drawings.find(drag.drawing.id) : undefined;
   const shown = drawings.map((drawing) =>
     drawing === held && drag?.points ? { ...drawing, points: drag.points } : drawing,
   );
@@ -84,7 +84,12 @@ export function DrawingLayer(props: DrawingLayerProps) {
       onPointerCancel={() => (hand.drag.get() ? hand.drop() : hand.abandon())}
       onContextMenu={onContextMenu}
     >
-      <Drawn {...{ geo, axisW, selected, aiMarks, fibColors }} drawings={shown} lockAll={lockAll.use()}>
+      <Drawn
+        {...{ geo, axisW, selected, aiMarks, fibColors }}
+        drawings={shown}
+        moving={held?.id}
+        lockAll={lockAll.use()}
+      >
         <Preview hand={hand} geo={geo} fibColors={fibColors} />
         {tool && <Pen keys={keys} />}
       </Drawn>

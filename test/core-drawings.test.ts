@@ -1,0 +1,86 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { withAuditSource } from "../core/accounts/context.ts";
+import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
+import { startCore } from "./core-runtime.ts";
+
+/** A Wednesday afternoon of the broker's clock; it stands still. */
+const NOW = Date.UTC(2025, 5, 11, 12);
+const GOLD = { symbol: "xauusd" };
+const LINE = { ...GOLD, kind: "hline", points: [{ t: 1, p: 2300 }] };
+
+let core: Awaited<ReturnType<typeof startCore>>;
+let terminal: SimulatedTerminal;
+const by = (source: string, name: string, input: Record<string, unknown>) =>
+  withAuditSource(source, () => core.call(name, input));
+
+beforeEach(async () => {
+  core = await startCore();
+  terminal = await core.terminal({ suffix: "c", clock: () => NOW });
+});
+afterEach(() => core.stop());
+
+test("an AI's drawing carries its real author and no set; the window may bring both back", async () => {
+  const claimed = { ...LINE, source: "ai-chat", set: "analisa:H1", layer: "zones", dim: true };
+  const plain = { symbol: "XAUUSDc", set: null, layer: null, dim: false };
+  expect(await by("terminal", "save_chart_drawing", claimed)).toMatchObject({ ...plain, source: "ai-terminal" });
+  expect(await by("watch:3", "save_chart_drawing", { ...LINE, source: "user" })).toMatchObject({ source: "ai-mcp" });
+  expect(await core.call("save_chart_drawing", claimed)).toMatchObject({
+    source: "ai-chat",
+    set: "analisa:H1",
+    dim: true,
+  });
+  const { id } = await core.call("save_chart_drawing", { ...LINE, text: "mine" });
+
+  expect(await by("chat", "save_chart_drawing", { id, text: null, source: "ai-chat" })).toMatchObject({
+    text: null,
+    source: "user",
+  });
+  expect(await core.call("list_chart_drawings", { ...GOLD, source: "ai" })).toMatchObject({
+    symbol: "XAUUSDc",
+    count: 3,
+  });
+  await expect(core.call("save_chart_drawing", GOLD)).rejects.toThrow("a new drawing needs symbol, kind and points");
+});
+
+test("deleting together spares the user's drawings, locked ones, and those of other AIs and timeframes", async () => {
+  await core.call("save_chart_drawing", { ...LINE, tfs: ["H4"] });
+  await by("terminal", "save_chart_drawing", { ...LINE, tfs: ["H4"] });
+  for (const more of [{ tfs: ["H4"] }, { tfs: ["H4"], locked: true }, {}])
+    await by("chat", "save_chart_drawing", { ...LINE, ...more });
+
+  expect(await by("chat", "delete_chart_drawings", { ...GOLD, timeframe: " h4" })).toMatchObject({
+    sources: ["ai-chat"],
+    removed_ids: [3],
+    kept_locked: 1,
+  });
+  expect(await core.call("delete_chart_drawings", GOLD)).toMatchObject({ removed_ids: [2, 5], kept_locked: 1 });
+});
+
+test("a structure set is drawn, replaced, hidden and removed as a whole or by layer", async () => {
+  const mine = await core.call("save_chart_drawing", LINE);
+  const first = await by("chat", "draw_chart_analysis", { ...GOLD, layers: ["structure", "liquidity", "fib"] });
+  expect(first).toMatchObject({
+    set: "analisa:H1",
+    replaced: 0,
+    drawn: first.items.length,
+    swing_range: { low: expect.any(Number) },
+  });
+  const { drawings } = await core.call("list_chart_drawings", { source: "ai-chat" });
+  expect(drawings).toMatchObject(first.items.map(({ layer }: { layer: string }) => ({ layer, tfs: ["H1"] })));
+
+  await core.call("save_chart_drawing", { id: drawings[0].id, locked: true });
+  const second = await core.call("draw_chart_analysis", GOLD);
+  expect(second.replaced).toBe(first.drawn);
+
+  const update = (action: string, layer?: string) => core.call("update_chart_analysis", { ...GOLD, action, layer });
+  expect([(await update("hide")).changed, (await update("hide")).changed]).toEqual([second.drawn, 0]);
+  const { changed, left } = await update("remove", "liquidity");
+  expect([changed > 0, changed + left]).toEqual([true, second.drawn]);
+  await update("remove");
+  expect((await core.call("list_chart_drawings")).drawings).toEqual([mine]);
+});
+
+test("too short a history draws nothing", async () => {
+  terminal.fault("candles", { answer: [] });
+  await expect(core.call("draw_chart_analysis", GOLD)).rejects.toThrow("only 0 candles of XAUUSDc H1 are available");
+});

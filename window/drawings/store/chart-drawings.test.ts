@@ -1,0 +1,142 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { seededRandom } from "../../../core/analysis/testing.ts";
+import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { drawingRestoreInput } from "../record.ts";
+import { settled, sketch, testDrawings } from "../testing.ts";
+
+const line = (price: number) => ({ kind: "hline" as const, points: [{ t: 1, p: price }] });
+const looks = (list: Iterable<ChartDrawing>) =>
+  [...list].map(drawingRestoreInput).sort((a, b) => a.points[0].p - b.points[0].p);
+
+afterEach(() => vi.useRealTimers());
+
+test("an edit of a drawing that is still being stored shows at once, and is sent afterwards", async () => {
+  const { drawings, main } = testDrawings();
+  void drawings.add(line(1));
+  const { id } = drawings.list[0];
+  drawings.change(id, { color: 5 });
+  expect(drawings.list).toMatchObject([{ id, color: 5 }]);
+  await settled();
+  expect([...main.stored.values()]).toMatchObject([{ id: 1, color: 5 }]);
+  expect(drawings.find(id)).toMatchObject({ id: 1, color: 5 });
+  drawings.undo();
+  expect(drawings.list).toMatchObject([{ color: 0 }]);
+});
+
+test("what is refused leaves the screen and the history, and says why until something succeeds", async () => {
+  const { drawings, main } = testDrawings();
+  await drawings.add(line(1));
+  const [before, stamps] = [drawings.list, drawings.peek()];
+  main.refuses = () => true;
+  const added = drawings.add(line(2));
+  drawings.change(drawings.list[1].id, { color: 1 });
+  drawings.change(1, { color: 5 });
+  drawings.remove(1);
+  expect(drawings.list).toMatchObject([{ color: 1 }]);
+  await settled();
+  expect(await added).toBeNull();
+  expect(drawings.state.get()).toMatchObject({ list: before, error: "refused" });
+  expect(drawings.peek().undo).toBe(stamps.undo);
+
+  main.refuses = () => false;
+  drawings.change(1, { width: 3 });
+  await settled();
+  expect(drawings.state.get().error).toBeNull();
+});
+
+test("of a deletion that is refused in part, undo brings back only what went", async () => {
+  const { drawings, main } = testDrawings();
+  for (const price of [1, 2]) await drawings.add(line(price));
+  main.refuses = ({ id }) => id === 1;
+  drawings.removeAll();
+  await settled();
+  expect(drawings.state.get()).toMatchObject({ list: [{ id: 1 }], error: "refused" });
+  drawings.undo();
+  await settled();
+  expect(looks(main.stored.values())).toMatchObject([line(1), line(2)]);
+});
+
+test("a removal is one step; what it brings back keeps its author and set, and older steps follow it", async () => {
+  const { drawings, main } = testDrawings();
+  const ofSet = {
+    source: "ai-chat" as const,
+    set: "analisa:H1",
+    layer: "zones",
+    dim: true,
+    tfs: ["H1"],
+    z: 3,
+    hidden: true,
+  };
+  await drawings.add({ ...line(1), ...ofSet });
+  await drawings.add(line(2));
+  drawings.change(1, { color: 4 });
+  drawings.removeAll();
+  drawings.undo();
+  await settled();
+  expect([...main.stored.values()]).toMatchObject([{ id: 3, color: 4, ...ofSet }, { id: 4 }]);
+  drawings.undo();
+  await settled();
+  expect(main.stored.get(3)?.color).toBe(0);
+  drawings.redo();
+  drawings.redo();
+  await settled();
+  expect(main.stored.size).toBe(0);
+});
+
+test("a hundred steps are kept, and a new one ends what could be redone", async () => {
+  const { drawings } = testDrawings();
+  await drawings.add(line(1));
+  for (let z = 1; z <= 100; z++) drawings.change(1, { z });
+  while (drawings.state.get().canUndo) drawings.undo();
+  expect(drawings.list).toMatchObject([{ z: 0 }]);
+  expect(drawings.peek().redo).toBeGreaterThan(drawings.peek().newest);
+  drawings.change(1, { z: 7 });
+  expect(drawings.state.get().canRedo).toBe(false);
+});
+
+test("a late answer doesn't take a fresh change back, and unchanged drawings stay the same records", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  const { drawings, main } = testDrawings();
+  const old = [await drawings.add(line(1)), await drawings.add(line(2))].flatMap((one) => one ?? []);
+  vi.advanceTimersByTime(10);
+  drawings.change(1, { color: 5 });
+  await settled();
+  const { list } = drawings;
+  vi.advanceTimersByTime(2000);
+  drawings.take(structuredClone(old));
+  expect(drawings.list).toBe(list);
+  drawings.take([
+    { ...main.stored.get(1)!, color: 7 },
+    { ...sketch("hline", [[0, 9]]), id: 9 },
+  ]);
+  expect(drawings.list).toMatchObject([{ color: 7 }, { id: 9 }]);
+  vi.advanceTimersByTime(1500);
+  drawings.take(old);
+  expect(drawings.list[0].color).toBe(0);
+});
+
+test("however fast edits, undos and redos come, the store ends as the screen showed, and all can be undone", async () => {
+  for (let seed = 1; seed <= 40; seed++) {
+    const random = seededRandom(seed);
+    const { drawings, main } = testDrawings();
+    const any = () => drawings.list[Math.floor(random() * drawings.list.length)]?.id ?? 0;
+    const acts = [
+      (k: number) => void drawings.add(line(k + 1)),
+      (k: number) => drawings.change(any(), { z: k }),
+      () => drawings.removeMany([any(), any()]),
+      drawings.undo,
+      drawings.redo,
+    ];
+    for (let k = 0; k < 60; k++) {
+      acts[Math.floor(random() * acts.length)](k);
+      for (let turns = random() * 8; turns > 1; turns--) await null;
+    }
+    const shown = looks(drawings.list);
+    await settled();
+    expect(looks(main.stored.values()), `seed ${seed}`).toEqual(shown);
+    expect(looks(drawings.list)).toEqual(shown);
+    while (drawings.state.get().canUndo) drawings.undo();
+    await settled();
+    expect(main.stored.size, `seed ${seed}`).toBe(0);
+  }
+});
