@@ -1,6 +1,7 @@
 // biome-ignore-all lint/a11y/noStaticElementInteractions: this is for the pointer; the keys are the surface's
 import { type MouseEvent, type PointerEvent, useMemo, useRef } from "react";
-import type { PagePoint } from "../../chart/geometry.ts";
+import type { ChartDrawing } from "../../../shared/drawings.ts";
+import type { ChartGeometry, PagePoint } from "../../chart/geometry.ts";
 import { capture } from "../../chart/view/pointer.ts";
 import type { DrawingEditor } from "../editor.ts";
 import { lockAll } from "../prefs.ts";
@@ -21,6 +22,15 @@ export interface DrawingLayerProps extends Stage, DrawingLook {
 function marked({ target }: MouseEvent, name: "drawing" | "grip"): number | null {
   const text = target instanceof Element && target.closest(`[data-${name}]`)?.getAttribute(`data-${name}`);
   return text ? Number(text) : null;
+}
+
+/** The selection bar lies within this distance of the plot's foot, or of its head. */
+const BAR_ROOM_PX = 110;
+
+/** Whether the selection bar would cover a point of the drawing where it usually lies, and none at the plot's head. */
+function liesLow(drawing: ChartDrawing | undefined, { y, top, plotH }: ChartGeometry): boolean {
+  const near = (edge: number) => drawing?.points.some(({ p }) => Math.abs(y(p) - edge) < BAR_ROOM_PX) ?? false;
+  return near(top + plotH) && !near(top);
 }
 
 function Pen({ keys }: { keys: DrawingKeys }) {
@@ -44,9 +54,8 @@ export function DrawingLayer(props: DrawingLayerProps) {
   const drag = hand.drag.use();
   // By the store, for the drawing may have been stored and got its id since it was taken.
   const held = drag?.points ? editor.drawings.find(drag.drawing.id) : undefined;
-  const shown = drawings.map((drawing) =>
-    drawing === held && drag?.points ? { ...drawing, points: drag.points } : drawing,
-  );
+  const resting = useMemo(() => drawings.filter(({ id }) => id !== held?.id), [drawings, held]);
+  const scene = { geo, axisW, selected, aiMarks, fibColors, lockAll: lockAll.use() };
 
   function spotOf(event: PagePoint) {
     const { px, py } = geo.local(event);
@@ -78,21 +87,24 @@ export function DrawingLayer(props: DrawingLayerProps) {
       ref={layer}
       className="drawing-layer"
       data-busy={tool ? "drawing" : drag ? "moving" : undefined}
+      data-low={
+        liesLow(
+          drawings.find(({ id }) => id === selected),
+          geo,
+        ) || undefined
+      }
       onPointerDown={onPointerDown}
       onPointerMove={(event) => (hand.drag.get() || hand.draft.get()) && hand.move(spotOf(event))}
       onPointerUp={(event) => event.button === 0 && hand.release(spotOf(event))}
       onPointerCancel={() => (hand.drag.get() ? hand.drop() : hand.abandon())}
       onContextMenu={onContextMenu}
     >
-      <Drawn
-        {...{ geo, axisW, selected, aiMarks, fibColors }}
-        drawings={shown}
-        moving={held?.id}
-        lockAll={lockAll.use()}
-      >
+      <Drawn {...scene} drawings={resting} />
+      {held && drag?.points && <Drawn {...scene} drawings={[{ ...held, points: drag.points }]} />}
+      <g className="drawn" clipPath={`url(#${geo.clipId})`}>
         <Preview hand={hand} geo={geo} fibColors={fibColors} />
         {tool && <Pen keys={keys} />}
-      </Drawn>
+      </g>
       {tool && <rect className="dw-capture" width={geo.plotW} height={geo.top + geo.plotH} />}
     </g>
   );

@@ -1,10 +1,10 @@
-import { type ReactNode, useMemo } from "react";
+import { memo, useMemo } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import type { ChartGeometry } from "../../chart/geometry.ts";
 import { isLocked } from "../prefs.ts";
 import { Figure } from "./figure.tsx";
-import { AiMarks, LevelTags } from "./marks.tsx";
-import { type Built, pictureMaker, stackLabels } from "./pictures.ts";
+import { AiMarks, Grips, LevelTags } from "./marks.tsx";
+import { pictureMaker, stackLabels } from "./pictures.ts";
 import "./layer.css";
 
 /** The chart's settings that bear on drawings. */
@@ -13,22 +13,18 @@ export interface DrawingLook {
   fibColors: boolean;
 }
 
-export interface DrawnProps extends DrawingLook {
+interface DrawnProps extends DrawingLook {
   geo: ChartGeometry;
   axisW: number;
   /** The topmost last. */
   drawings: readonly ChartDrawing[];
   selected?: number;
-  /** The one that is being moved; it lies on top meanwhile. */
-  moving?: number;
   lockAll?: boolean;
-  /** Lies over the drawings, within the plot. */
-  children?: ReactNode;
 }
 
 /** Drawings over a chart. While the chart stands still, only a record that changed is built and rendered anew. */
-export function Drawn(props: DrawnProps) {
-  const { geo, axisW, drawings, selected, moving, lockAll = false, aiMarks, fibColors, children } = props;
+export const Drawn = memo(function Drawn(props: DrawnProps) {
+  const { geo, axisW, drawings, selected, lockAll = false, aiMarks, fibColors } = props;
   const pictureOf = useMemo(() => pictureMaker(geo, fibColors), [geo, fibColors]);
   const built = stackLabels(
     drawings.flatMap((drawing) => {
@@ -36,30 +32,27 @@ export function Drawn(props: DrawnProps) {
       return picture ? { drawing, picture } : [];
     }),
   );
-  const figure = ({ drawing, picture }: Built) => (
-    <Figure
-      key={drawing.id}
-      picture={picture}
-      look={drawing}
-      selected={drawing.id === selected}
-      locked={isLocked(drawing, lockAll)}
-    />
-  );
+  const gripped = built.find(({ drawing }) => drawing.id === selected && !isLocked(drawing, lockAll));
   const size = { width: geo.plotW, height: geo.top + geo.plotH };
   return (
     <g className="drawn">
-      {/* A picture of their own, which the browser keeps while something is moved or drawn over it. */}
+      {/* A picture of their own: it ends with the plot, and the browser keeps it while something moves over it. */}
       <foreignObject {...size}>
         <svg {...size} role="presentation">
-          {built.filter(({ drawing }) => drawing.id !== moving).map(figure)}
+          {built.map(({ drawing, picture }) => (
+            <Figure
+              key={drawing.id}
+              picture={picture}
+              look={drawing}
+              selected={drawing.id === selected}
+              locked={isLocked(drawing, lockAll)}
+            />
+          ))}
           {aiMarks && <AiMarks built={built} geo={geo} selected={selected} />}
+          {gripped && <Grips {...gripped} />}
         </svg>
       </foreignObject>
-      <g clipPath={`url(#${geo.clipId})`}>
-        {built.filter(({ drawing }) => drawing.id === moving).map(figure)}
-        {children}
-      </g>
       <LevelTags built={built} geo={geo} axisW={axisW} />
     </g>
   );
-}
+});

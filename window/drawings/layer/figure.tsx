@@ -15,7 +15,7 @@ interface FigureProps {
 
 /** Paints a picture, and decides nothing. */
 export const Figure = memo(function Figure({ picture, look, selected = false, locked = false }: FigureProps) {
-  const { paths, labels, grips } = picture;
+  const { paths, labels } = picture;
   const band = paths.map((path) => (BANDED.has(path.look) ? path.d : "")).join("");
   return (
     <g
@@ -38,10 +38,6 @@ export const Figure = memo(function Figure({ picture, look, selected = false, lo
           {text}
         </text>
       ))}
-      {selected &&
-        !locked &&
-        // biome-ignore lint/suspicious/noArrayIndexKey: a grip is its point's index
-        grips?.map(({ x, y }, i) => <circle key={i} className="dw-grip" data-grip={i} cx={x} cy={y} r={5.5} />)}
     </g>
   );
 });

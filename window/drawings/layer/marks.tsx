@@ -36,6 +36,16 @@ export function AiMarks({ built, geo, selected }: MarksProps & { selected: numbe
   });
 }
 
+/** Over all drawings, so that none can lie in their way. */
+export const Grips = ({ drawing, picture }: Built) => (
+  <g color={drawingColor(drawing.color)} data-drawing={drawing.id}>
+    {picture.grips?.map(({ x, y }, i) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a grip is its point's index
+      <circle key={i} className="dw-grip" data-grip={i} cx={x} cy={y} r={5.5} />
+    ))}
+  </g>
+);
+
 /** The prices of horizontal lines: on the axis, or at the edge of the plot that a set's line lies beyond. */
 export function LevelTags({ built, geo, axisW }: MarksProps & { axisW: number }) {
   const rows = { above: 0, below: 0 };

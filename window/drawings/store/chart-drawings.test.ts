@@ -1,5 +1,4 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { seededRandom } from "../../../core/analysis/testing.ts";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { drawingRestoreInput } from "../record.ts";
 import { settled, sketch, testDrawings } from "../testing.ts";
@@ -117,7 +116,11 @@ test("a late answer doesn't take a fresh change back, and unchanged drawings sta
 
 test("however fast edits, undos and redos come, the store ends as the screen showed, and all can be undone", async () => {
   for (let seed = 1; seed <= 40; seed++) {
-    const random = seededRandom(seed);
+    let state = seed * 7919;
+    const random = () => {
+      state = (state * 48_271) % 2_147_483_647;
+      return state / 2_147_483_647;
+    };
     const { drawings, main } = testDrawings();
     const any = () => drawings.list[Math.floor(random() * drawings.list.length)]?.id ?? 0;
     const acts = [

@@ -1,0 +1,171 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import { type ChartDrawing, DRAWING_KINDS, isFreehandKind, POINTS } from "../../shared/drawings.ts";
+import { until } from "../harness.ts";
+import { openConnected, openProgram } from "./opened.ts";
+import { ask, joinAi } from "./road.ts";
+
+declare const zuv: WindowApi;
+
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const shown = (page: Page, more = "") => page.locator(`.dw[data-drawing]${more}`);
+const eventually = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 8000 });
+
+async function stored(page: Page): Promise<ChartDrawing[]> {
+  const answer = await page.evaluate(() => zuv.tool("list_chart_drawings"));
+  if (!answer.ok) throw new Error(answer.error);
+  return (answer.data as { drawings: ChartDrawing[] }).drawings;
+}
+
+/** Answers the pointer's ways over the chart, in pixels from its corner. */
+async function openChart(page: Page) {
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.evaluate('location.hash = "#/pasar"');
+  const corner = await until("the chart", () => page.locator(".chart-surface").boundingBox());
+  const at = ([x, y]: number[]): [number, number] => [corner.x + x, corner.y + y];
+  return {
+    click: (spot: number[], button: "left" | "right" = "left") => page.mouse.click(...at(spot), { button }),
+    async drag(from: number[], to: number[]) {
+      await page.mouse.move(...at(from));
+      await page.mouse.down();
+      await page.mouse.move(...at(to), { steps: 3 });
+      await page.mouse.up();
+    },
+  };
+}
+
+test("every kind is drawn from the rail, and is there again after a restart", { timeout: 90_000 }, async () => {
+  const { page, program, dataDir } = await openConnected({ onboardingDone: true });
+  const chart = await openChart(page);
+  const flyouts = [
+    ["trend", "ray", "extended", "hline", "hray", "vline"],
+    ["channel", "pitchfork"],
+    ["fib", "fibext"],
+    ["avwap"],
+    ["xabcd", "elliott", "hs"],
+    ["zone", "rect", "arrow", "brush", "marker"],
+    ["long", "short"],
+    ["note", "pnote", "icon"],
+  ] as const;
+  let made = 0;
+  for (const [group, kinds] of flyouts.entries()) {
+    for (const [entry, kind] of kinds.entries()) {
+      const offer = page.locator(".dw-group").nth(group).getByRole("button").first();
+      await offer.click({ button: kinds.length > 1 ? "right" : "left" });
+      if (kinds.length > 1) await page.getByRole("menuitemradio").nth(entry).click();
+      const spot = (i: number) => [40 + (made % 6) * 140 + i * 18, 160 + Math.floor(made / 6) * 70 - (i % 2) * 45];
+      const clicks = kind === "long" || kind === "short" ? 1 : POINTS[kind];
+      if (isFreehandKind(kind) || clicks === 2) await chart.drag(spot(0), spot(3));
+      else for (let i = 0; i < clicks; i++) await chart.click(spot(i));
+      if (kind === "note") await page.getByLabel("Isi catatan").pressSequentially("retest\n");
+      await shown(page, `[data-kind=${kind}][data-selected]`).waitFor({ state: "attached" });
+      made += 1;
+    }
+  }
+  await eventually(async () => (await stored(page)).map(({ kind }) => kind).sort()).toEqual(DRAWING_KINDS.toSorted());
+
+  await program.stop();
+  const again = (await openProgram(dataDir)).page;
+  await openChart(again);
+  await eventually(() => shown(again).count()).toBe(DRAWING_KINDS.length);
+  await button(again, "Garis vertikal").waitFor();
+});
+
+test("a drawing is moved, styled, copied, locked and undone, by mouse and by keys", async () => {
+  const { page } = await openConnected({ onboardingDone: true });
+  const chart = await openChart(page);
+  const { keyboard } = page;
+  const first = async () => (await stored(page))[0];
+
+  // Held, the button opens its flyout and takes no tool.
+  await button(page, "Fibonacci retracement").click({ delay: 450 });
+  await page.getByRole("menu", { name: "Fibonacci" }).waitFor();
+  await keyboard.press("Escape");
+  expect(await page.locator(".dw-capture").count()).toBe(0);
+
+  await button(page, "Magnet").click();
+  await keyboard.press("Alt+KeyL");
+  await keyboard.press("Alt+KeyI");
+  await keyboard.press("Alt+KeyF");
+  await page.getByText("level 0 ada di titik akhir. Esc untuk batal.").waitFor();
+  await chart.drag([200, 150], [400, 350]);
+  const drawn = await until("the retracement", first);
+  expect(drawn.points[1].p).toBeGreaterThan(drawn.points[0].p);
+
+  await chart.drag([330, 350], [430, 390]);
+  await eventually(async () => (await first()).points[0].t).toBeGreaterThan(drawn.points[0].t);
+  await keyboard.press("Control+z");
+  await eventually(async () => (await first()).points).toEqual(drawn.points);
+
+  await chart.click([330, 350]);
+  await keyboard.press("Shift+ArrowDown");
+  await eventually(async () => (await first()).points[0].p).toBeGreaterThan(drawn.points[0].p);
+  await button(page, "Merah").click();
+  await button(page, "Level").click();
+  const levels = page.getByLabel("Level Fibonacci, dipisah spasi");
+  await levels.fill("0 20");
+  await keyboard.press("Enter");
+  expect(await levels.getAttribute("aria-invalid")).toBe("true");
+  await levels.fill("1 0,5 0");
+  await keyboard.press("Enter");
+  await button(page, "Kunci gambar ini").click();
+  await keyboard.press("Delete");
+  await keyboard.press("Control+d");
+  const styled = { color: 5, text: "0 0.5 1" };
+  await eventually(() => stored(page)).toMatchObject([
+    { ...styled, locked: true },
+    { ...styled, locked: false },
+  ]);
+  await keyboard.press("Delete");
+
+  await keyboard.press("Alt+KeyT");
+  for (const key of ["Enter", "Shift+ArrowRight", "Shift+ArrowUp", "Enter"]) await keyboard.press(key);
+  await eventually(() => stored(page)).toMatchObject([{ kind: "fib" }, { kind: "trend" }]);
+
+  await keyboard.down("Shift");
+  await chart.drag([600, 120], [700, 200]);
+  await keyboard.up("Shift");
+  await page.locator(".dw-preview", { hasText: /%\) · \d+ candle/ }).waitFor();
+  await chart.click([330, 360], "right");
+  await page.getByRole("menuitem", { name: "Buka kunci" }).waitFor();
+  expect(await page.locator(".dw-preview text").count()).toBe(0);
+});
+
+test("an AI's structure set says whose it is; putting its work back spares what the user drew meanwhile", async () => {
+  const { page, dataDir, terminal } = await openConnected({ onboardingDone: true });
+  const chart = await openChart(page);
+  const ai = await joinAi(dataDir);
+
+  let reading = false;
+  const slow = ({ count }: Record<string, unknown>) => {
+    reading ||= Number(count) === 15;
+    return Number(count) === 15;
+  };
+  terminal.fault("candles", { delay: 2500, times: 1, match: slow });
+  const drawing = ask<{ drawn: number }>(ai, "draw_chart_analysis", { symbol: "XAUUSD" });
+  await until("the AI to wait for its candles", () => reading);
+  await page.keyboard.press("Alt+KeyH");
+  await chart.click([300, 200]);
+  const { drawn } = await drawing;
+
+  await page.locator(".mk-rail-tabs").getByRole("button", { name: "Gambar" }).click();
+  const card = page.getByRole("region", { name: "Struktur H1" });
+  await card.getByTitle("Dibuat AI lewat MCP").waitFor();
+  await page.getByText(`${drawn} gambar dibuat AI`).waitFor();
+  await shown(page, "[data-kind=trend]").first().waitFor({ state: "attached" });
+
+  expect(await page.evaluate(() => zuv.tool("ui:undo"))).toMatchObject({ data: { data: drawn } });
+  await card.waitFor({ state: "detached" });
+  expect(await stored(page)).toMatchObject([{ kind: "hline", source: "user" }]);
+
+  await button(page, "Struktur chart").click();
+  await button(page, "Gambar di chart").click();
+  await button(page, "Sembunyikan set dari chart").click();
+  await eventually(() => shown(page).count()).toBe(1);
+  await button(page, "Hapus set").click();
+  await button(page, "Urungkan").click();
+  await eventually(async () => (await stored(page)).filter(({ set, hidden }) => set && hidden).length).toBeGreaterThan(
+    0,
+  );
+});
