@@ -57,6 +57,8 @@ export async function build({ force = false } = {}) {
       root: "window",
       base: "/",
       plugins: [react()],
+      // Outside strict mode, a chart script could climb from its own function to those of the worker that called it.
+      worker: { rollupOptions: { output: { strict: true } } },
       build: { target: "chrome120", outDir: "../dist/window", emptyOutDir: true, chunkSizeWarningLimit: 4000 },
     });
   }
