@@ -28,18 +28,22 @@ export const HOW_TO_READ = {
 /** What a user's chart script may use, in aligned columns. */
 export const SCRIPT_HELP_TEXT = `Script ditulis dalam JavaScript. Ia hanya melihat data candle dan hanya bisa menggambar: tidak ada akses ke file, jaringan, atau order. Batas waktunya 1 detik.
 
-open, high, low, close, volume, time   array, yang terlama di depan; time dalam detik unix, jam server broker
-bars                                   jumlah candle
-input("Nama", 20)                      angka yang bisa diubah di pengaturan indikator
+open, high, low, close, volume, time           array, yang terlama di depan; time dalam detik unix, jam server broker
+bars                                           jumlah candle; close[bars - 1] adalah candle yang masih berjalan
+input("Nama", 20)                              angka yang bisa diubah di pengaturan indikator
 sma(v, n)  ema(v, n)  rsi(v, n)  atr(n)  stdev(v, n)  highest(v, n)  lowest(v, n)
+                                               v array, n periode; hasilnya array, null bila datanya belum cukup
 
-pane()                                 pane sendiri di bawah harga (bawaan: di atas candle)
-plot("Nama", nilai, { color, width, style })   color 0 sampai 4; style "line", "hist", atau "dots"
-level(nilai)                           garis batas putus-putus
-bg(nilai)                              latar tiap candle: array nomor warna 0 sampai 4 atau null
-label(i, harga, "teks", { color })     teks di candle ke-i
-box(i1, harga1, i2, harga2, { color }) kotak di antara dua sudut
-table([["teks", "teks"]])              tabel kecil, tiap baris array teks`;
+pane()                                         pane sendiri di bawah harga (bawaan: di atas candle)
+plot("Nama", nilai, { color, width, style })   satu nilai per candle; width 1 sampai 4; style "line", "hist", "dots"
+level(nilai)                                   garis batas putus-putus di pane
+bg(nilai)                                      latar tiap candle: array nomor warna atau null
+label(i, harga, "teks", { color })             teks di candle ke-i
+box(i1, harga1, i2, harga2, { color })         kotak di antara dua sudut
+table([["teks", "teks"]])                      tabel kecil, tiap baris array teks; sampai 8 baris dan 4 kolom
+
+Warna: 0 biru, 1 jingga, 2 ungu, 3 zaitun, 4 toska. Paling banyak 12 plot, 12 input, 10 level, 200 label, dan 100 kotak.
+Nama-nama di atas sudah terpakai: beri variabel Anda nama lain.`;
 
 /** The code that a new chart script starts with. */
 export const SCRIPT_EXAMPLE = `const n = input("Periode", 20);

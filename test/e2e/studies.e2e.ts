@@ -1,6 +1,8 @@
 import { readdirSync } from "node:fs";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { ScriptStore } from "../../core/store/scripts.ts";
 import type { WindowApi } from "../../shared/api.ts";
 import { openConnected } from "./opened.ts";
 
@@ -49,7 +51,9 @@ test("a stranger finds a study, sees it, styles it, puts a 4-hour average on the
   await openSettings(page, "MA 20");
   await page.getByRole("dialog").getByLabel("Timeframe").selectOption("H4");
   await button(page, "Selesai").click();
-  await expect.poll(() => page.locator(".study-row", { hasText: "MA 20 (H4)" }).getByTitle("MA").textContent()).toMatch(/\d/);
+  await expect
+    .poll(() => page.locator(".study-row", { hasText: "MA 20 (H4)" }).getByTitle("MA").textContent())
+    .toMatch(/\d/);
 
   for (let step = 0; step < 2; step++) await page.keyboard.press("Control+z");
   await expect.poll(() => legend(page)).toEqual(["BB 20 2", "MA 20"]);
@@ -61,7 +65,8 @@ test("a stranger finds a study, sees it, styles it, puts a 4-hour average on the
 test("a script that was saved from outside runs on the chart, tells how it went, and is stopped when it never ends", async () => {
   const page = await openMarket();
   const save = (script: object) => page.evaluate((args) => zuv.tool("save_chart_script", { ...args }), script);
-  const status = () => page.evaluate<string | null>('zuv.tool("list_chart_scripts", {}).then(({ data }) => data.scripts[0].status)');
+  const status = () =>
+    page.evaluate<string | null>('zuv.tool("list_chart_scripts", {}).then(({ data }) => data.scripts[0].status)');
 
   await save({ name: "Jarak", code: 'pane();\nplot("Tetap", close.map(() => input("Angka", 42)));' });
   await openCatalogue(page);
@@ -82,6 +87,18 @@ test("a script that was saved from outside runs on the chart, tells how it went,
 
   await page.evaluate(() => zuv.tool("delete_chart_script", { id: 1 }));
   await expect.poll(() => legend(page), PATIENT).toEqual([]);
+});
+
+test("a script that takes the whole page down with it is not run again when the page is back", async () => {
+  const { page, dataDir } = await openConnected({ onboardingDone: true });
+  const code = '"x".repeat(2e8).split("")';
+  await page.evaluate((code) => zuv.tool("save_chart_script", { name: "Rakus", code }), code);
+  await page.evaluate(
+    `localStorage.setItem("zuv.studies", '[{"uid":"a","type":"script:1"}]'); location.hash = "/pasar"`,
+  );
+  // The test's hold on the page ends with the crash, so the status is read where it is kept.
+  const scripts = new ScriptStore(join(dataDir, "data", "store.sqlite"));
+  await expect.poll(() => scripts.get(1)?.status, { timeout: 30_000 }).toContain("Jendela sempat berhenti");
 });
 
 const NO_IMPORT = /^Baris 1: import tidak tersedia/;
@@ -106,7 +123,9 @@ const ATTEMPTS: [code: string, said: RegExp][] = [
     /=__script,globalThis$/,
   ],
   [
-    tell("[sma, async () => {}, function* () {}, async function* () {}, class {}, Object, Math.max].map((f) => typeof f.constructor).join('')"),
+    tell(
+      "[sma, async () => {}, function* () {}, async function* () {}, class {}, Object, Math.max].map((f) => typeof f.constructor).join('')",
+    ),
     /=(undefined){7}$/,
   ],
   ["Error.prepareStackTrace = (_, frames) => frames;", /^Baris 1: Cannot assign to read only property/],

@@ -1,10 +1,12 @@
-import { builtinStudy, calcBuiltin, plotsAsDrawn } from "../../core/studies/catalogue.ts";
 import type { Candle } from "../../core/studies/records.ts";
 import { realistic } from "../../core/studies/testing.ts";
 import { secondsOfTime, timeOfSeconds } from "../chart/candle-time.ts";
 import type { ExecMark } from "../chart/marks/exec-marks.ts";
 import type { NewsDetail, NewsItem } from "../chart/marks/news-groups.ts";
 import type { StudyView } from "../chart/study-view.ts";
+import { computeStudy } from "../studies/compute.ts";
+import { findStudy } from "../studies/definitions.ts";
+import { newStudyInstance } from "../studies/instance.ts";
 
 export const BAR_SECONDS = 900;
 export const SERVER_OFFSET_MS = 3 * 3_600_000;
@@ -18,22 +20,8 @@ export function madeUpCandles(count: number): Candle[] {
   }));
 }
 
-export function madeUpStudy(type: string, candles: readonly Candle[]): StudyView {
-  const { short, title, pane, digits, range, levels, plots, fill } = builtinStudy(type)!;
-  const result = calcBuiltin(type, candles)!;
-  const inputs = result.inputs!;
-  const values = plotsAsDrawn(result);
-  return {
-    ...{ uid: type, type, pane, range, hidden: false, collapsed: false, height: 130 },
-    name: [short, ...title.map((key) => inputs[key])].join(" "),
-    digits: digits === "price" ? 2 : digits,
-    levels: levels?.(inputs) ?? [],
-    plots: plots.map((plot) => ({ ...plot, label: plot.key, show: !plot.hide, values: values[plot.key] })),
-    fill: fill && { upper: values[fill[0]], lower: values[fill[1]], color: plots[0].color },
-    tone: result.tone,
-    draw: result.draw,
-  };
-}
+export const madeUpStudy = (type: string, candles: readonly Candle[]): StudyView =>
+  computeStudy({ ...newStudyInstance(findStudy(type)!), uid: type }, candles, 2)!;
 
 export function madeUpNews(candles: readonly Candle[]): NewsItem[] {
   const release = (bars: number, event: string, importance: NewsDetail["importance"]): NewsItem => ({

@@ -7,7 +7,11 @@ const sealedWorkers = {
   async load(id) {
     if (!id.includes(".sealed.ts?worker_file")) return;
     const lib = { entry: id.split("?")[0], formats: ["iife"], name: "sealed" };
-    const [{ output }] = await build({ configFile: false, logLevel: "warn", build: { write: false, lib } });
+    const [{ output }] = await build({
+      configFile: false,
+      logLevel: "warn",
+      build: { write: false, lib, rollupOptions: { output: { strict: true } } },
+    });
     return output[0].code;
   },
 };

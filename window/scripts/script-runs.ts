@@ -2,6 +2,7 @@ import type { Candle } from "../../core/studies/records.ts";
 import { seriesShapeKey } from "../candles/throttle.ts";
 import { store } from "../state/store.ts";
 import type { StudyInstance } from "../studies/instance.ts";
+import { unlessItCrashed } from "./crash-guard.ts";
 import type { ScriptRunResult } from "./protocol.ts";
 import { runScript } from "./run-script.ts";
 import { type ChartScript, type ScriptRun, scriptOf } from "./script-study.ts";
@@ -95,7 +96,7 @@ export class ScriptRuns {
   async #run(study: StudyInstance, script: ChartScript, bars: readonly Candle[], turn: Turn): Promise<void> {
     clearTimeout(this.#turns.get(study.uid)?.timer);
     this.#turns.set(study.uid, turn);
-    const result = await runScript(script.code, bars, numbersOf(study));
+    const result = await unlessItCrashed(script, () => runScript(script.code, bars, numbersOf(study)));
     if (this.#turns.get(study.uid) !== turn) return;
     turn.endedAt = performance.now();
     this.#options.onRun?.(script, result);

@@ -130,6 +130,8 @@ export const chartStudies = {
     "The script ran for more than {s} seconds and was stopped. Check for a loop that never ends.",
   "Script mengirim hasil yang tidak dikenal.": "The script sent a result that was not recognized.",
   "komputer terlalu sibuk": "the computer is too busy",
+  "Jendela sempat berhenti saat script ini berjalan, mungkin karena memorinya habis. Script dijalankan lagi setelah disimpan ulang.":
+    "The window stopped while this script ran, perhaps because it ran out of memory. The script runs again once it is saved anew.",
   "Galat di script": "Error in the script",
   "{what}: butuh array nilai, satu per candle": "{what}: needs an array of values, one per candle",
   "paling banyak {n} plot per script": "at most {n} plots per script",
@@ -138,18 +140,22 @@ export const chartStudies = {
   "table: butuh array baris, tiap baris array teks": "table: needs an array of rows, each row an array of texts",
   [SCRIPT_HELP_TEXT]: `Scripts are written in JavaScript. A script sees only candle data and can only draw: no access to files, the network or orders. Its time limit is 1 second.
 
-open, high, low, close, volume, time   arrays, oldest first; time in unix seconds, broker server time
-bars                                   number of candles
-input("Name", 20)                      a number that can be changed in the indicator's settings
+open, high, low, close, volume, time           arrays, oldest first; time in unix seconds, broker server time
+bars                                           number of candles; close[bars - 1] is the one still forming
+input("Name", 20)                              a number that can be changed in the indicator's settings
 sma(v, n)  ema(v, n)  rsi(v, n)  atr(n)  stdev(v, n)  highest(v, n)  lowest(v, n)
+                                               v an array, n the period; each gives an array, null where data is short
 
-pane()                                 a pane of its own below the price (default: over the candles)
-plot("Name", values, { color, width, style })  color 0 to 4; style "line", "hist" or "dots"
-level(value)                           a dashed limit line
-bg(values)                             a background per candle: an array of colour numbers 0 to 4 or null
-label(i, price, "text", { color })     a text at candle i
-box(i1, price1, i2, price2, { color }) a box between two corners
-table([["text", "text"]])              a small table, each row an array of texts`,
+pane()                                         a pane of its own below the price (default: over the candles)
+plot("Name", values, { color, width, style })  one value per candle; width 1 to 4; style "line", "hist" or "dots"
+level(value)                                   a dashed limit line in the pane
+bg(values)                                     a background per candle: an array of colour numbers or null
+label(i, price, "text", { color })             a text at candle i
+box(i1, price1, i2, price2, { color })         a box between two corners
+table([["text", "text"]])                      a small table, each row an array of texts; up to 8 rows of 4
+
+Colours: 0 blue, 1 orange, 2 purple, 3 olive, 4 teal. At most 12 plots, 12 inputs, 10 levels, 200 labels and 100 boxes.
+The names above are taken: give your own variables others.`,
   [SCRIPT_EXAMPLE]: `const n = input("Period", 20);
 const fast = ema(close, n), slow = ema(close, n * 2);
 plot("Fast", fast, { color: 0 });

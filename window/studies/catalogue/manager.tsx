@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { type ChartScript, scriptOf } from "../../scripts/script-study.ts";
 import { Button, IconButton } from "../../widgets/button.tsx";
@@ -62,6 +62,13 @@ export function IndicatorManager(props: IndicatorManagerProps) {
   const full = list.length >= MAX_STUDIES;
   const removed = props.removed.filter(({ type }) => !isScriptStudy(type) || scriptOf(type, scripts));
 
+  // The button that was pressed has left with its row; the keyboard stays here.
+  const head = useRef<HTMLElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is the change of the rows that loses the focus
+  useEffect(() => {
+    if (document.activeElement === document.body) head.current?.parentElement?.focus();
+  }, [list.length]);
+
   return (
     <Popover
       label={t("Kelola indikator")}
@@ -71,7 +78,7 @@ export function IndicatorManager(props: IndicatorManagerProps) {
       spares="[data-undo-offer]"
       onClose={onClose}
     >
-      <header>
+      <header ref={head}>
         <b>{t("Indikator di chart ini")}</b>
         <small>{countText(list.length, hidden)}</small>
       </header>
