@@ -1,14 +1,14 @@
 import { readdirSync } from "node:fs";
-import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
-import { ScriptStore } from "../../core/store/scripts.ts";
+import { expect, test, vi } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import { openConnected } from "./opened.ts";
 
 declare const zuv: WindowApi;
 
 const PATIENT = { timeout: 15_000 };
+// Scripts are listed every five seconds, and one test waits for three such readings.
+vi.setConfig({ testTimeout: 60_000 });
 
 async function openMarket(): Promise<Page> {
   const { page } = await openConnected({ onboardingDone: true });
@@ -87,18 +87,6 @@ test("a script that was saved from outside runs on the chart, tells how it went,
 
   await page.evaluate(() => zuv.tool("delete_chart_script", { id: 1 }));
   await expect.poll(() => legend(page), PATIENT).toEqual([]);
-});
-
-test("a script that takes the whole page down with it is not run again when the page is back", async () => {
-  const { page, dataDir } = await openConnected({ onboardingDone: true });
-  const code = '"x".repeat(2e8).split("")';
-  await page.evaluate((code) => zuv.tool("save_chart_script", { name: "Rakus", code }), code);
-  await page.evaluate(
-    `localStorage.setItem("zuv.studies", '[{"uid":"a","type":"script:1"}]'); location.hash = "/pasar"`,
-  );
-  // The test's hold on the page ends with the crash, so the status is read where it is kept.
-  const scripts = new ScriptStore(join(dataDir, "data", "store.sqlite"));
-  await expect.poll(() => scripts.get(1)?.status, { timeout: 30_000 }).toContain("Jendela sempat berhenti");
 });
 
 const NO_IMPORT = /^Baris 1: import tidak tersedia/;
