@@ -36,7 +36,7 @@ const marketLink = (page: Page) => page.locator("a[href='#/pasar']");
 
 export const benches = [
   {
-    what: "from the menu to a drawn chart with its live price, the screen's code not yet read",
+    what: "from the menu to a drawn chart with its live price, the first time after the page's load",
     bound: `under ${OPEN_BOUND_MS} ms`,
     run: () =>
       withWindow(1, (page) =>

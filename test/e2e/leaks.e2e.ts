@@ -31,7 +31,10 @@ test("in English no screen shows Indonesian", async () => {
   const { SCREENS, hasScreen } = await vi.importActual<{ SCREENS: object; hasScreen(route: string): boolean }>(
     "../../window/routes.ts",
   );
-  for (const route of Object.keys(SCREENS).filter(hasScreen)) {
+  await vi.importActual("../../window/screen-code.ts");
+  const routes = Object.keys(SCREENS).filter(hasScreen);
+  expect(routes).toContain("pasar");
+  for (const route of routes) {
     await page.evaluate(`location.hash = "/${route}"`);
     await page.locator(`main[data-screen="${route}"]`).waitFor();
     await look(route);
