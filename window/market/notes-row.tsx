@@ -12,7 +12,8 @@ function KeptCandlesNote() {
   const { symbol, plan } = useMarket();
   const { candles, candlesKept } = useMarketCandles();
   if (!candlesKept || !candles.error) return null;
-  const error = humaniseError(candles.error);
+  // It stands between two sentences.
+  const error = humaniseError(candles.error).replace(/[^.!?]$/, "$&.");
   return (
     <p className="warn" role="status">
       {candles.data && candles.data.timeframe !== plan.base

@@ -81,7 +81,7 @@ export const screensFrame = {
   "baru rilis {t}": "released {t}",
   "Spread bisa melebar dan harga bergerak cepat. Pertimbangkan menunggu atau memperkecil lot.":
     "Spread can widen and the price can move fast. Consider waiting or using a smaller lot.",
-  "(+{n} berita besar lain)": "(+{n} more high-impact releases)",
+  "(+{n} berita besar lain)": "(+{n} more high-impact release{+s})",
   "Lihat kalender": "See calendar",
   "Tidak ada berita sedang atau tinggi untuk {what} dalam 24 jam ke depan.":
     "No medium or high-impact news for {what} in the next 24 hours.",

@@ -44,7 +44,7 @@ export function GridButton() {
         onClick={inHand ? end : begin}
       >
         <Icon name="grid" size={18} />
-        <span className="mk-word">{t("Grid")}</span>
+        {t("Grid")}
       </Button>
     </Tip>
   );

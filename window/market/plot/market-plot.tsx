@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { useServerClockOffset } from "../../account/use-trade-profit.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
 import { useMarket, useMarketCandles } from "../context.tsx";
@@ -20,7 +21,11 @@ import { useMarkProps } from "./use-mark-props.ts";
 /** The active chart. Every feature adds its props by one hook, and what lies over the chart by one element. */
 export function MarketPlot() {
   const { symbol, plan, digits } = useMarket();
-  const { liveCandles, candleSymbol, canLoadMore, needHistory } = useMarketCandles();
+  const { candles, liveCandles, candleSymbol, canLoadMore, needHistory } = useMarketCandles();
+
+  // Until the new candles have come, the title names those that are shown.
+  const [label, setLabel] = useState(plan.label);
+  if (candles.data && !candles.stale && label !== plan.label) setLabel(plan.label);
 
   const features: PlotProps = {
     goto: gotoRequest.use(),
@@ -46,7 +51,7 @@ export function MarketPlot() {
         <LiveChart
           {...{ candleSymbol, digits, canLoadMore }}
           quoteKey={symbol}
-          title={`${candleSymbol} ${plan.label}`}
+          title={`${candleSymbol} ${label}`}
           candles={liveCandles}
           onNeedHistory={needHistory}
           onNote={setNote}

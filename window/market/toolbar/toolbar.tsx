@@ -37,7 +37,7 @@ function PanelToggle() {
   );
 }
 
-/** One row, whatever the width: a word beside an icon has the class "mk-word", and leaves when the row is short. */
+/** One row, whatever the width: a word of the chart's tools has the class "mk-word", and leaves when the row is short. */
 export function Toolbar() {
   return (
     <div ref={useFit()} className="mk-toolbar">
