@@ -1,44 +1,59 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { accountKey } from "../core/accounts/key.ts";
 import { chartLayoutsByCount } from "../shared/chart-layouts.ts";
 import { SYMBOLS } from "../sim/terminal/symbols.ts";
-import { frameWork, median } from "./bench-page.ts";
+import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
+import { median } from "./bench-page.ts";
 import { withWindow } from "./bench-window.ts";
 
 const WATCHED_MS = 60_000;
 /** How often each of many charts may ask, the active one aside. */
-const EVERY_MS = { get_symbol_info: 5000, get_candles: 15_000 };
+const EVERY_MS = { symbol_info: 5000, candles: 15_000 };
+const STEPS = 60;
 const FRAME_MS = 1000 / 60;
 
 /** Each of another symbol: charts of one symbol share their calls. */
 const slots = SYMBOLS.slice(0, 16).map(({ name }) => ({ symbol: name, tf: "M5" }));
 
-const NOTE_CALLS = `{
-  const tool = zuv.tool;
-  globalThis.calls = [];
-  zuv.tool = (name, args) => (calls.push([name, args?.symbol]), tool(name, args));
-}`;
-
-const withSixteen = <T>(work: (page: Page) => Promise<T>): Promise<T> =>
-  withWindow(1, async (page, [{ options }]) => {
-    const key = `zuv.multi.${accountKey(options.login, options.server)}`;
+const withSixteen = <T>(work: (page: Page, terminal: SimulatedTerminal) => Promise<T>): Promise<T> =>
+  withWindow(1, async (page, [terminal]) => {
+    const key = `zuv.multi.${accountKey(terminal.options.login, terminal.options.server)}`;
     const state = JSON.stringify({ lay: chartLayoutsByCount.get(16)?.[1], slots });
     await page.setViewportSize({ width: 1920, height: 1080 });
     await page.evaluate(`localStorage.setItem("${key}", '${state}'); location.hash = "/pasar"`);
     await page.locator(".mk-frame canvas").nth(15).waitFor();
-    return work(page);
+    return work(page, terminal);
   });
 
-/** The most that one of the other charts asked of each tool. */
-async function mostCalls(page: Page, ms: number): Promise<number[]> {
-  await page.evaluate("calls.length = 0");
-  await page.waitForTimeout(ms);
-  const calls = await page.evaluate<[string, string][]>("calls");
-  const count = (tool: string, of: string) => calls.filter(([name, symbol]) => name === tool && symbol === of).length;
-  return Object.keys(EVERY_MS).map((tool) => Math.max(...slots.slice(1).map(({ symbol }) => count(tool, symbol))));
+/** The most that one of the other charts asked for, of each kind. Each call of these tools is one command. */
+async function mostCalls(terminal: SimulatedTerminal, ms: number): Promise<number[]> {
+  const since = Date.now();
+  await sleep(ms);
+  const count = (command: string, symbol: string) =>
+    terminal.commands(command).filter(({ at, params }) => at >= since && params.symbol === symbol).length;
+  return Object.keys(EVERY_MS).map((command) =>
+    Math.max(...slots.slice(1).map(({ symbol }) => count(command, symbol))),
+  );
 }
 
-/** Of each frame the least of three drags: the others tell what else this computer was doing. */
+/** The processor's time in each frame that the page made meanwhile, in milliseconds. A step of the hand may cause several. */
+async function frameTimes(page: Page, during: () => Promise<void>): Promise<number[]> {
+  const devtools = await page.context().newCDPSession(page);
+  const times: number[] = [];
+  devtools.on("Tracing.dataCollected", ({ value }) => {
+    for (const { name, tdur } of value) if (name === "ProxyMain::BeginMainFrame" && tdur) times.push(Number(tdur) / 1000);
+  });
+  await devtools.send("Tracing.start", { categories: "cc" });
+  await during();
+  const complete = new Promise((resolve) => devtools.once("Tracing.tracingComplete", resolve));
+  await devtools.send("Tracing.end");
+  await complete;
+  await devtools.detach();
+  return times;
+}
+
+/** The quietest of three drags: the others tell what else this computer was doing. */
 async function drag(page: Page, orientation: "horizontal" | "vertical"): Promise<number[]> {
   const divider = page.locator(`.mk-divider[aria-orientation=${orientation}]`).nth(1);
   const runs: number[][] = [];
@@ -48,16 +63,16 @@ async function drag(page: Page, orientation: "horizontal" | "vertical"): Promise
     const [x, y] = [box.x + Math.min(60, box.width / 2), box.y + Math.min(60, box.height / 2)];
     await page.mouse.move(x, y);
     await page.mouse.down();
-    const away = Array.from({ length: 60 }, (_, k) => 100 * Math.sin(((k + 1) * Math.PI) / 30));
-    runs.push(
-      await frameWork(
-        page,
-        away.map((by) => () => page.mouse.move(x + by, y + by)),
-      ),
-    );
+    const swing = async () => {
+      for (let step = 1; step <= STEPS; step++) {
+        const by = 100 * Math.sin((2 * Math.PI * step) / STEPS);
+        await page.mouse.move(x + by, y + by);
+      }
+    };
+    runs.push(await frameTimes(page, swing));
     await page.mouse.up();
   }
-  return runs[0].map((_, k) => Math.min(...runs.map((works) => works[k])));
+  return runs.reduce((best, run) => (Math.max(...run) < Math.max(...best) ? run : best));
 }
 
 const allowed = Object.values(EVERY_MS).map((ms) => WATCHED_MS / ms);
@@ -67,12 +82,11 @@ export const benches = [
     what: "sixteen charts for a minute: the most calls of one for its quote, for its candles; while out of sight",
     bound: `${allowed.join(", ")}; none`,
     run: () =>
-      withSixteen(async (page) => {
-        await page.evaluate(NOTE_CALLS);
-        const shown = await mostCalls(page, WATCHED_MS);
+      withSixteen(async (page, terminal) => {
+        const shown = await mostCalls(terminal, WATCHED_MS);
         await page.keyboard.press("Alt+Enter");
-        await page.waitForTimeout(500);
-        const hidden = Math.max(...(await mostCalls(page, EVERY_MS.get_candles)));
+        await sleep(2000);
+        const hidden = Math.max(...(await mostCalls(terminal, EVERY_MS.candles)));
         const ok = hidden === 0 && shown.every((calls, at) => calls > 0 && calls <= allowed[at]);
         return { figure: `${shown.join(", ")}; ${hidden}`, ok };
       }),
@@ -87,7 +101,7 @@ export const benches = [
           figure: both
             .map((works) => `${median(works).toFixed(1)}, worst ${Math.max(...works).toFixed(1)} ms`)
             .join("; "),
-          ok: both.flat().every((work) => work < FRAME_MS),
+          ok: both.every((works) => works.length > 0 && Math.max(...works) < FRAME_MS),
         };
       }),
   },

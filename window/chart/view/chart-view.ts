@@ -14,6 +14,7 @@ import { createPlotter, type Plot } from "./plot.ts";
 import { remembered } from "./remembered.ts";
 import { mergedRepaint } from "./repaint.ts";
 import { openReports, type Reports } from "./reports.ts";
+import { resizeInTurn } from "./resize-turns.ts";
 import { PAD_RIGHT } from "./viewport.ts";
 
 /** Under the cell of a grid of sixteen: a chart larger than its box would lose both axes. */
@@ -104,7 +105,8 @@ export class ChartView {
     const reports = openReports(this.camera, () => this.#inputs);
     this.#mounted = { box, canvas, reports };
     // Watchers are told after layout and before the browser paints: painted at once, a resize never shows a gap.
-    const watcher = new ResizeObserver(() => this.#measure(box));
+    const measure = () => this.#mounted && this.#measure(box);
+    const watcher = new ResizeObserver(() => resizeInTurn(measure));
     watcher.observe(box);
     const timer = setInterval(() => {
       if (document.hidden) return;
