@@ -42,7 +42,8 @@ async function frameTimes(page: Page, during: () => Promise<void>): Promise<numb
   const devtools = await page.context().newCDPSession(page);
   const times: number[] = [];
   devtools.on("Tracing.dataCollected", ({ value }) => {
-    for (const { name, tdur } of value) if (name === "ProxyMain::BeginMainFrame" && tdur) times.push(Number(tdur) / 1000);
+    for (const { name, tdur } of value)
+      if (name === "ProxyMain::BeginMainFrame" && tdur) times.push(Number(tdur) / 1000);
   });
   await devtools.send("Tracing.start", { categories: "cc" });
   await during();
@@ -72,7 +73,7 @@ async function drag(page: Page, orientation: "horizontal" | "vertical"): Promise
     runs.push(await frameTimes(page, swing));
     await page.mouse.up();
   }
-  return runs.reduce((best, run) => (Math.max(...run) < Math.max(...best) ? run : best));
+  return runs.toSorted((a, b) => Math.max(...a) - Math.max(...b))[0];
 }
 
 const allowed = Object.values(EVERY_MS).map((ms) => WATCHED_MS / ms);

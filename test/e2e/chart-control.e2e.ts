@@ -35,12 +35,12 @@ async function aiOn(page: Page) {
   });
   // biome-ignore lint/suspicious/noExplicitAny: an answer is read as the test expects it
   const ai = (op: string, fields = {}): Promise<any> => withAuditSource("terminal", () => appPort({ op, ...fields }));
-  return { ai, undoAi };
+  return { ai, undoAi, asking };
 }
 
 test("an AI arranges the chart; undo takes back its work and leaves the user's", async () => {
   const page = await openDevPage("ringkasan");
-  const { ai, undoAi } = await aiOn(page);
+  const { ai, undoAi, asking } = await aiOn(page);
   await expect(ai("layout_get")).rejects.toThrow("the user is not on the Market screen");
 
   const { added } = await ai("indicator_add", { type: "rsi", inputs: { n: "9" }, computed_on: "h4" });
@@ -57,6 +57,13 @@ test("an AI arranges the chart; undo takes back its work and leaves the user's",
     await expect(ai("indicator_update", { id: added.id, ...fields })).rejects.toThrow(refusal);
   }
   await expect(ai("indicator_add", { type: "script:999" })).rejects.toThrow('unknown indicator type "script:999"');
+  const script = await page.evaluate(
+    `zuv.tool("save_chart_script", { name: "Mine", code: 'plot("c", close)' }).then(({ data }) => data.id)`,
+  );
+  expect(await ai("indicator_add", { type: `script:${script}` })).toMatchObject({
+    added: { name: "Mine" },
+    on_chart: 2,
+  });
   await expect(ai("style_set", { kind: "line", palette: "pink" })).rejects.toThrow('unknown palette "pink"');
   expect(await ai("style_set", { palette: "biru-merah", background: "hangat" })).toMatchObject({ kind: "candles" });
   await ai("style_set", { kind: "area" });
@@ -67,6 +74,11 @@ test("an AI arranges the chart; undo takes back its work and leaves the user's",
     timeframe: "D1",
     charts_side_by_side: 2,
     side_panel: { open: true, tab_id: "data" },
+  });
+  const rect = await page.locator(".mk-charts").boundingBox();
+  expect(await asking.ask("chart", "screen", { op: "rect" })).toMatchObject({
+    rect,
+    symbol: expect.stringMatching(/^XAUUSD/),
   });
 
   await page.getByRole("button", { name: "Chart settings" }).click();
