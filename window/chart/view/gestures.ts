@@ -119,12 +119,12 @@ export function turnWheel(stage: Stage, wheel: Wheel, x: number): void {
 export type Key = Pick<KeyboardEvent, "key" | "code" | "shiftKey" | "altKey" | "ctrlKey" | "metaKey">;
 
 /** The keys that move the view. Answers whether the key was one of them. */
-export function pressKey(camera: Camera, { key, code, altKey, ctrlKey, metaKey }: Key): boolean {
+export function pressKey(camera: Camera, { key, code, shiftKey, altKey, ctrlKey, metaKey }: Key): boolean {
   if (ctrlKey || metaKey) return false;
   const { viewport, extent } = camera;
   const bars = Math.max(1, Math.round(viewport.span / 40));
   // Alt+R goes by the key's place: with Alt held, many layouts give another letter.
-  if (key === "Home" || (altKey && code === "KeyR")) camera.reset();
+  if (key === "Home" || (altKey && !shiftKey && code === "KeyR")) camera.reset();
   else if (altKey) return false;
   else if (key === "ArrowLeft") camera.move({ offset: viewport.offset + bars });
   else if (key === "ArrowRight") camera.move({ offset: viewport.offset - bars });

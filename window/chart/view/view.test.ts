@@ -158,11 +158,12 @@ describe("gestures", () => {
     [{ key: "+" }, 64, 10],
     [{ key: "_" }, 100, 10],
     [{ key: "®", code: "KeyR", altKey: true }, 120, -5],
+    [{ key: "R", code: "KeyR", altKey: true, shiftKey: true }, 80, 10],
     [{ key: "+", ctrlKey: true }, 80, 10],
   ])("key %o", (key, span, offset) => {
     const { camera } = bareChart();
     camera.move({ span: 80, offset: 10 });
-    expect(pressKey(camera, { ...KEY, ...key })).toBe(!("ctrlKey" in key));
+    expect(pressKey(camera, { ...KEY, ...key })).toBe(!("ctrlKey" in key || "shiftKey" in key));
     expect(camera.viewport).toMatchObject({ span, offset });
   });
 });

@@ -10,7 +10,7 @@ const LAYERS: Record<AnalysisLayer, { name: Phrase; hint: Phrase; color: number 
   liquidity: { name: "Likuiditas", hint: "High dan low kemarin dan minggu lalu, equal high dan low", color: 1 },
   sessions: { name: "Sesi hari ini", hint: "Rentang Asia, London, dan New York, sampai H1", color: 6 },
   fib: { name: "Fibonacci swing terakhir", hint: "Retracement dengan batas premium dan discount", color: 2 },
-  trend: { name: "Trend line", hint: "Garis lewat swing yang belum ditembus", color: 5 },
+  trend: { name: "Trend line", hint: "Garis lewat swing yang belum ditembus", color: 8 },
 };
 
 export const layerName = (layer: AnalysisLayer): string => t(LAYERS[layer].name);
