@@ -10,6 +10,7 @@ import { readSwitches } from "../switches.ts";
 import { failureOf } from "./failure.ts";
 import { SessionOutput } from "./output.ts";
 import { DeskSessions } from "./sessions.ts";
+import { StartQueue } from "./start-queue.ts";
 import { SeatTokens } from "./tokens.ts";
 
 const seat = { source: "team:risk:4", account: "Broker:7", tools: ["get_team_case"] };
@@ -44,11 +45,11 @@ test("lines are read across pieces, and an endless one is dropped whole", () => 
   expect([output.tokens, output.mcpOk, output.tail.trim()]).toEqual([5, undefined, "[error_max_turns]\nplain"]);
 });
 
-function open(launchIn: (dir: string) => CliLaunch) {
+function open(launchIn: (dir: string) => CliLaunch, starts?: StartQueue) {
   const dir = freshFolder();
   const tokens = new SeatTokens();
   const shim = { command: process.execPath, args: ["-e", ""], env: {} };
-  const sessions = new DeskSessions({ dir, tokens, shim, launch: launchIn(dir), log: () => {} });
+  const sessions = new DeskSessions({ dir, tokens, shim, launch: launchIn(dir), starts, log: () => {} });
   sessions.prepare();
   onTestFinished(() => sessions.stop("test over"));
   const order = { name: "one", seat, model: "haiku", systemPrompt: "", brief: "Go.", minutes: 1, onEnd: vi.fn() };
@@ -79,6 +80,17 @@ test("a session has its seat and its files while it runs, and leaves its transcr
 test("a run that a script steers starts no real program", async () => {
   const { session, tokens } = open(() => deskLaunch(readSwitches({ ZUV_UI_SCRIPT: "ui.js" }, false), "team"));
   expect([session.ended, tokens.size]).toEqual([true, 0]);
+});
+
+test("sessions start one at a time, and one that is stopped while it waits never starts", async () => {
+  const starts = new StartQueue();
+  const launch = vi.fn<CliLaunch>(() => {
+    throw new Error("ENOENT");
+  });
+  const [, stopped, last] = [1, 2, 3].map(() => open(() => launch, starts).session);
+  expect(launch).toHaveBeenCalledOnce();
+  stopped.kill("turn over");
+  expect([stopped.ended, (await last.done).failure.kind, launch.mock.calls.length]).toEqual([true, "missing", 2]);
 });
 
 unixTest(

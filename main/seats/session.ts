@@ -4,6 +4,7 @@ import { askTreeToEnd, endGroup, endTree } from "../../desktop/processes.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { failureOf, type SessionFailure } from "./failure.ts";
 import { SessionOutput } from "./output.ts";
+import type { StartQueue } from "./start-queue.ts";
 
 /** How long a session that was asked to end may take. */
 const HARD_KILL_MS = 3000;
@@ -12,10 +13,12 @@ export const OWNER_ONLY = 0o600;
 interface SessionStart {
   /** Starts the process; may throw. */
   launch: () => ChildProcessWithoutNullStreams;
+  /** Without one it starts at once. */
+  starts?: StartQueue;
   brief: string;
   transcript: string;
   minutes: number;
-  now: number;
+  now: () => number;
   /** Takes the session's seat away. */
   unseat: () => void;
 }
@@ -29,8 +32,8 @@ export interface SessionEnd {
 /** One run of the AI program. Whichever way it goes, it ends once, and its seat and its children end with it. */
 export class DeskSession {
   readonly started: number;
-  /** Its desk watches the clock. */
-  readonly deadline: number;
+  /** Its desk watches the clock. The time in which it waited for its start is not taken from it. */
+  deadline: number;
   readonly output = new SessionOutput();
   /** Never rejects. */
   readonly done: Promise<SessionEnd>;
@@ -45,13 +48,16 @@ export class DeskSession {
   #hardKill: NodeJS.Timeout | undefined;
   #resolve: (end: SessionEnd) => void = () => {};
 
-  constructor({ launch, brief, transcript, minutes, now, unseat }: SessionStart) {
-    this.started = now;
-    this.deadline = now + minutes * 60_000;
+  constructor({ launch, starts, brief, transcript, minutes, now, unseat }: SessionStart) {
+    this.started = now();
+    this.deadline = this.started + minutes * 60_000;
     this.unseat = unseat;
     this.done = new Promise((resolve) => {
       this.#resolve = resolve;
     });
+    const start = () => {
+    if (this.ended) return;
+    if (starts) this.deadline = now() + minutes * 60_000;
     try {
       this.#child = launch();
       this.#listen(this.#child, transcript);
@@ -59,22 +65,26 @@ export class DeskSession {
     } catch (error) {
       this.#finish(null, errorText(error));
     }
+};
+    if (starts) starts.add(start);
+    else start();
   }
 
   /** Asks it to end, and ends it by force when it doesn't. */
   kill(why: string): void {
-    if (this.ended || this.killed !== undefined || !this.#child) return;
+    if (this.ended || this.killed !== undefined) return;
     this.killed = why;
+    if (!this.#child) return void this.#finish(null);
     this.unseat();
     void askTreeToEnd(this.#child);
     this.#hardKill = setTimeout(() => void this.killNow(why), HARD_KILL_MS).unref();
   }
 
   async killNow(why: string): Promise<void> {
-    if (this.ended || !this.#child) return;
+    if (this.ended) return;
     this.killed ??= why;
     this.unseat();
-    await endTree(this.#child);
+    if (this.#child) await endTree(this.#child);
     this.#finish(null);
   }
 

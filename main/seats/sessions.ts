@@ -7,6 +7,7 @@ import type { SeatGrant } from "../mcp/client-session.ts";
 import { providerArg } from "../providers/session-env.ts";
 import { cliArgs, cliSettings, mcpConfig } from "./command-line.ts";
 import { DeskSession, OWNER_ONLY, type SessionEnd } from "./session.ts";
+import type { StartQueue } from "./start-queue.ts";
 import type { SeatTokens } from "./tokens.ts";
 
 export interface DeskSessionsOptions {
@@ -15,6 +16,7 @@ export interface DeskSessionsOptions {
   tokens: SeatTokens;
   shim: ShimCommand;
   launch: CliLaunch;
+  starts?: StartQueue;
   /** The environment that points a session at the user's own AI service. */
   provider?: () => Record<string, string> | undefined;
   now?: () => number;
@@ -56,22 +58,24 @@ export class DeskSessions {
 
   /** Never throws: a session that can't be started ends at once. */
   open({ name, transcript = name, seat, model, systemPrompt, brief, minutes, onEnd }: SessionOrder): DeskSession {
-    const { tokens, shim, launch, provider, now = Date.now, log } = this.#options;
-    const token = tokens.mint(seat, minutes + 1);
+    const { tokens, shim, launch, starts, provider, now = Date.now, log } = this.#options;
+    let token = "";
     const mcpFile = this.#path("run", `${name}.mcp.json`);
     const settingsFile = this.#path("run", `${name}.settings.json`);
     const session = new DeskSession({
       launch: () => {
+        token = tokens.mint(seat, minutes + 1);
         writeSecret(mcpFile, mcpConfig(shim, token));
         writeSecret(settingsFile, cliSettings(seat.tools));
         const env = provider?.();
         const args = cliArgs({ model: env ? providerArg(model) : model, mcpFile, settingsFile, systemPrompt });
         return launch({ args, env: env ?? {}, cwd: this.#path("room") });
       },
+      starts,
       brief,
       transcript: this.transcript(transcript),
       minutes,
-      now: now(),
+      now,
       unseat: () => tokens.revoke(token),
     });
     const told = session.done.then((end) => {

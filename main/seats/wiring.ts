@@ -3,6 +3,10 @@ import { deskLaunch } from "../ai-clients/claude-cli.ts";
 import { providerEnv } from "../providers/session-env.ts";
 import type { Shell } from "../shell.ts";
 import { DeskSessions } from "./sessions.ts";
+import { StartQueue } from "./start-queue.ts";
+
+/** One for both desks: they share the process that a start holds up. */
+const starts = new StartQueue();
 
 /** The sessions of a desk, joined to the program. */
 export function deskSessions({ app, seats, shim, switches, services, log }: Shell, desk: "team" | "watch") {
@@ -11,6 +15,7 @@ export function deskSessions({ app, seats, shim, switches, services, log }: Shel
     tokens: seats,
     shim,
     launch: deskLaunch(switches, desk),
+    starts,
     provider() {
       const own = services.providers?.customProvider();
       return own && providerEnv(own);

@@ -3,6 +3,7 @@ import { rmSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { monitorEventLoopDelay } from "node:perf_hooks";
 import { setTimeout as sleep } from "node:timers/promises";
+import { resolveSymbol } from "../../core/broker/symbol-names.ts";
 import { end } from "../../core/team/moves/turns.ts";
 import { type CliScript, installCli, PROGRAM } from "../../sim/cli/install.ts";
 import { startCore } from "../../test/core-runtime.ts";
@@ -12,6 +13,7 @@ import { scriptLaunch } from "../ai-clients/claude-cli.ts";
 import { shimCommand } from "../ai-clients/shim-command.ts";
 import { McpHost } from "../mcp/host.ts";
 import { DeskSessions } from "../seats/sessions.ts";
+import { StartQueue } from "../seats/start-queue.ts";
 import { SeatTokens } from "../seats/tokens.ts";
 import { teamBoard } from "./board.ts";
 import { TeamCoordinator } from "./coordinator.ts";
@@ -26,7 +28,7 @@ const nothing = () => {};
 function sessionsIn(folder: string, script: CliScript, tokens = new SeatTokens()) {
   const launch = scriptLaunch(PROGRAM, { SIM_CLI_SCRIPT: installCli(join(folder, "cli"), "claude", script) });
   const shim = shimCommand(resolve("dist"), folder);
-  return new DeskSessions({ dir: join(folder, "team"), tokens, shim, launch, log: nothing });
+  return new DeskSessions({ dir: join(folder, "team"), tokens, shim, launch, starts: new StartQueue(), log: nothing });
 }
 
 async function withCore<T>(work: (core: Awaited<ReturnType<typeof startCore>>) => Promise<T>, poke = nothing) {
@@ -45,9 +47,8 @@ async function casesAtOnce() {
   return withCore(
     async ({ rt, folder }) => {
       const port = rt.bridge.address.split(":")[1];
-      const terminals = Array.from({ length: ACCOUNTS }, (_, n) =>
-        spawn(process.execPath, ["dist/sim.js", "--port", port, "--login", String(1000 + n)], { stdio: "ignore" }),
-      );
+      const args = ["dist/sim.js", "--port", port, "--terminals", String(ACCOUNTS)];
+      const terminals = spawn(process.execPath, args, { stdio: "ignore" });
       const seats = new SeatTokens();
       const host = new McpHost({ userData: folder, registerTools: rt.registerTools, seats, log: nothing });
       const plan = { ...GOLD_PLAN, order_type: "limit", entry_from: 0.5, entry_to: 0.5, sl: 0.49, tps: [0.6] } as const;
@@ -64,8 +65,9 @@ async function casesAtOnce() {
         coordinator.start();
         const delay = monitorEventLoopDelay({ resolution: 5 });
         delay.enable();
-        for (const { key } of rt.online()) {
-          for (const symbol of SYMBOLS) rt.withAccount(key, () => rt.team.open({ ...ASKED, symbol }));
+        for (const { key, broker } of rt.online()) {
+          const symbols = await Promise.all(SYMBOLS.map((symbol) => resolveSymbol(broker, symbol)));
+          for (const symbol of symbols) rt.withAccount(key, () => rt.team.open({ ...ASKED, symbol }));
         }
         while (rt.team.running().some(({ status }) => status !== "waiting_entry")) await sleep(500);
         delay.disable();
@@ -73,7 +75,7 @@ async function casesAtOnce() {
         return { figure: `${p99.toFixed(0)} ms (${sent} orders)`, ok: p99 < 50 && sent === ACCOUNTS * SYMBOLS.length };
       } finally {
         await coordinator.stop();
-        for (const terminal of terminals) terminal.kill();
+        terminals.kill();
         await host.stop();
       }
     },
