@@ -3,16 +3,26 @@ import { expect, test, vi } from "vitest";
 import { withAuditSource } from "../core/accounts/context.ts";
 import { closeDb, openDb } from "../core/store/db.ts";
 import { start } from "../core/team/moves/turns.ts";
+import { roleTools } from "../core/team/roles.ts";
+import { TOOLS } from "../core/tools/families.ts";
+import { DECIDING_TOOLS } from "../core/tools/rights.ts";
 import { teamTaskHooks } from "../main/tasks/team-hooks.ts";
 import { teamBoard } from "../main/team/board.ts";
 import { ToolHost } from "../main/tool-host.ts";
 import { TEAM_DEFAULT } from "../shared/settings.ts";
+import { AI_ROLES } from "../shared/team.ts";
 import { teamCore } from "./team-core.ts";
 import { GOLD_PLAN } from "./team-plan.ts";
 
 vi.setConfig({ testTimeout: 20_000 });
 
 const GOLD = { symbol: "xauusd", request: " look \r\n\n\n  now " };
+
+test("every tool that a role is offered exists, and only the guard's reach the broker", () => {
+  const offered = AI_ROLES.flatMap(roleTools);
+  expect(offered.filter((name) => !TOOLS.some((tool) => tool.name === name))).toEqual([]);
+  expect(offered.filter((name) => DECIDING_TOOLS.has(name))).toEqual(["guard_move_stop", "guard_close_position"]);
+});
 
 test("a case is opened by the user's settings, within the limits, and as a simulation where the team may not send", async () => {
   const settings = { ...TEAM_DEFAULT, mode: "advisor" as const, maxRunning: 1, dailyCases: 2 };
@@ -100,4 +110,25 @@ test("an account sees only its own cases, and an unreadable row stops neither li
   await expect(core.call("get_team_case", { id: sound, account: "7" })).rejects.toThrow(
     `no team case ${sound} on this`,
   );
+});
+
+test("the report counts results, vetoes and the reviewer's grades", async () => {
+  const { call, approved, open, desk, team, terminal } = await teamCore();
+  const review = (id: number, role: string) =>
+    withAuditSource(`team:reviewer:${id}`, () =>
+      call("submit_review", { summary: "So.", grades: [{ role, grade: "right", why: "" }] }),
+    );
+  const won = await approved();
+  await desk.execute(won);
+  terminal.setPrice("XAUUSD", 2010);
+  terminal.setPrice("XAUUSD", 2020);
+  await desk.track(won);
+  await review(won, "analyst");
+  const vetoed = open();
+  team.move(vetoed, () => ({ status: "reviewing", outcome: "rejected", summary: "Too wild." }));
+  expect((await review(vetoed, "risk")).summary).toBe("Too wild.");
+
+  const { roles, ...report } = await call("get_team_report");
+  expect(report).toMatchObject({ cases: 2, executed: 1, closed: 1, wins: 1, total_r: 1.5, vetoed: 1, veto_right: 1 });
+  expect(roles).toMatchObject([{ right: 1 }, { right: 0 }, { right: 1 }, { role: "executor", cases: 1 }, {}, {}]);
 });

@@ -56,16 +56,16 @@ export class DeskSession {
       this.#resolve = resolve;
     });
     const start = () => {
-    if (this.ended) return;
-    if (starts) this.deadline = now() + minutes * 60_000;
-    try {
-      this.#child = launch();
-      this.#listen(this.#child, transcript);
-      this.#child.stdin.end(brief);
-    } catch (error) {
-      this.#finish(null, errorText(error));
-    }
-};
+      if (this.ended) return;
+      if (starts) this.deadline = now() + minutes * 60_000;
+      try {
+        this.#child = launch();
+        this.#listen(this.#child, transcript);
+        this.#child.stdin.end(brief);
+      } catch (error) {
+        this.#finish(null, errorText(error));
+      }
+    };
     if (starts) starts.add(start);
     else start();
   }

@@ -85,6 +85,25 @@ test("a case runs from its opening to a closed trade with its result", { timeout
   await until("the note", () => program.output().includes("Tim: posisi XAUUSD ditutup"));
 });
 
+test("an order whose line was lost is guarded until its user takes over; a quit asks first", {
+  timeout: LIMIT_MS,
+}, async () => {
+  const { open, reaches, terminal, running, opens } = await withTeam(SMALL);
+  terminal.fault("trade", { drop: "after", match: isOpening });
+  await open();
+  await reaches("active");
+
+  const { page } = running();
+  // Otherwise the test's own driver lets the window close.
+  page.on("dialog", () => {});
+  await page.close({ runBeforeUnload: true });
+  const box = page.getByRole("alertdialog", { name: "1 peluang Tim Trading AI masih berjalan" });
+  await box.getByRole("button", { name: "Tetap buka" }).click();
+
+  for (const position of terminal.account.positions.values()) position.sl = 1980;
+  expect([(await reaches("done")).outcome, opens(), terminal.account.positions.size]).toEqual(["taken_over", 1, 1]);
+});
+
 test("killed at every step, and with the user's hand in MT5, it tells the truth", { timeout: LIMIT_MS }, async () => {
   const plan = { ...SMALL, order_type: "limit", entry_from: 1995, entry_to: 1995, sl: 1985 } as const;
   const { open, reaches, terminal, killed, opens } = await withTeam(plan);
