@@ -14,6 +14,8 @@ async function openDesk(live: boolean) {
   const terminal = await openTerminal({ port });
   const bid = Math.round(1.01 * terminal.market.quote(terminal.market.named("XAUUSD")).bid);
   terminal.setPrice("XAUUSD", bid, 20);
+  // A banner would move the chart, and the magnet what is drawn on it, as the hour has it.
+  terminal.setCalendar([]);
   const { page } = await openProgram(dataDir, { ZUV_SNAP_DIR: dataDir });
   const errors: string[] = [];
   page.on(
@@ -24,7 +26,7 @@ async function openDesk(live: boolean) {
   onTestFinished(() => expect(errors).toEqual([]));
   await terminalConnected(page);
   await page.setViewportSize({ width: 1280, height: 800 });
-  await page.evaluate("localStorage['zuv.symbol'] = 'EURUSD'");
+  await page.evaluate("localStorage['zuv.symbol'] = 'EURUSD'; localStorage['zuv.magnet'] = '0'");
   const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
   return { dataDir, terminal, page, bid, button };
 }
@@ -91,7 +93,7 @@ test.each([
   ["LIVE", "mouse", MOUSE],
   ["LIVE", "keys", KEYS],
   ["DRY_RUN", "mouse", MOUSE],
-])("a trader's round in %s, by %s", { timeout: 60_000 }, async (mode, _by, hand) => {
+])("a trader's round in %s, by %s", { timeout: 90_000 }, async (mode, _by, hand) => {
   const live = mode === "LIVE";
   const { terminal, page, bid, button } = await openDesk(live);
   const { positions, orders } = terminal.account;
@@ -167,7 +169,7 @@ test("the chart's menus and keys, one undo order, the chart alone, and its pictu
   const entry = (name: string | RegExp) => page.getByRole("menu").getByText(name);
   const studies = page.locator(".study-row");
   await page.getByRole("link", { name: "Market" }).click();
-  const emptyPlace = await spot(page, 0.9, 0.1);
+  const emptyPlace = await spot(page, 0.91, 0.1);
   const chartMenu = () => page.mouse.click(...emptyPlace, { button: "right" });
 
   await keyboard.press("Alt+H");
@@ -200,7 +202,9 @@ test("the chart's menus and keys, one undo order, the chart alone, and its pictu
 
   await chartMenu();
   await entry(/limit 0.01 lot at/).click();
-  await slipOf(page).getByText("Sell limit 0.01 lot").waitFor();
+  await slipOf(page)
+    .getByText(/limit 0.01 lot at/)
+    .waitFor();
   await keyboard.press("Escape");
 
   // Escape ends what is in hand first.

@@ -13,7 +13,9 @@ import { setNote } from "../messages.ts";
 import { positionDrawingToOrder } from "../trading/position-draft.ts";
 import type { MenuScope } from "./scope.ts";
 
-function levelEntries({ symbol, bid, draftOrder }: MenuScope, price: number): MenuItem[] {
+type DrawingScope = Omit<MenuScope, "studies" | "lot" | "orderAtPrice">;
+
+function levelEntries({ symbol, bid, draftOrder }: DrawingScope, price: number): MenuItem[] {
   if (!draftOrder) return [];
   const buy = bid === undefined || price < bid;
   return [
@@ -28,7 +30,7 @@ function levelEntries({ symbol, bid, draftOrder }: MenuScope, price: number): Me
   ];
 }
 
-function positionEntries({ symbol, point, bid, draftOrder }: MenuScope, { kind, points }: ChartDrawing): MenuItem[] {
+function positionEntries({ symbol, point, bid, draftOrder }: DrawingScope, { kind, points }: ChartDrawing): MenuItem[] {
   if (!draftOrder) return [];
   const [entry, stop, target] = points.map(({ p }) => p);
   const planned = { side: kind === "long" ? "BUY" : "SELL", entry, stop, target } as const;
@@ -46,7 +48,7 @@ async function saveToJournal(symbol: string, note: string): Promise<void> {
   );
 }
 
-function entriesOfKind(scope: MenuScope, drawing: ChartDrawing): MenuItem[] {
+function entriesOfKind(scope: DrawingScope, drawing: ChartDrawing): MenuItem[] {
   const { kind, points, text } = drawing;
   if (kind === "long" || kind === "short") return positionEntries(scope, drawing);
   if (kind === "hline" || kind === "hray") return levelEntries(scope, points[0].p);
@@ -57,7 +59,7 @@ function entriesOfKind(scope: MenuScope, drawing: ChartDrawing): MenuItem[] {
 }
 
 /** None for a drawing that is gone. */
-export function drawingMenu(scope: MenuScope, id: number): MenuItem[] {
+export function drawingMenu(scope: DrawingScope, id: number): MenuItem[] {
   const { editor, plan } = scope;
   const drawing = editor.drawings.find(id);
   if (!drawing) return [];

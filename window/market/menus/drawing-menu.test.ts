@@ -1,0 +1,84 @@
+import { expect, test, vi } from "vitest";
+import { parseTimeframe, STANDARD_TIMEFRAMES } from "../../chart/timeframes.ts";
+import { DrawingEditor } from "../../drawings/editor.ts";
+import type { DrawingInput } from "../../drawings/record.ts";
+import { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
+import { canRun } from "../../widgets/commands.ts";
+import { duplicateDrawing } from "../drawing-copies.ts";
+import { drawingMenu } from "./drawing-menu.ts";
+
+const TREND: DrawingInput = {
+  kind: "trend",
+  points: [
+    { t: 0, p: 2300 },
+    { t: 7200, p: 2320 },
+  ],
+};
+
+/** A chart on H1 with one drawing; changes show at once, and the store never answers. */
+function chartWith(input: DrawingInput) {
+  const drawings = new ChartDrawings({
+    symbol: "XAUUSD",
+    account: "a",
+    call: () => new Promise(() => {}),
+    rested() {},
+  });
+  void drawings.add(input);
+  const editor = new DrawingEditor(drawings);
+  const scope = {
+    symbol: "XAUUSD",
+    digits: 2,
+    point: 0.01,
+    plan: parseTimeframe("H1")!,
+    bid: 2310,
+    editor,
+    draftOrder: vi.fn(),
+  };
+  const entry = (label: string) =>
+    drawingMenu(scope, drawings.list[0].id).find((item) => item.label.startsWith(label))!;
+  return { drawings, scope, entry };
+}
+
+test.each([
+  [
+    TREND,
+    undefined,
+    [
+      [10_800, 2297],
+      [18_000, 2317],
+    ],
+  ],
+  [
+    TREND,
+    2400.5,
+    [
+      [0, 2400.5],
+      [7200, 2420.5],
+    ],
+  ],
+  [{ ...TREND, kind: "hline" as const, points: [TREND.points[0]] }, undefined, [[10_800, 2298.85]]],
+])("a copy lies beside its drawing, or at the price asked for (%#)", (input, price, points) => {
+  const { drawings, scope } = chartWith({ ...input, color: 4, locked: true });
+  duplicateDrawing(scope, drawings.list[0], price);
+  expect(scope.editor.selected.get()).toMatchObject({
+    color: 4,
+    locked: false,
+    points: points.map(([t, p]) => ({ t, p })),
+  });
+});
+
+test.each([
+  [null, { tfs: STANDARD_TIMEFRAMES.filter((tf) => tf !== "H1"), hidden: false }],
+  [["H1"], { hidden: true }],
+])("hidden on H1, a drawing for %s stays on the others, and never comes to all", (tfs, after) => {
+  const { drawings, entry } = chartWith({ ...TREND, tfs });
+  entry("Sembunyikan di H1").run();
+  expect(drawings.list[0]).toMatchObject(after);
+});
+
+test("a locked level above the bid offers a sell limit, and can't be deleted", () => {
+  const { scope, entry } = chartWith({ kind: "hline", points: [TREND.points[1]], locked: true });
+  entry("Buat sell limit").run();
+  expect(scope.draftOrder).toHaveBeenCalledWith({ symbol: "XAUUSD", side: "SELL", type: "limit", price: 2320 });
+  expect(canRun(entry("Hapus"))).toBe(false);
+});
