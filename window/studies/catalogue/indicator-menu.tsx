@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback, useId, useMemo, useState } from "react";
+import { type KeyboardEvent, useCallback, useEffect, useId, useMemo, useState } from "react";
 import type { Candle } from "../../../core/studies/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import type { IpcResult } from "../../../shared/result.ts";
@@ -64,6 +64,19 @@ function Footer({ message, count }: { message: string | undefined; count: number
   );
 }
 
+const ROWS_IN_SIGHT = 11;
+const TYPING_MS = 200;
+
+/** Whether the query changed a moment ago. */
+function useTyping(query: string): boolean {
+  const [rested, setRested] = useState(query);
+  useEffect(() => {
+    const timer = setTimeout(setRested, TYPING_MS, query);
+    return () => clearTimeout(timer);
+  }, [query]);
+  return rested !== query;
+}
+
 const faultOf = (script: ChartScript | undefined) =>
   script?.status && script.status !== "ok" ? script.status : undefined;
 
@@ -87,6 +100,10 @@ export function IndicatorMenu(props: IndicatorMenuProps) {
   const selected = listed.find((def) => def.id === chosen) ?? best;
   const script = selected && scriptOf(selected.id, scripts);
   const full = installed.length >= MAX_STUDIES;
+
+  // One letter finds sixty entries: those below the edge follow when the hand rests.
+  const upTo = selected ? listed.indexOf(selected) + 1 : 0;
+  const drawn = new Set(useTyping(query) ? listed.slice(0, Math.max(ROWS_IN_SIGHT, upTo)) : listed);
 
   const add = useCallback(
     (def: StudyDefinition) => {
@@ -158,20 +175,22 @@ export function IndicatorMenu(props: IndicatorMenuProps) {
             // biome-ignore lint/a11y/useSemanticElements: a group of options, not of a form's fields
             <div key={key} role="group" aria-label={heading}>
               {heading && <p aria-hidden>{heading}</p>}
-              {entries.map((def) => (
-                <EntryRow
-                  key={def.id}
-                  id={`${id}-${def.id}`}
-                  def={def}
-                  fault={faultOf(scriptOf(def.id, scripts))}
-                  placed={installed.filter(({ type }) => type === def.id).length}
-                  favourite={shelf.fav.includes(def.id)}
-                  selected={def === selected}
-                  full={full}
-                  onSelect={setChosen}
-                  onAdd={add}
-                />
-              ))}
+              {entries
+                .filter((def) => drawn.has(def))
+                .map((def) => (
+                  <EntryRow
+                    key={def.id}
+                    id={`${id}-${def.id}`}
+                    def={def}
+                    fault={faultOf(scriptOf(def.id, scripts))}
+                    placed={installed.filter(({ type }) => type === def.id).length}
+                    favourite={shelf.fav.includes(def.id)}
+                    selected={def === selected}
+                    full={full}
+                    onSelect={setChosen}
+                    onAdd={add}
+                  />
+                ))}
             </div>
           ))}
         </div>
