@@ -1,5 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { fakeStorage } from "../state/testing.ts";
+// Compiled once before the test begins, which then only loads it anew.
+import "./crash-guard.ts";
 import type { ScriptRunResult } from "./protocol.ts";
 
 const script = (id: number, updated_at: string) => ({
