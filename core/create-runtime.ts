@@ -24,6 +24,7 @@ import { EquityLog } from "./store/equity.ts";
 import { EventStore } from "./store/events.ts";
 import { Journal } from "./store/journal.ts";
 import { PlanStore } from "./store/plans.ts";
+import { RoutineStore } from "./store/routines.ts";
 import { ScriptStore } from "./store/scripts.ts";
 import { WatchlistStore } from "./store/watchlists.ts";
 import { TeamDesk } from "./team/desk.ts";
@@ -47,6 +48,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
     events: new EventStore(cfg.storeDb, accountScope),
     journal: new Journal(cfg.storeDb, accountScope),
     drawings: new DrawingStore(cfg.storeDb, accountScope, hooks.onDrawingsChanged),
+    routines: new RoutineStore(cfg.storeDb),
     scripts: new ScriptStore(cfg.storeDb),
     watchlists: new WatchlistStore(cfg.storeDb, accountScope, hooks.onWatchlistsChanged),
     plans: new PlanStore(cfg.storeDb, accountScope),

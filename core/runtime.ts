@@ -1,4 +1,5 @@
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
+import type { AlertRequest } from "../shared/app-alerts.ts";
 import type { ChartViewRequest } from "../shared/chart-view.ts";
 import type { BundleProgress } from "../shared/orders.ts";
 import type { RiskLimits } from "../shared/risk.ts";
@@ -19,6 +20,7 @@ import type { EquityLog } from "./store/equity.ts";
 import type { EventStore } from "./store/events.ts";
 import type { Journal } from "./store/journal.ts";
 import type { PlanStore } from "./store/plans.ts";
+import type { RoutineStore } from "./store/routines.ts";
 import type { ScriptStore } from "./store/scripts.ts";
 import type { WatchlistStore } from "./store/watchlists.ts";
 import type { TeamDesk } from "./team/desk.ts";
@@ -53,6 +55,7 @@ export interface RuntimeHooks {
   onBundleProgress?: (progress: BundleProgress) => void;
   toolGate?: ToolGate;
   app?: (request: AppRequest) => Promise<unknown>;
+  appAlerts?: (request: AlertRequest) => Promise<unknown>;
   chartView?: (request: ChartViewRequest) => Promise<unknown>;
   onDrawingsChanged?: (change: DrawingChange) => void;
   onWatchlistsChanged?: (account: string) => void;
@@ -93,6 +96,7 @@ export interface Runtime {
   readonly context: ContextStore;
   readonly watchlists: WatchlistStore;
   readonly drawings: DrawingStore;
+  readonly routines: RoutineStore;
   readonly scripts: ScriptStore;
   readonly equityLog: EquityLog;
   readonly team: TeamStore;

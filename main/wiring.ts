@@ -74,6 +74,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, StillToCome>
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),
     onWatchlistsChanged: () => push("onWatchlistsChanged"),
     app: shell.ai.appPort,
+    appAlerts: shell.asking.appAlerts,
     chartView: shell.asking.chartView,
     toolGate: shell.ai.toolGate,
     ...teamHooks(shell),

@@ -21,6 +21,11 @@ export type ChartViewRequest = ({ op: "get" } | ({ op: "set" } & ChartMove)) & {
   routine?: true;
 };
 
+const flag = z.boolean().optional();
+
+/** What charts side by side keep in step. */
+export const chartSync = z.strictObject({ symbol: flag, tf: flag, cross: flag, draw: flag, time: flag });
+
 /** What the active chart shows. */
 export const chartViewAnswerSchema = z.object({
   symbol: z.string(),

@@ -1,7 +1,8 @@
 import type { TeamRole } from "./team.ts";
 
 export type Language = "id" | "en";
-export type Theme = "light" | "dark" | "system";
+export const THEMES = ["light", "dark", "system"] as const;
+export type Theme = (typeof THEMES)[number];
 export type OrderMagicMode = "ea" | "static" | "empty" | "dynamic";
 
 /** The AI callers whose reach into the window the user sets apart. */

@@ -195,6 +195,15 @@ export interface EaAlert {
   changed: number;
 }
 
+/** A break-even and trailing rule that the expert keeps on a position. Distances are in price units; 0 is off. */
+export interface EaAutoRule {
+  ticket: number;
+  symbol: string;
+  be_trigger: number;
+  be_offset: number;
+  trail: number;
+}
+
 /** A grid whose profit target the expert watches. */
 export interface EaBasket {
   id: number;

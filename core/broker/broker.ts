@@ -5,6 +5,7 @@ import type {
   CalendarEvent,
   Deal,
   EaAlert,
+  EaAutoRule,
   EaBasket,
   EaCondEntry,
   EaCondGuard,
@@ -78,10 +79,10 @@ export interface Broker {
   getTradeLimits(): Promise<EaLimits>;
   getEaIdentity(): Promise<Pick<EaLimits, "ownership" | "magic">>;
   trade(request: TradeRequest, dryRun: boolean): Promise<TradeReply>;
-  getAutoRules(): Promise<unknown>;
+  getAutoRules(): Promise<EaAutoRule[]>;
   listAlerts(): Promise<EaAlert[]>;
   setAlert(kind: AlertKind, value: number, symbol?: string): Promise<EaAlert>;
-  deleteAlerts(which: number | "fired" | "all"): Promise<unknown>;
+  deleteAlerts(which: number | "fired" | "all"): Promise<{ removed: number }>;
   condSupported(): boolean;
   basketSupported(): boolean;
   listBaskets(): Promise<EaBasket[]>;

@@ -6,6 +6,7 @@ import type {
   CalendarEvent,
   Deal,
   EaAlert,
+  EaAutoRule,
   EaBasket,
   EaCondEntry,
   EaCondGuard,
@@ -204,7 +205,7 @@ export class Mt5BridgeBroker implements Broker {
     return typeof reply === "object" && reply !== null ? reply : {};
   }
 
-  getAutoRules(): Promise<unknown> {
+  getAutoRules(): Promise<EaAutoRule[]> {
     return this.#ask("autos");
   }
 
@@ -216,7 +217,7 @@ export class Mt5BridgeBroker implements Broker {
     return this.#ask("alert_set", { kind, value, symbol: symbol || undefined });
   }
 
-  deleteAlerts(which: number | "fired" | "all"): Promise<unknown> {
+  deleteAlerts(which: number | "fired" | "all"): Promise<{ removed: number }> {
     return this.#ask("alert_del", { id: which });
   }
 

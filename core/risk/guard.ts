@@ -302,7 +302,7 @@ export class TradeGuard {
   }
 
   /** The break-even and trailing rules that the expert applies now. */
-  autoRules(): Promise<unknown> {
+  autoRules() {
     return this.broker.getAutoRules();
   }
 

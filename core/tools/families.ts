@@ -10,6 +10,11 @@ import { planTools } from "./agent/plans.ts";
 import { scheduleTaskTools, updateTaskTools } from "./agent/tasks.ts";
 import { tellingTools } from "./agent/telling.ts";
 import { waitTools } from "./agent/wait.ts";
+import { alertTools } from "./alerts.ts";
+import { controlTools } from "./app/controls.ts";
+import { chartIndicatorTools } from "./app/indicators.ts";
+import { layoutTools } from "./app/layout.ts";
+import { windowTools } from "./app/window.ts";
 import { drawingTools } from "./chart/drawings.ts";
 import { structureSetTools } from "./chart/structure-sets.ts";
 import { chartViewTools } from "./chart/view.ts";
@@ -39,6 +44,7 @@ import { bridgeStatusTools } from "./read/bridge-status.ts";
 import { candleReads } from "./read/candles.ts";
 import { symbolReads } from "./read/symbols.ts";
 import { tradeHistoryTools } from "./read/trade-history.ts";
+import { routineTools } from "./routines/routines.ts";
 import { teamCaseTools } from "./team/cases.ts";
 import { teamHandIns } from "./team/hand-ins.ts";
 import type { AnyTool } from "./tool.ts";
@@ -74,6 +80,7 @@ export const FAMILIES = [
   sendingTools,
   pauseTools,
   auditTools,
+  alertTools,
   memoryTools,
   weeklyReviewTools,
   bracketTools,
@@ -97,6 +104,11 @@ export const FAMILIES = [
   exportTools,
   chartViewTools,
   chartScriptTools,
+  windowTools,
+  chartIndicatorTools,
+  layoutTools,
+  controlTools,
+  routineTools,
   teamCaseTools,
   teamHandIns,
 ] as const;

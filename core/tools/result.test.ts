@@ -16,7 +16,7 @@ describe("tool answers", () => {
       { content: [{ type: "text", text: "null" }] },
       {
         content: [
-          { type: "text", text: '{"width":1}' },
+          { type: "text", text: '{\n  "width": 1\n}' },
           { type: "image", data: "AAAA", mimeType: "image/png" },
         ],
       },

@@ -21,9 +21,8 @@ export class Pictured<Answer> {
 
 export function jsonResult(value: unknown): ToolResult {
   if (value instanceof Pictured) {
-    return {
-      content: [...jsonResult(value.answer).content, { type: "image", data: value.png, mimeType: "image/png" }],
-    };
+    const facts = { type: "text", text: JSON.stringify(value.answer, null, 2) } as const;
+    return { content: [facts, { type: "image", data: value.png, mimeType: "image/png" }] };
   }
   return { content: [{ type: "text", text: JSON.stringify(value ?? null) }] };
 }

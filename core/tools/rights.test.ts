@@ -9,6 +9,7 @@ test.each([
   ["pause_trading", "READ_TOOLS"],
   ["resume_trading", ""],
   ["delete_journal_note", "TOOL_KIND DATA_TOOLS"],
+  ["pause_alert", "TOOL_KIND DATA_TOOLS"],
   ["preview_order", "PREVIEW_TOOLS AI_NEW_ORDER_TOOLS DECIDING_TOOLS ORDER_TOOLS CORE_TOOLS"],
   ["preview_close_positions", "PREVIEW_TOOLS DECIDING_TOOLS ORDER_TOOLS"],
   ["confirm_trade", "SENDING_TOOLS DECIDING_TOOLS ORDER_TOOLS TIME_LIMITS"],

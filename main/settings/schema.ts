@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { MODEL_ID, PERMS_DEFAULT, PROVIDER_MODEL, PROVIDER_URL } from "../../shared/ai-presets.ts";
 import type { AiProvider } from "../../shared/chat.ts";
-import { TEAM_DEFAULT } from "../../shared/settings.ts";
+import { TEAM_DEFAULT, THEMES } from "../../shared/settings.ts";
 
 const whole = (min: number, max: number) => z.int().min(min).max(max);
 const between = (min: number, max: number) => z.number().min(min).max(max);
@@ -131,7 +131,7 @@ export const schema = z.object({
     .default({ terminal: "act", chat: "act", mcp: "act" }),
   aiUiPermissions: uiPermissions.prefault({}),
   aiCursor: z.enum(["full", "fast", "off"]).default("full"),
-  theme: z.enum(["light", "dark", "system"]).default("light"),
+  theme: z.enum(THEMES).default("light"),
   language: z.enum(["id", "en"]).default("en"),
   onboardingDone: z.boolean().default(false),
   maxAccounts: whole(1, 10).default(10),

@@ -32,6 +32,7 @@ function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
     send: (text) => done.push(text),
     launch: () => "none",
     sent: () => {},
+    play: async () => ({ ok: true, data: { completed: true } }),
     serverOffsetMin: async () => 120,
     note: ({ title, body, route }) => notes.push(`${route} | ${title} | ${body}`),
     log: () => {},
@@ -185,14 +186,10 @@ test.each<[string, (id: number) => void, string[]]>([
 });
 
 test("what there is no service for is left out, and says so", async () => {
-  const [byTeam, routine] = [add(teamTask), add({ routine: "Morning" })];
+  const byTeam = add(teamTask);
   runner().run();
   await settled();
   expect(get(byTeam).data).toMatchObject({ runs: 0, last_result: "skipped: the team is not available" });
-  expect(get(routine)).toMatchObject({
-    status: "missed",
-    data: { last_result: "skipped: routines are not available" },
-  });
 });
 
 test("a routine counts when it starts; one that stops half-way is told", async () => {

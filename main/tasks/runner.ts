@@ -22,8 +22,8 @@ export interface TaskHooks {
   launch: (text: string) => "started" | "wait" | "none";
   /** A prompt reached the terminal's AI. */
   sent: (prompt: string) => void;
-  /** Plays a routine for the one who made the task; absent while there are no routines. */
-  play?: (name: string, createdBy: string) => Promise<IpcResult>;
+  /** Plays a routine for the one who made the task. */
+  play: (name: string, createdBy: string) => Promise<IpcResult>;
   /** Absent while there is no AI team. */
   team?: {
     open: (account: string | null, request: TeamRequest) => Promise<IpcResult>;
@@ -84,7 +84,6 @@ export class TaskRunner {
 
   async #playRoutine(row: TaskRow, name: string): Promise<void> {
     const { play, log } = this.#hooks;
-    if (!play) return this.#finish(row, "skipped: routines are not available", false);
     this.#finish(row, "playing the routine", true);
     log(`task ${row.id}: playing routine "${name}"`);
     try {

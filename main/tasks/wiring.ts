@@ -51,12 +51,10 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       ai.scheduled(prompt);
       push("onNavigate", "pasar");
     },
-    play: tools.toolNames.has("run_routine")
-      ? (name, maker) => {
-          const source = AI_SOURCES.includes(maker) ? maker : undefined;
-          return withAuditSource(source, () => tools.call("run_routine", { name }));
-        }
-      : undefined,
+    play(name, maker) {
+      const source = AI_SOURCES.includes(maker) ? maker : undefined;
+      return withAuditSource(source, () => tools.call("run_routine", { name }));
+    },
     team: teamTaskHooks(rt, tools),
     serverOffsetMin: async (account) => serverOffsetMin(rt.resolve(account ?? undefined).broker),
     note: showNote,

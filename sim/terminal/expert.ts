@@ -1,16 +1,7 @@
-import type { AlertKind, EaAlert, EaCondEntry } from "../../core/bridge/records.ts";
+import type { AlertKind, EaAlert, EaAutoRule, EaCondEntry } from "../../core/bridge/records.ts";
 import type { Account, OpenPosition } from "./account.ts";
 import type { Market } from "./market.ts";
 import type { Params } from "./params.ts";
-
-/** A break-even and trailing rule; distances in price. */
-interface AutoRule {
-  ticket: number;
-  symbol: string;
-  be_trigger: number;
-  be_offset: number;
-  trail: number;
-}
 
 interface Basket {
   id: number;
@@ -37,7 +28,7 @@ export type Push = (event: string, fields: Record<string, unknown>) => void;
 export class Expert {
   readonly options: ExpertOptions;
   readonly alerts = new Map<number, EaAlert>();
-  readonly autos = new Map<number, AutoRule>();
+  readonly autos = new Map<number, EaAutoRule>();
   readonly baskets = new Map<number, Basket>();
   readonly conditions = new Map<number, Condition>();
   /** The limits for conditional orders as last received. */
@@ -131,7 +122,7 @@ export class Expert {
     }
   }
 
-  #betterStop(rule: AutoRule, position: OpenPosition): number | undefined {
+  #betterStop(rule: EaAutoRule, position: OpenPosition): number | undefined {
     const instrument = this.#market.named(position.symbol);
     const { bid, ask } = this.#market.quote(instrument);
     const direction = position.type === "BUY" ? 1 : -1;

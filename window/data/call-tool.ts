@@ -28,6 +28,13 @@ const CHANGES: Record<ToolThat<{ does: "sends" }>, Changed> & Partial<Record<Too
   guard_close_position: TRADING,
   execute_team_case: TRADING,
   cancel_team_case: TRADING,
+  set_alert: ["list_alerts"],
+  update_alert: ["list_alerts"],
+  pause_alert: ["list_alerts"],
+  delete_alert: ["list_alerts"],
+  save_routine: ["list_routines", "list_automations"],
+  run_routine: ["list_routines", "list_automations"],
+  delete_routine: ["list_routines", "list_automations"],
   save_chart_script: ["list_chart_scripts"],
   delete_chart_script: ["list_chart_scripts"],
 };

@@ -24,7 +24,7 @@ import { ct } from "../../text/ct.ts";
 import { defineTool } from "../tool.ts";
 
 /** In the whole program; paused ones don't count. */
-const MAX_TASKS = 20;
+export const MAX_TASKS = 20;
 
 type TaskRow = AutomationOf<"task">;
 
@@ -33,9 +33,11 @@ const howMany = (...inputs: unknown[]) => inputs.filter((input) => input !== und
 
 export const nextRunOf = ({ status, due_at }: TaskRow) => (status === "pending" ? due_at : null);
 
+export const hasTaskRoom = (rt: Runtime): boolean =>
+  rt.automations.list("task", { status: "pending", limit: MAX_TASKS }).length < MAX_TASKS;
+
 export function checkTaskRoom(rt: Runtime): void {
-  if (rt.automations.list("task", { status: "pending", limit: MAX_TASKS }).length < MAX_TASKS) return;
-  throw new Error(`${MAX_TASKS} tasks are already scheduled; cancel one first`);
+  if (!hasTaskRoom(rt)) throw new Error(`${MAX_TASKS} tasks are already scheduled; cancel one first`);
 }
 
 export interface TaskTime {
@@ -45,20 +47,30 @@ export interface TaskTime {
   schedule?: Schedule;
 }
 
-/** Adds a task for the call's account, and answers when it first runs. */
-export async function addTask(rt: Runtime, work: Pick<ScheduledTask, "prompt" | "team">, when: TaskTime) {
-  const { in_minutes = 0, at_wib } = when;
-  const { key, broker } = rt.account();
-  const read = when.schedule && (await readSchedule(when.schedule, broker));
-  checkTaskRoom(rt);
+type TaskWork = Pick<ScheduledTask, "prompt" | "team" | "routine">;
+export type FirstRun = Pick<ScheduledTask, "repeat" | "at_wib" | "schedule"> & { due: number };
+
+/** Throws what is wrong with a schedule; one by candles asks the broker for its clock. */
+export async function firstRun(rt: Runtime, when: TaskTime): Promise<FirstRun> {
+  const { in_minutes = 0, at_wib = null, repeat } = when;
+  if (when.schedule) {
+    const { schedule, due } = await readSchedule(when.schedule, rt.account().broker);
+    return { due, repeat: repeatWord(schedule), at_wib, schedule };
+  }
   const now = Date.now();
-  const due = read?.due ?? (at_wib ? nextWib(at_wib, when.repeat, now) : now + in_minutes * 60_000);
-  const schedule = read?.schedule;
-  const repeat = schedule ? repeatWord(schedule) : when.repeat;
-  const task = { ...work, repeat, at_wib: at_wib ?? null, runs: 0, schedule };
-  const { id, due_at } = rt.automations.add("task", key || null, task, author(), due);
+  return { due: at_wib ? nextWib(at_wib, repeat, now) : now + in_minutes * 60_000, repeat, at_wib };
+}
+
+/** Adds a task for the call's account, and answers when it first runs. */
+export function putTask(rt: Runtime, work: TaskWork, { due, repeat, at_wib, schedule }: FirstRun) {
+  checkTaskRoom(rt);
+  const task = { ...work, repeat, at_wib, runs: 0, schedule };
+  const { id, due_at } = rt.automations.add("task", rt.account().key || null, task, author(), due);
   return { id, due, runs_at: due_at, runs_at_wib: minuteText(due + WIB_MS), repeat, schedule };
 }
+
+export const addTask = async (rt: Runtime, work: TaskWork, when: TaskTime) =>
+  putTask(rt, work, await firstRun(rt, when));
 
 function taskOf(rt: Runtime, id: number): TaskRow {
   const row = rt.automations.get(id);

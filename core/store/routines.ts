@@ -1,0 +1,101 @@
+import {
+  MAX_ROUTINE_NAME,
+  MAX_ROUTINES,
+  MAX_RULES,
+  type RoutineStep,
+  routineSteps,
+  stepsProblem,
+  tidy,
+} from "../../shared/routines.ts";
+import { type Db, openDb, sql } from "./db.ts";
+
+export interface Routine {
+  id: number;
+  name: string;
+  steps: RoutineStep[];
+  /** The user's own checklist for this set-up. */
+  rules: string | null;
+  /** Offered in the chart's toolbar. */
+  pinned: boolean;
+  created_by: string;
+  created_at: string;
+  updated_at: string;
+  /** The last play that came to its end. */
+  last_run: string | null;
+}
+
+/** Rules and a pin that are left out stay as they are. */
+type RoutineInput = Pick<Routine, "name" | "steps"> & Partial<Pick<Routine, "rules" | "pinned">>;
+
+type StoredRoutine = Omit<Routine, "steps" | "pinned"> & { steps: string; pinned: number };
+
+const read = (row: StoredRoutine): Routine => ({ ...row, steps: JSON.parse(row.steps), pinned: row.pinned === 1 });
+
+/** Named set-ups of the window, shared by all accounts. Names are told apart regardless of the case of ASCII letters. */
+export class RoutineStore {
+  readonly #db: Db;
+
+  constructor(file: string) {
+    this.#db = openDb(file);
+    this.#db.exec(`CREATE TABLE IF NOT EXISTS routines (
+      id INTEGER PRIMARY KEY AUTOINCREMENT,
+      name TEXT NOT NULL UNIQUE COLLATE NOCASE,
+      steps TEXT NOT NULL,
+      rules TEXT,
+      pinned INTEGER NOT NULL DEFAULT 0,
+      created_by TEXT NOT NULL,
+      created_at TEXT NOT NULL,
+      updated_at TEXT NOT NULL,
+      last_run TEXT
+    )`);
+  }
+
+  list(): Routine[] {
+    return sql<StoredRoutine>(this.#db, "SELECT * FROM routines ORDER BY pinned DESC, name").all().map(read);
+  }
+
+  get(name: string): Routine | undefined {
+    const row = sql<StoredRoutine>(this.#db, "SELECT * FROM routines WHERE name = ?").get(name.trim());
+    return row && read(row);
+  }
+
+  /** Replaces the routine of that name, when there is one. */
+  save(input: RoutineInput, author: string, now = new Date()): Routine {
+    const name = input.name.trim().replace(/\s+/g, " ");
+    if (!name || name.length > MAX_ROUTINE_NAME) {
+      throw new Error(`a routine name has 1 to ${MAX_ROUTINE_NAME} characters`);
+    }
+    const steps = routineSteps.parse(input.steps).map(tidy);
+    const problem = stepsProblem(steps);
+    if (problem) throw new Error(problem);
+
+    const old = this.get(name);
+    const { n } = sql<{ n: number }>(this.#db, "SELECT count(*) AS n FROM routines").get()!;
+    if (!old && n >= MAX_ROUTINES) throw new Error(`${MAX_ROUTINES} routines are already saved; delete one first`);
+    const { rules = old?.rules, pinned = old?.pinned } = input;
+    const saved = sql<StoredRoutine>(
+      this.#db,
+      old
+        ? `UPDATE routines SET name = @name, steps = @steps, rules = @rules, pinned = @pinned, updated_at = @at
+           WHERE name = @name RETURNING *`
+        : `INSERT INTO routines (name, steps, rules, pinned, created_by, created_at, updated_at)
+           VALUES (@name, @steps, @rules, @pinned, @author, @at, @at) RETURNING *`,
+    ).get({
+      name,
+      steps: JSON.stringify(steps),
+      rules: rules?.trim().slice(0, MAX_RULES) || null,
+      pinned: pinned ? 1 : 0,
+      author,
+      at: now.toISOString(),
+    })!;
+    return read(saved);
+  }
+
+  ran(id: number, now = new Date()): void {
+    sql(this.#db, "UPDATE routines SET last_run = ? WHERE id = ?").run(now.toISOString(), id);
+  }
+
+  remove(name: string): boolean {
+    return sql(this.#db, "DELETE FROM routines WHERE name = ?").run(name.trim()).changes > 0;
+  }
+}

@@ -1,0 +1,210 @@
+import { z } from "zod";
+import {
+  ALERT_ANSWERS,
+  ALERT_OPTIONS,
+  type AlertRequest,
+  alertConditionInput,
+  alertPatch,
+} from "../../shared/app-alerts.ts";
+import { errorText } from "../../shared/error-text.ts";
+import type { AlertKind, EaAlert } from "../bridge/records.ts";
+import { ALERT_KINDS } from "../broker/broker.ts";
+import { resolveSymbol } from "../broker/symbol-names.ts";
+import type { Runtime } from "../runtime.ts";
+import { symbolText } from "./symbol-text.ts";
+import { defineTool } from "./tool.ts";
+
+const DAY_S = 86_400;
+
+const alertId = z.union([z.int().positive(), z.string().min(1)]);
+const id = alertId.describe("A number is an EA alert, a text an app alert (list_alerts with scope all)");
+
+/** The expert's alerts have numbers, which callers also write as text; any other text is the window's. */
+const readId = (given: number | string) => (/^\d+$/.test(String(given)) ? Number(given) : given);
+
+const ALREADY_TRUE: Record<AlertKind, (current: number, value: number) => boolean> = {
+  price_above: (current, value) => current >= value,
+  price_below: (current, value) => current <= value,
+  // Without a position the margin level is 0.
+  margin_level_below: (current, value) => current > 0 && current < value,
+  floating_below: (current, value) => current <= value,
+  equity_below: (current, value) => current <= value,
+};
+
+const eaAlertView = (alert: EaAlert) => ({
+  ...alert,
+  changed: new Date(alert.changed * 1000).toISOString().replace(/\.\d+Z$/, "Z"),
+});
+
+async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: string | undefined) {
+  const alert = await rt.account().broker.setAlert(kind, value, symbol);
+  const firesAtOnce = ALREADY_TRUE[kind](alert.current, value);
+  return {
+    ...eaAlertView(alert),
+    warning: firesAtOnce ? "The condition is already true: this alert fires within a second." : undefined,
+  };
+}
+
+/** The expert can't change an alert. The new one comes first, so that a failure never leaves the user without any. */
+async function replaceEaAlert(rt: Runtime, id: number, value: number | undefined) {
+  if (value === undefined) throw new Error("an EA alert has only its threshold to change: give value");
+  const { broker } = rt.account();
+  const old = (await broker.listAlerts()).find((alert) => alert.id === id);
+  if (!old) throw new Error(`no EA alert ${id} (list_alerts)`);
+  const alert = await setEaAlert(rt, old.kind, value, old.symbol || undefined);
+  await broker.deleteAlerts(id);
+  return { ...alert, replaced: id };
+}
+
+async function askWindow<Answer>({ hooks: { appAlerts } }: Runtime, request: AlertRequest, answer: z.ZodType<Answer>) {
+  if (!appAlerts) {
+    throw new Error("alerts with a condition are watched by the Zuvara desktop app: not available in this server");
+  }
+  return answer.parse(await appAlerts(request));
+}
+
+/** A closed window keeps nobody from reading the expert's part. */
+const asPart = (error: unknown) => ({ error: errorText(error) });
+
+/** Alerts in one vocabulary, whether the expert keeps them or the window. */
+export const alertTools = [
+  defineTool({
+    name: "set_alert",
+    title: "Set an alert",
+    description:
+      "Sets an alert, in one of two forms. (1) kind + value: a one-shot alert that the EA inside MT5 keeps and checks every second, also while this app and you are closed; MT5 shows a pop-up with sound, and pushes to the MT5 mobile app when a MetaQuotes ID is set up. Kinds: price_above, price_below (value is a price, compared with the bid; needs symbol), margin_level_below (percent), floating_below (total floating profit in the account currency, e.g. -50000), equity_below (account currency). (2) condition + symbol: an alert that the app window watches, for what the EA cannot do: a study line, a drawn trend line, a channel, a move within a number of candles; once or every time (at most once a minute), with an expiry and up to two extra conditions (and). It fires only while the app runs. The timeframe matters for studies, lines and moves. An alert only notifies: it never places an order.",
+    does: "writes",
+    accounts: "one",
+    permission: "alert",
+    undo: "alerts",
+    unasked: "never",
+    essential: true,
+    input: {
+      kind: z.enum(ALERT_KINDS).optional().describe("An EA alert"),
+      value: z.number().optional().describe("The threshold of an EA alert"),
+      symbol: symbolText.optional().describe("Required for the price kinds and for a condition"),
+      condition: alertConditionInput.optional().describe("An app alert"),
+      and: z
+        .array(alertConditionInput)
+        .max(2)
+        .optional()
+        .describe("Extra conditions that must hold as well; only gt, lt, inside, outside"),
+      timeframe: z.string().optional().describe("Of a condition, e.g. H1 (the default)"),
+      ...ALERT_OPTIONS,
+    },
+    async run({ kind, value, symbol: asked, condition, ...options }, rt) {
+      const { broker } = rt.account();
+      if (condition) {
+        if (kind) throw new Error("give kind (an EA alert) or condition (an app alert), not both");
+        if (!asked) throw new Error("symbol is required for an alert with a condition");
+        const symbol = await resolveSymbol(broker, asked);
+        const { digits } = await broker.getSymbolInfo(symbol);
+        const usual = { timeframe: "H1", trigger: "once", expiry: "none", name: "", message: "" } as const;
+        const draft = { ...condition, symbol, digits, ...usual, ...options };
+        return askWindow(rt, { op: "create", draft }, ALERT_ANSWERS.create);
+      }
+      if (!kind || value === undefined) {
+        throw new Error("give kind and value (an EA alert), or condition (an app alert)");
+      }
+      if (kind !== "price_above" && kind !== "price_below") return setEaAlert(rt, kind, value, undefined);
+      if (!asked) throw new Error("symbol is required for a price alert");
+      return setEaAlert(rt, kind, value, await resolveSymbol(broker, asked));
+    },
+  }),
+
+  defineTool({
+    name: "list_alerts",
+    title: "List alerts",
+    description:
+      'The alerts that the EA keeps: active ones with their threshold and current value, and those that already fired (kept until deleted). With scope "all" the answer is { ea, app } and also lists the alerts that the app window watches, with their text ids for update_alert and pause_alert.',
+    does: "reads",
+    accounts: "all",
+    unasked: "always",
+    essential: true,
+    input: { scope: z.enum(["ea", "all"]).default("ea") },
+    async run({ scope }, rt) {
+      const ea = (await rt.account().broker.listAlerts()).map(eaAlertView);
+      return scope === "ea" ? ea : { ea, app: await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list).catch(asPart) };
+    },
+  }),
+
+  defineTool({
+    name: "update_alert",
+    title: "Change an alert",
+    description:
+      "Changes an alert without making a new one. A numeric id is an EA alert: only its threshold (value) can change; it is set again with the same kind and symbol and gets a new id. A text id is an app alert: its level (value, value2, bars), trigger, expiry, name and message can change; a fired or expired one is switched on again, a paused one stays paused. The kind of condition cannot change: delete the alert and create another instead.",
+    does: "writes",
+    accounts: "one",
+    permission: "alert",
+    undo: "alerts",
+    unasked: "never",
+    input: { id, ...alertPatch.shape },
+    async run({ id: given, ...patch }, rt) {
+      const id = readId(given);
+      if (typeof id === "number") return replaceEaAlert(rt, id, patch.value);
+      if (Object.values(patch).every((field) => field === undefined)) {
+        throw new Error("nothing to change: give value, trigger, expiry, name or message");
+      }
+      return askWindow(rt, { op: "update", id, patch }, ALERT_ANSWERS.update);
+    },
+  }),
+
+  defineTool({
+    name: "pause_alert",
+    title: "Pause or resume an app alert",
+    description:
+      "Switches an app alert (text id) off without deleting it, or on again with paused false. EA alerts cannot be paused: delete one and set it again later.",
+    does: "writes",
+    accounts: "one",
+    permission: "alert",
+    undo: "alerts",
+    unasked: "never",
+    input: { id, paused: z.boolean().default(true).describe("false resumes") },
+    run({ id: given, paused }, rt) {
+      const id = readId(given);
+      if (typeof id === "string") return askWindow(rt, { op: "pause", id, paused }, ALERT_ANSWERS.pause);
+      throw new Error("an EA alert cannot be paused: delete it (delete_alert) and set it again later");
+    },
+  }),
+
+  defineTool({
+    name: "get_alert_log",
+    title: "Alerts that fired",
+    description:
+      "What fired, newest first: the app window's alert log (the text that was shown, the price, a note when Telegram failed) and the EA alerts that fired (stored events). Read only.",
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    input: {
+      limit: z.int().min(1).max(200).default(30),
+      days: z.int().min(1).max(3650).optional().describe("EA alerts of the last N days only"),
+    },
+    async run({ limit, days }, rt) {
+      const sinceUnix = days && Math.floor(Date.now() / 1000) - days * DAY_S;
+      const ea = rt.events.recent({ kind: "alert", sinceUnix, limit });
+      const app = rt.hooks.appAlerts
+        ? await askWindow(rt, { op: "log", limit }, ALERT_ANSWERS.log).catch(asPart)
+        : { error: "the app's alert log is only kept by the desktop app" };
+      return { app, ea };
+    },
+  }),
+
+  defineTool({
+    name: "delete_alert",
+    title: "Delete alerts",
+    description:
+      'Deletes one alert by its id (a number is an EA alert, a text id an app alert), every fired EA alert ("fired"), or every EA alert ("all"; app alerts are deleted one by one).',
+    does: "writes",
+    accounts: "one",
+    permission: "alert",
+    undo: "alerts",
+    unasked: "never",
+    essential: true,
+    input: { which: alertId.describe('An alert\'s id, "fired" or "all"') },
+    run({ which }, rt) {
+      const id = readId(which);
+      if (typeof id === "number" || id === "fired" || id === "all") return rt.account().broker.deleteAlerts(id);
+      return askWindow(rt, { op: "delete", id }, ALERT_ANSWERS.delete);
+    },
+  }),
+];

@@ -1,0 +1,82 @@
+import { z } from "zod";
+import { ACTIVE_SYMBOL, type RoutineStep, type StepOf } from "../../../shared/routines.ts";
+import { callSource } from "../../accounts/context.ts";
+import type { AppRequest, Runtime } from "../../runtime.ts";
+import { addTask } from "../agent/tasks.ts";
+import { ownName } from "../symbol-text.ts";
+
+/** A step is the very request that the tool for it makes, so an AI can do no more by a routine than without one. */
+
+const studiesShown = z.object({
+  on_chart: z.array(z.object({ type: z.string(), inputs: z.record(z.string(), z.unknown()) })),
+});
+
+async function ask({ hooks: { app } }: Runtime, request: AppRequest): Promise<unknown> {
+  if (!app) throw new Error("routines are played in the Zuvara desktop app: not available in this server");
+  return app({ ...request, routine: true });
+}
+
+/** `playedFor` takes the place of every symbol that a step names. */
+async function shown(rt: Runtime, step: { symbol?: string; timeframe?: string }, playedFor: string | undefined) {
+  const own = step.symbol === ACTIVE_SYMBOL ? undefined : step.symbol;
+  return { symbol: step.symbol && (playedFor ?? (await ownName(rt, own))), timeframe: step.timeframe };
+}
+
+async function showChart(rt: Runtime, step: StepOf<"chart">, playedFor: string | undefined): Promise<string> {
+  const { chartView } = rt.hooks;
+  if (!chartView) throw new Error("the chart is part of the desktop app");
+  const move = await shown(rt, step, playedFor);
+  if (!move.symbol && !move.timeframe) return "kept the open symbol";
+  await chartView({ op: "set", ...move, by: callSource() ?? "app", routine: true });
+  return "done";
+}
+
+async function showStudy(rt: Runtime, { type, inputs }: StepOf<"indicator">): Promise<string> {
+  // Reading the chart never opens its screen.
+  const answer = await ask(rt, { op: "indicators" }).catch(async () => {
+    await ask(rt, { op: "open_screen", screen: "pasar" });
+    return ask(rt, { op: "indicators" });
+  });
+  const there = studiesShown
+    .parse(answer)
+    .on_chart.filter((study) => study.type.toLowerCase() === type.toLowerCase())
+    .some((study) => Object.entries(inputs ?? {}).every(([key, value]) => String(study.inputs[key]) === String(value)));
+  if (there) return "already on the chart";
+  await ask(rt, { op: "indicator_add", type, inputs });
+  return "done";
+}
+
+async function requestOf(
+  rt: Runtime,
+  step: StepOf<"layout" | "style" | "screen" | "workspace" | "look">,
+  playedFor: string | undefined,
+): Promise<AppRequest> {
+  switch (step.do) {
+    case "layout": {
+      const slots = step.slots && (await Promise.all(step.slots.map((slot) => shown(rt, slot, playedFor))));
+      return { op: "layout_set", charts: step.charts, slots, active: step.active, sync: step.sync };
+    }
+    case "style": {
+      const [kind, palette, background] = [step.kind, step.palette, step.background].map((id) => id?.toLowerCase());
+      return { op: "style_set", kind, palette, background };
+    }
+    case "screen":
+      return { op: "open_screen", screen: step.screen.toLowerCase(), tab: step.tab?.toLowerCase() };
+    case "workspace":
+      return { op: "workspace_open", name: step.name };
+    case "look":
+      return { op: "settings_set", patch: { theme: step.theme } };
+  }
+}
+
+/** Answers what came of the step, and throws when it failed. */
+export async function playStep(rt: Runtime, step: RoutineStep, playedFor: string | undefined): Promise<string> {
+  if (step.do === "chart") return showChart(rt, step, playedFor);
+  if (step.do === "indicator") return showStudy(rt, step);
+  if (step.do === "ask_ai") {
+    const { id } = await addTask(rt, { prompt: step.prompt }, { repeat: "once" });
+    return `handed to the AI in the terminal as task ${id}`;
+  }
+  await ask(rt, await requestOf(rt, step, playedFor));
+  return "done";
+}

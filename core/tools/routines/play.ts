@@ -1,0 +1,73 @@
+import { errorText } from "../../../shared/error-text.ts";
+import {
+  ACTIVE_SYMBOL,
+  type RoutineProgress,
+  type RoutineStep,
+  routineProgressAnswer,
+  stepText,
+} from "../../../shared/routines.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import type { Runtime } from "../../runtime.ts";
+import type { Routine } from "../../store/routines.ts";
+import { ownName } from "../symbol-text.ts";
+import { playStep } from "./play-step.ts";
+
+export interface RoutineRunResult {
+  name: string;
+  completed: boolean;
+  /** The number of the step that failed or was not begun. */
+  stopped_at?: number;
+  stopped_by_user?: true;
+  error?: string;
+  steps: { n: number; step: string; result: string }[];
+  rules: string | null;
+}
+
+function symbolsOf(steps: readonly RoutineStep[]): string[] {
+  const charts = steps.flatMap((step) => (step.do === "chart" ? [step] : (step.do === "layout" && step.slots) || []));
+  return [...new Set(charts.flatMap(({ symbol }) => (symbol && symbol !== ACTIVE_SYMBOL ? [symbol] : [])))];
+}
+
+/** A routine may have been recorded at another broker: half a set-up would be worse than none. */
+async function requireOffered(rt: Runtime, symbols: readonly string[]): Promise<void> {
+  if (symbols.length === 0) return;
+  const { broker } = rt.account();
+  const offered = new Set((await broker.listSymbols(false)).map(({ symbol }) => symbol));
+  const names = await Promise.all(symbols.map((symbol) => resolveSymbol(broker, symbol)));
+  const unknown = symbols.filter((_, at) => !offered.has(names[at]));
+  if (unknown.length > 0) throw new Error(`not offered by this broker: ${unknown.join(", ")}. Nothing was played.`);
+}
+
+/** Answers whether the user pressed stop. A window that is closed or slow ends no play by that alone. */
+async function tell(rt: Runtime, { name, steps }: Routine, news: Omit<RoutineProgress, "op" | "name" | "of">) {
+  const progress: RoutineProgress = { op: "routine_progress", name, of: steps.length, ...news };
+  const answer = await rt.hooks.app?.(progress).catch(() => undefined);
+  return routineProgressAnswer.safeParse(answer).data?.stop === true;
+}
+
+/** Plays the steps in their order, up to the first that fails. With `symbol` it is played for that one. */
+export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string): Promise<RoutineRunResult> {
+  const playedFor = await ownName(rt, symbol);
+  await requireOffered(rt, symbol ? [symbol] : symbolsOf(routine.steps));
+
+  const { name, rules } = routine;
+  const steps: RoutineRunResult["steps"] = [];
+  for (const step of routine.steps) {
+    const [at, text] = [steps.length + 1, stepText(step)];
+    if (await tell(rt, routine, { at, text })) {
+      await tell(rt, routine, { at, text, failed: "stopped by the user" });
+      const error = "stopped by the user before this step";
+      return { name, completed: false, stopped_at: at, stopped_by_user: true, error, steps, rules };
+    }
+    try {
+      steps.push({ n: at, step: text, result: await playStep(rt, step, playedFor) });
+    } catch (failure) {
+      const error = errorText(failure);
+      await tell(rt, routine, { at, text, failed: error });
+      return { name, completed: false, stopped_at: at, error, steps, rules };
+    }
+  }
+  rt.routines.ran(routine.id);
+  await tell(rt, routine, { at: steps.length, done: true });
+  return { name, completed: true, steps, rules };
+}

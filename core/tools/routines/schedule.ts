@@ -1,0 +1,57 @@
+import { z } from "zod";
+import { HHMM, SCHEDULE_HELP, scheduleInput, taskSchedule } from "../../automation/schedule.ts";
+import { type AutomationStore, TASK_REPEATS } from "../../automation/store.ts";
+import type { Runtime } from "../../runtime.ts";
+import { type FirstRun, firstRun, hasTaskRoom, MAX_TASKS, nextRunOf, putTask } from "../agent/tasks.ts";
+
+/** A routine's schedule is a scheduled task that names it. A routine has one at most. */
+
+const clockTime = z.object({
+  at_wib: z.string().regex(HHMM, "must be HH:MM").describe("Clock time in WIB, e.g. 08:30"),
+  repeat: z.enum(TASK_REPEATS).default("weekdays"),
+});
+
+export const routineSchedule = z
+  .union([scheduleInput, clockTime])
+  .nullish()
+  .describe(
+    `Plays the routine by itself: { at_wib: "HH:MM", repeat: once | daily | weekdays }, or a full ${SCHEDULE_HELP}. null removes the schedule; omit it to leave the schedule as it is. A scheduled routine plays only while the app is open.`,
+  );
+
+/** As the store compares names: two that differ in the case of any other letter are two routines. */
+const nameKey = (name: string) => name.trim().replace(/[A-Z]/g, (letter) => letter.toLowerCase());
+
+function scheduleOf(automations: AutomationStore, name: string) {
+  return ["pending", "paused"]
+    .flatMap((status) => automations.list("task", { status }))
+    .find(({ data: { routine } }) => routine !== undefined && nameKey(routine) === nameKey(name));
+}
+
+export function scheduleView({ automations }: Runtime, name: string) {
+  const task = scheduleOf(automations, name);
+  if (!task) return null;
+  return {
+    at_wib: task.data.at_wib ?? null,
+    repeat: task.data.repeat,
+    schedule: taskSchedule(task) ?? null,
+    paused: task.status === "paused",
+    next: nextRunOf(task),
+    task: task.id,
+  };
+}
+
+export const readRoutineSchedule = (rt: Runtime, asked: NonNullable<z.output<typeof routineSchedule>>) =>
+  firstRun(rt, "kind" in asked ? { schedule: asked, repeat: "once" } : asked);
+
+/** The old task goes first, so that its place is free for the new one. With null there is no new one. */
+export function replaceSchedule(rt: Runtime, name: string, first: FirstRun | null): void {
+  const old = scheduleOf(rt.automations, name);
+  if (old) rt.automations.patch(old.id, { status: "cancelled" });
+  if (!first) return;
+  if (!hasTaskRoom(rt)) {
+    throw new Error(
+      `the routine is saved, but ${MAX_TASKS} tasks are already scheduled; cancel one first to schedule it`,
+    );
+  }
+  putTask(rt, { prompt: `Play routine: ${name}`, routine: name }, first);
+}

@@ -1,0 +1,143 @@
+import { z } from "zod";
+
+/** The alerts that the window keeps and watches, as the tools ask for them and get them. */
+
+export const ALERT_OPS = [
+  "cross",
+  "cross_up",
+  "cross_down",
+  "gt",
+  "lt",
+  "enter",
+  "exit",
+  "inside",
+  "outside",
+  "move_up",
+  "move_down",
+] as const;
+
+const bars = z.int().min(1).max(500).optional();
+const trigger = z.enum(["once", "every"]);
+const studyInputs = z.record(z.string(), z.union([z.number(), z.string()]));
+
+export const alertConditionInput = z.object({
+  op: z
+    .enum(ALERT_OPS)
+    .describe(
+      "cross, cross_up, cross_down: the watched value crosses the level; gt, lt: it is above, below; enter, exit, inside, outside: a channel between value and value2; move_up, move_down: it moves by value within bars candles",
+    ),
+  value: z
+    .number()
+    .optional()
+    .describe("The level, one edge of a channel, or the distance of a move; not used with line_drawing_id"),
+  value2: z.number().optional().describe("The other edge of a channel"),
+  bars: bars.describe("For a move: within this many candles (default 3)"),
+  indicator: z
+    .object({
+      type: z.string().describe("sma, ema, bb, vwap, sar, rsi, macd, stoch, atr or volume"),
+      plot: z.string().optional().describe("Which line of the study, its first by default, e.g. macd, signal, hist"),
+      inputs: studyInputs.optional().describe("The study's defaults otherwise"),
+    })
+    .optional()
+    .describe("Watch this study line, on closed candles of the timeframe, instead of the price"),
+  line_drawing_id: z
+    .int()
+    .positive()
+    .optional()
+    .describe(
+      "A drawn trend line, ray or extended line (id from list_chart_drawings) as the level; only with cross, cross_up, cross_down, gt, lt",
+    ),
+});
+
+/** What can be said of an alert beside its conditions, when it is made and later. */
+export const ALERT_OPTIONS = {
+  trigger: trigger.optional().describe("once, or every time (at most once a minute)"),
+  expiry: z
+    .enum(["none", "day", "week", "month", "date"])
+    .optional()
+    .describe("day = end of today, week = 1 week, month = 1 month, date = expiry_date"),
+  expiry_date: z.string().optional().describe("YYYY-MM-DD, with expiry date"),
+  name: z.string().max(80).optional(),
+  message: z.string().max(300).optional().describe("The text of the notice; empty states the condition in words"),
+};
+
+export const alertPatch = z.object({
+  value: z.number().optional(),
+  value2: z.number().optional(),
+  bars,
+  ...ALERT_OPTIONS,
+});
+
+export type AlertConditionInput = z.output<typeof alertConditionInput>;
+export type AlertPatch = z.output<typeof alertPatch>;
+
+export type AlertDraft = AlertConditionInput &
+  Required<Pick<AlertPatch, "trigger" | "expiry" | "name" | "message">> & {
+    and?: AlertConditionInput[];
+    /** The broker's name. */
+    symbol: string;
+    digits: number;
+    /** As the caller wrote it. */
+    timeframe: string;
+    expiry_date?: string;
+  };
+
+export type AlertRequest =
+  | { op: "list" }
+  | { op: "log"; limit: number }
+  | { op: "create"; draft: AlertDraft }
+  | { op: "update"; id: string; patch: AlertPatch }
+  | { op: "pause"; id: string; paused: boolean }
+  | { op: "delete"; id: string };
+
+const indicator = z.object({ type: z.string(), plot: z.string(), inputs: studyInputs }).optional();
+
+/** Times are ISO 8601 in UTC. */
+const appAlertRecord = z.object({
+  id: z.string(),
+  symbol: z.string(),
+  timeframe: z.string(),
+  state: z.enum(["active", "paused", "fired", "expired"]),
+  /** In words. */
+  condition: z.string(),
+  /** One of `ALERT_OPS`, or "event" for an alert that the user set on a study's event. */
+  op: z.string(),
+  /** None where a drawn line is the level. */
+  value: z.number().nullable(),
+  value2: z.number().optional(),
+  bars: z.number().optional(),
+  indicator,
+  line_drawing_id: z.number().optional(),
+  and: z.array(z.object({ op: z.string(), value: z.number(), value2: z.number().optional(), indicator })).optional(),
+  trigger: z.string(),
+  name: z.string(),
+  message: z.string(),
+  expires: z.string().nullable(),
+  last_fired: z.string().nullable(),
+  created: z.string().nullable(),
+  fired_count: z.number(),
+});
+
+const alertLogRecord = z.object({
+  at: z.string(),
+  alert_id: z.string(),
+  name: z.string(),
+  symbol: z.string(),
+  text: z.string(),
+  price: z.number(),
+  /** Why Telegram didn't get it. */
+  note: z.string().optional(),
+});
+
+export type AppAlertRecord = z.output<typeof appAlertRecord>;
+export type AlertLogRecord = z.output<typeof alertLogRecord>;
+
+/** What the window answers to each request. */
+export const ALERT_ANSWERS = {
+  list: z.array(appAlertRecord),
+  log: z.array(alertLogRecord),
+  create: appAlertRecord.extend({ title: z.string(), note: z.string() }),
+  update: appAlertRecord,
+  pause: appAlertRecord,
+  delete: z.object({ removed: z.number() }),
+} satisfies Record<AlertRequest["op"], z.ZodType>;

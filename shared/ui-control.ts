@@ -1,0 +1,158 @@
+import { z } from "zod";
+
+/** How an AI reads and operates the window's controls: what the tools ask, and what the window answers. */
+
+export const UI_KEYS = ["Enter", "Escape", "ArrowUp", "ArrowDown", "ArrowLeft", "ArrowRight"] as const;
+
+const ROLES = [
+  "button",
+  "link",
+  "tab",
+  "checkbox",
+  "radio",
+  "switch",
+  "combobox",
+  "textbox",
+  "searchbox",
+  "spinbutton",
+  "slider",
+  "menuitem",
+  "heading",
+  "dialog",
+] as const;
+
+const ref = z.string().describe("From get_ui_tree or find_ui");
+const stepNumber = z.int().min(1).max(20).optional();
+
+/** The fields of each request, by its `op`. The main process adds whose work it is and what that AI may do. */
+export const UI_FIELDS = {
+  ui_tree: {
+    region: z
+      .string()
+      .optional()
+      .describe(
+        "Only one part of the screen, by the name the map itself gives (rail, topbar, content, side-panel, chart-toolbar, draw-tools, terminal, chat, settings, dialog)",
+      ),
+    /** Headings and dialogs as well. */
+    all: z.boolean(),
+    limit: z.int().min(10).max(300).optional(),
+  },
+  ui_find: {
+    query: z.string().min(1).max(120),
+    role: z.enum(ROLES).optional(),
+    limit: z.int().min(1).max(10).optional(),
+  },
+  ui_wait: {
+    until: z
+      .enum(["click", "appear", "disappear"])
+      .optional()
+      .describe("Default: click when only a ref is given, appear otherwise"),
+    ref: ref.optional(),
+    text: z.string().max(120).optional(),
+    timeout_s: z.number().min(0.2).max(30).optional(),
+  },
+  ui_highlight: {
+    ref: ref.optional(),
+    text: z.string().max(240).optional().describe("The note beside the control"),
+    step: stepNumber,
+    of: stepNumber,
+    clear: z.boolean().optional().describe("Remove the ring and note"),
+  },
+  ui_scroll: {
+    ref: ref.optional(),
+    region: z.string().optional(),
+    direction: z.enum(["up", "down", "top", "bottom"]).optional(),
+  },
+  ui_click: { ref },
+  ui_set: { ref, value: z.string().max(2000) },
+  ui_select: { ref, option: z.string().min(1).max(80).describe("The option's text as shown") },
+  ui_key: { key: z.enum(UI_KEYS), ref: ref.optional() },
+};
+
+type UiOp = keyof typeof UI_FIELDS;
+
+export type UiRequest = { [Op in UiOp]: { op: Op } & z.output<z.ZodObject<(typeof UI_FIELDS)[Op]>> }[UiOp];
+
+/** Where the user is when an answer is made. Refs hold for one generation. */
+export interface ScreenPlace {
+  screen: string;
+  dialog: string | null;
+  generation: number;
+}
+
+export interface ControlState {
+  disabled?: true;
+  checked?: boolean;
+  selected?: boolean;
+  pressed?: boolean;
+  expanded?: boolean;
+  current?: true;
+  /** Never of a control that only the user may use. */
+  value?: string;
+}
+
+export interface UiElement {
+  ref: string;
+  role: string;
+  name: string;
+  state?: ControlState;
+  zone?: "deny" | "confirm";
+  /** The permission that operating it takes. */
+  kind?: string;
+  region?: string;
+  offscreen?: true;
+}
+
+interface WholeMap {
+  count: number;
+  truncated: boolean;
+  scrolled_out_of_view?: number;
+  scroll_note?: string;
+  regions: string[];
+  took_ms: number;
+}
+
+export type UiMapAnswer = ScreenPlace & { note: string; elements: UiElement[]; hint?: string } & (
+    | WholeMap
+    | { query: string; found: number }
+  );
+
+export interface UiWaitAnswer extends ScreenPlace {
+  /** Running out of time is an answer too. */
+  met: boolean;
+  until: "click" | "appear" | "disappear";
+  waited_ms: number;
+  clicked?: string;
+  hint?: string;
+}
+
+export type UiHighlightAnswer = ScreenPlace &
+  ({ cleared: true } | { shown: true; target: string; zone?: "deny"; zone_note?: string; stays: string; next: string });
+
+export interface UiScrollAnswer extends ScreenPlace {
+  /** Negative upwards. */
+  scrolled_px: number;
+  at_top?: boolean;
+  at_bottom?: boolean;
+  next: string;
+  note?: string;
+}
+
+export interface UiActionAnswer extends ScreenPlace {
+  done: true;
+  action: "click" | "set_value" | "select" | "key";
+  kind?: string;
+  target: string;
+  /** One of these two: how the control stands now, or that it has left the page. */
+  state?: ControlState;
+  gone?: true;
+  typed?: true;
+  next?: string;
+  /** The field's own message about a value that it doesn't take. */
+  invalid?: string;
+  key?: string;
+  to?: "terminal";
+  changed: { appeared: number; disappeared: number };
+  /** Says that earlier refs no longer hold. */
+  refs?: string;
+}

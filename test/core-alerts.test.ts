@@ -1,0 +1,80 @@
+import { rmSync } from "node:fs";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
+import { startCore } from "./core-runtime.ts";
+
+const GOLD = { kind: "price_above", symbol: "xauusd" };
+const CROSS = { condition: { op: "cross", value: 4010 }, symbol: "xauusd" };
+const RECORD = {
+  ...{ id: "a1", symbol: "XAUUSD", timeframe: "H1", state: "active", condition: "crosses 4010", op: "cross" },
+  ...{ value: 4010, trigger: "once", name: "", message: "", expires: null, last_fired: null, created: null },
+  fired_count: 0,
+};
+
+let core: Awaited<ReturnType<typeof startCore>>;
+let terminal: SimulatedTerminal;
+const appAlerts = vi.fn();
+
+beforeEach(async () => {
+  appAlerts.mockReset().mockRejectedValue(new Error("closed"));
+  core = await startCore({ hooks: { appAlerts } });
+  terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4000, 20);
+});
+afterEach(async () => {
+  await core.stop();
+  rmSync(core.folder, { recursive: true });
+});
+
+test("the expert's alert is set, replaced and deleted, also while the window is closed", async () => {
+  const { id, ...set } = await core.call("set_alert", { ...GOLD, value: 4100 });
+  expect(set).toMatchObject({ symbol: "XAUUSD", changed: expect.stringMatching(/T\d\d:\d\d:\d\dZ$/) });
+  expect(set).not.toHaveProperty("warning");
+  const changed = await core.call("update_alert", { id: String(id), value: 4200 });
+  expect(changed).toMatchObject({ replaced: id, threshold: 4200 });
+  expect(await core.call("list_alerts", { scope: "all" })).toMatchObject({
+    ea: [{ id: changed.id }],
+    app: { error: "closed" },
+  });
+
+  const margin = await core.call("set_alert", { kind: "margin_level_below", value: 200, symbol: "XAUUSD" });
+  expect([margin.symbol, margin.current, margin.warning]).toEqual(["", 0, undefined]);
+  expect((await core.call("set_alert", { ...GOLD, value: 3900 })).warning).toContain("already true");
+  terminal.setPrice("XAUUSD", 4001);
+  await vi.waitFor(async () => expect((await core.call("get_alert_log", { days: 1 })).ea).toHaveLength(1), 4000);
+  expect(await core.call("delete_alert", { which: "fired" })).toEqual({ removed: 1 });
+  await core.call("delete_alert", { which: "all" });
+  expect(await core.call("list_alerts")).toEqual([]);
+});
+
+test("the window's alerts are asked of the window", async () => {
+  const created = { ...RECORD, title: "t", note: "n" };
+  const draft = { op: "cross", value: 4010, symbol: "XAUUSD", digits: 2, timeframe: "H1", trigger: "once" };
+  for (const [tool, input, request, answer] of [
+    ["set_alert", CROSS, { op: "create", draft: { ...draft, expiry: "none", name: "", message: "" } }, created],
+    ["update_alert", { id: "a1", name: "" }, { op: "update", id: "a1", patch: { name: "" } }, RECORD],
+    ["pause_alert", { id: "a1" }, { op: "pause", id: "a1", paused: true }, RECORD],
+    ["delete_alert", { which: "a1" }, { op: "delete", id: "a1" }, { removed: 1 }],
+  ] as const) {
+    appAlerts.mockResolvedValueOnce(answer);
+    expect(await core.call(tool, input)).toEqual(answer);
+    expect(appAlerts).toHaveBeenLastCalledWith(request);
+  }
+});
+
+test("what can't be meant is refused before the window is asked", async () => {
+  for (const [tool, input, refusal] of [
+    ["set_alert", { ...CROSS, kind: "price_above" }, "not both"],
+    ["set_alert", { condition: CROSS.condition }, "symbol is required for an alert with a condition"],
+    ["set_alert", { ...CROSS, symbol: "NOPE" }, "NOPE"],
+    ["set_alert", GOLD, "give kind and value"],
+    ["set_alert", { kind: "price_below", value: 1 }, "symbol is required for a price alert"],
+    ["update_alert", { id: "a1" }, "nothing to change"],
+    ["update_alert", { id: 17, name: "x" }, "only its threshold"],
+    ["update_alert", { id: 17, value: 1 }, "no EA alert 17 (list_alerts)"],
+    ["pause_alert", { id: "17" }, "an EA alert cannot be paused"],
+  ] as const) {
+    await expect(core.call(tool, input)).rejects.toThrow(refusal);
+  }
+  expect(appAlerts).not.toHaveBeenCalled();
+});

@@ -1,0 +1,132 @@
+import { rmSync } from "node:fs";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { AppRequest } from "../core/runtime.ts";
+import { startCore } from "./core-runtime.ts";
+
+const DARK = { do: "look", theme: "dark" };
+const AT_EIGHT = { at_wib: "08:30" };
+
+let core: Awaited<ReturnType<typeof startCore>>;
+let asked: AppRequest[];
+/** What the window answers; what it throws is its refusal. */
+let answer: (request: AppRequest) => unknown;
+
+beforeEach(async () => {
+  [asked, answer] = [[], () => ({})];
+  async function app(request: AppRequest) {
+    asked.push(request);
+    return answer(request);
+  }
+  core = await startCore({ hooks: { app, chartView: app } });
+  await core.terminal({ login: 1, server: "Demo", suffix: "m" });
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await core.stop();
+  rmSync(core.folder, { recursive: true });
+});
+
+const save = (steps: object[], more = {}) => core.call("save_routine", { name: "Morning", steps, ...more });
+const run = (more = {}) => core.call("run_routine", { name: "morning", ...more });
+const played = () => asked.filter(({ op }) => op !== "routine_progress");
+const lastRun = async () => (await core.call("list_routines", { name: "Morning" })).last_run;
+const tasks = () => core.rt.automations.list("task", { status: "pending" });
+
+test("each step is the request of its tool, for the recorded symbols or for another", async () => {
+  const { steps } = await save([
+    { do: "chart", symbol: "$active" },
+    { do: "layout", charts: 2, slots: [{ symbol: "xauusd", timeframe: "d1" }, { symbol: "$active" }] },
+    { do: "style", kind: "Line" },
+    { do: "screen", screen: "Pasar", tab: "Data" },
+    { do: "workspace", name: "Two" },
+    DARK,
+    { do: "ask_ai", prompt: "read the chart" },
+  ]);
+  expect(steps[1]).toMatchObject({ n: 2, text: "layout 2 chart(s), #1 xauusd D1, #2 $active" });
+  const result = await run();
+  expect(result.steps.map(({ result }: { result: string }) => result)).toEqual([
+    "kept the open symbol",
+    ...Array(5).fill("done"),
+    `handed to the AI in the terminal as task ${tasks()[0].id}`,
+  ]);
+  expect(played()).toEqual(
+    [
+      { op: "layout_set", charts: 2, slots: [{ symbol: "XAUUSDm", timeframe: "D1" }, {}] },
+      { op: "style_set", kind: "line" },
+      { op: "open_screen", screen: "pasar", tab: "data" },
+      { op: "workspace_open", name: "Two" },
+      { op: "settings_set", patch: { theme: "dark" } },
+    ].map((request) => ({ ...request, routine: true })),
+  );
+  expect(asked.at(-1)).toEqual({ op: "routine_progress", name: "Morning", of: 7, at: 7, done: true });
+  expect(await lastRun()).not.toBeNull();
+
+  asked = [];
+  await run({ symbol: "eurusd" });
+  const symbol = "EURUSDm";
+  expect(played().slice(0, 2)).toMatchObject([{ op: "set", symbol, by: "app" }, { slots: [{ symbol }, { symbol }] }]);
+});
+
+test("a study is added only where it is missing, and its screen is opened first", async () => {
+  answer = ({ op }) => {
+    if (op === "indicators" && played().length === 1) throw new Error("not on the Market screen");
+    return { on_chart: [{ type: "ema", inputs: { n: 200, src: "close" } }] };
+  };
+  await save([
+    { do: "indicator", type: "EMA", inputs: { n: "200" } },
+    { do: "indicator", type: "ema", inputs: { n: 50 } },
+  ]);
+  expect((await run()).steps).toEqual([
+    { n: 1, step: "indicator EMA (n 200)", result: "already on the chart" },
+    { n: 2, step: "indicator ema (n 50)", result: "done" },
+  ]);
+  expect(
+    played()
+      .map(({ op }) => op)
+      .join(" "),
+  ).toBe("indicators open_screen indicators indicators indicator_add");
+});
+
+test("a play ends before it begins, at a failure, or at the user's stop", async () => {
+  await save([DARK, { do: "layout", slots: [{ symbol: "nope" }, { symbol: "xauusd" }] }, DARK], { rules: "wait" });
+  await expect(run()).rejects.toThrow("not offered by this broker: nope. Nothing was played.");
+  expect(asked).toEqual([]);
+
+  answer = ({ op }) => {
+    if (op !== "settings_set") throw new Error("closed");
+  };
+  const ended = { name: "Morning", completed: false, stopped_at: 2, steps: [expect.anything()], rules: "wait" };
+  expect(await run({ symbol: "EURUSD" })).toEqual({ ...ended, error: "closed" });
+  expect(asked.at(-1)).toMatchObject({ at: 2, failed: "closed" });
+
+  answer = ({ at }) => ({ stop: at === 2 });
+  const error = "stopped by the user before this step";
+  expect(await run({ symbol: "EURUSD" })).toEqual({ ...ended, stopped_by_user: true, error });
+  expect(await lastRun()).toBeNull();
+});
+
+test("a routine has one schedule: it stays, is replaced in its own place, or goes", async () => {
+  const bad = { schedule: { kind: "once", date: "2001-01-01", time: "08:00" } };
+  await expect(save([DARK], bad)).rejects.toThrow("no run left");
+  expect(await core.call("list_routines")).toEqual({ routines: [], max: 50 });
+
+  vi.spyOn(Date, "now").mockReturnValue(Date.parse("2026-03-06T09:00:00+07:00"));
+  const { schedule } = await save([DARK], { schedule: AT_EIGHT });
+  expect(schedule).toMatchObject({ ...AT_EIGHT, repeat: "weekdays", next: "2026-03-09T01:30:00.000Z", paused: false });
+  expect((await save([DARK])).schedule).toEqual(schedule);
+
+  for (let n = 1; n < 20; n += 1) await core.call("schedule_task", { prompt: "check gold", in_minutes: 5 });
+  const daily = { schedule: { kind: "repeat", days: [1, 3], times: ["07:00"] } };
+  await Promise.all([save([DARK], daily), save([DARK], daily)]);
+  expect(tasks().filter(({ data }) => data.routine)).toMatchObject([
+    { account: "Demo:1", data: { prompt: "Play routine: Morning", repeat: "daily", at_wib: null } },
+  ]);
+  await expect(save([DARK], { name: "Other", ...daily })).rejects.toThrow("the routine is saved, but 20 tasks");
+  expect(await core.call("list_routines", { name: "other" })).toMatchObject({ schedule: null });
+
+  expect((await save([DARK], { schedule: null })).schedule).toBeNull();
+  await save([DARK], { schedule: AT_EIGHT });
+  await core.call("delete_routine", { name: " MORNING " });
+  expect(tasks()).toHaveLength(19);
+  await expect(core.call("delete_routine", { name: "Morning" })).rejects.toThrow('no routine "Morning"');
+});
