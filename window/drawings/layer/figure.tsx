@@ -34,7 +34,7 @@ export const Figure = memo(function Figure({ picture, look, selected = false, lo
       {band && <path className="dw-grab" d={band} />}
       {labels?.map(({ x, y, text, anchor, look = "label", color }, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: as above
-        <text key={i} className={`dw-${look}`} transform={at(x, y)} textAnchor={anchor} color={color}>
+        <text key={i} className={`dw-${look}`} x={Math.round(x)} y={Math.round(y)} textAnchor={anchor} color={color}>
           {text}
         </text>
       ))}
@@ -42,5 +42,5 @@ export const Figure = memo(function Figure({ picture, look, selected = false, lo
   );
 });
 
-/** A text that is moved by its transform keeps its layout. */
+/** On whole pixels, where small things are sharp. */
 export const at = (x: number, y: number): string => `translate(${Math.round(x)} ${Math.round(y)})`;
