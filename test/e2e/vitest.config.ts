@@ -1,11 +1,12 @@
+import { availableParallelism } from "node:os";
 import { defineConfig } from "vitest/config";
 
-/** Each test drives the built program in a real browser, so they run one after the other. */
+/** Each test drives the built program in a real browser, which keeps two or three processors busy. */
 export default defineConfig({
   test: {
     include: ["test/e2e/**/*.e2e.ts"],
-    fileParallelism: false,
-    testTimeout: 30_000,
+    maxWorkers: Math.max(1, Math.round(availableParallelism() / 3)),
+    testTimeout: 60_000,
     hookTimeout: 30_000,
   },
 });

@@ -22,6 +22,8 @@ export async function serve({ port = 0, live = true } = {}) {
     configFile: false,
     root: `${import.meta.dirname}/..`,
     logLevel: "warn",
+    // Servers of tests that run side by side would prepare the packages over each other.
+    cacheDir: `${import.meta.dirname}/../../node_modules/.vite/dev-${process.env.VITEST_POOL_ID ?? 0}`,
     server: { port, host: "127.0.0.1", hmr: live, watch: live ? {} : null, fs: { allow: ["../.."] } },
     // All of them from the start, so that no page is reloaded because one more was found.
     optimizeDeps: {
