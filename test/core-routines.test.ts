@@ -1,5 +1,6 @@
 import { rmSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { withAuditSource } from "../core/accounts/context.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import { startCore } from "./core-runtime.ts";
 
@@ -129,4 +130,13 @@ test("a routine has one schedule: it stays, is replaced in its own place, or goe
   await core.call("delete_routine", { name: " MORNING " });
   expect(tasks()).toHaveLength(19);
   await expect(core.call("delete_routine", { name: "Morning" })).rejects.toThrow('no routine "Morning"');
+});
+
+test("steps that an AI changed are played within that AI's limits, also by the user's schedule", async () => {
+  await save([DARK], { schedule: AT_EIGHT });
+  const [task] = tasks();
+  await withAuditSource("mcp", () => save([DARK], { pinned: true }));
+  expect(tasks()).toEqual([task]);
+  await withAuditSource("mcp", () => save([{ do: "look", theme: "light" }]));
+  expect(tasks()).toEqual([{ ...task, created_by: "mcp" }]);
 });

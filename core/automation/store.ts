@@ -86,6 +86,11 @@ export class AutomationStore {
     );
   }
 
+  /** From now on it runs with that maker's rights. */
+  setMaker(id: number, createdBy: string): void {
+    sql(this.#db, "UPDATE automations SET created_by = ? WHERE id = ?").run(createdBy, id);
+  }
+
   /** Moves the row only while it is still in `from`; false when another was first. */
   claim(id: number, from: string, to: string): boolean {
     // On the disk before anybody acts on it: after a power cut, an order that was sent must not wait again.

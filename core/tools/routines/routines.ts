@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import {
   MAX_ROUTINE_NAME,
@@ -12,7 +13,7 @@ import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
 import { defineTool } from "../tool.ts";
 import { playRoutine } from "./play.ts";
-import { readRoutineSchedule, replaceSchedule, routineSchedule, scheduleView } from "./schedule.ts";
+import { readRoutineSchedule, replaceSchedule, routineSchedule, scheduleView, takeOverSchedule } from "./schedule.ts";
 
 const name = z.string().min(1).max(MAX_ROUTINE_NAME);
 
@@ -71,8 +72,11 @@ export const routineTools = [
     async run({ schedule, ...input }, rt) {
       // The only wait comes first: two saves at once can't leave a routine with two tasks.
       const first = schedule && (await readRoutineSchedule(rt, schedule));
+      const before = rt.routines.list();
       const routine = rt.routines.save(input, author());
+      const old = before.find(({ id }) => id === routine.id);
       if (first !== undefined) replaceSchedule(rt, routine.name, first);
+      else if (!isDeepStrictEqual(routine.steps, old?.steps)) takeOverSchedule(rt, routine.name);
       return routineView(rt, routine);
     },
   }),

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { callSource } from "../../accounts/context.ts";
 import { HHMM, SCHEDULE_HELP, scheduleInput, taskSchedule } from "../../automation/schedule.ts";
 import { type AutomationStore, TASK_REPEATS } from "../../automation/store.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -42,6 +43,12 @@ export function scheduleView({ automations }: Runtime, name: string) {
 
 export const readRoutineSchedule = (rt: Runtime, asked: NonNullable<z.output<typeof routineSchedule>>) =>
   firstRun(rt, "kind" in asked ? { schedule: asked, repeat: "once" } : asked);
+
+/** A task plays with its maker's rights: steps that an AI wrote must not come by the user's. */
+export function takeOverSchedule({ automations }: Runtime, name: string): void {
+  const [task, source] = [scheduleOf(automations, name), callSource()];
+  if (task && source) automations.setMaker(task.id, source);
+}
 
 /** The old task goes first, so that its place is free for the new one. With null there is no new one. */
 export function replaceSchedule(rt: Runtime, name: string, first: FirstRun | null): void {
