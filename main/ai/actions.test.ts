@@ -16,30 +16,6 @@ import { AiActivity } from "./activity.ts";
 import { makeToolGate } from "./tool-gate.ts";
 import { UiPolicy } from "./ui-policy.ts";
 
-// Beside the core's tools, some that write the other kinds of data that can be put back.
-vi.mock("../../core/tools/families.ts", async (original) => {
-  const { TOOLS } = await original<typeof import("../../core/tools/families.ts")>();
-  const { defineTool } = await import("../../core/tools/tool.ts");
-  const { z } = await import("zod");
-  const writes = { title: "", description: "", does: "writes", accounts: "one", unasked: "never" } as const;
-  const alerts = { ...writes, permission: "alert", undo: "alerts" } as const;
-  const more = [
-    defineTool({
-      ...alerts,
-      name: "delete_alert",
-      input: { id: z.number() },
-      run: ({ id }, rt) => rt.account().broker.deleteAlerts(id),
-    }),
-    defineTool({
-      ...alerts,
-      name: "set_alert",
-      input: { value: z.number() },
-      run: ({ value }, rt) => rt.account().broker.setAlert("price_above", value, "EURUSD"),
-    }),
-  ];
-  return { TOOLS: [...TOOLS, ...more] };
-});
-
 type Request = { op: string; [field: string]: unknown };
 const ACCOUNT = "Zuvara-Demo:50012345";
 
@@ -146,8 +122,8 @@ describe("what an AI changes can be put back, and only that", () => {
     await asAi(() => call("add_journal_note", { note: "AI 1" }));
     await asAi(() => call("save_watchlist", { name: "majors", symbols: ["XAUUSD"] }));
     await asAi(() => call("save_watchlist", { name: "AI list", symbols: ["XAUUSD"] }));
-    await asAi(() => call("delete_alert", { id: waiting.id }));
-    const { id: set } = await asAi(() => call("set_alert", { value: 1.5 }));
+    await asAi(() => call("delete_alert", { which: waiting.id }));
+    const { id: set } = await asAi(() => call("set_alert", { kind: "price_above", symbol: "EURUSD", value: 1.5 }));
     await call("add_journal_note", { note: "mine, noon" });
     await call("save_watchlist", { name: "AI list", symbols: ["XAUUSD", "EURUSD"] });
     await asAi(() => call("add_journal_note", { note: "AI 2" }));
