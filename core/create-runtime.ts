@@ -31,6 +31,8 @@ import { TeamDesk } from "./team/desk.ts";
 import { TeamStore } from "./team/store.ts";
 import { startTimers } from "./timers.ts";
 import { registerTools } from "./tools/register.ts";
+import { WatchDesk } from "./watch/desk.ts";
+import { WatchStore } from "./watch/store/store.ts";
 
 const FIRST_EQUITY_MS = 3000;
 
@@ -56,6 +58,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
     automations: new AutomationStore(cfg.storeDb),
     equityLog: new EquityLog(cfg.storeDb, accountScope),
     team: new TeamStore(cfg.storeDb, accountScope, { changed: hooks.onTeamChanged, log }),
+    watches: new WatchStore(cfg.storeDb, log),
     book: new AccountBook(cfg.storeDb),
   };
   const { book, events } = stores;
@@ -143,6 +146,14 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
     account: () => accountContext.getStore() ?? resolve(),
     ...stores,
     teamDesk: new TeamDesk({ team: stores.team, accounts, sendOff: hooks.teamSendOff }),
+    watchDesk: new WatchDesk({
+      watches: stores.watches,
+      accounts,
+      handOver: hooks.watchHandOver,
+      onEvent: hooks.onWatchEvent,
+      onChanged: hooks.onWatchesChanged,
+      log,
+    }),
 
     get mode() {
       return dryRun ? "DRY_RUN" : "LIVE";

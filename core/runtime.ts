@@ -25,6 +25,10 @@ import type { ScriptStore } from "./store/scripts.ts";
 import type { WatchlistStore } from "./store/watchlists.ts";
 import type { TeamDesk } from "./team/desk.ts";
 import type { TeamStore } from "./team/store.ts";
+import type { WatchDesk } from "./watch/desk.ts";
+import type { TeamHandOver } from "./watch/hand.ts";
+import type { WatchEvent } from "./watch/job.ts";
+import type { WatchStore } from "./watch/store/store.ts";
 
 /** An operation of the window or the desktop: its name in `op`, and the fields of that operation. */
 export type AppRequest = { op: string; [field: string]: unknown };
@@ -66,6 +70,10 @@ export interface RuntimeHooks {
   /** Why the team's cases on this account run as simulations. */
   teamSendOff?: (account: string) => string | undefined;
   onTeamChanged?: () => void;
+  onWatchesChanged?: () => void;
+  onWatchEvent?: (event: WatchEvent) => void;
+  watchHandOver?: TeamHandOver;
+  watchDeskMs?: number;
   automationMs?: number;
 }
 
@@ -101,6 +109,8 @@ export interface Runtime {
   readonly equityLog: EquityLog;
   readonly team: TeamStore;
   readonly teamDesk: TeamDesk;
+  readonly watches: WatchStore;
+  readonly watchDesk: WatchDesk;
 
   readonly active: string | undefined;
   setActive(account: string | undefined): void;

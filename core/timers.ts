@@ -2,6 +2,7 @@ import { errorText } from "../shared/error-text.ts";
 import { recordEquity } from "./accounts/recording.ts";
 import { runAutomations } from "./automation/runner.ts";
 import type { Runtime } from "./runtime.ts";
+import { WATCH_DESK_MS } from "./watch/desk.ts";
 
 interface Repeated {
   name: string;
@@ -20,6 +21,11 @@ const REPEATED: readonly Repeated[] = [
     name: "automations",
     everyMs: (rt) => rt.hooks.automationMs ?? 1000,
     run: (rt) => runAutomations(rt, Date.now()),
+  },
+  {
+    name: "watch desk",
+    everyMs: (rt) => rt.hooks.watchDeskMs ?? WATCH_DESK_MS,
+    run: (rt) => rt.watchDesk.tick(),
   },
 ];
 

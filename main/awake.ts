@@ -5,7 +5,7 @@ import { keepAwake } from "../desktop/power.ts";
 export function waitingAutomations(rt: Runtime | undefined): number {
   if (!rt) return 0;
   const pending = (kind: "conditional" | "task") => rt.automations.list(kind, { status: "pending" }).length;
-  return pending("conditional") + pending("task");
+  return pending("conditional") + pending("task") + rt.watches.switchedOn().length;
 }
 
 interface AwakeHooks {

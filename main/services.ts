@@ -10,6 +10,7 @@ import type { OpenAiBridge } from "./providers/openai-bridge.ts";
 import type { AiProviders } from "./providers/provider.ts";
 import type { TeamCoordinator } from "./team/coordinator.ts";
 import type { ToolHost } from "./tool-host.ts";
+import type { WatchRunner } from "./watch/runner.ts";
 
 /** The services of the main process; wiring.ts starts them, and doesn't compile while it lacks one. */
 export interface Services {
@@ -17,6 +18,7 @@ export interface Services {
   notifier: Notifier;
   tools: ToolHost;
   team: TeamCoordinator;
+  watches: WatchRunner;
   mcpHost: McpHost;
   secrets: Secrets;
   telegram: TelegramStore;

@@ -18,6 +18,7 @@ import { neededSettings, settingsOf } from "./settings/in-force.ts";
 import type { Shell } from "./shell.ts";
 import { countTeamCall, startTeam, teamHooks } from "./team/wiring.ts";
 import { ToolHost } from "./tool-host.ts";
+import { startWatches, watchHooks } from "./watch/wiring.ts";
 
 /**
  * A service starts as a function of the program that answers it running; it finds those before it in `shell.services`,
@@ -31,6 +32,7 @@ export const CORE_SERVICES = {
   notifier: startNotifier,
   tools: startTools,
   team: startTeam,
+  watches: startWatches,
 } satisfies Partial<Starters>;
 
 /**
@@ -78,6 +80,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, StillToCome>
     chartView: shell.asking.chartView,
     toolGate: shell.ai.toolGate,
     ...teamHooks(shell),
+    ...watchHooks(shell),
   };
 }
 

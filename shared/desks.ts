@@ -1,4 +1,15 @@
 import type { ReportRole, TeamCase, TeamPlan, TeamRole } from "./team.ts";
+import type {
+  Rating,
+  TicketAction,
+  TicketOutcome,
+  Watch,
+  WatchAction,
+  WatchFinding,
+  WatchRound,
+  WatchSizing,
+  WatchTicket,
+} from "./watch.ts";
 
 type ShownAsStored = "id" | "symbol" | "request" | "status" | "outcome" | "summary" | "mode" | "simulated";
 
@@ -48,8 +59,70 @@ export interface TeamSessionLog {
   lines: { kind: "say" | "call" | "end"; text: string }[];
 }
 
+/** What came of a watch's latest entries. */
+export type WatchTally = Counts<"won" | "lost" | "unfilled" | "net_r">;
+
+export interface WatchBoardResult extends Pick<WatchTicket, "symbol" | "side"> {
+  finding: number | null;
+  at: string;
+  order_type: WatchFinding["order_type"] | null;
+  entry: number | null;
+  outcome: TicketOutcome;
+  rating: Rating | null;
+}
+
+export interface WatchBoardWatch extends Omit<Watch, "account" | "created_at" | "updated_at"> {
+  /** What a round costs on average, by model. */
+  avg: Record<string, Counts<"rounds" | "tokens" | "cost_usd">>;
+  results: WatchBoardResult[];
+  tally: WatchTally;
+  rounds_per_week: number;
+  today: Counts<"asked" | "skipped" | "entries" | "tokens" | "cost_usd">;
+  /** Its tickets that are not closed. */
+  open: number;
+  /** Those of the board's findings that are its own and wait for the user. */
+  waiting: number;
+  running: boolean;
+}
+
+type Levels = "entry" | "tp" | "void_beyond";
+
+export interface WatchBoardFinding
+  extends Omit<WatchFinding, Levels | "round_id" | "account" | "team_case" | "valid_minutes">,
+    Record<Levels, number | null> {
+  watch: string;
+  timeframe: Watch["config"]["timeframe"];
+  open: boolean;
+  team: Pick<TeamCase, "id" | "status" | "outcome" | "summary" | "simulated"> | null;
+  outcome: TicketOutcome | null;
+}
+
+export interface WatchBoardAction
+  extends Pick<WatchAction, "id" | "status" | "created_at">,
+    Pick<TicketAction, "ticket" | "do"> {
+  watch: string;
+  text: string;
+}
+
+export type WatchBoardRound = Omit<WatchRound, "watch_id"> & { watch: string };
+
+/** The watches of the active account; lists of what happened are newest first, and "today" is the WIB day. */
 export interface WatchBoardData {
   account: string | null;
-  watches: { id: number; name: string; enabled: boolean; [field: string]: unknown }[];
-  [field: string]: unknown;
+  max: number;
+  /** Orders go to a real account. */
+  real: boolean;
+  dryRun: boolean;
+  parallel: number;
+  /** The hold of all scheduled rounds after a usage limit; in ms. */
+  quota: { since: number; until: number } | null;
+  /** What a new watch starts with. */
+  sizing: WatchSizing;
+  maxLot: number | null;
+  watches: WatchBoardWatch[];
+  findings: WatchBoardFinding[];
+  actions: WatchBoardAction[];
+  /** Today's. */
+  rounds: WatchBoardRound[];
+  today: Counts<"rounds" | "tokens" | "cost_usd">;
 }

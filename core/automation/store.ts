@@ -1,3 +1,4 @@
+import { WIB_MS, wibDayStart } from "../../shared/wib.ts";
 import { closeDb, type Db, openDb, sql } from "../store/db.ts";
 import type { AutomationData, AutomationKind, AutomationOf, AutomationRow, TaskRepeat } from "./records.ts";
 import { HHMM } from "./wall-clock.ts";
@@ -5,8 +6,6 @@ import { HHMM } from "./wall-clock.ts";
 export * from "./records.ts";
 
 const DAY_MS = 86_400_000;
-/** What WIB is ahead of UTC. */
-export const WIB_MS = 7 * 3_600_000;
 
 /**
  * What is set to happen by itself. Whoever must act alone on a row claims its change of status first, and acts only
@@ -116,7 +115,7 @@ export class AutomationStore {
 export function nextWib(clock: string, repeat: TaskRepeat, from: number): number {
   if (!HHMM.test(clock)) throw new Error("at_wib must be HH:MM, e.g. 08:30");
   const [hour, minute] = clock.split(":").map(Number) as [number, number];
-  const midnight = Math.floor((from + WIB_MS) / DAY_MS) * DAY_MS - WIB_MS;
+  const midnight = wibDayStart(from);
   let next = midnight + (hour * 60 + minute) * 60_000;
   while (next <= from || (repeat === "weekdays" && isWeekend(next))) next += DAY_MS;
   return next;

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 
-const LOOKS = 6;
+export const LOOKS = 6;
 /** A terminal only estimates its broker's clock. */
 const CLOCK_SLACK_SEC = 120;
 export const LOST_MS = 1500;

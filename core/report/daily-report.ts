@@ -1,6 +1,6 @@
+import { WIB_MS } from "../../shared/wib.ts";
 import { round } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
-import { WIB_MS } from "../automation/store.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";

@@ -53,6 +53,8 @@ import { bundleTools } from "./trade/bundles.ts";
 import { pauseTools } from "./trade/pause.ts";
 import { previewTools } from "./trade/previews.ts";
 import { sendingTools } from "./trade/sending.ts";
+import { watchReportTools } from "./watch/report.ts";
+import { watchTools } from "./watch/watches.ts";
 
 /** Every tool that there is. Callers see them in this order. */
 export const FAMILIES = [
@@ -111,6 +113,8 @@ export const FAMILIES = [
   routineTools,
   teamCaseTools,
   teamHandIns,
+  watchTools,
+  watchReportTools,
 ] as const;
 
 export const TOOLS: readonly AnyTool[] = FAMILIES.flat();

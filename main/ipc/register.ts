@@ -18,6 +18,7 @@ import { registerPinIpc } from "./pin.ts";
 import { registerTeamIpc } from "./team.ts";
 import { registerTerminalIpc } from "./terminal.ts";
 import { registerToolCallIpc } from "./tool-call.ts";
+import { registerWatchIpc } from "./watch.ts";
 
 type IpcFamily = (ipc: Ipc, shell: Program) => void;
 
@@ -32,6 +33,7 @@ const FAMILIES: readonly IpcFamily[] = [
   registerAccountsIpc,
   registerFilesIpc,
   registerTeamIpc,
+  registerWatchIpc,
   (ipc, shell) => registerAnalysesIpc(ipc, analysesContext(shell)),
   (ipc, shell) => registerPinIpc(ipc, shell.pin, () => shell.noted(showInFolder(shell.pin.path))),
 ];

@@ -9,7 +9,7 @@ import type { Shell } from "../shell.ts";
 import { TeamCoordinator } from "./coordinator.ts";
 import { teamNote } from "./events.ts";
 
-const pausedText = ({ services }: Shell) =>
+export const pausedText = ({ services }: Shell) =>
   services.runtime?.aiPause() && t("Trading oleh AI sedang dijeda. Lanjutkan dulu di aplikasi.");
 
 /** Real money needs the user's word, account by account. An account that nobody knows counts as real. */

@@ -19,6 +19,8 @@ export const watch = {
     "The link to MT5 broke while the order was sent and has not come back. Check MT5: an order with the comment {mark} has no SL and is not tracked by the watch.",
   "Sambungan ke MT5 putus saat order dikirim dan belum pulih. Periksa MT5: bila ada order berkomentar {mark}, ia punya SL tetapi tidak diurus pantauan.":
     "The connection to MT5 dropped while the order was being sent and has not come back. Check MT5: an order with the comment {mark} has its SL but is not looked after by the watch.",
+  "Jawaban MT5 hilang dan ordernya tidak ada di MT5: {what}.":
+    "MT5's answer was lost and the order is not in MT5: {what}.",
   "Tidak dikirim, ditolak penjaga risiko: {why} Batas ini diatur di Pengaturan > Order dan risiko.":
     "Not sent, refused by the risk guard: {why} This limit is set in Settings > Orders and risk.",
   "{what} dibuka, SL {sl}.": "{what} opened, SL {sl}.",
@@ -76,6 +78,9 @@ export const watch = {
     "The stop loss may not be further from the order's price than it was ({was}).",
   "Tidak ada yang berubah dari order ini.": "Nothing about this order would change.",
   "Order {ticket} ({symbol}) diubah ({what}): {reason}": "Order {ticket} ({symbol}) changed ({what}): {reason}",
+  "Jawaban MT5 hilang dan tiketnya tidak berubah.": "MT5's answer was lost and the ticket has not changed.",
+  "Tidak diketahui apakah tindakan AI atas tiket {ticket} sampai di broker. Periksa MT5.":
+    "It is not known whether the AI's action on ticket {ticket} reached the broker. Check MT5.",
   harga: "price",
   "Simulasi (DRY_RUN), tidak dijalankan: {what}": "Simulation (DRY_RUN), not carried out: {what}",
   "ditolak penjaga risiko: {why}": "refused by the risk guard: {why}",

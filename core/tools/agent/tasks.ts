@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { WIB_MS } from "../../../shared/wib.ts";
 import { author } from "../../accounts/context.ts";
 import { showNote } from "../../automation/outcome.ts";
 import {
@@ -17,7 +18,6 @@ import {
   type ScheduledTask,
   TASK_REPEATS,
   type TaskRepeat,
-  WIB_MS,
 } from "../../automation/store.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";

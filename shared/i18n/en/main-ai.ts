@@ -97,6 +97,7 @@ export const mainAi = {
   "Pantau {name}: order terkirim": "Watcher {name}: order sent",
   "Pantau {name}: simulasi, tidak dikirim": "Watcher {name}: simulation, not sent",
   "Pantau {name}: order tidak dikirim": "Watcher {name}: order not sent",
+  "Pantau {name}: nasib order belum diketahui": "Watcher {name}: not known yet what became of the order",
   "Pantau {name}: peluang menunggu keputusan Anda": "Watcher {name}: a finding waits for your decision",
   "Pantau {name}: order dibatalkan": "Watcher {name}: order cancelled",
   "Pantau {name}: stop loss digeser": "Watcher {name}: stop loss moved",

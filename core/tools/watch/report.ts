@@ -1,0 +1,111 @@
+import { z } from "zod";
+import {
+  type Finding,
+  finding,
+  MAX_CORRECTIONS,
+  MAX_WATCH_SYMBOLS,
+  type TicketAction,
+  type Watch,
+  type WatchTicket,
+  watchAction,
+} from "../../../shared/watch.ts";
+import { nextRound } from "../../../shared/watch-schedule.ts";
+import type { Broker } from "../../broker/broker.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { fillPrice, findingProblem, pastStart } from "../../watch/prices.ts";
+import { watchCaller } from "../../watch/seat.ts";
+import { iso, MAX_SENTENCE } from "../../watch/store/rows.ts";
+import { MAX_NOTE } from "../../watch/store/store.ts";
+import { defineTool } from "../tool.ts";
+
+const MAX_ACTIONS = 20;
+
+/** With the broker's own names. A first filter, as for actions: the desk checks again when it acts. */
+async function checkedFindings(broker: Broker, { config }: Watch, findings: Finding[]): Promise<Finding[]> {
+  const kept: Finding[] = [];
+  for (const [index, found] of findings.entries()) {
+    const symbol = await resolveSymbol(broker, found.symbol);
+    if (!config.symbols.includes(symbol)) {
+      throw new Error(
+        `finding ${index + 1}: ${symbol} is not one of this watch's symbols (${config.symbols.join(", ")})`,
+      );
+    }
+    const problem = findingProblem(found, fillPrice(found, await broker.getSymbolInfo(symbol)));
+    if (problem) {
+      throw new Error(
+        `finding ${index + 1} (${symbol}): ${problem}. Nothing was recorded; report again with it corrected or left out.`,
+      );
+    }
+    kept.push({ ...found, symbol });
+  }
+  return kept;
+}
+
+function checkActions({ config }: Watch, open: WatchTicket[], actions: TicketAction[]): void {
+  if (actions.length > 0 && !config.manage) {
+    throw new Error(
+      "this watch may not look after its positions (the user switched that off); report again without actions",
+    );
+  }
+  for (const [index, action] of actions.entries()) {
+    const own = open.find(({ ticket }) => ticket === action.ticket);
+    if (!own) {
+      const numbers = open.map(({ ticket }) => ticket).join(", ") || "nothing is open";
+      throw new Error(
+        `action ${index + 1}: ticket ${action.ticket} was not opened by this watch, or is closed already. A watch only touches what it opened (${numbers}).`,
+      );
+    }
+    if (action.do === "move_sl" && pastStart(own, action.sl)) {
+      throw new Error(
+        `action ${index + 1}: the stop loss of ticket ${own.ticket} may be moved towards profit, never past where it started (${own.first_sl})`,
+      );
+    }
+  }
+}
+
+export const watchReportTools = [
+  defineTool({
+    name: "report_watch_result",
+    title: "Pantau: the result of this round (the watch's own AI only)",
+    description:
+      "Only for the session that the app starts for one round of a watch; exactly one call ends the round. summary: one or two sentences on what the market shows now. findings: entries worth taking now, possibly none; each with side, order_type (market, limit or stop), sl, an optional tp, reason, valid_minutes, an entry price for limit and stop, and optionally void_beyond, the price at which the idea is dead (below it for a buy, above it for a sell): there the app drops the finding or cancels its waiting order. Never give a lot: the app sizes by the user's rule. actions: what to do with this watch's own open positions and waiting orders (move_sl, close, modify_order, cancel_order), each with the ticket and a reason. note: what the next round should know (trend, levels, what you wait for, when to close). corrections_used: the numbers of the user's corrections, as listed in your brief, that changed what you report this round; leave it out when none did. You send nothing yourself: the app sends, moves and closes through the user's risk limits and tells the user.",
+    does: "writes",
+    accounts: "one",
+    permission: "none",
+    undo: "none",
+    unasked: "never",
+    input: {
+      summary: z.string().min(5).max(MAX_SENTENCE),
+      findings: z.array(finding).max(MAX_WATCH_SYMBOLS).default([]),
+      actions: z.array(watchAction).max(MAX_ACTIONS).default([]),
+      note: z.string().max(MAX_NOTE).optional(),
+      corrections_used: z.array(z.int().min(1).max(MAX_CORRECTIONS)).max(MAX_CORRECTIONS).default([]),
+    },
+    async run({ summary, actions, note, corrections_used: used, ...given }, rt) {
+      const { watches } = rt;
+      const id = watchCaller();
+      if (id === undefined) {
+        throw new Error("report_watch_result is only for the AI session the app starts for a round of a watch");
+      }
+      const watch = watches.get(id);
+      if (!watch) throw new Error("this watch no longer exists");
+      const round = watches.rounds.running(id);
+      if (!round) throw new Error("this round already has its report; nothing more is needed");
+      const findings = await checkedFindings(rt.account().broker, watch, given.findings);
+      checkActions(watch, watches.tickets.openOf(id), actions);
+
+      const now = Date.now();
+      const report = watches.report(round.id, { summary, findings, actions, note, used }, now);
+      void rt.watchDesk.onReport(report);
+      rt.hooks.onWatchesChanged?.();
+      const next = nextRound(watch.config.schedule, watch.config.every_min, now);
+      return {
+        recorded: true,
+        findings: findings.length,
+        actions: actions.length,
+        next_round: next === null ? null : iso(next),
+        note: "The round is over. End your turn now; the app does the rest.",
+      };
+    },
+  }),
+];

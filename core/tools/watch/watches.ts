@@ -1,0 +1,191 @@
+import { z } from "zod";
+import { MAX_WATCH_NAME, MAX_WATCHES, type Watch, watchConfig } from "../../../shared/watch.ts";
+import { roundsPerWeek } from "../../../shared/watch-schedule.ts";
+import { wibDayStart } from "../../../shared/wib.ts";
+import { author, callSource } from "../../accounts/context.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import type { Runtime } from "../../runtime.ts";
+import { defineTool } from "../tool.ts";
+
+const name = z.string().min(1).max(MAX_WATCH_NAME);
+const config = watchConfig.shape;
+const DECIDES = {
+  does: "writes",
+  accounts: "one",
+  permission: "none",
+  undo: "none",
+  decides: true,
+  unasked: "never",
+} as const;
+
+const byAi = () => callSource() !== undefined;
+const openTickets = ({ watches }: Runtime, id: number) => watches.tickets.openOf(id).map(({ ticket }) => ticket);
+
+function watchView(rt: Runtime, watch: Watch) {
+  const { id, name, enabled, config, next_at, note, note_at, created_by, updated_at, corrections, tell_results } =
+    watch;
+  const day = wibDayStart(Date.now());
+  const { asked, skipped } = rt.watches.rounds.usage(id, day);
+  return {
+    ...{ id, name, enabled },
+    ...config,
+    next_round: next_at,
+    rounds_per_week: roundsPerWeek(config.schedule, config.every_min),
+    ...{ note, note_at, created_by, updated_at, corrections, tell_results },
+    today: { asked_ai: asked, skipped, entries: rt.watches.findings.entriesSince(id, day) },
+    open_tickets: openTickets(rt, id),
+  };
+}
+
+function named(rt: Runtime, name: string): Watch {
+  const watch = rt.watches.byName(rt.account().key, name);
+  if (!watch) throw new Error(`no watch named "${name}" on this account; list_watches shows them`);
+  return watch;
+}
+
+async function ownSymbols(rt: Runtime, symbols: string[]): Promise<string[]> {
+  const { broker } = rt.account();
+  const own = new Set<string>();
+  for (const asked of symbols) {
+    const symbol = await resolveSymbol(broker, asked);
+    if (!(await broker.listSymbols(false, symbol)).some((listed) => listed.symbol === symbol)) {
+      throw new Error(`${asked} is not a symbol of this account's broker; list_symbols finds the right name`);
+    }
+    own.add(symbol);
+  }
+  return [...own];
+}
+
+/** A watch that is on trades without asking: only its user switches it on, changes it or deletes it. */
+export const watchTools = [
+  defineTool({
+    name: "list_watches",
+    title: "Pantau: the watches of this account",
+    description:
+      "A watch (Pantau) is a rule the user set for the app to analyse the market on its own, e.g. \"every 15 minutes look at XAUUSD for a pullback entry\". At each time a short AI session analyses and reports; the app then sends the order and looks after what that watch opened. Lists the watches of the account: what each looks for, when it runs, whether entries are automatic, the AI's last note, today's rounds and entries. With a name it also gives that watch's latest rounds, findings and actions. Only reads.",
+    does: "reads",
+    accounts: "one",
+    unasked: "always",
+    input: {
+      name: z.string().max(MAX_WATCH_NAME).optional(),
+      rounds: z.int().min(1).max(100).default(20).describe("With name: how many rounds, findings and actions"),
+    },
+    run({ name, rounds: limit }, rt) {
+      const { watches } = rt;
+      if (!name) {
+        return { watches: watches.list(rt.account().key).map((watch) => watchView(rt, watch)), max: MAX_WATCHES };
+      }
+      const watch = named(rt, name);
+      return {
+        watch: watchView(rt, watch),
+        rounds: watches.rounds.of(watch.id, limit),
+        findings: watches.findings.of(watch.id, limit),
+        actions: watches.actions.of(watch.id, limit),
+      };
+    },
+  }),
+
+  defineTool({
+    name: "save_watch",
+    title: "Pantau: add or change a watch",
+    description:
+      'Add a watch, or change the one of that name. Up to 10 symbols; every_min is at least 5. schedule is in WIB, 0 being Sunday: {kind:"simple", days:[1,2,3,4,5], all_day:false, from:"13:00", to:"22:00"} or {kind:"weekly", days:{"1":[{at:"08:00"},{from:"13:00",to:"17:00"}]}}; a single time is one round, a range a round every every_min minutes. entry: auto (default) = the app sends a finding\'s order at once through the user\'s risk limits; ask = the finding waits for the user; team = the finding is handed to Tim Trading AI as a case of its own, which analyses it again, sizes and sends by its own rules (sizing is then not used, and max_entries_day counts the findings handed over). A watch written by an AI is always saved switched off: only the user switches one on, in Otomasi > Pantau, because a watch that is on trades without asking. An AI cannot change a watch that is on.',
+    ...DECIDES,
+    input: {
+      name,
+      ...config,
+      brief: config.brief.describe("What to look for, in the user's own words"),
+      manage: config.manage.describe("The AI may move stops, close early, change or cancel what this watch opened"),
+      skip_quiet: config.skip_quiet.describe("Leave a round out when the market hardly moved since the last one"),
+      skip_closed: config.skip_closed.describe(
+        "Leave a round out, without a session, while the market of every symbol is closed (weekends, daily breaks, holidays), as read from the market itself",
+      ),
+      sizing: config.sizing.describe(
+        "A fixed lot (default), or a risk percent from 0.01 to 99: the lot whose loss at the stop is that share of equity, never below the symbol's smallest lot. Always capped by the account's risk limits",
+      ),
+      exits: config.exits.describe(
+        "ai: every entry carries the stop loss the round reported, and its take profit if any. manual: orders go out with no stop loss and no take profit and the user closes them; needs a fixed lot, and the AI does not manage the positions",
+      ),
+      enabled: z.boolean().optional().describe("Only the user's own window may pass true"),
+    },
+    async run({ name, enabled, ...given }, rt) {
+      const { key } = rt.account();
+      const changeable = () => {
+        const found = rt.watches.byName(key, name);
+        if (!(found?.enabled && byAi())) return found;
+        throw new Error(
+          `the watch "${found.name}" is switched on: only the user changes a running watch (Otomasi > Pantau)`,
+        );
+      };
+      changeable();
+      if (enabled && byAi()) {
+        throw new Error(
+          "only the user switches a watch on, in Otomasi > Pantau; save it without `enabled` and tell the user",
+        );
+      }
+      const config = watchConfig.parse({ ...given, symbols: await ownSymbols(rt, given.symbols) });
+      if (config.exits === "manual" && config.entry !== "team" && config.sizing.mode !== "lot") {
+        throw new Error(
+          'exits "manual" sends orders without a stop loss, so a lot cannot be sized from a risk percent: use sizing {mode:"lot", lot:...}',
+        );
+      }
+      // Asked again: its user may have switched it on while the broker was asked.
+      const created = !changeable();
+      const saved = rt.watches.save(key, name, config, author(), { enabled: byAi() ? false : enabled });
+      rt.hooks.onWatchesChanged?.();
+      const note =
+        "Saved switched off. Tell the user to switch it on in Otomasi > Pantau; a watch that is on trades on its own within their risk limits.";
+      return { saved: watchView(rt, saved), created, ...(byAi() && { note }) };
+    },
+  }),
+
+  defineTool({
+    name: "switch_watch",
+    title: "Pantau: switch a watch on or off",
+    description:
+      "Off means no more rounds; what the watch opened stays open at the broker with its stop loss and take profit. Switching on is the user's alone, because a watch that is on trades without asking. An AI may switch one off.",
+    ...DECIDES,
+    input: { name, enabled: z.boolean() },
+    run({ name, enabled }, rt) {
+      if (enabled && byAi()) throw new Error("only the user switches a watch on, in Otomasi > Pantau");
+      const watch = rt.watches.setEnabled(named(rt, name), enabled, Date.now());
+      rt.hooks.onWatchesChanged?.();
+      const idle = enabled && watch.next_at === null;
+      return { watch: watchView(rt, watch), ...(idle && { note: "Its schedule has no time left to run." }) };
+    },
+  }),
+
+  defineTool({
+    name: "delete_watch",
+    title: "Pantau: delete a watch",
+    description:
+      "The watch goes, with its record of rounds and findings. The orders and positions it opened are not touched: they stay at the broker with their stop loss and take profit, and nothing reviews them from then on. An AI can delete only a watch that is off.",
+    ...DECIDES,
+    input: { name },
+    run({ name }, rt) {
+      const watch = named(rt, name);
+      if (watch.enabled && byAi()) {
+        throw new Error(`the watch "${watch.name}" is switched on: only the user deletes a running watch`);
+      }
+      const open = openTickets(rt, watch.id);
+      rt.watches.remove(watch.id);
+      rt.hooks.onWatchesChanged?.();
+      return { deleted: watch.name, ...(open.length > 0 && { still_open_at_broker: open }) };
+    },
+  }),
+
+  defineTool({
+    name: "decide_watch_finding",
+    title: "Pantau: send or pass on a finding that waits (the user only)",
+    description:
+      "For a watch set to \"Tanya saya dulu\" (Ask me first, entry ask): the user's own word on a finding that waits. send: the app sizes the order by the watch's rule and sends it through every risk limit. skip: the finding is let go. Only the user can do this, from the app's window, never an AI.",
+    ...DECIDES,
+    input: { id: z.int().positive(), decision: z.enum(["send", "skip"]) },
+    async run({ id, decision }, rt) {
+      if (byAi()) throw new Error("only the user decides on a waiting finding, in Otomasi > Pantau");
+      if (rt.watches.findings.get(id)?.account !== rt.account().key)
+        throw new Error(`no finding ${id} on this account`);
+      return { finding: await rt.watchDesk.decide(id, decision) };
+    },
+  }),
+];

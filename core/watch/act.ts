@@ -1,0 +1,70 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { errorText } from "../../shared/error-text.ts";
+import { fateOf } from "../../shared/result.ts";
+import type { WatchAction, WatchTicket } from "../../shared/watch.ts";
+import { LOOKS } from "../desks/find-order.ts";
+import { ct } from "../text/ct.ts";
+import { asWatch, type Books, type Job, readHeld, type WatchEvent } from "./job.ts";
+import { unreadable } from "./send.ts";
+import { type Step, stepFor } from "./steps.ts";
+
+function end(books: Books, row: WatchAction, status: WatchAction["status"], kind: WatchEvent["kind"], text: string) {
+  if (books.watches.actions.claimAction(row.id, status, text)) books.tell(kind, row, text);
+}
+
+export function refuseAction(books: Books, row: WatchAction, why: string): void {
+  const text = ct("Tindakan AI atas tiket {ticket} tidak dijalankan: {why}", { ticket: row.action.ticket, why });
+  end(books, row, "refused", "action_refused", text);
+}
+
+export function unsureAction(books: Books, row: WatchAction): void {
+  const { ticket } = row.action;
+  const text = ct("Tidak diketahui apakah tindakan AI atas tiket {ticket} sampai di broker. Periksa MT5.", { ticket });
+  end(books, row, "unknown", "unsure", text);
+}
+
+/** The ticket, if the action's watch may touch it; otherwise why not. */
+export function ownTicket({ watches }: Books, { watch_id, action }: WatchAction): WatchTicket | string {
+  const watch = watches.get(watch_id);
+  if (!watch) return ct("Pantauan ini sudah dihapus.");
+  if (!watch.config.manage) return ct("Pantauan ini tidak diizinkan mengurus posisi.");
+  if (watch.config.exits === "manual") return ct("Pantauan ini keluar manual: Anda sendiri yang menutup posisinya.");
+  const own = watches.tickets.openOf(watch_id).find(({ ticket }) => ticket === action.ticket);
+  return own ?? ct("Tiket ini bukan milik pantauan ini atau sudah tertutup.");
+}
+
+/** Carries out one action, once. */
+export async function act(job: Job, row: WatchAction): Promise<void> {
+  const own = ownTicket(job, row);
+  if (typeof own === "string") return refuseAction(job, row, own);
+  const step = await readHeld(job.broker).then(
+    (held) => stepFor(job, own, row.action, held),
+    (error) => unreadable(error).slice(0, 300),
+  );
+  if (typeof step === "string") return refuseAction(job, row, step);
+  try {
+    const { executed } = await asWatch(job, row.watch_id, step.preview);
+    if (!executed) {
+      const text = ct("Simulasi (DRY_RUN), tidak dijalankan: {what}", { what: step.text });
+      return end(job, row, "dry_run", "action_simulated", text);
+    }
+  } catch (error) {
+    if (fateOf(error) === "refused") {
+      return refuseAction(job, row, ct("ditolak penjaga risiko: {why}", { why: errorText(error) }).slice(0, 320));
+    }
+    const done = await wasDone(job, step);
+    if (done === undefined) return unsureAction(job, row);
+    if (!done) return refuseAction(job, row, ct("Jawaban MT5 hilang dan tiketnya tidak berubah."));
+  }
+  step.after?.();
+  end(job, row, "done", step.kind, step.text);
+}
+
+/** After a lost answer; nothing when the last look failed too. */
+async function wasDone({ broker, lostMs }: Job, { shows }: Step): Promise<boolean | undefined> {
+  for (let look = 1; ; look++) {
+    const done = await readHeld(broker).then(shows, () => undefined);
+    if (done || look === LOOKS) return done;
+    await sleep(lostMs);
+  }
+}

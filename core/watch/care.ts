@@ -1,0 +1,86 @@
+import { errorText } from "../../shared/error-text.ts";
+import type { WatchFinding, WatchTicket } from "../../shared/watch.ts";
+import { daysSince } from "../desks/find-order.ts";
+import { ct } from "../text/ct.ts";
+import { holds, isOverdue, type Job, readHeld } from "./job.ts";
+import { outcomeOf } from "./outcome.ts";
+import { voidPassed } from "./prices.ts";
+
+/** So long after its closing a ticket's outcome is asked for. */
+const SETTLE_MS = 3 * 86_400_000;
+const MAX_HISTORY_DAYS = 30;
+
+const keyOf = ({ watch_id, ticket }: WatchTicket) => `${watch_id}:${ticket}`;
+
+/**
+ * Brings an account's tickets in line with its broker. It cancels stale orders, and never touches a position.
+ * `missing` holds the tickets that the look before didn't find: one empty list closes nothing.
+ */
+export async function careFor(job: Job, missing: Set<string>): Promise<void> {
+  const { tickets } = job.watches;
+  const open = tickets.openTickets(job.key);
+  const closed = tickets.unsettled(job.key, job.now() - SETTLE_MS);
+  if (open.length + closed.length === 0) return;
+  const held = await readHeld(job.broker);
+
+  for (const own of open) {
+    if (holds(held, own.ticket)) {
+      missing.delete(keyOf(own));
+      if (!held.positions.has(own.ticket)) {
+        await cancelStale(job, own).catch((error) => job.log(`ticket ${own.ticket}:`, errorText(error)));
+      }
+    } else if (missing.delete(keyOf(own))) {
+      tickets.closeTicket(own, job.now());
+      job.changed();
+    } else {
+      missing.add(keyOf(own));
+    }
+  }
+
+  // A terminal that has just started shows empty lists for a while, and an order can fill while it is cancelled.
+  for (const own of closed.filter(({ ticket }) => holds(held, ticket))) {
+    tickets.reopen(own);
+    job.changed();
+  }
+  await settle(job, tickets.unsettled(job.key, job.now() - SETTLE_MS));
+}
+
+async function whyStale(job: Job, finding: WatchFinding): Promise<string | undefined> {
+  if (isOverdue(job, finding)) return ct("Masa berlakunya habis sebelum harga sampai.");
+  if (finding.void_beyond === undefined) return undefined;
+  const level = voidPassed(finding, await job.broker.getSymbolInfo(finding.symbol));
+  return level === undefined ? undefined : ct("Harga melewati batas batal ({level}).", { level });
+}
+
+/** The program's own act, so it also works while trading by AI is paused. In simulation nothing real is touched. */
+async function cancelStale(job: Job, own: WatchTicket): Promise<void> {
+  const { watches, guard } = job;
+  const { ticket, watch_id } = own;
+  const finding = watches.findings.get(own.finding_id);
+  if (!finding || guard.mode !== "LIVE") return;
+  const why = await whyStale(job, finding);
+  if (!why) return;
+  const { executed } = await guard.confirm((await guard.previewCancel(ticket)).confirm_token);
+  if (!executed) return;
+  const text = ct("Order {ticket} dibatalkan aplikasi: {why}", { ticket, why });
+  watches.tickets.closeTicket(own, job.now());
+  watches.findings.noteFinding(finding.id, text);
+  job.tell("cancelled", { watch_id, finding: finding.id }, text);
+}
+
+async function settle({ watches, broker, now, changed }: Job, closed: WatchTicket[]): Promise<void> {
+  if (closed.length === 0) return;
+  const days = Math.max(...closed.map(({ opened_at }) => daysSince(opened_at, now())));
+  const [deals, account] = await Promise.all([
+    broker.getHistory(Math.min(days, MAX_HISTORY_DAYS)),
+    broker.getAccount(),
+  ]);
+  // Without its broker a terminal's history lacks what happened last.
+  if (account.broker_connected === false) return;
+  for (const own of closed) {
+    const outcome = outcomeOf(own, watches.findings.get(own.finding_id), deals, account, now());
+    if (!outcome) continue;
+    watches.tickets.setOutcome(own, outcome);
+    changed();
+  }
+}

@@ -1,0 +1,161 @@
+import { errorText } from "../../shared/error-text.ts";
+import { orderName, type Watch, type WatchAction, type WatchFinding } from "../../shared/watch.ts";
+import { accountContext, asApp, type TradingAccount } from "../accounts/context.ts";
+import { LOST_MS } from "../desks/find-order.ts";
+import { Turns } from "../desks/turns.ts";
+import { ct } from "../text/ct.ts";
+import { act, ownTicket, refuseAction, unsureAction } from "./act.ts";
+import { careFor } from "./care.ts";
+import { hand, type TeamHandOver } from "./hand.ts";
+import { type Books, endFinding, type Job, type WatchEvent } from "./job.ts";
+import { resume, sendClaimed, sender } from "./send.ts";
+import type { StoredReport, WatchStore } from "./store/store.ts";
+
+/** Between two ticks. */
+export const WATCH_DESK_MS = 15_000;
+
+export interface WatchDeskOptions {
+  watches: WatchStore;
+  accounts: ReadonlyMap<string, TradingAccount>;
+  handOver?: TeamHandOver;
+  onEvent?: (event: WatchEvent) => void;
+  onChanged?: () => void;
+  log: (...words: string[]) => void;
+  now?: () => number;
+  lostMs?: number;
+}
+
+const notConnected = () => ct("Akun pantauan ini tidak terhubung ke MT5.");
+
+/** A round's AI only reports. Whatever then touches the broker is done here, by the program's rules and through the gate. */
+export class WatchDesk {
+  readonly #options: WatchDeskOptions;
+  readonly #books: Books;
+  /** One job at a time for each account, so that each is judged by what the one before has left. */
+  readonly #lanes = new Turns<string>();
+  /** The findings and actions that this process is working on; any other that is under way was left behind. */
+  readonly #inFlight = new Set<number>();
+  readonly #acting = new Set<number>();
+  /** The accounts that a tick is looking at. */
+  readonly #ticking = new Set<string>();
+  readonly #missing = new Set<string>();
+
+  constructor(options: WatchDeskOptions) {
+    const { watches, onEvent, onChanged, now = Date.now, lostMs = LOST_MS } = options;
+    const log = (...words: string[]) => options.log("watch desk:", ...words);
+    /** What happened to an order never depends on whether it could be told. */
+    const safely = (call: () => void) => {
+      try {
+        call();
+      } catch (error) {
+        log(errorText(error));
+      }
+    };
+    const changed = () => safely(() => onChanged?.());
+    const tell: Books["tell"] = (kind, { watch_id, finding = null }, text) => {
+      safely(() => onEvent?.({ kind, watch: watches.get(watch_id), finding: watches.findings.get(finding), text }));
+      changed();
+    };
+    this.#options = options;
+    this.#books = { watches, now, lostMs, log, tell, changed };
+  }
+
+  /** Actions first, since they may make room; all in the order of the report. Never rejects. */
+  async onReport({ watch, actions, findings }: StoredReport): Promise<void> {
+    for (const { id } of actions) this.#acting.add(id);
+    for (const action of actions) {
+      await this.#logged(() => this.#act(action));
+      this.#acting.delete(action.id);
+    }
+    for (const { id } of findings) await this.#logged(() => this.#takeUp(watch, id));
+  }
+
+  /** The user's word on a finding that waits. */
+  async decide(id: number, decision: "send" | "skip"): Promise<WatchFinding> {
+    const { findings } = this.#books.watches;
+    const finding = findings.get(id);
+    if (!finding) throw new Error("this finding no longer exists");
+    if (finding.status !== "waiting") {
+      throw new Error(`this finding is not waiting for a decision (it is ${finding.status})`);
+    }
+    if (decision === "send") await this.#send(finding);
+    else endFinding(this.#books, finding, "waiting", { status: "skipped", text: ct("Anda melewatkannya.") });
+    return findings.get(id) ?? finding;
+  }
+
+  /** The regular look. An account whose last look still lasts is passed over, and holds up no other. */
+  async tick(): Promise<void> {
+    const books = this.#books;
+    const { findings, actions } = books.watches;
+    for (const { id, watch_id, status } of findings.overdue(books.now())) {
+      if (this.#inFlight.has(id) || !findings.claimFinding(id, status, "expired")) continue;
+      books.tell("expired", { watch_id, finding: id }, ct("Masa berlaku peluang ini habis sebelum ada keputusan."));
+    }
+    for (const action of actions.undone()) if (!this.#acting.has(action.id)) unsureAction(books, action);
+
+    const stuck = findings.stuckFindings().filter(({ id }) => !this.#inFlight.has(id));
+    const looks = [...this.#options.accounts.keys()].map(async (key) => {
+      const account = this.#connected(key);
+      if (!account || this.#ticking.has(key)) return;
+      this.#ticking.add(key);
+      for (const finding of stuck.filter(({ account }) => account === key)) {
+        await this.#logged(() => this.#lane(account, (job) => resume(job, finding)), key);
+      }
+      await this.#logged(() => this.#lane(account, (job) => careFor(job, this.#missing)), key);
+      this.#ticking.delete(key);
+    });
+    await Promise.all(looks);
+  }
+
+  async #takeUp({ config }: Watch, id: number): Promise<void> {
+    const finding = this.#books.watches.findings.get(id);
+    if (finding?.status === "waiting") {
+      const text = `${orderName(finding)} ${finding.symbol}: ${finding.reason}`;
+      return this.#books.tell("waiting", { watch_id: finding.watch_id, finding: id }, text);
+    }
+    if (finding?.status !== "new" || this.#inFlight.has(id)) return;
+    if (config.entry !== "team") return this.#send(finding);
+    const account = this.#connected(finding.account)?.key;
+    return this.#flying(id, () => asApp(() => hand(this.#books, finding, account, this.#options.handOver)));
+  }
+
+  async #send(finding: WatchFinding): Promise<void> {
+    const books = this.#books;
+    const { id, status, watch_id } = finding;
+    if (!books.watches.findings.claimFinding(id, status, "sending")) return;
+    const byUser = status === "waiting";
+    const watch = sender(books.watches.get(watch_id), byUser);
+    if ("text" in watch) return endFinding(books, finding, "sending", watch);
+    const account = this.#connected(finding.account);
+    if (!account) return endFinding(books, finding, "sending", { status: "refused", text: notConnected() });
+    books.changed();
+    await this.#flying(id, () => this.#lane(account, (job) => sendClaimed(job, finding, byUser)));
+  }
+
+  async #act(action: WatchAction): Promise<void> {
+    const own = ownTicket(this.#books, action);
+    if (typeof own === "string") return refuseAction(this.#books, action, own);
+    const account = this.#connected(own.account);
+    if (!account) return refuseAction(this.#books, action, notConnected());
+    await this.#lane(account, (job) => act(job, action));
+  }
+
+  async #flying(id: number, work: () => Promise<void>): Promise<void> {
+    this.#inFlight.add(id);
+    await work().finally(() => this.#inFlight.delete(id));
+  }
+
+  #connected(key: string | null): TradingAccount | undefined {
+    const account = key === null ? undefined : this.#options.accounts.get(key);
+    return account?.broker.ready ? account : undefined;
+  }
+
+  #lane(account: TradingAccount, work: (job: Job) => Promise<void>): Promise<void> {
+    const job = { ...this.#books, ...account };
+    return this.#lanes.take(account.key, () => accountContext.run(account, () => asApp(() => work(job))));
+  }
+
+  #logged(work: () => Promise<void>, ...about: string[]): Promise<void> {
+    return work().catch((error) => this.#books.log(...about, errorText(error)));
+  }
+}

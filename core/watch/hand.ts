@@ -1,0 +1,52 @@
+import { errorText } from "../../shared/error-text.ts";
+import { MAX_TEAM_REQUEST } from "../../shared/team.ts";
+import { orderName, type Watch, type WatchFinding } from "../../shared/watch.ts";
+import { flat } from "../desks/flat.ts";
+import { ct } from "../text/ct.ts";
+import { type Books, endFinding, isOverdue, limitReached } from "./job.ts";
+
+/** Opens a case of the team for a finding; `why` is for the user. */
+export type TeamHandOver = (asked: {
+  account: string;
+  symbol: string;
+  request: string;
+}) => Promise<{ ok: true; case_id: number; simulated: boolean } | { ok: false; why: string }>;
+
+function handRequest({ name, config }: Watch, finding: WatchFinding): string {
+  const { symbol, entry, sl, tp, reason } = finding;
+  const levels = [entry && ct("entry {v}", { v: entry }), `SL ${sl}`, tp && `TP ${tp}`].filter(Boolean).join(", ");
+  const found = ct(
+    'Pantau "{name}" menemukan {order} {symbol} ({tf}): {levels}. Periksa ulang dan eksekusi bila layak. Alasan:',
+    { name, order: orderName(finding), symbol, tf: config.timeframe, levels },
+  );
+  return flat(`${found} ${reason}`, MAX_TEAM_REQUEST);
+}
+
+/** Gives a new finding to the team. Whatever the team says, the watch sends nothing for it. `account` is connected. */
+export async function hand(books: Books, finding: WatchFinding, account?: string, handOver?: TeamHandOver) {
+  const { id, watch_id, symbol } = finding;
+  const keep = (why: string) =>
+    endFinding(books, finding, "new", { status: "not_handed", text: ct("Tidak diserahkan ke Tim: {why}", { why }) });
+  const watch = books.watches.get(watch_id);
+  if (!watch) return keep(ct("Pantauan ini sudah dihapus."));
+  if (!watch.enabled) return keep(ct("Pantauan dimatikan sebelum peluang diserahkan."));
+  if (!account) return keep(ct("Akun pantauan ini tidak terhubung ke MT5."));
+  if (!handOver) return keep(ct("Tim Trading AI tidak tersedia di sini."));
+  if (isOverdue(books, finding)) return keep(ct("Masa berlaku peluang ini sudah habis."));
+  const n = limitReached(books, watch);
+  if (n) return keep(ct("Batas {n} peluang sehari untuk pantauan ini sudah tercapai.", { n }));
+
+  const answer = await handOver({ account, symbol, request: handRequest(watch, finding) }).catch(
+    (error) => ({ ok: false, why: errorText(error) }) as const,
+  );
+  if (!answer.ok) return keep(flat(answer.why, 300));
+  const note = ct(
+    answer.simulated
+      ? "Diserahkan ke Tim sebagai peluang #{id} (simulasi, tanpa order sungguhan)."
+      : "Diserahkan ke Tim sebagai peluang #{id}.",
+    { id: answer.case_id },
+  );
+  if (books.watches.findings.claimFinding(id, "new", "handed", { note, teamCase: answer.case_id })) {
+    books.tell("handed", { watch_id, finding: id }, note);
+  }
+}

@@ -1,0 +1,86 @@
+import type { FindingStatus, Watch, WatchFinding } from "../../shared/watch.ts";
+import { wibDayStart } from "../../shared/wib.ts";
+import { type TradingAccount, withAuditSource } from "../accounts/context.ts";
+import type { PendingOrder, Position } from "../bridge/records.ts";
+import type { Broker } from "../broker/broker.ts";
+import { watchSource } from "./seat.ts";
+import type { WatchStore } from "./store/store.ts";
+
+export interface WatchEvent {
+  kind:
+    | "waiting"
+    | "handed"
+    | "not_handed"
+    | "sent"
+    | "simulated"
+    | "refused"
+    | "unsure"
+    | "skipped"
+    | "expired"
+    | "cancelled"
+    | "moved"
+    | "closed"
+    | "changed"
+    | "action_refused"
+    | "action_simulated";
+  /** None once it is deleted. */
+  watch: Watch | undefined;
+  /** None when it is about an action. */
+  finding: WatchFinding | undefined;
+  /** For the user. */
+  text: string;
+}
+
+/** What every piece of the desk's work has to hand. */
+export interface Books {
+  watches: WatchStore;
+  now: () => number;
+  /** The pause between two looks for what was lost. */
+  lostMs: number;
+  tell: (kind: WatchEvent["kind"], about: { watch_id: number; finding?: number }, text: string) => void;
+  changed: () => void;
+  log: (...words: string[]) => void;
+}
+
+/** Work at one account's broker. */
+export type Job = Books & TradingAccount;
+
+/** How a finding ends without an order. */
+export interface Ending {
+  status: Extract<FindingStatus, "skipped" | "refused" | "expired" | "not_handed">;
+  text: string;
+}
+
+export function endFinding({ watches, tell }: Books, { id, watch_id }: WatchFinding, from: FindingStatus, end: Ending) {
+  if (watches.findings.claimFinding(id, from, end.status, { note: end.text })) {
+    tell(end.status, { watch_id, finding: id }, end.text);
+  }
+}
+
+/** The watch's limit of entries a day, once it is reached. */
+export function limitReached({ watches, now }: Books, { id, config }: Watch): number | undefined {
+  const most = config.max_entries_day;
+  return most !== null && watches.findings.entriesSince(id, wibDayStart(now())) >= most ? most : undefined;
+}
+
+export const isOverdue = ({ now }: Books, { valid_until }: WatchFinding): boolean => Date.parse(valid_until) <= now();
+
+/** Through the gate as the watch's own request: the pause of trading by AI holds it, and the audit log names it. */
+export const asWatch = ({ guard }: Job, watchId: number, preview: () => Promise<{ confirm_token: string }>) =>
+  withAuditSource(watchSource(watchId), async () => guard.confirm((await preview()).confirm_token));
+
+/** What the broker holds, by ticket. */
+export interface Held {
+  orders: Map<number, PendingOrder>;
+  positions: Map<number, Position>;
+}
+
+/** Orders first: one that fills between the two reads is then met twice, and not never. */
+export async function readHeld(broker: Broker): Promise<Held> {
+  const byTicket = <T extends { ticket: number }>(list: T[]) => new Map(list.map((one) => [one.ticket, one]));
+  const orders = byTicket(await broker.getPendingOrders());
+  return { orders, positions: byTicket(await broker.getPositions()) };
+}
+
+export const holds = ({ orders, positions }: Held, ticket: number): boolean =>
+  orders.has(ticket) || positions.has(ticket);

@@ -1,0 +1,78 @@
+import { type FindingSize, orderName, type Watch, type WatchFinding } from "../../shared/watch.ts";
+import { moneyPerPrice } from "../analysis/money-per-price.ts";
+import { round } from "../analysis/round.ts";
+import { unitsPerUsd } from "../broker/usd-rates.ts";
+import type { NewOrder } from "../risk/previews/new-order.ts";
+import { ct } from "../text/ct.ts";
+import type { Ending, Job } from "./job.ts";
+import { fillPrice, findingProblem, voidPassed } from "./prices.ts";
+import { sizeLot, sizeNote } from "./size.ts";
+
+/** By this a finding's order is found again, and known in MT5. */
+export const orderComment = ({ watch_id, id }: WatchFinding) => `pantau#${watch_id}:${id}`;
+
+export const orderText = (finding: WatchFinding, lot: number) => `${orderName(finding)} ${lot} lot ${finding.symbol}`;
+
+export interface SizedOrder {
+  order: NewOrder;
+  /** None for an order without a stop. */
+  size: FindingSize | null;
+  /** Why its lot was cut, or nothing. */
+  cutNote: string;
+  serverTime: number;
+}
+
+/** The order that a finding makes at the prices of this moment, or why it makes none. Throws when they can't be read. */
+export async function orderFor(job: Job, { config }: Watch, finding: WatchFinding): Promise<SizedOrder | Ending> {
+  const { broker, guard } = job;
+  const { symbol, side, order_type, sl, tp } = finding;
+  const [info, account, expert] = await Promise.all([
+    broker.checked.getSymbolInfo(symbol),
+    broker.checked.getAccount(),
+    broker.getTradeLimits(),
+  ]);
+  const level = voidPassed(finding, info);
+  if (level !== undefined) {
+    return { status: "skipped", text: ct("Harga sudah melewati batas batal peluang ini ({level}).", { level }) };
+  }
+  const price = fillPrice(finding, info);
+  const why = findingProblem(finding, price);
+  if (why) {
+    const text = ct("Harga sudah bergerak sejak AI melihatnya, order tidak lagi sesuai: {why}", { why });
+    return { status: "skipped", text };
+  }
+
+  const waits = order_type !== "market";
+  const entry = (waits && finding.entry) || price;
+  const lossPerLot = moneyPerPrice(info) * Math.abs(entry - sl);
+  const { equity, currency } = account;
+  const { max_lot_per_order, max_risk_per_trade_usd: capUsd } = guard.limits;
+  const perUsd = unitsPerUsd(currency);
+  const sized = sizeLot({
+    ...{ sizing: config.sizing, equity, lossPerLot },
+    ...{ step: info.volume_step, min: info.volume_min, max: info.volume_max },
+    lotLimit: Math.min(max_lot_per_order, expert.max_lot > 0 ? expert.max_lot : Infinity),
+    moneyCap: capUsd !== null && perUsd ? capUsd * perUsd : undefined,
+  });
+  if ("problem" in sized) return { status: "refused", text: sized.problem };
+
+  const { lot, ...cut } = sized;
+  const risk = Number.isFinite(lossPerLot) ? lossPerLot * lot : 0;
+  const percent = equity > 0 ? (risk / equity) * 100 : 0;
+  const guarded = config.exits === "ai";
+  const minutesLeft = Math.max(1, Math.ceil((Date.parse(finding.valid_until) - job.now()) / 60_000));
+  return {
+    order: {
+      symbol,
+      side: side === "buy" ? "BUY" : "SELL",
+      type: order_type,
+      volume: lot,
+      comment: orderComment(finding),
+      ...(guarded && { sl, tp }),
+      ...(waits && { price: entry, expires_in_minutes: minutesLeft }),
+    },
+    size: guarded ? { entry, ...cut, risk_money: round(risk), risk_pct: round(percent), currency } : null,
+    cutNote: sizeNote(sized, config.sizing, percent),
+    serverTime: account.server_time,
+  };
+}

@@ -1,0 +1,71 @@
+import type { WatchTally } from "../../shared/desks.ts";
+import type { TicketOutcome, WatchFinding, WatchTicket } from "../../shared/watch.ts";
+import { inTimeOrder, isClosing, isTrade } from "../analysis/deals.ts";
+import { round, roundOrNull } from "../analysis/round.ts";
+import type { AccountInfo, Deal } from "../bridge/records.ts";
+import { serverUtcOffsetHours } from "../broker/server-time.ts";
+import { dealResult } from "../desks/deal-result.ts";
+import { NOISE } from "./prices.ts";
+import { iso } from "./store/rows.ts";
+
+/** A broker may show a deal this late. */
+const LATE_DEALS_MS = 60_000;
+/** An exit this near to a level, in parts of the risk, was that level's. */
+const NEAR = 0.05;
+const NEVER_FILLED = { filled_at: null, entry: null, exit: null, profit: null, currency: null, r: null };
+
+const lots = (deals: Deal[]) => deals.reduce((sum, { volume }) => sum + volume, 0);
+const meanPrice = (deals: Deal[]) =>
+  deals.reduce((sum, { price, volume }) => sum + price * volume, 0) / (lots(deals) || 1);
+
+/** What the broker says closed it: in a field, or in the comment that it gives to such a deal. */
+function toldKind(deal: Deal): TicketOutcome["kind"] | undefined {
+  const reason = "reason" in deal ? deal.reason : /^\[(sl|tp)\b/.exec(deal.comment)?.[1].toUpperCase();
+  if (!reason) return undefined;
+  if (reason === "SL") return "sl";
+  return reason === "TP" ? "tp" : "closed";
+}
+
+/** How a ticket that the books have closed ended; null while its deals don't tell. */
+export function outcomeOf(
+  { ticket, side, first_sl, closed_at }: WatchTicket,
+  finding: WatchFinding | undefined,
+  history: readonly Deal[],
+  account: Pick<AccountInfo, "currency" | "server_time">,
+  now: number,
+): TicketOutcome | null {
+  const deals = inTimeOrder(history.filter((deal) => deal.position_id === ticket && isTrade(deal)));
+  if (deals.length === 0) {
+    const over = closed_at !== null && now - Date.parse(closed_at) >= LATE_DEALS_MS;
+    return over ? { kind: "not_filled", closed_at, ...NEVER_FILLED } : null;
+  }
+  const entries = deals.filter((deal) => deal.entry === "IN");
+  const exits = deals.filter(isClosing);
+  const last = exits.at(-1);
+  if (!last || lots(exits) < lots(entries) - NOISE) return null;
+
+  const exit = meanPrice(exits);
+  const entry = entries.length > 0 ? meanPrice(entries) : (finding?.entry ?? finding?.size?.entry);
+  const risk = entry === undefined ? 0 : Math.abs(entry - first_sl);
+  const near = (level?: number) => level !== undefined && Math.abs(exit - level) <= risk * NEAR;
+  const guessed = near(first_sl) ? "sl" : "closed";
+  const offset = serverUtcOffsetHours(account.server_time, now);
+  const timeOf = ({ time }: Deal) => iso((time - offset * 3600) * 1000);
+  return {
+    kind: toldKind(last) ?? (near(finding?.tp) ? "tp" : guessed),
+    filled_at: entries.length > 0 ? timeOf(entries[0]) : null,
+    closed_at: timeOf(last),
+    entry: roundOrNull(entry, 5),
+    exit: roundOrNull(exit, 5),
+    profit: roundOrNull(dealResult(deals)),
+    currency: account.currency,
+    r: entry === undefined ? null : roundOrNull((side === "buy" ? exit - entry : entry - exit) / risk),
+  };
+}
+
+export function tally(results: readonly { outcome: TicketOutcome }[]): WatchTally {
+  const filled = results.map(({ outcome }) => outcome).filter(({ kind }) => kind !== "not_filled");
+  const won = filled.filter(({ r, profit }) => (r ?? profit ?? 0) > 0).length;
+  const net = filled.reduce((sum, { r }) => sum + (r ?? 0), 0);
+  return { won, lost: filled.length - won, unfilled: results.length - filled.length, net_r: round(net, 1) };
+}

@@ -1,0 +1,153 @@
+import { errorText } from "../../shared/error-text.ts";
+import { fateOf } from "../../shared/result.ts";
+import type { Watch, WatchFinding } from "../../shared/watch.ts";
+import { daysSince, findOrder, foundTickets } from "../desks/find-order.ts";
+import { ct } from "../text/ct.ts";
+import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached } from "./job.ts";
+import { orderComment, orderFor, orderText, type SizedOrder } from "./order.ts";
+
+const refused = (text: string): Ending => ({ status: "refused", text });
+const skipped = (text: string): Ending => ({ status: "skipped", text });
+
+export const unreadable = (error: unknown) => ct("Harga atau akun tidak bisa dibaca: {why}", { why: errorText(error) });
+
+/** The watch, if it may send at all. What its user decided on is sent even when it is switched off. */
+export function sender(watch: Watch | undefined, byUser: boolean): Watch | Ending {
+  if (!watch) return skipped(ct("Pantauan ini sudah dihapus."));
+  return watch.enabled || byUser ? watch : skipped(ct("Pantauan dimatikan sebelum order dikirim."));
+}
+
+async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promise<SizedOrder | Ending> {
+  const watch = sender(job.watches.get(finding.watch_id), byUser);
+  if ("text" in watch) return watch;
+  if (isOverdue(job, finding)) return { status: "expired", text: ct("Masa berlaku peluang ini sudah habis.") };
+  const n = limitReached(job, watch);
+  if (n) return skipped(ct("Batas {n} entry sehari untuk pantauan ini sudah tercapai.", { n }));
+  if (watch.config.exits === "manual" && watch.config.sizing.mode !== "lot") {
+    return refused(
+      ct("Tanpa stop loss, lot tidak bisa dihitung dari persen risiko. Pakai lot tetap di pengaturan pantauan."),
+    );
+  }
+  const sized = await orderFor(job, watch, finding).catch((error) => refused(unreadable(error).slice(0, 380)));
+  // The reads took time, and its user may have stopped it meanwhile.
+  const still = sender(job.watches.get(finding.watch_id), byUser);
+  return "text" in still ? still : sized;
+}
+
+/**
+ * Sends a finding that was claimed as "sending". A finding is sent once: nothing leads back from that status, and once
+ * its order may have left, nothing leads on from it but the knowledge of what the broker did.
+ */
+export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boolean): Promise<void> {
+  const { watches, guard, tell } = job;
+  const { id, watch_id } = finding;
+  const prepared = await prepare(job, finding, byUser);
+  if ("text" in prepared) return endFinding(job, finding, "sending", prepared);
+  const { order, size, cutNote, serverTime } = prepared;
+  const what = orderText(finding, order.volume);
+  watches.findings.setFindingSize(id, { lot: order.volume, size, serverTime });
+
+  let ticket: number | undefined;
+  let absent = ct("Broker menjawab tanpa nomor order dan ordernya tidak terlihat di MT5: {what}.", { what });
+  try {
+    const { executed, result } = await asWatch(job, watch_id, () => guard.previewOpen(order));
+    if (!executed) {
+      const note = `${ct("Simulasi (DRY_RUN): {what} tidak dikirim.", { what })} ${cutNote}`.trim();
+      watches.findings.claimFinding(id, "sending", "dry_run", { note });
+      return tell("simulated", { watch_id, finding: id }, note);
+    }
+    ticket = result?.order;
+  } catch (error) {
+    if (fateOf(error) === "refused") return notSent(job, finding, gateRefusal(error));
+    absent = lostAndAbsent(what);
+  }
+
+  const manual = size === null;
+  const found = ticket ? { ticket } : await lookFor(job, finding, manual);
+  if (!found) return;
+  if (!found.ticket) return notSent(job, finding, absent);
+  const text = `${sentText(finding, what, manual)} ${cutNote}`.trim();
+  book(job, finding, found.ticket, text);
+  tell("sent", { watch_id, finding: id }, text);
+}
+
+/** Settles a finding that was left in "sending", by a line that didn't come back in time or by the program's end. */
+export async function resume(job: Job, finding: WatchFinding): Promise<void> {
+  const { id, watch_id, lot, size, status_note } = finding;
+  const manual = lot !== null && size === null;
+  const found = await lookFor(job, finding, manual);
+  if (!found) return;
+  const { ticket } = found;
+  // Its user was told that nobody knows, and is now told what is known.
+  if (status_note !== null && lot !== null) {
+    const what = orderText(finding, lot);
+    if (!ticket) return notSent(job, finding, lostAndAbsent(what));
+    const text = sentText(finding, what, manual);
+    book(job, finding, ticket, text);
+    return job.tell("sent", { watch_id, finding: id }, text);
+  }
+  if (ticket) {
+    book(job, finding, ticket, ct("Order terkirim tepat sebelum aplikasi ditutup (tiket {ticket}).", { ticket }));
+  } else {
+    const note = ct("Aplikasi ditutup saat order ini dikirim; ordernya tidak ada di MT5.");
+    job.watches.findings.setFindingSize(id);
+    job.watches.findings.claimFinding(id, "sending", "refused", { note });
+  }
+  job.changed();
+}
+
+/** Answers nothing while the broker can't be asked; the finding then says so, once. */
+async function lookFor(job: Job, finding: WatchFinding, manual: boolean): Promise<{ ticket?: number } | undefined> {
+  const { id, watch_id, symbol, created_at } = finding;
+  const { findings } = job.watches;
+  const mark = orderComment(finding);
+  const days = daysSince(created_at, job.now());
+  const found = await findOrder(job.broker, {
+    symbol,
+    comment: mark,
+    days,
+    since: findings.leftAfter(id),
+    pauseMs: job.lostMs,
+  });
+  if (found) return { ticket: foundTickets(found).at(0) };
+  if (finding.status_note !== null) return undefined;
+  const text = ct(
+    manual
+      ? "Sambungan ke MT5 putus saat order dikirim dan belum pulih. Periksa MT5: bila ada order berkomentar {mark}, ia tanpa SL dan tidak dicatat pantauan."
+      : "Sambungan ke MT5 putus saat order dikirim dan belum pulih. Periksa MT5: bila ada order berkomentar {mark}, ia punya SL tetapi tidak diurus pantauan.",
+    { mark },
+  );
+  findings.noteFinding(id, text);
+  job.tell("unsure", { watch_id, finding: id }, text);
+  return undefined;
+}
+
+function book({ watches, now }: Job, finding: WatchFinding, ticket: number, note: string): void {
+  watches.together(() => {
+    watches.tickets.addTicket(finding, ticket, now());
+    watches.findings.claimFinding(finding.id, "sending", "sent", { note, ticket });
+  });
+}
+
+function notSent(job: Job, finding: WatchFinding, text: string): void {
+  job.watches.findings.setFindingSize(finding.id);
+  endFinding(job, finding, "sending", refused(text));
+}
+
+const gateRefusal = (error: unknown) =>
+  ct("Tidak dikirim, ditolak penjaga risiko: {why} Batas ini diatur di Pengaturan > Order dan risiko.", {
+    why: errorText(error),
+  });
+
+const lostAndAbsent = (what: string) => ct("Jawaban MT5 hilang dan ordernya tidak ada di MT5: {what}.", { what });
+
+function sentText({ order_type, entry: price = 0, sl }: WatchFinding, what: string, manual: boolean): string {
+  if (order_type === "market") {
+    return manual
+      ? ct("{what} dibuka tanpa SL dan TP (keluar manual).", { what })
+      : ct("{what} dibuka, SL {sl}.", { what, sl });
+  }
+  return manual
+    ? ct("{what} terpasang di {price} tanpa SL dan TP (keluar manual).", { what, price })
+    : ct("{what} terpasang di {price}, SL {sl}.", { what, price, sl });
+}

@@ -1,0 +1,67 @@
+import type { FindingSize, WatchSizing } from "../../shared/watch.ts";
+import { round } from "../analysis/round.ts";
+import { fixed, floorToStep, stepDecimals } from "../risk/volume.ts";
+import { ct } from "../text/ct.ts";
+import { NOISE } from "./prices.ts";
+
+/** Money is in the account's currency. */
+export interface SizingInput {
+  sizing: WatchSizing;
+  equity: number;
+  /** What one lot loses at the stop. */
+  lossPerLot: number;
+  /** The symbol's lots. */
+  step: number;
+  min: number;
+  max: number;
+  lotLimit: number;
+  moneyCap?: number;
+}
+
+export type Sized = { lot: number } & Pick<FindingSize, "wanted" | "cut" | "limit">;
+
+const UNCUT = { cut: null, limit: null };
+const below = (a: number, b: number) => a < b - NOISE;
+
+export function sizeLot(input: SizingInput): Sized | { problem: string } {
+  const { sizing, equity, lossPerLot, step, min, moneyCap = Infinity } = input;
+  const top = Math.min(input.lotLimit, input.max);
+  if (sizing.mode === "lot") {
+    const wanted = sizing.lot;
+    const lot = floorToStep(Math.min(wanted, top), step);
+    if (below(lot, min)) {
+      return { problem: ct("Lot {lot} di bawah lot terkecil simbol ini ({min}).", { lot: wanted, min }) };
+    }
+    return below(top, wanted) ? { lot, wanted, cut: "lot_limit", limit: top } : { lot, wanted, ...UNCUT };
+  }
+
+  if (!(Number.isFinite(lossPerLot) && lossPerLot > 0)) {
+    return { problem: ct("Broker belum memberi nilai per poin simbol ini, jadi lot tidak bisa dihitung.") };
+  }
+  const asked = (equity * sizing.percent) / 100;
+  const wanted = floorToStep(asked / lossPerLot, step);
+  const byMoney = floorToStep(Math.min(asked, moneyCap) / lossPerLot, step);
+  const lot = Math.min(byMoney, floorToStep(top, step));
+  if (below(lot, min)) {
+    if (!below(top, min)) return { lot: fixed(min, stepDecimals(step)), wanted, cut: "min_lot", limit: min };
+    return { problem: ct("Batas lot akun ({max}) di bawah lot terkecil simbol ini ({min}).", { max: top, min }) };
+  }
+  if (below(lot, byMoney)) return { lot, wanted, cut: "lot_limit", limit: top };
+  return below(lot, wanted) ? { lot, wanted, cut: "money_limit", limit: moneyCap } : { lot, wanted, ...UNCUT };
+}
+
+/** Why the lot is not what the rule asked for; empty when it is. */
+export function sizeNote({ cut, ...sized }: Sized, sizing: WatchSizing, realPercent: number): string {
+  if (!cut) return "";
+  const [wanted, max] = [round(sized.wanted), round(sized.limit ?? 0)];
+  if (sizing.mode === "lot") return ct("Lot dipotong dari {wanted} karena batas lot akun {max}.", { wanted, max });
+  const p = round(sizing.percent);
+  if (cut === "lot_limit") {
+    return ct("Risiko {p}% meminta {wanted} lot; dipotong batas lot akun {max}.", { p, wanted, max });
+  }
+  if (cut === "money_limit") {
+    return ct("Risiko {p}% meminta {wanted} lot; dipotong batas risiko per order.", { p, wanted });
+  }
+  const real = round(realPercent);
+  return ct("Dipakai lot terkecil simbol; risiko sebenarnya {real}% dari ekuitas, bukan {p}%.", { real, p });
+}

@@ -1,0 +1,108 @@
+import type { TicketAction, WatchTicket } from "../../shared/watch.ts";
+import type { PendingOrder, Position } from "../bridge/records.ts";
+import { fixed } from "../risk/volume.ts";
+import { ct } from "../text/ct.ts";
+import { type Held, holds, type Job, type WatchEvent } from "./job.ts";
+import { NOISE, pastStart } from "./prices.ts";
+
+/** What an action comes to at the broker. */
+export interface Step {
+  kind: WatchEvent["kind"];
+  text: string;
+  preview: () => Promise<{ confirm_token: string }>;
+  /** Whether the broker shows it done; asked when its answer was lost. */
+  shows: (held: Held) => boolean;
+  /** Enters it in the books. */
+  after?: () => void;
+}
+
+const WIDER = 1.0001;
+
+/** The broker rounds a level to the symbol's digits: it has arrived when it is no longer the old one. */
+const arrived = (now: number, before: number, asked = before) => asked === before || now !== before;
+
+const tooFar = ({ first_sl: sl }: WatchTicket) => ct("Stop loss tidak boleh melewati posisi awalnya ({sl}).", { sl });
+
+/** The step, or why the program's rules refuse it, whatever the AI asked. */
+export function stepFor(job: Job, own: WatchTicket, action: TicketAction, held: Held): Step | string {
+  const position = held.positions.get(own.ticket);
+  if (position) return positionStep(job, own, action, position);
+  const order = held.orders.get(own.ticket);
+  return order ? orderStep(job, own, action, order) : ct("Tiket ini tidak ada lagi di MT5.");
+}
+
+function positionStep(job: Job, own: WatchTicket, action: TicketAction, position: Position): Step | string {
+  const { ticket, symbol } = own;
+  const { reason } = action;
+  if (action.do === "move_sl") {
+    const [from, to] = [position.sl, action.sl];
+    if (pastStart(own, to)) return tooFar(own);
+    return {
+      kind: "moved",
+      text: ct("SL posisi {ticket} ({symbol}) digeser dari {from} ke {to}: {reason}", {
+        ticket,
+        symbol,
+        from,
+        to,
+        reason,
+      }),
+      preview: () => job.guard.previewModify(ticket, to),
+      shows: ({ positions }) => arrived(positions.get(ticket)?.sl ?? from, from, to),
+    };
+  }
+  if (action.do !== "close") {
+    return ct("Order ini sudah terisi dan menjadi posisi; yang bisa dilakukan adalah menggeser SL atau menutupnya.");
+  }
+  const { profit } = position;
+  const result = Number.isFinite(profit) ? ` (${profit < 0 ? "" : "+"}${profit.toFixed(2)})` : "";
+  const text = ct("Posisi {ticket} ({symbol}) ditutup lebih awal: {reason}", { ticket, symbol, reason });
+  return {
+    kind: "closed",
+    text: text.replace(": ", `${result}: `),
+    preview: () => job.guard.previewClose(ticket),
+    ...ending(job, own),
+  };
+}
+
+const ending = ({ watches, now }: Job, own: WatchTicket): Pick<Step, "shows" | "after"> => ({
+  shows: (held) => !holds(held, own.ticket),
+  after: () => watches.tickets.closeTicket(own, now()),
+});
+
+function orderStep(job: Job, own: WatchTicket, action: TicketAction, order: PendingOrder): Step | string {
+  const { ticket, symbol } = own;
+  const { reason } = action;
+  if (action.do === "close" || action.do === "cancel_order") {
+    return {
+      kind: "cancelled",
+      text: ct("Order {ticket} ({symbol}) dibatalkan AI: {reason}", { ticket, symbol, reason }),
+      preview: () => job.guard.previewCancel(ticket),
+      ...ending(job, own),
+    };
+  }
+
+  const { price = order.price_open, tp } = action.do === "modify_order" ? action : {};
+  const { sl = order.sl } = action;
+  if (!(sl > 0)) return ct("Order ini harus tetap punya stop loss.");
+  const found = job.watches.findings.get(own.finding_id);
+  const was = Math.abs(found?.entry ? found.entry - found.sl : order.price_open - own.first_sl);
+  if (Math.abs(price - sl) > was * WIDER + NOISE) {
+    return ct("Jarak stop loss dari harga order tidak boleh lebih lebar dari semula ({was}).", { was: fixed(was, 5) });
+  }
+  if (action.do === "move_sl" && pastStart(own, sl)) return tooFar(own);
+  const change = { price: price === order.price_open ? undefined : price, sl: sl === order.sl ? undefined : sl, tp };
+  const changed = [change.price && `${ct("harga")} ${price}`, change.sl && `SL ${sl}`, tp && `TP ${tp}`];
+  const what = changed.filter(Boolean).join(", ");
+  if (!what) return ct("Tidak ada yang berubah dari order ini.");
+  return {
+    kind: "changed",
+    text: ct("Order {ticket} ({symbol}) diubah ({what}): {reason}", { ticket, symbol, what, reason }),
+    preview: () => job.guard.previewModifyOrder(ticket, change),
+    shows({ orders, positions }) {
+      const now = orders.get(ticket) ?? positions.get(ticket) ?? order;
+      const levels = arrived(now.sl, order.sl, sl) && arrived(now.tp, order.tp, tp);
+      return levels && arrived(now.price_open, order.price_open, price);
+    },
+    after: () => job.watches.tickets.setFirstSl(own, sl),
+  };
+}

@@ -1,0 +1,132 @@
+import {
+  type Finding,
+  type FindingSize,
+  type FindingStatus,
+  finding,
+  findingSize,
+  MAX_CORRECTION_CHARS,
+  type Rating,
+  type Watch,
+  type WatchFinding,
+} from "../../../shared/watch.ts";
+import { type Db, sql } from "../../store/db.ts";
+import { readJson } from "../../store/json.ts";
+import { iso, type Log, MAX_SENTENCE, rowReader } from "./rows.ts";
+
+const GOOD_EXAMPLES = 3;
+
+interface Row extends Omit<WatchFinding, keyof Finding | "size" | "rating"> {
+  data: string;
+  sizing: string | null;
+  rating: string | null;
+}
+
+const FINDINGS = `SELECT id, watch_id, round_id, account, data, status, status_note, ticket, lot, team_case, rating,
+  rating_note, sizing, created_at, valid_until FROM watch_findings`;
+
+const readFinding = ({ data, sizing, rating, ...row }: Row): WatchFinding => ({
+  ...finding.parse(JSON.parse(data)),
+  ...row,
+  rating: rating === "good" || rating === "bad" ? rating : null,
+  size: readJson(findingSize.nullable(), sizing, null),
+});
+
+/** The entries that rounds proposed. A finding moves only from the status that its mover names: never twice. */
+export class Findings {
+  readonly #db: Db;
+  readonly #read: (rows: Row[]) => WatchFinding[];
+
+  constructor(db: Db, log: Log) {
+    this.#db = db;
+    this.#read = rowReader("finding", readFinding, log);
+  }
+
+  add({ id, account, config }: Watch, roundId: number, found: Finding, now: number): void {
+    const status = config.entry === "ask" ? "waiting" : "new";
+    sql(
+      this.#db,
+      `INSERT INTO watch_findings (watch_id, round_id, account, data, status, created_at, valid_until)
+       VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    ).run(id, roundId, account, JSON.stringify(found), status, iso(now), iso(now + found.valid_minutes * 60_000));
+  }
+
+  get(id: number | null): WatchFinding | undefined {
+    return this.#where("id = ?", id)[0];
+  }
+
+  /** In the order of the report. */
+  ofRound(roundId: number): WatchFinding[] {
+    return this.#where("round_id = ? ORDER BY id", roundId);
+  }
+
+  /** Newest first, as are the account's and the examples. */
+  of(watchId: number, limit: number): WatchFinding[] {
+    return this.#where("watch_id = ? ORDER BY id DESC LIMIT ?", watchId, limit);
+  }
+
+  ofAccount(account: string, limit: number): WatchFinding[] {
+    return this.#where("account = ? ORDER BY id DESC LIMIT ?", account, limit);
+  }
+
+  goodExamples(watchId: number): WatchFinding[] {
+    return this.#where("watch_id = ? AND rating = 'good' ORDER BY id DESC LIMIT ?", watchId, GOOD_EXAMPLES);
+  }
+
+  stuckFindings(): WatchFinding[] {
+    return this.#where("status = 'sending'");
+  }
+
+  /** Those that nobody took up in time. */
+  overdue(now: number): WatchFinding[] {
+    return this.#where("status IN ('new', 'waiting') AND valid_until <= ?", iso(now));
+  }
+
+  /** An order that has left counts, also while its fate is unknown. */
+  entriesSince(watchId: number, since: number): number {
+    return sql<{ n: number }>(
+      this.#db,
+      `SELECT count(*) AS n FROM watch_findings INDEXED BY watch_findings_at WHERE watch_id = ? AND created_at >= ?
+       AND (status IN ('sent', 'dry_run', 'handed') OR (status = 'sending' AND lot IS NOT NULL))`,
+    ).get(watchId, iso(since))!.n;
+  }
+
+  /** Answers false when another moved it first. What is left out stays as it is. */
+  claimFinding(
+    id: number,
+    from: FindingStatus,
+    to: FindingStatus,
+    { note, ticket, teamCase }: { note?: string; ticket?: number; teamCase?: number } = {},
+  ): boolean {
+    const text = `UPDATE watch_findings SET status = ?, status_note = coalesce(?, status_note),
+      ticket = coalesce(?, ticket), team_case = coalesce(?, team_case) WHERE id = ? AND status = ?`;
+    const sentence = note?.slice(0, MAX_SENTENCE) ?? null;
+    return sql(this.#db, text).run(to, sentence, ticket ?? null, teamCase ?? null, id, from).changes > 0;
+  }
+
+  /** What is about to leave, with the broker's time before it does; without `order`, that nothing left after all. */
+  setFindingSize(id: number, order?: { lot: number; size: FindingSize | null; serverTime: number }): void {
+    const text = "UPDATE watch_findings SET lot = ?, sizing = ?, server_time = ? WHERE id = ?";
+    const size = order?.size ? JSON.stringify(order.size) : null;
+    sql(this.#db, text).run(order?.lot ?? null, size, order?.serverTime ?? null, id);
+  }
+
+  /** The broker's time before its order left. */
+  leftAfter(id: number): number | undefined {
+    const text = "SELECT server_time FROM watch_findings WHERE id = ?";
+    return sql<{ server_time: number | null }>(this.#db, text).get(id)?.server_time ?? undefined;
+  }
+
+  noteFinding(id: number, note: string): void {
+    sql(this.#db, "UPDATE watch_findings SET status_note = ? WHERE id = ?").run(note.slice(0, MAX_SENTENCE), id);
+  }
+
+  /** Null takes the verdict back, and its note with it. */
+  rateFinding(id: number, rating: Rating | null, note = ""): void {
+    const sentence = (rating && note.trim().slice(0, MAX_CORRECTION_CHARS)) || null;
+    sql(this.#db, "UPDATE watch_findings SET rating = ?, rating_note = ? WHERE id = ?").run(rating, sentence, id);
+  }
+
+  #where(condition: string, ...values: unknown[]): WatchFinding[] {
+    return this.#read(sql<Row>(this.#db, `${FINDINGS} WHERE ${condition}`).all(...values));
+  }
+}

@@ -1,0 +1,114 @@
+import { z } from "zod";
+import { type RoundUsage, roundUsage, type WatchRound } from "../../../shared/watch.ts";
+import { type Db, sql } from "../../store/db.ts";
+import { readJson } from "../../store/json.ts";
+import { iso, MAX_SENTENCE } from "./rows.ts";
+import { newestOfAccount } from "./tables.ts";
+
+type Row = Omit<WatchRound, "usage" | "used"> & { usage: string | null; used: string | null };
+export interface Spent {
+  rounds: number;
+  tokens: number;
+  cost_usd: number;
+}
+
+const AVERAGED = 200;
+const numbers = z.array(z.number());
+
+const ROUNDS = `SELECT id, watch_id, at, status, summary, model, tokens, cost_usd, ms, usage, used,
+  (SELECT count(*) FROM watch_findings WHERE round_id = watch_rounds.id) AS findings,
+  (SELECT count(*) FROM watch_actions WHERE round_id = watch_rounds.id) AS actions
+  FROM watch_rounds`;
+
+/** Every round of every watch, whether the AI was asked or not. A watch has at most one that runs. */
+export class Rounds {
+  readonly #db: Db;
+
+  constructor(db: Db) {
+    this.#db = db;
+  }
+
+  begin(watchId: number, now: number): WatchRound | undefined {
+    return this.running(watchId) ? undefined : this.#add(watchId, "running", "", now);
+  }
+
+  skip(watchId: number, why: string, now: number): void {
+    this.#add(watchId, "skipped", why, now);
+  }
+
+  get(id: number): WatchRound | undefined {
+    return this.#where("id = ?", id)[0];
+  }
+
+  running(watchId: number): WatchRound | undefined {
+    return this.#where("watch_id = ? AND status = 'running' ORDER BY id DESC LIMIT 1", watchId)[0];
+  }
+
+  /** Newest first, as are the account's. */
+  of(watchId: number, limit: number): WatchRound[] {
+    return this.#where("watch_id = ? ORDER BY id DESC LIMIT ?", watchId, limit);
+  }
+
+  recentRounds(account: string, limit: number): WatchRound[] {
+    return this.#where(`id IN (${newestOfAccount("watch_rounds")}) ORDER BY id DESC`, { account, limit });
+  }
+
+  /** Answers whether it was still running. */
+  end(id: number, status: "done" | "failed", summary: string, used: number[] = []): boolean {
+    const text = "UPDATE watch_rounds SET status = ?, summary = ?, used = ? WHERE id = ? AND status = 'running'";
+    const numbers = used.length > 0 ? JSON.stringify(used) : null;
+    return sql(this.#db, text).run(status, summary.slice(0, MAX_SENTENCE), numbers, id).changes > 0;
+  }
+
+  /** For the rounds whose sessions ended with an earlier run of the program; answers how many. */
+  failStale(why: string): number {
+    return sql(this.#db, "UPDATE watch_rounds SET status = 'failed', summary = ? WHERE status = 'running'").run(why)
+      .changes;
+  }
+
+  setUsage(id: number, spent: { model: string; tokens: number; cost_usd: number; ms: number; usage?: RoundUsage }) {
+    const { model, tokens, cost_usd, ms, usage } = spent;
+    const text = "UPDATE watch_rounds SET model = ?, tokens = ?, cost_usd = ?, ms = ?, usage = ? WHERE id = ?";
+    const parts = usage ? JSON.stringify(usage) : null;
+    sql(this.#db, text).run(model, Math.round(tokens), cost_usd, Math.round(ms), parts, id);
+  }
+
+  /** What one of the watch's latest rounds costs, by model. */
+  averages(watchId: number): Record<string, Spent> {
+    const rows = sql<Spent & { model: string }>(
+      this.#db,
+      `SELECT model, count(*) AS rounds, round(avg(tokens)) AS tokens, avg(cost_usd) AS cost_usd FROM (
+         SELECT model, tokens, cost_usd FROM watch_rounds
+         WHERE watch_id = ? AND status IN ('done', 'failed') AND model IS NOT NULL AND tokens > 0
+         ORDER BY id DESC LIMIT ${AVERAGED}
+       ) GROUP BY model`,
+    ).all(watchId);
+    return Object.fromEntries(rows.map(({ model, ...spent }) => [model, spent]));
+  }
+
+  /** `asked` counts the rounds that had a session. */
+  usage(watchId: number, since: number): { asked: number; skipped: number; tokens: number; cost_usd: number } {
+    return sql<ReturnType<Rounds["usage"]>>(
+      this.#db,
+      `SELECT total(status != 'skipped') AS asked, total(status = 'skipped') AS skipped,
+         total(tokens) AS tokens, total(cost_usd) AS cost_usd
+       FROM watch_rounds WHERE watch_id = ? AND at >= ?`,
+    ).get(watchId, iso(since))!;
+  }
+
+  #add(watchId: number, status: WatchRound["status"], summary: string, now: number): WatchRound | undefined {
+    const text = "INSERT INTO watch_rounds (watch_id, at, status, summary) VALUES (?, ?, ?, ?)";
+    const { lastInsertRowid } = sql(this.#db, text).run(watchId, iso(now), status, summary.slice(0, MAX_SENTENCE));
+    return this.get(Number(lastInsertRowid));
+  }
+
+  #where(condition: string, ...values: unknown[]): WatchRound[] {
+    return sql<Row>(this.#db, `${ROUNDS} WHERE ${condition}`)
+      .all(...values)
+      .map((row) => ({
+        ...row,
+        usage: readJson(roundUsage.nullable(), row.usage, null),
+        used: readJson(numbers, row.used, []),
+      }));
+  }
+}

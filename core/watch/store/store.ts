@@ -1,0 +1,225 @@
+import { z } from "zod";
+import {
+  type Finding,
+  MAX_CORRECTION_CHARS,
+  MAX_CORRECTIONS,
+  MAX_WATCH_NAME,
+  MAX_WATCHES,
+  type TicketAction,
+  type TicketOutcome,
+  type Watch,
+  type WatchAction,
+  type WatchConfig,
+  type WatchFinding,
+  type WatchTicket,
+  watchConfig,
+} from "../../../shared/watch.ts";
+import { nextRound, scheduleProblem } from "../../../shared/watch-schedule.ts";
+import { flat } from "../../desks/flat.ts";
+import { type Db, openDb, sql, tx } from "../../store/db.ts";
+import { readJson } from "../../store/json.ts";
+import { Actions } from "./actions.ts";
+import { Findings } from "./findings.ts";
+import { Rounds } from "./rounds.ts";
+import { iso, type Log, rowReader } from "./rows.ts";
+import { makeTables } from "./tables.ts";
+import { Tickets } from "./tickets.ts";
+
+const RESULTS_TOLD = 10;
+export const MAX_NOTE = 600;
+
+interface Row extends Omit<Watch, "config" | "enabled" | "corrections" | "tell_results"> {
+  config: string;
+  enabled: number;
+  corrections: string | null;
+  tell_results: number;
+}
+
+export interface WatchReport {
+  summary: string;
+  findings: Finding[];
+  actions: TicketAction[];
+  note?: string;
+  used?: number[];
+}
+
+/** A report as it was recorded, its lists in its own order. */
+export interface StoredReport {
+  watch: Watch;
+  findings: WatchFinding[];
+  actions: WatchAction[];
+}
+
+/** An entry that has ended. */
+export interface WatchResult {
+  ticket: WatchTicket;
+  outcome: TicketOutcome;
+  finding: WatchFinding | undefined;
+}
+
+const texts = z.array(z.string());
+
+const readWatch = (row: Row): Watch => ({
+  ...row,
+  config: watchConfig.parse(JSON.parse(row.config)),
+  enabled: row.enabled === 1,
+  corrections: readJson(texts, row.corrections, []),
+  tell_results: row.tell_results !== 0,
+});
+
+const tidy = (name: string) => flat(name, Infinity);
+const folded = (name: string) => tidy(name).toLowerCase();
+
+function nextAt({ schedule, every_min }: WatchConfig, enabled: boolean, now: number): string | null {
+  const next = enabled ? nextRound(schedule, every_min, now) : null;
+  return next === null ? null : iso(next);
+}
+
+/** The watches of every account, and all that they did. */
+export class WatchStore {
+  readonly rounds: Rounds;
+  readonly findings: Findings;
+  readonly actions: Actions;
+  readonly tickets: Tickets;
+  readonly #db: Db;
+  readonly #read: (rows: Row[]) => Watch[];
+
+  constructor(file: string, log: Log) {
+    const db = openDb(file);
+    makeTables(db);
+    this.#db = db;
+    this.#read = rowReader("watch", readWatch, log);
+    this.rounds = new Rounds(db);
+    this.findings = new Findings(db, log);
+    this.actions = new Actions(db, log);
+    this.tickets = new Tickets(db);
+  }
+
+  list(account: string): Watch[] {
+    return this.#where("account = ? ORDER BY name COLLATE NOCASE", account);
+  }
+
+  switchedOn(): Watch[] {
+    return this.#where("enabled = 1");
+  }
+
+  /** Soonest first. */
+  due(now: number): Watch[] {
+    return this.#where("enabled = 1 AND next_at <= ? ORDER BY next_at", iso(now));
+  }
+
+  get(id: number): Watch | undefined {
+    return this.#where("id = ?", id)[0];
+  }
+
+  byName(account: string, name: string): Watch | undefined {
+    return this.list(account).find((watch) => folded(watch.name) === folded(name));
+  }
+
+  /** Adds a watch, which starts off, or changes the one of that name, also one that could not be read. */
+  save(account: string, given: string, config: WatchConfig, by: string, options: { enabled?: boolean; now?: number }) {
+    const name = tidy(given);
+    if (!name || name.length > MAX_WATCH_NAME) throw new Error("a watch needs a name of at most 60 characters");
+    const problem = scheduleProblem(config.schedule);
+    if (problem) throw new Error(problem);
+    const rows = sql<Row>(this.#db, "SELECT * FROM watches WHERE account = ?").all(account);
+    const found = rows.find((row) => folded(row.name) === folded(name));
+    if (!found && rows.length >= MAX_WATCHES) {
+      throw new Error(`this account already has ${MAX_WATCHES} watches; delete one first`);
+    }
+    const { enabled = found?.enabled === 1, now = Date.now() } = options;
+    const saved = sql<Row>(
+      this.#db,
+      `INSERT INTO watches (id, account, name, config, enabled, created_by, created_at, updated_at, next_at)
+       VALUES (@id, @account, @name, @config, @enabled, @by, @at, @at, @next)
+       ON CONFLICT (id) DO UPDATE SET name = @name, config = @config, enabled = @enabled, updated_at = @at, next_at = @next
+       RETURNING *`,
+    ).get({
+      ...{ id: found?.id ?? null, account, name, by, at: iso(now) },
+      config: JSON.stringify(config),
+      enabled: Number(enabled),
+      next: nextAt(config, enabled, now),
+    });
+    return readWatch(saved!);
+  }
+
+  setEnabled(watch: Watch, enabled: boolean, now: number): Watch {
+    const [next_at, updated_at] = [nextAt(watch.config, enabled, now), iso(now)];
+    this.#set(watch.id, "enabled = ?, next_at = ?, updated_at = ?", Number(enabled), next_at, updated_at);
+    return { ...watch, enabled, next_at, updated_at };
+  }
+
+  /** From now, so that missed rounds are not made up for. */
+  advance(id: number, now: number): void {
+    const watch = this.get(id);
+    if (watch) this.#set(id, "next_at = ?", nextAt(watch.config, watch.enabled, now));
+  }
+
+  setCorrections(id: number, list: readonly string[]): void {
+    const kept = list.map((text) => flat(text, MAX_CORRECTION_CHARS)).filter(Boolean);
+    if (kept.length > MAX_CORRECTIONS) {
+      throw new Error(`a watch keeps at most ${MAX_CORRECTIONS} corrections; remove one first`);
+    }
+    this.#set(id, "corrections = ?", JSON.stringify(kept));
+  }
+
+  setTellResults(id: number, on: boolean): void {
+    this.#set(id, "tell_results = ?", Number(on));
+  }
+
+  /** Its tickets stay, and so does a finding that may still become one. */
+  remove(id: number): void {
+    this.together(() => {
+      for (const rows of [
+        "watches WHERE id = ?",
+        "watch_rounds WHERE watch_id = ?",
+        "watch_findings WHERE watch_id = ? AND status != 'sending'",
+        "watch_actions WHERE watch_id = ?",
+      ]) {
+        sql(this.#db, `DELETE FROM ${rows}`).run(id);
+      }
+    });
+  }
+
+  /** Ends a running round with all that it reported, or with nothing of it. */
+  report(
+    roundId: number,
+    { summary, findings, actions, note = "", used = [] }: WatchReport,
+    now: number,
+  ): StoredReport {
+    const round = this.rounds.get(roundId);
+    if (round?.status !== "running") throw new Error("this round already has its report");
+    const watch = this.get(round.watch_id);
+    if (!watch) throw new Error("the watch of this round is gone");
+    return this.together(() => {
+      for (const found of findings) this.findings.add(watch, roundId, found, now);
+      for (const action of actions) this.actions.add(watch.id, roundId, action, now);
+      if (note.trim()) this.#set(watch.id, "note = ?, note_at = ?", note.trim().slice(0, MAX_NOTE), iso(now));
+      const followed = watch.corrections.map((_, index) => index + 1).filter((number) => used.includes(number));
+      this.rounds.end(roundId, "done", summary, followed);
+      return { watch, findings: this.findings.ofRound(roundId), actions: this.actions.ofRound(roundId) };
+    });
+  }
+
+  /** The latest closed first. */
+  results(watchId: number): WatchResult[] {
+    return this.tickets
+      .settled(watchId, RESULTS_TOLD)
+      .flatMap((ticket) =>
+        ticket.outcome ? { ticket, outcome: ticket.outcome, finding: this.findings.get(ticket.finding_id) } : [],
+      );
+  }
+
+  /** All of these writes, or none. */
+  together<T>(writes: () => T): T {
+    return tx(this.#db, writes);
+  }
+
+  #set(id: number, change: string, ...values: unknown[]): void {
+    sql(this.#db, `UPDATE watches SET ${change} WHERE id = ?`).run(...values, id);
+  }
+
+  #where(condition: string, ...values: unknown[]): Watch[] {
+    return this.#read(sql<Row>(this.#db, `SELECT * FROM watches WHERE ${condition}`).all(...values));
+  }
+}

@@ -1,0 +1,98 @@
+import { addColumns, type Db } from "../../store/db.ts";
+
+export function makeTables(db: Db): void {
+  db.exec(`
+    CREATE TABLE IF NOT EXISTS watches (
+      id INTEGER PRIMARY KEY AUTOINCREMENT,
+      account TEXT,
+      name TEXT NOT NULL,
+      config TEXT NOT NULL,
+      enabled INTEGER NOT NULL,
+      created_by TEXT NOT NULL,
+      created_at TEXT NOT NULL,
+      updated_at TEXT NOT NULL,
+      next_at TEXT,
+      note TEXT,
+      note_at TEXT
+    );
+    CREATE TABLE IF NOT EXISTS watch_rounds (
+      id INTEGER PRIMARY KEY AUTOINCREMENT,
+      watch_id INTEGER NOT NULL,
+      at TEXT NOT NULL,
+      status TEXT NOT NULL,
+      summary TEXT NOT NULL
+    );
+    CREATE TABLE IF NOT EXISTS watch_findings (
+      id INTEGER PRIMARY KEY AUTOINCREMENT,
+      watch_id INTEGER NOT NULL,
+      round_id INTEGER NOT NULL,
+      account TEXT,
+      data TEXT NOT NULL,
+      status TEXT NOT NULL,
+      status_note TEXT,
+      ticket INTEGER,
+      created_at TEXT NOT NULL,
+      valid_until TEXT NOT NULL
+    );
+    CREATE TABLE IF NOT EXISTS watch_actions (
+      id INTEGER PRIMARY KEY AUTOINCREMENT,
+      watch_id INTEGER NOT NULL,
+      round_id INTEGER NOT NULL,
+      data TEXT NOT NULL,
+      status TEXT NOT NULL,
+      status_note TEXT,
+      created_at TEXT NOT NULL
+    );
+    CREATE TABLE IF NOT EXISTS watch_tickets (
+      watch_id INTEGER NOT NULL,
+      ticket INTEGER NOT NULL,
+      finding_id INTEGER,
+      symbol TEXT NOT NULL,
+      side TEXT NOT NULL,
+      first_sl REAL NOT NULL,
+      opened_at TEXT NOT NULL,
+      closed_at TEXT,
+      PRIMARY KEY (watch_id, ticket)
+    )`);
+  const count = "NOT NULL DEFAULT 0";
+  addColumns(db, "watches", { corrections: "TEXT", tell_results: "INTEGER NOT NULL DEFAULT 1" });
+  addColumns(db, "watch_rounds", {
+    model: "TEXT",
+    tokens: `INTEGER ${count}`,
+    cost_usd: `REAL ${count}`,
+    ms: `INTEGER ${count}`,
+    usage: "TEXT",
+    used: "TEXT",
+  });
+  addColumns(db, "watch_findings", {
+    lot: "REAL",
+    team_case: "INTEGER",
+    rating: "TEXT",
+    rating_note: "TEXT",
+    sizing: "TEXT",
+    server_time: "INTEGER",
+  });
+  addColumns(db, "watch_tickets", { account: "TEXT", outcome: "TEXT" });
+  // The board and the ticks ask all the time: none of their questions reads a table whole.
+  db.exec(`
+    CREATE INDEX IF NOT EXISTS watch_rounds_watch ON watch_rounds (watch_id, id);
+    CREATE INDEX IF NOT EXISTS watch_rounds_at ON watch_rounds (watch_id, at);
+    CREATE INDEX IF NOT EXISTS watch_rounds_running ON watch_rounds (watch_id, id, status) WHERE status = 'running';
+    CREATE INDEX IF NOT EXISTS watch_findings_watch ON watch_findings (watch_id, id);
+    CREATE INDEX IF NOT EXISTS watch_findings_at ON watch_findings (watch_id, created_at);
+    CREATE INDEX IF NOT EXISTS watch_findings_round ON watch_findings (round_id);
+    CREATE INDEX IF NOT EXISTS watch_findings_account ON watch_findings (account);
+    CREATE INDEX IF NOT EXISTS watch_findings_status ON watch_findings (status);
+    CREATE INDEX IF NOT EXISTS watch_actions_watch ON watch_actions (watch_id, id);
+    CREATE INDEX IF NOT EXISTS watch_actions_round ON watch_actions (round_id);
+    CREATE INDEX IF NOT EXISTS watch_actions_new ON watch_actions (status) WHERE status = 'new';
+    CREATE INDEX IF NOT EXISTS watch_tickets_account ON watch_tickets (account, closed_at);
+    CREATE INDEX IF NOT EXISTS watch_tickets_watch ON watch_tickets (watch_id, closed_at);
+    CREATE INDEX IF NOT EXISTS watch_tickets_finding ON watch_tickets (finding_id)`);
+}
+
+/** The ids of the newest rows of an account's watches, merged from each watch's own newest; takes `limit` and `account`. */
+export const newestOfAccount = (table: "watch_rounds" | "watch_actions") => `
+  SELECT own.id FROM watches
+  JOIN ${table} own ON own.id IN (SELECT id FROM ${table} WHERE watch_id = watches.id ORDER BY id DESC LIMIT @limit)
+  WHERE watches.account IS @account ORDER BY own.id DESC LIMIT @limit`;

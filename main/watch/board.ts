@@ -1,0 +1,127 @@
+import type { Runtime } from "../../core/runtime.ts";
+import { tally } from "../../core/watch/outcome.ts";
+import type { WatchResult, WatchStore } from "../../core/watch/store/store.ts";
+import type { WatchBoardData, WatchBoardFinding, WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
+import { MAX_WATCHES, type Watch, type WatchFinding } from "../../shared/watch.ts";
+import { roundsPerWeek } from "../../shared/watch-schedule.ts";
+import { wibDayStart } from "../../shared/wib.ts";
+import type { AppSettings } from "../settings/schema.ts";
+
+const SHOWN = { findings: 40, actions: 30, rounds: 60 };
+
+type BoardSettings = Pick<
+  AppSettings,
+  "dryRun" | "watchParallel" | "watchSizeMode" | "watchSizeLot" | "watchSizePercent"
+>;
+
+const boardResult = ({ ticket, outcome, finding }: WatchResult): WatchBoardResult => ({
+  finding: finding?.id ?? null,
+  at: finding?.created_at ?? ticket.opened_at,
+  symbol: ticket.symbol,
+  side: ticket.side,
+  order_type: finding?.order_type ?? null,
+  entry: finding?.entry ?? outcome.entry,
+  outcome,
+  rating: finding?.rating ?? null,
+});
+
+function boardWatch(watches: WatchStore, watch: Watch, findings: WatchFinding[], day: number): WatchBoardWatch {
+  const { account, created_at, updated_at, ...shown } = watch;
+  const { id, config } = watch;
+  const results = watches.results(id);
+  return {
+    ...shown,
+    avg: watches.rounds.averages(id),
+    results: results.map(boardResult),
+    tally: tally(results),
+    rounds_per_week: roundsPerWeek(config.schedule, config.every_min),
+    today: { ...watches.rounds.usage(id, day), entries: watches.findings.entriesSince(id, day) },
+    open: watches.tickets.openOf(id).length,
+    waiting: findings.filter(({ watch_id, status }) => watch_id === id && status === "waiting").length,
+    running: watches.rounds.running(id) !== undefined,
+  };
+}
+
+function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBoardFinding {
+  const {
+    round_id,
+    account,
+    valid_minutes,
+    team_case,
+    entry = null,
+    tp = null,
+    void_beyond = null,
+    ...shown
+  } = finding;
+  const ticket = rt.watches.tickets.ofFinding(finding.id);
+  return {
+    ...{ ...shown, entry, tp, void_beyond },
+    watch: watch.name,
+    timeframe: watch.config.timeframe,
+    open: ticket?.closed_at === null,
+    team: team_case === null ? null : caseOf(rt, team_case),
+    outcome: ticket?.outcome ?? null,
+  };
+}
+
+function caseOf(rt: Runtime, caseId: number): WatchBoardFinding["team"] {
+  try {
+    const found = rt.team.get(caseId);
+    if (!found) return null;
+    const { id, status, outcome, summary, simulated } = found;
+    return { id, status, outcome, summary, simulated };
+  } catch {
+    // The team's own board logs a case that can't be read.
+    return null;
+  }
+}
+
+function accountLists(rt: Runtime, account: string) {
+  const { watches } = rt;
+  const day = wibDayStart(Date.now());
+  const byId = new Map(watches.list(account).map((watch) => [watch.id, watch]));
+  /** Leaves out what belongs to a watch that is gone or can't be read. */
+  const withWatch = <Row extends { watch_id: number }, Shown>(rows: Row[], show: (row: Row, watch: Watch) => Shown) =>
+    rows.flatMap((row) => {
+      const watch = byId.get(row.watch_id);
+      return watch ? [show(row, watch)] : [];
+    });
+  const findings = watches.findings.ofAccount(account, SHOWN.findings);
+  const rounds = watches.rounds.recentRounds(account, SHOWN.rounds).filter(({ at }) => Date.parse(at) >= day);
+  return {
+    watches: [...byId.values()].map((watch) => boardWatch(watches, watch, findings, day)),
+    findings: withWatch(findings, (finding, watch) => boardFinding(rt, finding, watch)),
+    actions: withWatch(watches.actions.recentActions(account, SHOWN.actions), (row, { name }) => {
+      const { id, status, status_note, created_at, action } = row;
+      const text = status_note ?? action.reason;
+      return { id, watch: name, ticket: action.ticket, do: action.do, status, text, created_at };
+    }),
+    rounds: withWatch(rounds, ({ watch_id, ...round }, { name }) => ({ ...round, watch: name })),
+  };
+}
+
+/** The active account's watches, from the store: it need not be connected. */
+export function watchBoard(
+  rt: Runtime | undefined,
+  settings: BoardSettings,
+  quota: WatchBoardData["quota"],
+): WatchBoardData {
+  const account = rt?.active;
+  const { dryRun, watchParallel, watchSizeMode, watchSizeLot, watchSizePercent } = settings;
+  const empty = { watches: [], findings: [], actions: [], rounds: [] };
+  const lists = rt && account ? rt.withAccount(account, () => accountLists(rt, account)) : empty;
+  const sum = (figure: "asked" | "tokens" | "cost_usd") =>
+    lists.watches.map(({ today }) => today[figure]).reduce((a, b) => a + b, 0);
+  return {
+    account: account ?? null,
+    max: MAX_WATCHES,
+    real: account !== undefined && !dryRun && !rt?.book.get(account)?.demo,
+    dryRun,
+    parallel: watchParallel,
+    quota,
+    sizing: watchSizeMode === "risk" ? { mode: "risk", percent: watchSizePercent } : { mode: "lot", lot: watchSizeLot },
+    maxLot: (account && rt?.accounts.get(account)?.guard.limits.max_lot_per_order) || null,
+    ...lists,
+    today: { rounds: sum("asked"), tokens: sum("tokens"), cost_usd: sum("cost_usd") },
+  };
+}

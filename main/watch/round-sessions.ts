@@ -1,0 +1,137 @@
+import { WATCH_TOOLS, watchSource } from "../../core/watch/seat.ts";
+import type { WatchStore } from "../../core/watch/store/store.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { Language } from "../../shared/settings.ts";
+import type { Watch } from "../../shared/watch.ts";
+import { MODEL_OK } from "../ai-clients/claude-cli.ts";
+import type { SessionFailure } from "../seats/failure.ts";
+import type { DeskSession } from "../seats/session.ts";
+import type { DeskSessions } from "../seats/sessions.ts";
+import { briefFor, ROUND_MINUTES, SYSTEM_PROMPT } from "./brief.ts";
+
+/** A session may go on so long after its report: only its last line tells what it cost. */
+const GRACE_MS = 20_000;
+const TRANSCRIPTS = { keep: 400, days: 7, pruneEvery: 50 };
+
+export interface WatchRoundEvent {
+  kind: "report" | "failed" | "quota";
+  watchId: number;
+}
+
+export interface RoundSessionsOptions {
+  watches: WatchStore;
+  sessions: DeskSessions;
+  language: () => Language;
+  /** A session has ended, and not with the program. */
+  onEvent: (event: WatchRoundEvent) => void;
+  now: () => number;
+  log: (...words: string[]) => void;
+}
+
+interface WatchSession {
+  roundId: number;
+  model: string;
+  session: DeskSession;
+  /** When its round was first seen to be over. */
+  reported?: number;
+}
+
+const appClosed = () => t("Aplikasi ditutup saat putaran ini berjalan.");
+
+/** What its last words name holds over the time running out. */
+function watchFailure({ kind, reason }: SessionFailure, killed: string | undefined): string {
+  if (killed === "app closing") return appClosed();
+  if (kind === "old") return t("Versi Claude Code di komputer ini terlalu lama untuk Pantau. Perbarui Claude Code.");
+  if (kind !== "other") return reason;
+  return t(
+    killed === "time" ? "AI tidak selesai dalam batas waktu putaran." : "Sesi AI berakhir tanpa melaporkan hasil.",
+  );
+}
+
+/** The sessions of the rounds that run, at most one a watch. No round stays running without its session. */
+export class RoundSessions {
+  readonly #options: RoundSessionsOptions;
+  readonly #byWatch = new Map<number, WatchSession>();
+  #ended = 0;
+
+  constructor(options: RoundSessionsOptions) {
+    this.#options = options;
+  }
+
+  get running(): number {
+    return this.#byWatch.size;
+  }
+
+  has(watchId: number): boolean {
+    return this.#byWatch.has(watchId) || this.#options.watches.rounds.running(watchId) !== undefined;
+  }
+
+  /** Clears what an earlier run left. */
+  prepare(): void {
+    const { watches, sessions, log } = this.#options;
+    const stale = watches.rounds.failStale(appClosed());
+    if (stale > 0) log(`${stale} round(s) ended with the last run`);
+    sessions.prepare();
+    sessions.prune(TRANSCRIPTS);
+  }
+
+  open(watch: Watch): void {
+    const { watches, sessions, language, now, log } = this.#options;
+    const { id, account, config } = watch;
+    const brief = briefFor(watches, watch, { now: now(), language: language() });
+    const round = account && watches.rounds.begin(id, now());
+    if (!account || !round) return;
+    const model = MODEL_OK.test(config.model.trim()) ? config.model.trim() : "haiku";
+    const session = sessions.open({
+      name: `${id}-${round.id}`,
+      transcript: String(round.id),
+      seat: { source: watchSource(id), account, tools: WATCH_TOOLS },
+      model,
+      systemPrompt: SYSTEM_PROMPT,
+      brief,
+      minutes: ROUND_MINUTES,
+      onEnd: ({ exitCode, failure }, session) =>
+        this.#finish(id, { roundId: round.id, model, session }, failure, exitCode),
+    });
+    this.#byWatch.set(id, { roundId: round.id, model, session });
+    log(`round ${round.id} of watch ${id} began (${model})`);
+  }
+
+  /** Ends the sessions whose time is up. */
+  watchClock(): void {
+    const { watches, now } = this.#options;
+    for (const one of this.#byWatch.values()) {
+      if (watches.rounds.get(one.roundId)?.status !== "running") one.reported ??= now();
+      if (one.reported === undefined) {
+        if (now() >= one.session.deadline) one.session.kill("time");
+      } else if (now() - one.reported > GRACE_MS) one.session.kill("round over");
+    }
+  }
+
+  stop(): Promise<void> {
+    return this.#options.sessions.stop("app closing");
+  }
+
+  #finish(
+    watchId: number,
+    { roundId, model, session }: WatchSession,
+    failure: SessionFailure,
+    exitCode: number | null,
+  ) {
+    const { watches, sessions, onEvent, now, log } = this.#options;
+    const { output, killed, started } = session;
+    const { tokens, cost, usage } = output;
+    this.#byWatch.delete(watchId);
+    const failed = watches.rounds.end(roundId, "failed", watchFailure(failure, killed));
+    const spent = { model, tokens, cost_usd: cost, ms: now() - started };
+    watches.rounds.setUsage(roundId, { ...spent, usage: tokens + usage.tools > 0 ? usage : undefined });
+    if (++this.#ended % TRANSCRIPTS.pruneEvery === 0) sessions.prune({ keep: TRANSCRIPTS.keep });
+    const status = watches.rounds.get(roundId)?.status ?? "gone";
+    log(
+      `round ${roundId} of watch ${watchId} is ${status}: exit ${exitCode}, killed ${killed ?? "no"}, ${tokens} tokens`,
+    );
+    if (killed === "app closing") return;
+    if (failed && failure.kind === "quota") onEvent({ kind: "quota", watchId });
+    else onEvent({ kind: status === "done" ? "report" : "failed", watchId });
+  }
+}

@@ -1,0 +1,57 @@
+import type { RuntimeHooks } from "../../core/runtime.ts";
+import { WATCH_DESK_MS } from "../../core/watch/desk.ts";
+import { watchSource } from "../../core/watch/seat.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { Program } from "../program.ts";
+import { deskSessions } from "../seats/wiring.ts";
+import { settingsOf } from "../settings/in-force.ts";
+import type { Shell } from "../shell.ts";
+import { pausedText } from "../team/wiring.ts";
+import { watchHandOver } from "./hand-over.ts";
+import { marketReads } from "./market-reads.ts";
+import { quotaNote, watchNotes } from "./notes.ts";
+import { WatchRunner } from "./runner.ts";
+
+export function watchHooks(shell: Shell) {
+  const watchNote = watchNotes(shell.showNote, Date.now);
+  return {
+    onWatchesChanged() {
+      shell.awake.sync();
+      shell.watchPush();
+    },
+    onWatchEvent(event) {
+      if (settingsOf(shell).notifications) watchNote(event);
+    },
+    watchHandOver: watchHandOver(() => shell.services.tools),
+    watchDeskMs: (!shell.switches.packaged && Number(shell.switches.taskMs)) || WATCH_DESK_MS,
+  } satisfies RuntimeHooks;
+}
+
+export function startWatches(shell: Program): WatchRunner {
+  const { services, switches, ai, quit } = shell;
+  const log = (...words: unknown[]) => shell.log("watch runner:", ...words);
+  const rt = services.runtime!;
+  const runner = new WatchRunner({
+    watches: rt.watches,
+    sessions: deskSessions(shell, "watch"),
+    market: marketReads(rt),
+    language: () => shell.language,
+    held: (account) =>
+      account && rt.bridge.isConnected(account) ? pausedText(shell) : t("Akun pantauan ini belum terhubung ke MT5."),
+    parallel: () => settingsOf(shell).watchParallel,
+    onChanged: shell.watchPush,
+    onEvent({ kind, watchId }) {
+      ai.ended(watchSource(watchId));
+      if (kind === "quota" && settingsOf(shell).notifications) shell.showNote(quotaNote());
+    },
+    tickMs: Number(switches.taskMs),
+    now: Date.now,
+    log,
+  });
+  // Before that a session would find no door.
+  shell.started.then(() => shell.startupError === undefined && !quit.begun && runner.start()).catch(log);
+  // The board tells the mode and what a new watch starts with.
+  shell.on("settings", shell.watchPush);
+  quit.atEnd("watches", () => runner.stop());
+  return runner;
+}

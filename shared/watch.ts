@@ -1,0 +1,192 @@
+/** The records of the watches. Times are ISO texts in UTC, which the store compares as they are. */
+import { z } from "zod";
+import { watchSchedule } from "./watch-schedule.ts";
+
+export const MAX_WATCHES = 50;
+/** Also the most findings of one round. */
+export const MAX_WATCH_SYMBOLS = 10;
+export const MIN_EVERY_MIN = 5;
+export const MAX_WATCH_NAME = 60;
+export const MAX_WATCH_BRIEF = 10_000;
+export const MAX_CORRECTIONS = 10;
+/** Also of a rating's note. */
+export const MAX_CORRECTION_CHARS = 300;
+export const WATCH_TIMEFRAMES = ["M1", "M5", "M15", "M30", "H1", "H4", "D1"] as const;
+export const WATCH_ENTRIES = ["auto", "ask", "team"] as const;
+
+const symbol = z.string().min(1).max(40);
+const price = z.number().positive();
+
+export const watchSizing = z.discriminatedUnion("mode", [
+  z.strictObject({ mode: z.literal("risk"), percent: z.number().min(0.01).max(99) }),
+  z.strictObject({ mode: z.literal("lot"), lot: z.number().positive().max(100) }),
+]);
+export type WatchSizing = z.infer<typeof watchSizing>;
+
+export const watchConfig = z.strictObject({
+  symbols: z.array(symbol).min(1).max(MAX_WATCH_SYMBOLS),
+  timeframe: z.enum(WATCH_TIMEFRAMES),
+  every_min: z.int().min(MIN_EVERY_MIN).max(1440),
+  schedule: watchSchedule,
+  brief: z.string().min(5).max(MAX_WATCH_BRIEF),
+  entry: z.enum(WATCH_ENTRIES).default("auto"),
+  max_entries_day: z.int().min(1).max(10_000).nullable().default(null),
+  /** The AI may look after the tickets that this watch opened. */
+  manage: z.boolean().default(true),
+  skip_quiet: z.boolean().default(false),
+  skip_closed: z.boolean().default(false),
+  model: z.string().min(1).max(60).default("haiku"),
+  sizing: watchSizing.default({ mode: "lot", lot: 0.01 }),
+  /** "manual": orders leave without stop and target, and the user closes them. */
+  exits: z.enum(["ai", "manual"]).default("ai"),
+});
+export type WatchConfig = z.infer<typeof watchConfig>;
+
+export interface Watch {
+  id: number;
+  account: string | null;
+  name: string;
+  config: WatchConfig;
+  enabled: boolean;
+  created_by: string;
+  created_at: string;
+  updated_at: string;
+  next_at: string | null;
+  /** The AI's note for its next round. */
+  note: string | null;
+  note_at: string | null;
+  corrections: string[];
+  tell_results: boolean;
+}
+
+/** Tokens, and the number of tool calls. */
+export const roundUsage = z.object({
+  input: z.number(),
+  output: z.number(),
+  cache_write: z.number(),
+  cache_read: z.number(),
+  tools: z.number(),
+});
+export type RoundUsage = z.infer<typeof roundUsage>;
+
+export interface WatchRound {
+  id: number;
+  watch_id: number;
+  at: string;
+  status: "running" | "done" | "failed" | "skipped";
+  /** The AI's summary, or why there is none. */
+  summary: string;
+  findings: number;
+  actions: number;
+  model: string | null;
+  tokens: number;
+  cost_usd: number;
+  ms: number;
+  usage: RoundUsage | null;
+  /** The numbers of the corrections that it followed. */
+  used: number[];
+}
+
+export const finding = z.strictObject({
+  symbol,
+  side: z.enum(["buy", "sell"]),
+  order_type: z.enum(["market", "limit", "stop"]),
+  entry: price.optional(),
+  sl: price,
+  tp: price.optional(),
+  reason: z.string().min(5).max(600),
+  valid_minutes: z.int().min(1).max(1440),
+  void_beyond: price.optional(),
+});
+export type Finding = z.infer<typeof finding>;
+
+/** "sending" lasts until it is known what the broker did; if that takes a while, `status_note` says why. */
+export type FindingStatus =
+  "new" | "waiting" | "sending" | "sent" | "dry_run" | "refused" | "skipped" | "expired" | "handed" | "not_handed";
+
+/** How a lot was worked out. */
+export const findingSize = z.object({
+  entry: z.number(),
+  /** The lot that the rule asked for. */
+  wanted: z.number(),
+  cut: z.enum(["lot_limit", "money_limit", "min_lot"]).nullable(),
+  limit: z.number().nullable(),
+  risk_money: z.number(),
+  risk_pct: z.number(),
+  currency: z.string(),
+});
+export type FindingSize = z.infer<typeof findingSize>;
+
+export type Rating = "good" | "bad";
+
+export interface WatchFinding extends Finding {
+  id: number;
+  watch_id: number;
+  round_id: number;
+  account: string | null;
+  status: FindingStatus;
+  status_note: string | null;
+  ticket: number | null;
+  lot: number | null;
+  team_case: number | null;
+  rating: Rating | null;
+  rating_note: string | null;
+  size: FindingSize | null;
+  created_at: string;
+  valid_until: string;
+}
+
+const onTicket = { ticket: z.int().positive(), reason: z.string().min(5).max(400) };
+const level = price.optional();
+
+export const watchAction = z.discriminatedUnion("do", [
+  z.strictObject({ do: z.literal("move_sl"), ...onTicket, sl: price }),
+  z.strictObject({ do: z.literal("close"), ...onTicket }),
+  z.strictObject({ do: z.literal("modify_order"), ...onTicket, price: level, sl: level, tp: level }),
+  z.strictObject({ do: z.literal("cancel_order"), ...onTicket }),
+]);
+export type TicketAction = z.infer<typeof watchAction>;
+
+export interface WatchAction {
+  id: number;
+  watch_id: number;
+  round_id: number;
+  action: TicketAction;
+  /** "unknown": it may have left, and the broker could not be asked what came of it. */
+  status: "new" | "done" | "dry_run" | "refused" | "unknown";
+  status_note: string | null;
+  created_at: string;
+}
+
+export const ticketOutcome = z.object({
+  kind: z.enum(["not_filled", "sl", "tp", "closed"]),
+  filled_at: z.string().nullable(),
+  closed_at: z.string(),
+  entry: z.number().nullable(),
+  exit: z.number().nullable(),
+  /** With swaps, commissions and fees. */
+  profit: z.number().nullable(),
+  currency: z.string().nullable(),
+  /** In units of the risk that it started with. */
+  r: z.number().nullable(),
+});
+export type TicketOutcome = z.infer<typeof ticketOutcome>;
+
+export interface WatchTicket {
+  watch_id: number;
+  account: string | null;
+  ticket: number;
+  finding_id: number | null;
+  symbol: string;
+  side: Finding["side"];
+  /** The stop that the position starts with. */
+  first_sl: number;
+  opened_at: string;
+  closed_at: string | null;
+  outcome: TicketOutcome | null;
+}
+
+const ORDER_WORDS = { buy: "Buy", sell: "Sell", market: "", limit: " Limit", stop: " Stop" };
+
+export const orderName = ({ side, order_type }: Pick<Finding, "side" | "order_type">): string =>
+  ORDER_WORDS[side] + ORDER_WORDS[order_type];
