@@ -10,13 +10,17 @@ test.each([
   ["is absent at all six", [[], [], [], [], [], [], [position(1)]], []],
   ["has an older namesake", Array(6).fill([position(1, 1000)]), []],
   ["was not there yet when the line went", [[], DOWN, DOWN, DOWN, DOWN, DOWN], undefined],
-])("an order that %s", async (_, looks, tickets) => {
+  ["lacked its second leg when the line went", [[position(1)], DOWN, DOWN, DOWN, DOWN, DOWN], undefined, 2],
+  ["lacks its second leg at all six", Array(6).fill([position(1)]), [1], 2],
+])("an order that %s", async (_, looks, tickets, expected = 1) => {
   const left = [...looks];
   const broker = {
     getPendingOrders: async () => [],
+    getAccount: async () => ({ broker_connected: true }),
     getHistory: async () => [],
     getPositions: async () => left.shift() ?? Promise.reject(new Error("not connected")),
   } as unknown as Broker;
-  const found = await findOrder(broker, { symbol: "XAUUSD", comment: "tim#4", days: 1, since: 5000, pauseMs: 0 });
+  const search = { symbol: "XAUUSD", comment: "tim#4", days: 1, since: 5000, expected, pauseMs: 0 };
+  const found = await findOrder(broker, search);
   expect(found && foundTickets(found)).toEqual(tickets);
 });

@@ -32,18 +32,24 @@ export const foundTickets = ({ orders, positions, closed }: FoundOrder): number[
 
 /**
  * Looks for orders whose answer was lost, by their comment. A broker may show one late, so it is called absent only
- * after six looks. Answers nothing when the last of them failed and none found any: then nobody knows.
+ * after six looks. Answers nothing when one is still missing and the last look failed: then nobody knows.
  */
 export async function findOrder(broker: Broker, search: Search): Promise<FoundOrder | undefined> {
   const { expected = 1, pauseMs = LOST_MS } = search;
-  let found: FoundOrder | undefined;
   for (let look = 1; ; look++) {
-    const seen = await lookOnce(broker, search).catch(() => undefined);
-    if (seen || (found && foundTickets(found).length === 0)) found = seen;
-    if (look === LOOKS || (found && foundTickets(found).length >= expected)) return found;
+    const found = await lookOnce(broker, search).catch(() => undefined);
+    if (found && foundTickets(found).length >= expected) return found;
+    if (look === LOOKS) return found && (await hasItsBroker(broker)) ? found : undefined;
     await sleep(pauseMs);
   }
 }
+
+/** What a terminal without its broker doesn't list may be there all the same. */
+const hasItsBroker = (broker: Broker): Promise<boolean> =>
+  broker.getAccount().then(
+    ({ broker_connected }) => broker_connected !== false,
+    () => false,
+  );
 
 /** In the order of an order's life, so that one which moves on between two reads is still met. */
 async function lookOnce(broker: Broker, { symbol, comment, days, since = 0 }: Search): Promise<FoundOrder> {
