@@ -16,6 +16,16 @@ describe("a bracket", () => {
     expect(paper.sent.map((request) => request.action)).toEqual(["open", "open", "open", "auto", "auto", "auto"]);
   });
 
+  test("that is refused in simulation doesn't say that every leg was accepted", async () => {
+    const { guard, paper } = paperGuard();
+    guard.setDryRun(true);
+    paper.onAsk = (command, request) => {
+      if (command === "trade" && request?.action === "open" && request.tp === 2020) throw new Error("no money");
+    };
+    const { warning, note } = await guard.bracket(bracket);
+    expect([warning, note]).toEqual([expect.stringContaining("no money"), undefined]);
+  });
+
   test("stops at the first leg that fails", async () => {
     const { guard, paper } = paperGuard();
     paper.onAsk = (command, request) => {

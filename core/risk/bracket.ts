@@ -103,7 +103,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       warning: `not every leg was sent: ${failure}. Check get_positions before doing anything else.`,
     }),
     ...(notes.length > 0 && { break_even_notes: notes }),
-    ...(!live && { note: "DRY_RUN: the broker accepted every leg, but nothing was sent." }),
+    ...(!live && failure === undefined && { note: "DRY_RUN: the broker accepted every leg, but nothing was sent." }),
   };
 }
 
