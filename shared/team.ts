@@ -93,6 +93,8 @@ const risk = z.object({
   lock: lock.nullable(),
   min_lot: z.number().optional(),
   lot_step: z.number().optional(),
+  /** The limit of one order when the lot was worked out. */
+  max_leg: z.number().optional(),
 });
 
 const execution = z.object({

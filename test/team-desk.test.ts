@@ -44,6 +44,29 @@ describe("sending", () => {
     expect([terminal.sent, terminal.commands("trade").length]).toEqual([0, checks]);
   });
 
+  test.each([
+    ["the lock's hold", "held while locked", false],
+    ["the pause", "trading by AI is paused", true],
+  ])("%s stops the order that the team sends by itself, and not the user's press", async (_, why, paused) => {
+    const { approved, desk, rt, opens } = await teamCore({ hooks: { aiOrdersHeld: () => (paused ? undefined : why) } });
+    const stopped = await approved();
+    rt.setAiPause(paused, "user");
+    expect(await desk.execute(stopped)).toMatchObject({ outcome: "failed", summary: expect.stringContaining(why) });
+    expect(opens()).toBe(0);
+
+    rt.setAiPause(false, "user");
+    const pressed = await approved({}, { mode: "advisor" });
+    rt.setAiPause(paused, "user");
+    expect([(await desk.execute(pressed, { byUser: true })).status, opens()]).toEqual(["active", 2]);
+  });
+
+  test("the audit log names the case whose order it was", async () => {
+    const { approved, desk, rt } = await teamCore();
+    const id = await approved({ tps: [2010] });
+    await desk.execute(id);
+    expect(rt.audit.recent(1)).toMatchObject([{ outcome: "executed", source: `team:executor:${id}` }]);
+  });
+
   test("a price outside the range sends the case back once, and then it has expired", async () => {
     const { approved, desk, terminal, call } = await teamCore();
     const id = await approved();
@@ -84,6 +107,24 @@ describe("sending", () => {
     await vi.waitUntil(async () => (await desk.recover(id)).outcome === "failed");
     expect(looks.mock.calls.length).toBeGreaterThanOrEqual(6);
     expect([opens(), terminal.account.positions.size]).toEqual([1, 0]);
+  });
+
+  test("the empty lists of a terminal without its broker don't make a lost order a refused one", async () => {
+    const { approved, desk, terminal, opens, key } = await teamCore();
+    const id = await approved({ tps: [2010] });
+    terminal.fault("trade", { drop: "after", match: isOpening });
+    const away = () => !terminal.account.brokerConnected;
+    for (const list of ["positions", "history"] as const) terminal.fault(list, { answer: [], times: 99, match: away });
+    const sending = desk.execute(id);
+    await vi.waitUntil(() => terminal.account.positions.size, { interval: 1 });
+    terminal.account.brokerConnected = false;
+    await sending;
+    await vi.waitUntil(() => desk.reaches(key));
+    expect(await desk.recover(id)).toMatchObject({ status: "approved", summary: expect.stringContaining(`tim#${id}`) });
+
+    terminal.account.brokerConnected = true;
+    await vi.waitUntil(async () => (await desk.recover(id)).status === "active", { timeout: 5000 });
+    expect(opens()).toBe(1);
   });
 
   test("while the line stays away the case is neither failed, sent again nor cancelled; then it has its result", async () => {

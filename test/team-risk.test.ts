@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { submitRiskReview } from "../core/team/moves/risk.ts";
 import { start, submitAnalysis } from "../core/team/moves/turns.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import { teamCore } from "./team-core.ts";
@@ -29,4 +30,15 @@ test.each<[string, number, Partial<RiskLimits>, number, string]>([
     lot ? ["same_symbol"] : ["lot", "same_symbol"],
   );
   expect(plan?.tps).toHaveLength(lot === 0.02 ? 2 : 3);
+});
+
+test("a reduced lot leaves no first order above the limit of one order", { timeout: 20_000 }, async () => {
+  const { open, team, desk, opens } = await teamCore({ limits: { max_lot_per_order: 0.04 } });
+  const id = open();
+  team.move(id, start());
+  team.move(id, submitAnalysis("analyst", { plan: { ...GOLD_PLAN, risk_percent: 1.2, tps: [2010, 2020, 2030] } }));
+  expect((await desk.riskChecks(id)).risk.lot).toBe(0.12);
+  // 0.11 would be 0.05 + 0.03 + 0.03.
+  team.move(id, submitRiskReview("risk", { decision: "approve_reduced", max_lot: 0.11, reason: "less" }));
+  expect([await desk.execute(id), opens()]).toMatchObject([{ status: "active", execution: { lot: 0.1 } }, 3]);
 });

@@ -1,7 +1,7 @@
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { EPS } from "./checks.ts";
-import { floorToStep, splitLot, stepDecimals } from "./volume.ts";
+import { fitLegs, floorToStep, stepDecimals } from "./volume.ts";
 
 interface BracketRisk {
   /** To be lost at the stop, in the account's currency. */
@@ -34,9 +34,7 @@ export function bracketSize(
   const limit = tightestLimit(risk, limits);
   // Where the limit allows not even the least order, the guard says so in its own words.
   const leg = Math.max(volume_min, floorToStep(limit.lots, step));
-  let lots = floorToStep(Math.min(possible, leg * targets), step);
-  // The first leg takes what doesn't divide.
-  while (splitLot(lots, targets, step)[0] > leg + EPS) lots = floorToStep(lots - step, step);
+  const lots = fitLegs(possible, targets, step, leg);
   const isCut = lots < possible || wanted > leg * targets + EPS;
   return {
     lots,

@@ -28,3 +28,11 @@ export function splitLot(total: number, n: number, step: number): number[] {
   const first = fixed(total - share * (n - 1), stepDecimals(step));
   return [first, ...Array<number>(n - 1).fill(share)];
 }
+
+/** The most of `total` that `splitLot` shares among `n` orders with none above `largest`. */
+export function fitLegs(total: number, n: number, step: number, largest: number): number {
+  const leg = floorToStep(largest, step);
+  const lots = floorToStep(Math.min(total, leg * n), step);
+  const [first = 0] = splitLot(lots, n, step);
+  return floorToStep(lots - Math.max(0, first - leg), step);
+}

@@ -2,7 +2,7 @@ import type { RiskCheck, TeamPlan } from "../../shared/team.ts";
 import type { CalendarEvent, Position, SymbolInfo } from "../bridge/records.ts";
 import { symbolCurrencies } from "../risk/news.ts";
 import type { RiskBudget } from "../risk/status.ts";
-import { fixed, floorToStep, splitLot, stepDecimals } from "../risk/volume.ts";
+import { fitLegs, fixed, floorToStep, splitLot, stepDecimals } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
 import type { RiskFigures } from "./moves/risk.ts";
 import { entryPrice, inRange, TINY } from "./plan.ts";
@@ -38,7 +38,8 @@ export function riskFigures(plan: TeamPlan, facts: RiskFacts): RiskFigures {
     ...marketChecks(plan, facts),
   ];
   const { volume_min, volume_step } = facts.info;
-  return { checks, lot: size.lot, targets: size.targets, min_lot: volume_min, lot_step: volume_step };
+  const sizes = { min_lot: volume_min, lot_step: volume_step, max_leg: facts.budget.max_lot_per_order };
+  return { checks, lot: size.lot, targets: size.targets, ...sizes };
 }
 
 /** `lot` is 0 when the risk can't pay for the smallest lot on every target. */
@@ -52,12 +53,7 @@ function sizeOf(plan: TeamPlan, { info, budget, unitsPerUsd }: RiskFacts) {
   const wanted = lossPerLot > 0 ? floorToStep(money / lossPerLot, volume_step) : 0;
   const paidFor = Math.floor(Math.min(wanted, volume_max) / volume_min + TINY);
   const targets = paidFor >= 1 ? Math.min(paidFor, plan.tps.length) : plan.tps.length;
-
-  const perOrder = floorToStep(budget.max_lot_per_order, volume_step);
-  const total = floorToStep(Math.min(wanted, perOrder * targets, volume_max), volume_step);
-  // The first order takes what doesn't divide evenly, and that may not lift it over the limit of one order.
-  const [first = 0] = splitLot(total, targets, volume_step);
-  const lot = floorToStep(total - Math.max(0, first - perOrder), volume_step);
+  const lot = fitLegs(Math.min(wanted, volume_max), targets, volume_step, budget.max_lot_per_order);
   return { lossPerLot, wanted, targets, lot: lot >= volume_min * targets - TINY ? lot : 0 };
 }
 

@@ -1,4 +1,4 @@
-import { AI_ROLES, type TeamRole } from "../../shared/team.ts";
+import { AI_ROLES, type ReportRole, type TeamRole } from "../../shared/team.ts";
 import { type CallSource, callSource } from "../accounts/context.ts";
 
 const MARKET_READS = [
@@ -47,7 +47,7 @@ const ROLE_TOOLS: Record<TeamRole, string[]> = {
 /** All that a role's session is offered. */
 export const roleTools = (role: TeamRole): string[] => [...ROLE_READS[role], "get_team_case", ...ROLE_TOOLS[role]];
 
-export const teamSource = (role: TeamRole, caseId: number): CallSource => `team:${role}:${caseId}`;
+export const teamSource = (role: ReportRole, caseId: number): CallSource => `team:${role}:${caseId}`;
 
 /** The seat that a call comes from; none for every other caller. */
 export function teamCaller(source = callSource()): { role: TeamRole; caseId: number } | undefined {

@@ -1,5 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
+import { withAuditSource } from "../accounts/context.ts";
 import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
 import type { Bracket } from "../risk/bracket.ts";
 import { fixed } from "../risk/volume.ts";
@@ -11,6 +12,7 @@ import { reReview } from "./moves/risk.ts";
 import { end, notice } from "./moves/turns.ts";
 import { checkOrder, entryPrice, type OrderVerdict } from "./plan.ts";
 import { protectIn } from "./protect.ts";
+import { teamSource } from "./roles.ts";
 
 /** One order that the broker has taken; it has a price once it has filled. */
 type Leg = NonNullable<DeskHand["sending"]>["taken"][number];
@@ -52,19 +54,22 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   }
   const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
   move(remember({ sending, tick_size: info.tick_size }));
+  const order = {
+    symbol,
+    side: plan.side,
+    type: plan.order_type,
+    price: plan.order_type === "market" ? undefined : plan.entry_from,
+    volume: lot,
+    sl: plan.sl,
+    tps: plan.tps,
+    be_trigger: plan.breakeven_at,
+    comment: orderComment(id),
+  };
+  // Unless the user pressed the button it is an AI's order: the pause and a locked window's hold stop it.
+  const source = byUser ? undefined : teamSource("executor", id);
   let bracket: Bracket;
   try {
-    bracket = await guard.bracket({
-      symbol,
-      side: plan.side,
-      type: plan.order_type,
-      price: plan.order_type === "market" ? undefined : plan.entry_from,
-      volume: lot,
-      sl: plan.sl,
-      tps: plan.tps,
-      be_trigger: plan.breakeven_at,
-      comment: orderComment(id),
-    });
+    bracket = await withAuditSource(source, () => guard.bracket(order));
   } catch (error) {
     // A bracket throws only before its first order; what happens later is told in its legs.
     return void move(notSent(ct("Order ditolak penjaga risiko: {why}", { why: errorText(error) }).slice(0, 380)));

@@ -130,7 +130,7 @@ test("the risk session of a second review keeps its seat when that of the first 
   await reaches(id, "active");
 });
 
-test("the pause cancels what has no order, and waits for one that is on its way", async () => {
+test("the pause cancels what has no order, waits for one that is on its way, and lets no further one go", async () => {
   const { start, open, approved, terminal, rt, opens, reaches, sessions, roles } = await office();
   start();
   const idle = open({ symbol: "EURUSD" });
@@ -140,7 +140,8 @@ test("the pause cancels what has no order, and waits for one that is on its way"
   await until(opens);
   rt.setAiPause(true, "user");
   expect((await reaches(idle, "done")).outcome).toBe("cancelled");
-  expect((await reaches(id, "active")).execution?.tickets).toHaveLength(2);
+  expect((await reaches(id, "active")).execution?.tickets).toHaveLength(1);
+  expect(opens()).toBe(1);
   await until(() => sessions.running === 0);
 });
 

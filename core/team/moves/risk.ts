@@ -1,6 +1,6 @@
 import type { RiskCheck, TeamCase, TeamPlan, TeamRole } from "../../../shared/team.ts";
 import { flat } from "../../desks/flat.ts";
-import { floorToStep, splitLot } from "../../risk/volume.ts";
+import { fitLegs, floorToStep, splitLot } from "../../risk/volume.ts";
 import { ct } from "../../text/ct.ts";
 import { TeamError } from "../error.ts";
 import { lockHash, TINY } from "../plan.ts";
@@ -21,6 +21,7 @@ export interface RiskFigures {
   lot: number;
   min_lot: number;
   lot_step: number;
+  max_leg: number;
   /** How many targets the risk pays for. */
   targets: number;
 }
@@ -73,9 +74,11 @@ export const submitRiskReview =
       throw new TeamError("hard_check", `cannot approve: ${failed.join(", ")} failed. Reject, with the reason.`);
     }
 
-    const lot = approvedLot(now, risk.lot, given);
+    const allowed = approvedLot(now, risk.lot, given);
     const n = now.plan.tps.length;
-    const m = risk.min_lot ? Math.floor(lot / risk.min_lot + TINY) : n;
+    const m = risk.min_lot ? Math.min(n, Math.floor(allowed / risk.min_lot + TINY)) : n;
+    // A smaller total can have a larger first order, which takes what doesn't divide.
+    const lot = risk.lot_step && risk.max_leg ? fitLegs(allowed, m, risk.lot_step, risk.max_leg) : allowed;
     const why = ct(
       "Lot yang dikecilkan ({lot}) hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.",
       { lot, m, n },
