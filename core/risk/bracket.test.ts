@@ -19,8 +19,10 @@ describe("a bracket", () => {
   test("that is refused in simulation doesn't say that every leg was accepted", async () => {
     const { guard, paper } = paperGuard();
     guard.setDryRun(true);
-    paper.onAsk = (command, request) => {
-      if (command === "trade" && request?.action === "open" && request.tp === 2020) throw new Error("no money");
+    let checks = 0;
+    paper.onAsk = (command) => {
+      // After the three previews and the first leg.
+      if (command === "validate" && ++checks === 5) throw new Error("no money");
     };
     const { warning, note } = await guard.bracket(bracket);
     expect([warning, note]).toEqual([expect.stringContaining("no money"), undefined]);
