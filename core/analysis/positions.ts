@@ -13,6 +13,7 @@ export const netLotsOf = (positions: readonly Position[]): number =>
   exact(sum(positions, ({ type, volume }) => directionOf(type) * volume));
 
 /** The price at which a net position would be closed. */
-export const referencePrice = ({ bid, ask }: SymbolInfo, netLots: number): number => (netLots >= 0 ? bid : ask);
+export const referencePrice = ({ bid, ask }: Pick<SymbolInfo, "bid" | "ask">, netLots: number): number =>
+  netLots >= 0 ? bid : ask;
 
 export const midPrice = ({ bid, ask }: SymbolInfo): number => (bid + ask) / 2;

@@ -35,7 +35,17 @@ test.each<[string, Partial<StressInput>, number | null, string]>([
   ["levels in money", { account: account({ stop_out_mode: "money", stop_out_level: 5000 }) }, 1900, "Other symbols"],
   ["no margin: at an equity of 0", { account: account(), marginPerLot: null }, 1800, "The account reports 0 margin"],
   ["too small to be stopped out", { positions: [position("BUY", 0.01, 2000)] }, null, "Other symbols"],
-  ["nothing open", { positions: [], marginPerLot: null }, null, "No margin in use"],
+  ["nothing open", { positions: [], account: account(), marginPerLot: null }, null, "No margin in use"],
+  [
+    "orders alone: at the level of the margin that another symbol uses",
+    {
+      positions: [position("SELL", 5, 1, { symbol: "EURUSD" })],
+      orders: [order("BUY_LIMIT", 0.5, 1950)],
+      marginPerLot: null,
+    },
+    1760,
+    "The margin per lot of XAUUSD is not known",
+  ],
   [
     "beside another symbol",
     { positions: [...LONG.positions, position("SELL", 5, 1, { symbol: "EURUSD" })] },

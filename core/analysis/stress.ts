@@ -94,7 +94,9 @@ export function stressTest(input: StressInput): StressTestResult {
       net_lots += lots;
     }
     const equity = exact(account.equity + change);
-    const margin = marginPerLot === null ? null : account.margin + filled_lots * marginPerLot;
+    // What other symbols use counts also where the margin of this one is not known.
+    const margin =
+      marginPerLot !== null || account.margin > 0 ? account.margin + filled_lots * (marginPerLot ?? 0) : null;
     const level = margin !== null && margin > 0 ? exact((equity / margin) * 100) : null;
     const status = statusOf(account, equity, level);
     const floating = account.profit + change;
@@ -160,9 +162,13 @@ function notesOf({ symbol, positions, account, valuePerPoint, marginPerLot }: St
   const notes: string[] = [];
   const symbols = new Set(positions.map((position) => position.symbol));
   if (!(valuePerPoint > 0)) notes.push(noTickValueFor(symbol, "what a move costs"));
-  if (marginPerLot === null) {
+  if (marginPerLot === null && account.margin > 0) {
     notes.push(
-      symbols.has(symbol) && !(account.margin > 0)
+      `The margin per lot of ${symbol} is not known: margin level and stop-out use the margin in use now. Orders that fill would add to it, so stop-out can come earlier.`,
+    );
+  } else if (marginPerLot === null) {
+    notes.push(
+      symbols.size > 0
         ? "The account reports 0 margin used (e.g. unlimited leverage on small Exness accounts), so margin level cannot be computed and stop-out is taken as equity reaching zero. If the broker raises margin (weekends, news), stop-out can come much earlier."
         : "No margin in use: margin level cannot be estimated.",
     );

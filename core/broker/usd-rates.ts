@@ -120,7 +120,7 @@ export async function usdIdrRate(broker: Broker, fallback = 0): Promise<IdrRate 
 }
 
 /** What a report page needs to show amounts in USD and rupiah beside the account's currency. */
-interface FxInfo {
+export interface FxInfo {
   currency: string;
   usd_per_unit: number | null;
   idr_per_usd: number | null;

@@ -1,10 +1,11 @@
 import { breakdownTrades } from "../analysis/performance/breakdown.ts";
 import { type ClosedTrade, closedTrades } from "../analysis/performance/closed-trades.ts";
 import { DAY, dayKey, weekdayOf } from "../analysis/performance/days.ts";
-import { computePerformance } from "../analysis/performance/summary.ts";
+import { performanceSteps } from "../analysis/performance/summary.ts";
 import { round, roundOrNull } from "../analysis/round.ts";
 import { isoFromUnix, serverUtcOffsetHours } from "../broker/server-time.ts";
 import { toUsd } from "../broker/usd-rates.ts";
+import { inTurns } from "../in-turns.ts";
 import type { Runtime } from "../runtime.ts";
 
 const MAX_ROWS = 200;
@@ -46,7 +47,9 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
   const inUtc = (time: number) => new Date((time - offset * 3600) * 1000);
   const inUsd = (amount: number) => roundOrNull(toUsd(amount, currency));
 
-  const summary = computePerformance(deals, "weekly").buckets.find(({ period }) => period === firstDay) ?? null;
+  const weekly = await inTurns(performanceSteps(deals, "weekly"));
+  const daily = await inTurns(performanceSteps(deals, "daily"));
+  const summary = weekly.buckets.find(({ period }) => period === firstDay) ?? null;
   const trades = closedTrades(deals)
     .filter(({ close_time }) => close_time >= from && close_time < to)
     .sort((a, b) => b.net - a.net);
@@ -56,7 +59,7 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
     currency,
     summary,
     summary_usd: summary && { profit: inUsd(summary.profit), end_balance: inUsd(summary.end_balance) },
-    days: computePerformance(deals, "daily").buckets.filter(({ period }) => period >= firstDay && period < endDay),
+    days: daily.buckets.filter(({ period }) => period >= firstDay && period < endDay),
     closed_trades: trades.length,
     by_symbol: breakdownTrades(trades, "symbol", offset),
     by_side: breakdownTrades(trades, "side", offset),

@@ -44,6 +44,9 @@ import { bridgeStatusTools } from "./read/bridge-status.ts";
 import { candleReads } from "./read/candles.ts";
 import { symbolReads } from "./read/symbols.ts";
 import { tradeHistoryTools } from "./read/trade-history.ts";
+import { performanceReportTools } from "./reports/performance.ts";
+import { periodReportTools } from "./reports/periods.ts";
+import { riskReportTools } from "./reports/risk.ts";
 import { routineTools } from "./routines/routines.ts";
 import { teamCaseTools } from "./team/cases.ts";
 import { teamHandIns } from "./team/hand-ins.ts";
@@ -99,6 +102,9 @@ export const FAMILIES = [
   contextRemovalTools,
   performanceTools,
   riskTools,
+  performanceReportTools,
+  riskReportTools,
+  periodReportTools,
   openPositionTools,
   lotSizeTools,
   indicatorTools,

@@ -1,6 +1,7 @@
 import type { Deal } from "../../bridge/records.ts";
 import { inTimeOrder, isCarried } from "../deals.ts";
 import { round } from "../round.ts";
+import { atOnce } from "../steps.ts";
 import { exact, sum } from "../sum.ts";
 import { bucketsOf, type PerformanceBucket } from "./buckets.ts";
 import { type ClosedTrade, tally, tradesOfOrdered } from "./closed-trades.ts";
@@ -13,16 +14,25 @@ import { pctOf, ratio } from "./shares.ts";
 export type PerformanceSummary = ReturnType<typeof computePerformance>;
 
 /** The deals include the balance operations. */
-export function computePerformance(history: readonly Deal[], period: Period) {
+export const computePerformance = (history: readonly Deal[], period: Period) =>
+  atOnce(performanceSteps(history, period));
+
+export function* performanceSteps(history: readonly Deal[], period: Period) {
   const all = inTimeOrder(history);
+  yield;
   const opening = sum(all.filter(isCarried), ({ profit }) => profit);
   const deals = all.filter((deal) => !isCarried(deal));
+  yield;
   const { days, averageCapital } = dailyLedger(deals, opening);
+  yield;
   const buckets = bucketsOf(days, period);
+  yield;
   const trades = tradesOfOrdered(deals);
+  yield;
   const { wins, losses, grossProfit, grossLoss } = tally(trades);
   const { best, worst } = extremes(trades);
   const drawdown = balanceDrawdown(deals, opening);
+  yield;
   const deposits = sum(days, (day) => day.deposits);
   const withdrawals = sum(days, (day) => day.withdrawals);
   const profit = sum(days, (day) => day.profit);
@@ -75,7 +85,7 @@ export function computePerformance(history: readonly Deal[], period: Period) {
 const timeOf = (deal: Deal | undefined): string | null =>
   deal ? `${new Date(deal.time * 1000).toISOString().slice(0, 19)}Z` : null;
 
-function extremes(trades: readonly ClosedTrade[]): { best: number | null; worst: number | null } {
+export function extremes(trades: readonly ClosedTrade[]): { best: number | null; worst: number | null } {
   if (trades.length === 0) return { best: null, worst: null };
   const nets = trades.map(({ net }) => net);
   return { best: round(nets.reduce((a, b) => Math.max(a, b))), worst: round(nets.reduce((a, b) => Math.min(a, b))) };

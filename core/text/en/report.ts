@@ -23,6 +23,8 @@ export const report = {
     "Rate used: 1 USD{units} = Rp {rate}, from {source} ({date}). USD and rupiah values are estimates at today's rate, not the rate at the time of each trade.",
   [RATE_WITHOUT_RUPIAH]:
     "Rate used: 1 USD{units}. Rupiah values are not shown because the broker has no USD/IDR quote; enter the Rupiah rate per 1 USD in Settings to show them.",
+  "Nilai USD dan rupiah tidak ditampilkan karena kurs {cur} belum diketahui.":
+    "USD and rupiah values are not shown because the rate of {cur} is not known yet.",
   "Tidak ada data.": "No data.",
   " mnt": " min",
   " jam": " hr",
@@ -95,6 +97,8 @@ export const report = {
     "Symbols without price data, not included in the equity curve: {symbols}.",
   "Dari {from} sampai sekarang, per candle {timeframe}. Equity masa lalu diperkirakan dari history deal dan harga candle; titik terakhir adalah equity saat ini.":
     "From {from} until now, per {timeframe} candle. Past equity is estimated from the deal history and candle prices; the last point is the current equity.",
+  "Tanpa nilai tick dari broker, tidak ikut diuji tekanan: {symbols}.":
+    "Left out of the stress test because the broker gave no tick value: {symbols}.",
   "Belum ada data.": "No data yet.",
   "Equity dan saldo dari waktu ke waktu": "Equity and balance over time",
   Terendah: "Lowest",
@@ -173,6 +177,8 @@ export const report = {
   "Drawdown terbesar": "Largest drawdown",
   "Rata-rata per trade": "Average per trade",
   "Rasio untung : rugi": "Win : loss ratio",
+  "belum ada trade untung": "no winning trades yet",
+  "belum cukup hari untuk dihitung": "too few days to work it out",
   "belum ada trade rugi": "no losing trades yet",
   "rata-rata untung {win}, rugi {loss}": "average profit {win}, loss {loss}",
   "Satu rugi menghapus": "One loss wipes out",
@@ -302,8 +308,8 @@ export const report = {
   "tiket {ticket}": "ticket {ticket}",
   "Tidak ada alert yang menyala dan tidak ada stop yang digeser otomatis minggu ini.":
     "No alert fired and no stop was moved automatically this week.",
-  "Alert menyala": "Alerts fired",
-  "Stop digeser otomatis": "Stops moved automatically",
+  "Alert menyala": "Alert fired",
+  "Stop digeser otomatis": "Stop moved automatically",
 
   // Grid report
   "Lot per level harga": "Lots per price level",
@@ -426,6 +432,9 @@ export const report = {
   "AI mengirim {n} order, {r} ditolak": "Orders sent by AI: {n}, refused: {r}",
   "AI mencoba {n} order dalam DRY_RUN, {r} ditolak": "Orders tried by AI in DRY_RUN: {n}, refused: {r}",
   "AI tidak mengirim order, {r} ditolak": "AI sent no orders, refused: {r}",
+  "{n} order AI tidak pasti, {r} ditolak": "Uncertain orders by AI: {n}, refused: {r}",
+  "{n} order tidak pasti terkirim atau tidak. Periksa di MetaTrader.":
+    "Orders that may or may not have been sent: {n}. Check in MetaTrader.",
   disiapkan: "prepared",
   ditolak: "refused",
   DRY_RUN: "DRY_RUN",

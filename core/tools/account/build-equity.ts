@@ -1,8 +1,9 @@
 import { equityTimeframe, estimateEquity, tradedSymbols } from "../../analysis/equity.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
-import { computePerformance } from "../../analysis/performance/summary.ts";
+import { performanceSteps } from "../../analysis/performance/summary.ts";
 import type { BrokerCandle, SymbolInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
+import { inTurns } from "../../in-turns.ts";
 import type { EquityRow } from "../../store/equity.ts";
 import { readCandles } from "../market/read-candles.ts";
 
@@ -35,7 +36,7 @@ export async function buildEquity(broker: Broker) {
     if (moneyPerPrice(info) > 0) valuePerPoint.set(symbol, moneyPerPrice(info));
   }
 
-  const { max_drawdown: amount, max_drawdown_pct: pct } = computePerformance(deals, "daily");
+  const { max_drawdown: amount, max_drawdown_pct: pct } = await inTurns(performanceSteps(deals, "daily"));
   return {
     deals,
     positions,

@@ -1,10 +1,11 @@
 import { closedTrades } from "../../analysis/performance/closed-trades.ts";
 import type { Period } from "../../analysis/performance/days.ts";
-import { computePerformance, type PerformanceSummary } from "../../analysis/performance/summary.ts";
+import { type PerformanceSummary, performanceSteps } from "../../analysis/performance/summary.ts";
 import { round } from "../../analysis/round.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { inTurns } from "../../in-turns.ts";
 
 type HistoryReader = Pick<Broker, "getHistory" | "getAccount">;
 
@@ -15,7 +16,7 @@ export const balanceDisagrees = (rebuilt: number, balance: number): boolean =>
 /** The figures of the last days (0: of the whole history), and every doubt about them in words. */
 export async function loadPerformance(broker: HistoryReader, period: Period, days: number) {
   const [deals, account] = await Promise.all([broker.getHistory(days, true), broker.getAccount()]);
-  const perf = computePerformance(deals, period);
+  const perf = await inTurns(performanceSteps(deals, period));
   const balanceCheck = {
     from_history: perf.end_balance,
     account_balance: round(account.balance),

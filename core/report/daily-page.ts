@@ -1,0 +1,169 @@
+import { WIB_MS } from "../automation/store.ts";
+import type { AuditOutcome } from "../store/audit.ts";
+import { ct } from "../text/ct.ts";
+import type { CorePhrase } from "../text/en/index.ts";
+import { type DailyReportData, dailyFigures } from "./daily-report.ts";
+import { type Column, result, section, status, tableOr } from "./page/blocks.ts";
+import { joined, longDate, NONE, sentences, signed, type Tone } from "./page/format.ts";
+import type { Content, Html } from "./page/html.ts";
+import { page } from "./page/page.ts";
+
+const CALLERS = new Map<string, CorePhrase>([
+  ["terminal", "Terminal AI"],
+  ["mcp", "AI luar (MCP)"],
+  ["chat", "AI Chat"],
+  ["user", "Anda"],
+]);
+
+const OUTCOMES: Record<AuditOutcome, [word: CorePhrase, look?: Tone]> = {
+  previewed: ["disiapkan"],
+  rejected: ["ditolak", "loss"],
+  dry_run: ["DRY_RUN"],
+  executed: ["terkirim", "gain"],
+  failed: ["gagal", "loss"],
+  unknown: ["tidak pasti", "loss"],
+};
+
+type Figures = ReturnType<typeof dailyFigures>;
+
+export function renderDailyHtml(data: DailyReportData): string {
+  const { account, day, mode, paused, currency } = data;
+  const figures = dailyFigures(data);
+  const { count: closed, net } = figures.closed;
+  const title = headline(figures, data.actions.length);
+  const island = { account, title, day, mode, paused, closed, net, currency };
+  const n = figures.orders.unknown;
+  return page({
+    title: ct("Rapor harian AI {day}", { day }),
+    data: island,
+    acct: `${ct("Rapor harian AI, akun")} ${account}`,
+    headline: title,
+    lede: sentences(
+      `${longDate(day)} (WIB). ${ct("Mode")} ${mode}.`,
+      closed > 0 && `${ct("Posisi tertutup:")} ${closed}, ${ct("hasil bersih")} ${joined(" ", signed(net), currency)}.`,
+      paused !== null && `${ct("AI sedang dijeda:")} ${paused}`,
+    ),
+    warnings: n ? [ct("{n} order tidak pasti terkirim atau tidak. Periksa di MetaTrader.", { n })] : [],
+    body: [actions, decisions, plans, automations, inWindow, closes].map((part) => part(data)),
+  });
+}
+
+/** Never "no orders" while one may have been sent. */
+function headline({ orders, decisions }: Figures, steps: number): string {
+  const r = orders.refused + orders.failed;
+  if (steps === 0 && decisions === 0) return ct("AI tidak melakukan apa pun hari ini");
+  if (orders.sent > 0) return ct("AI mengirim {n} order, {r} ditolak", { n: orders.sent, r });
+  if (orders.unknown) return ct("{n} order AI tidak pasti, {r} ditolak", { n: orders.unknown, r });
+  if (orders.dry_run > 0) return ct("AI mencoba {n} order dalam DRY_RUN, {r} ditolak", { n: orders.dry_run, r });
+  return ct("AI tidak mengirim order, {r} ditolak", { r });
+}
+
+function caller(source: string | null): string {
+  if (source === null) return NONE;
+  const word = CALLERS.get(source);
+  return word ? ct(word) : source;
+}
+
+const told = (word: CorePhrase, look?: Tone): Html => status(ct(word), look);
+
+const word = <Row>(head: CorePhrase, cell: (row: Row) => Content): Column<Row> => ({
+  head: ct(head),
+  cell,
+  kind: "word",
+});
+const prose = <Row>(head: CorePhrase, cell: (row: Row) => Content): Column<Row> => ({
+  ...word(head, cell),
+  kind: "prose",
+});
+
+const inWib = ({ at }: { at: string }): string => new Date(Date.parse(at) + WIB_MS).toISOString().slice(11, 16);
+
+const actions = ({ actions }: DailyReportData): Html =>
+  section(
+    "act",
+    ct("Order dan tindakan"),
+    ct("Setiap langkah order yang diambil AI, termasuk yang ditolak pagar risiko. Jam dalam WIB."),
+    tableOr<(typeof actions)[number]>(ct("Tidak ada langkah order dari AI hari ini."), actions, [
+      word("Jam", inWib),
+      word("Oleh", (row) => caller(row.source)),
+      word("Tindakan", (row) => row.action),
+      word("Simbol", (row) => row.symbol || NONE),
+      word("Hasil", (row) => told(...OUTCOMES[row.outcome])),
+      prose("Keterangan", (row) => row.detail),
+    ]),
+  );
+
+const decisions = ({ decisions }: DailyReportData): Html =>
+  section(
+    "dec",
+    ct("Keputusan"),
+    ct("Alasan yang dicatat AI lewat log_decision."),
+    tableOr<(typeof decisions)[number]>(ct("AI tidak mencatat keputusan hari ini."), decisions, [
+      word("Jam", inWib),
+      word("Simbol", (row) => row.symbol || NONE),
+      word("Tiket", (row) => row.ticket || NONE),
+      prose("Catatan", (row) => row.note),
+    ]),
+  );
+
+const plans = ({ plans }: DailyReportData): Html =>
+  section(
+    "plan",
+    ct("Rencana trade"),
+    ct("Rencana yang dibuat atau diubah hari ini."),
+    tableOr<(typeof plans)[number]>(ct("Tidak ada rencana trade hari ini."), plans, [
+      { head: "#", cell: (row) => row.id },
+      word("Simbol", (row) => row.symbol),
+      word("Arah", (row) => row.side),
+      { head: ct("Entry"), cell: (row) => row.entry },
+      { head: "SL", cell: (row) => row.sl },
+      { head: "TP", cell: (row) => row.tps || NONE },
+      word("Status", (row) => row.status),
+      word("Oleh", (row) => caller(row.by)),
+      prose("Hasil", (row) => row.outcome || NONE),
+    ]),
+  );
+
+const automations = ({ automations }: DailyReportData): Html =>
+  section(
+    "auto",
+    ct("Otomasi"),
+    ct("Order bersyarat dan tugas terjadwal yang dibuat atau berjalan hari ini."),
+    tableOr<(typeof automations)[number]>(ct("Tidak ada otomasi hari ini."), automations, [
+      { head: "#", cell: (row) => row.id },
+      word("Jenis", (row) => row.kind),
+      prose("Isi", (row) => row.what),
+      prose("Status", (row) => row.status),
+      word("Oleh", (row) => caller(row.by)),
+    ]),
+  );
+
+const inWindow = ({ app }: DailyReportData): Html =>
+  section(
+    "app",
+    ct("Di jendela aplikasi"),
+    ct(
+      "Yang diklik atau diubah AI di jendela ZUV, termasuk yang ditolak. Tanda jadwal: dalam sesi yang dimulai tugas terjadwal.",
+    ),
+    tableOr<(typeof app)[number]>(ct("AI tidak mengoperasikan jendela aplikasi hari ini."), app, [
+      word("Jam", inWib),
+      word("Oleh", (row) => joined(" ", caller(row.source), row.scheduled && `(${ct("jadwal")})`)),
+      prose("Tindakan", (row) => row.what),
+      word("Hasil", (row) => (row.ok ? told("selesai", "gain") : told("ditolak", "loss"))),
+      prose("Keterangan", (row) => row.detail),
+    ]),
+  );
+
+const closes = ({ closed, currency: cur }: DailyReportData): Html =>
+  section(
+    "closed",
+    ct("Posisi yang tertutup"),
+    ct("Semua penutupan di akun ini hari ini, oleh siapa pun."),
+    tableOr<(typeof closed)[number]>(ct("Tidak ada posisi yang tertutup hari ini."), closed, [
+      word("Jam", inWib),
+      word("Simbol", (row) => row.symbol),
+      word("Arah", (row) => row.side),
+      { head: "Lot", cell: (row) => row.volume },
+      { head: cur ? ct("Hasil ({cur})", { cur }) : ct("Hasil"), cell: (row) => result(row.profit) },
+    ]),
+  );

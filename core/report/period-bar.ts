@@ -1,0 +1,26 @@
+import type { PerformanceBucket } from "../analysis/performance/buckets.ts";
+import { ct } from "../text/ct.ts";
+import type { Bar } from "./page/bars.ts";
+import { pct, signed } from "./page/format.ts";
+import { resultRow } from "./page/marks.ts";
+
+/** A day, week or month as a column of its profit. */
+export function periodBar(row: PerformanceBucket, currency: string, label: string, title: string): Bar {
+  const [profit, change] = [`${signed(row.profit)} ${currency}`, pct(row.return_pct)];
+  return {
+    label,
+    value: row.profit,
+    aria: `${row.period}: ${profit}, ${change}`,
+    tip: [
+      title,
+      resultRow(row.profit, profit),
+      ["return", change],
+      [ct("trade, {wins} menang", { wins: row.wins }), String(row.closed_trades)],
+    ],
+  };
+}
+
+export const gainsAndLosses = (rows: readonly PerformanceBucket[]) => ({
+  gains: rows.filter(({ profit }) => profit > 0).length,
+  losses: rows.filter(({ profit }) => profit < 0).length,
+});

@@ -1,0 +1,89 @@
+import type { EquityEstimate } from "../analysis/equity.ts";
+import type { GridAnalysis } from "../analysis/grid.ts";
+import type { BreakdownGroup, Grouping } from "../analysis/performance/breakdown.ts";
+import type { PerformanceBucket } from "../analysis/performance/buckets.ts";
+import type { Period } from "../analysis/performance/days.ts";
+import type { PerformanceSummary } from "../analysis/performance/summary.ts";
+import type { StressTestResult } from "../analysis/stress.ts";
+import type { StuckPositionsReport } from "../analysis/stuck-positions.ts";
+import type { PendingOrder, Position } from "../bridge/records.ts";
+import type { FxInfo } from "../broker/usd-rates.ts";
+import type { WeeklyReview } from "./weekly-review.ts";
+
+/** Figures first, page after: a page is made from one finished record, and reads nothing else. */
+export interface OfAccount {
+  /** The login, and the server in brackets. */
+  account: string;
+  currency: string;
+  fx: FxInfo;
+}
+
+export interface PerformancePageData extends OfAccount {
+  period: Period;
+  generated_at: string;
+  /** Of the whole range, also when only its newest rows are drawn. */
+  overall: Omit<PerformanceSummary, "buckets">;
+  rows: PerformanceBucket[];
+  warnings: string[];
+  open: { floating: number; equity: number; balance: number; positions: number };
+}
+
+export interface WeeklyReportData extends OfAccount {
+  review: WeeklyReview;
+  server_utc_offset_hours: number;
+}
+
+type Entry = "ticket" | "type" | "volume" | "price_open" | "magic";
+
+export interface GridReportData extends OfAccount {
+  analysis: GridAnalysis;
+  digits: number;
+  positions: (Pick<Position, Entry> & { floating: number })[];
+  pending: Pick<PendingOrder, Entry>[];
+  warnings: string[];
+}
+
+export interface BreakdownReportData extends OfAccount {
+  server_utc_offset_hours: number;
+  /** Shown first. */
+  by: Grouping;
+  symbol?: string;
+  days: number;
+  first_trade: string | null;
+  last_trade: string | null;
+  sets: Record<Grouping, BreakdownGroup[]>;
+}
+
+/** Times are unix seconds of the broker's clock. */
+export interface RiskReportData extends OfAccount {
+  now: {
+    time: number;
+    balance: number;
+    equity: number;
+    floating: number;
+    margin: number;
+    margin_level: number | null;
+    positions: number;
+  };
+  equity: EquityEstimate & { timeframe: string };
+  balance_drawdown: { amount: number; pct: number | null };
+  recorded: { count: number; first: number | null; min_equity: number | null; min_equity_time: number | null };
+  /** The symbol with the most lots first. */
+  stress: StressTestResult[];
+  stuck: StuckPositionsReport;
+  digits: Record<string, number>;
+  warnings: string[];
+}
+
+export interface StatementReportData extends OfAccount {
+  /** Never shown: some brokers put the account's type there. */
+  holder: string;
+  month: string;
+  month_row: PerformanceBucket | null;
+  days: PerformanceBucket[];
+  by_symbol: BreakdownGroup[];
+  trades: { count: number; wins: number; best: number | null; worst: number | null };
+  /** Only in the running month. */
+  open_now?: { positions: number; floating: number; equity: number };
+  generated_at: string;
+}

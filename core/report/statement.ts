@@ -1,0 +1,27 @@
+import { breakdownTrades } from "../analysis/performance/breakdown.ts";
+import { closedTrades, tally } from "../analysis/performance/closed-trades.ts";
+import { extremes, performanceSteps } from "../analysis/performance/summary.ts";
+import type { Deal } from "../bridge/records.ts";
+
+/** Such as 2026-03, on the broker's clock. */
+export function monthBefore(time: number, monthsAgo: number): string {
+  const now = new Date(time * 1000);
+  return new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() - monthsAgo)).toISOString().slice(0, 7);
+}
+
+/** From the whole history, so that the opening balance carries all that came before. */
+export function* monthFigures(deals: readonly Deal[], month: string) {
+  const months = (yield* performanceSteps(deals, "monthly")).buckets;
+  const days = (yield* performanceSteps(deals, "daily")).buckets;
+  const from = Date.parse(month) / 1000;
+  const to = Date.parse(monthBefore(from, -1)) / 1000;
+  yield;
+  const trades = closedTrades(deals).filter(({ close_time }) => close_time >= from && close_time < to);
+  return {
+    month,
+    month_row: months.find(({ period }) => period === month) ?? null,
+    days: days.filter(({ period }) => period.startsWith(month)),
+    by_symbol: breakdownTrades(trades, "symbol"),
+    trades: { count: trades.length, wins: tally(trades).wins, ...extremes(trades) },
+  };
+}

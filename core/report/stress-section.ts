@@ -1,0 +1,73 @@
+import type { StressRow, StressTestResult } from "../analysis/stress.ts";
+import { ct } from "../text/ct.ts";
+import { moneyFigures } from "./money-figures.ts";
+import { type Column, empty, figs, section, status, subHeading, table } from "./page/blocks.ts";
+import { otherCurrencies, rupiah } from "./page/currency.ts";
+import { fmt, lots, NONE, share, signed } from "./page/format.ts";
+import { type Html, html } from "./page/html.ts";
+import type { RiskReportData } from "./records.ts";
+
+export function stressSection(data: RiskReportData): Html {
+  const { stress, now } = data;
+  const withoutMargin = stress.length > 0 && !(now.margin > 0);
+  return section(
+    "st",
+    ct("Uji tekanan"),
+    ct(
+      "Jika harga bergerak sejauh ini, berapa equity dan margin level? Pending order yang tersentuh ikut dihitung terisi. Simbol lain dianggap diam; swap dan pelebaran spread tidak dihitung.",
+    ),
+    now.positions === 0 && empty(ct("Tidak ada posisi terbuka, jadi tidak ada yang perlu diuji.")),
+    withoutMargin &&
+      html`<p class="note">${ct(
+        "Margin terpakai di akun saat ini 0 (misalnya leverage tak terbatas di akun kecil Exness), jadi margin level tidak bisa dihitung dan stop-out dianggap terjadi saat equity habis. Kalau broker menaikkan kebutuhan margin, misalnya akhir pekan atau saat berita, stop-out bisa datang jauh lebih awal.",
+      )}</p>`,
+    stress.map(
+      (test) =>
+        html`<div class="stack">${stress.length > 1 && subHeading(test.symbol)}${keyFigures(test, data)}${scenarios(test, data)}</div>`,
+    ),
+  );
+}
+
+function keyFigures(test: StressTestResult, data: RiskReportData): Html {
+  const digits = data.digits[test.symbol];
+  const { stop_out_price: price, stop_out_move: move } = test;
+  const perLot = moneyFigures(data).amount(ct("Nilai tiap 1,00 gerak per lot"), test.value_per_point_per_lot);
+  return figs([
+    { label: ct("Harga sekarang"), value: fmt(test.price_now, digits) },
+    {
+      label: ct("Perkiraan stop-out"),
+      value: price === null ? ct("tidak tercapai") : `≈ ${fmt(price, digits)}`,
+      line: move !== null && ct("{move} dari harga sekarang", { move: fmt(Math.abs(move), digits) }),
+    },
+    { ...perLot, unit: data.currency },
+  ]);
+}
+
+function scenarios({ symbol, rows }: StressTestResult, data: RiskReportData): Html {
+  const digits = data.digits[symbol];
+  return table(rows, [
+    { head: ct("Gerak harga"), cell: (row) => signed(row.move, digits) },
+    { head: ct("Harga"), cell: (row) => fmt(row.price, digits) },
+    {
+      head: ct("Order terisi"),
+      cell: (row) => (row.filled_orders > 0 ? `${row.filled_orders} (${lots(row.filled_lots)} lot)` : NONE),
+    },
+    { head: ct("Lot bersih"), cell: (row) => lots(row.net_lots) },
+    { head: "Floating", cell: (row) => signed(row.floating) },
+    { head: "Equity", cell: (row) => fmt(row.equity) },
+    convertedEquity(data),
+    { head: "Margin level", cell: (row) => share(row.margin_level_pct, 0) },
+    { head: "Status", cell: statusOf, kind: "word" },
+  ]);
+}
+
+function convertedEquity({ fx }: RiskReportData): Column<StressRow> | false {
+  const { usd, idr } = otherCurrencies(fx);
+  if (idr !== null) return { head: "Equity (Rp)", cell: (row) => rupiah(row.equity * idr) };
+  return usd !== null && { head: "Equity (USD)", cell: (row) => fmt(row.equity * usd) };
+}
+
+function statusOf({ status: state }: StressRow): Html {
+  if (state === "ok") return status(ct("Aman"), "gain");
+  return state === "margin_call" ? status("Margin call") : status("Stop-out", "loss");
+}

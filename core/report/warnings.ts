@@ -1,0 +1,31 @@
+import { ct } from "../text/ct.ts";
+import type { CorePhrase } from "../text/en/index.ts";
+
+const BY_FIRST_WORDS: Record<string, CorePhrase> = {
+  "Balance rebuilt":
+    "Saldo hasil hitungan history tidak sama dengan saldo akun. Kemungkinan terminal belum memuat seluruh history (MT5: tab History, klik kanan, All History) atau broker mengarsipkan deal lama. Persentase bisa meleset.",
+  "Only part":
+    "Hanya sebagian history yang diminta: saldo awal tidak diketahui, jadi saldo dan persentase dihitung relatif terhadap deal pertama dalam rentang ini.",
+  "Left out":
+    "Beberapa hari tidak ikut dalam persentase karena modalnya saat itu di bawah 5% dari modal rata-rata; profitnya tetap dihitung. {days}",
+  "The broker archived":
+    "Broker mengarsipkan deal lama. Saldo bawaan dari deal yang diarsipkan dihitung sebagai modal awal, dan trade sebelum pengarsipan tidak ada di laporan ini.",
+  "The account holds":
+    "Akun memiliki kredit/bonus dari broker; kredit itu dihitung sebagai modal untuk persentase, tetapi bukan bagian dari saldo.",
+  "No deals": "Tidak ada deal.",
+};
+
+/** Tools warn in English; a page warns in its own language. */
+export function translateWarning(warning: string): string {
+  const known = Object.entries(BY_FIRST_WORDS).find(([words]) => warning.startsWith(words));
+  if (!known) return warning;
+  return ct(known[1], { days: warning.slice(warning.indexOf(": ") + 2, warning.lastIndexOf(". Their")) });
+}
+
+export function translateGridWarning(warning: string): string {
+  if (warning.startsWith("both BUY and SELL")) {
+    return ct("Ada posisi BUY dan SELL sekaligus (hedging): titik impas gabungan hanya bergantung pada lot bersih.");
+  }
+  const [, open, all] = /^(\d+) of (\d+) positions have no stop loss$/.exec(warning) ?? [];
+  return open ? ct("{open} dari {all} posisi tidak memakai stop loss.", { open, all }) : warning;
+}

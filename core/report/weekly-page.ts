@@ -1,0 +1,173 @@
+import type { BreakdownGroup, Grouping } from "../analysis/performance/breakdown.ts";
+import { DAY, dayKey, startOfDay } from "../analysis/performance/days.ts";
+import { ct } from "../text/ct.ts";
+import { groupItems } from "./groups.ts";
+import { moneyFigures } from "./money-figures.ts";
+import { type Bar, hbars, vbars } from "./page/bars.ts";
+import { figs, notes, result, section, subHeading, tableOr } from "./page/blocks.ts";
+import { equalsSentence } from "./page/currency.ts";
+import { fmt, joined, longDate, lots, minutes, movement, pct, sentences, signed } from "./page/format.ts";
+import { type Html, html } from "./page/html.ts";
+import { resultLegend } from "./page/marks.ts";
+import { page } from "./page/page.ts";
+import { periodBar } from "./period-bar.ts";
+import type { WeeklyReportData } from "./records.ts";
+import type { WeeklyReview } from "./weekly-review.ts";
+
+const DAY_NAMES = ["Sen", "Sel", "Rab", "Kam", "Jum", "Sab", "Min"] as const;
+const EVENT_FIELDS = 6;
+
+export function renderWeeklyHtml(data: WeeklyReportData): string {
+  const { account, review, currency: cur } = data;
+  const dates = DAY_NAMES.map((_, i) => dayKey(startOfDay(review.week.from) + i * DAY));
+  const bars = dates.map((date, i) => dayBar(review, date, `${ct(DAY_NAMES[i])} ${date.slice(8)}`));
+  const verdict = review.summary
+    ? ct("saldo {dir}{amount} {cur}", { ...movement(review.summary.profit), cur })
+    : ct("belum ada transaksi");
+  return page({
+    title: ct("Ulasan mingguan {account}", { account }),
+    data,
+    acct: ct("Ulasan mingguan {year}, akun {account}", { year: dates[0].slice(0, 4), account }),
+    headline: `${ct("Minggu ")}${span(dates[0], dates[6])}: ${verdict}`,
+    lede: lede(data),
+    body: [
+      section(
+        "day",
+        ct("Per hari"),
+        ct("Senin sampai Minggu, waktu server MT5."),
+        vbars(bars, ct("Profit per hari dalam minggu ini")),
+        resultLegend(bars.map((bar) => bar.value)),
+      ),
+      section("sum", ct("Ringkasan"), "", keyFigures(data)),
+      section(
+        "src",
+        ct("Dari mana hasilnya"),
+        ct("Net profit trade yang ditutup minggu ini. Sesi menurut jam posisi dibuka."),
+        sources(data),
+      ),
+      section("best", ct("Trade terbaik dan terburuk"), "", extremeTrades(review)),
+      section("jour", ct("Catatan jurnal"), "", journal(review)),
+      section("evt", ct("Alert dan stop otomatis"), "", events(review)),
+    ],
+  });
+}
+
+function span(monday: string, sunday: string): string {
+  const end = longDate(sunday, false);
+  const oneMonth = monday.slice(0, 7) === sunday.slice(0, 7);
+  return oneMonth ? `${Number(monday.slice(8))}–${end}` : `${longDate(monday, false)} – ${end}`;
+}
+
+function lede({ review: { summary, week, open_now: open }, fx, currency: cur }: WeeklyReportData): string {
+  return sentences(
+    summary && equalsSentence(fx, summary.profit),
+    summary &&
+      ct("{pct} minggu ini, {wins} dari {n} trade ditutup untung.", {
+        pct: pct(summary.return_pct),
+        wins: fmt(summary.wins, 0),
+        n: fmt(summary.closed_trades, 0),
+      }),
+    week.in_progress && ct("Minggu masih berjalan."),
+    open.positions > 0 &&
+      ct("Sekarang {n} posisi terbuka, floating {floating} {cur}.", {
+        n: open.positions,
+        floating: signed(open.floating),
+        cur,
+      }),
+  );
+}
+
+function dayBar({ days, currency }: WeeklyReview, date: string, label: string): Bar {
+  const row = days.find(({ period }) => period === date);
+  if (row) return periodBar(row, currency, label, longDate(date));
+  const none = ct("tidak ada transaksi");
+  return { label, value: 0, aria: `${date}: ${none}`, tip: [longDate(date), [none, "0"]] };
+}
+
+function keyFigures(data: WeeklyReportData): Html {
+  const { summary, closed_trades, open_now } = data.review;
+  const { amount, change, outcome } = moneyFigures(data);
+  const list = [
+    outcome(ct("Profit minggu ini"), summary?.profit ?? null),
+    { label: ct("Return minggu ini"), value: pct(summary?.return_pct) },
+    { label: ct("Trade ditutup"), value: fmt(closed_trades, 0) },
+    amount(ct("Deposit"), summary?.deposits ?? null),
+    amount(ct("Withdraw"), summary?.withdrawals ?? null),
+    amount(ct("Saldo akhir minggu"), summary?.end_balance ?? null),
+    change(ct("Floating sekarang"), open_now.floating),
+    amount(ct("Equity sekarang"), open_now.equity),
+  ];
+  return figs(list, "summary");
+}
+
+function sources({ review, currency, server_utc_offset_hours: serverOffset }: WeeklyReportData): Html {
+  const column = (title: string, by: Grouping, groups: readonly BreakdownGroup[]) => {
+    const items = groupItems(by, groups, currency, { zone: "WIB", serverOffset });
+    return html`<div class="stack" id="by-${by}">${subHeading(title)}${hbars(items, title, ct("Belum ada trade yang ditutup."))}</div>`;
+  };
+  return html`<div class="split">${[
+    column(ct("Per simbol"), "symbol", review.by_symbol),
+    column(ct("Per arah"), "side", review.by_side),
+    column(ct("Per sesi"), "session", review.by_session),
+  ]}</div>`;
+}
+
+const minuteOf = (iso: string): string => iso.slice(0, 16).replace("T", " ");
+
+/** In a week of few trades the best and the worst are the same ones; each is listed once. */
+function extremeTrades({ best_trades: best, worst_trades: worst, closed_trades }: WeeklyReview): Html {
+  const rows = [
+    ...best.map((trade) => ({ ...trade, rank: ct("Terbaik") })),
+    ...worst.slice(0, closed_trades - best.length).map((trade) => ({ ...trade, rank: ct("Terburuk") })),
+  ];
+  return tableOr(
+    ct("Belum ada trade yang ditutup minggu ini."),
+    rows,
+    [
+      { head: "", cell: (row) => row.rank },
+      { head: ct("Simbol"), cell: (row) => row.symbol, kind: "word" },
+      { head: ct("Arah"), cell: (row) => row.side, kind: "word" },
+      { head: ct("Lot"), cell: (row) => lots(row.volume) },
+      { head: ct("Hasil"), cell: (row) => result(row.result) },
+      { head: ct("Dibuka"), cell: (row) => minuteOf(row.opened).slice(5) },
+      { head: ct("Ditutup"), cell: (row) => minuteOf(row.closed).slice(5) },
+      { head: ct("Ditahan"), cell: (row) => minutes(row.held_minutes) },
+    ],
+    "trades",
+  );
+}
+
+function journal(review: WeeklyReview): Html {
+  const items = review.journal.map(({ note, at, symbol, ticket, tags }) => ({
+    text: note,
+    about: joined(
+      ", ",
+      `${minuteOf(at)} UTC`,
+      symbol,
+      !!ticket && ct("tiket {ticket}", { ticket }),
+      tags.map((tag) => `#${tag}`).join(" "),
+    ),
+  }));
+  return notes(
+    items,
+    ct('Belum ada catatan minggu ini. Untuk menambah, minta asisten: "catat di jurnal: ...".'),
+    "journal",
+  );
+}
+
+function events(review: WeeklyReview): Html {
+  const names = new Map([
+    ["alert", ct("Alert menyala")],
+    ["auto_sl", ct("Stop digeser otomatis")],
+  ]);
+  const items = review.alerts_and_auto_stops.map(({ kind, received_at, data }) => {
+    const fields = Object.entries(data).filter(([, value]) => typeof value !== "object");
+    const told = fields.slice(0, EVENT_FIELDS).map(([key, value]) => `${key} ${value}`);
+    return { text: names.get(kind) ?? kind, about: joined(", ", `${minuteOf(received_at)} UTC`, ...told) };
+  });
+  return notes(
+    items,
+    ct("Tidak ada alert yang menyala dan tidak ada stop yang digeser otomatis minggu ini."),
+    "events",
+  );
+}

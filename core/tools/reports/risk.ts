@@ -1,0 +1,135 @@
+import { analyzeGrid } from "../../analysis/grid.ts";
+import { groupBy } from "../../analysis/group-by.ts";
+import { moneyPerPrice } from "../../analysis/money-per-price.ts";
+import { floatingOf, lotsOf } from "../../analysis/positions.ts";
+import { round } from "../../analysis/round.ts";
+import { stuckPositions } from "../../analysis/stuck-positions.ts";
+import { isoFromUnix } from "../../broker/server-time.ts";
+import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { renderGridHtml } from "../../report/grid-page.ts";
+import type { RiskReportData } from "../../report/records.ts";
+import { renderRiskHtml } from "../../report/risk-page.ts";
+import { translateGridWarning } from "../../report/warnings.ts";
+import type { Runtime } from "../../runtime.ts";
+import { ct } from "../../text/ct.ts";
+import { buildEquity, recordedEquity } from "../account/build-equity.ts";
+import { infosFor, readHoldings, stressFor } from "../account/holdings.ts";
+import { balanceDisagrees } from "../account/load-performance.ts";
+import { symbolText } from "../symbol-text.ts";
+import { defineTool } from "../tool.ts";
+import { EXPORTS, ofAccount, PAGE, saveReport } from "./report-tool.ts";
+
+/** Pages about what is open, and what it could cost. */
+export const riskReportTools = [
+  defineTool({
+    name: "render_risk_report",
+    title: "Risk report as a page",
+    description: `Equity versus balance over the whole history (estimated from deals and candles) with the floating-loss gap, equity drawdown compared with balance drawdown, a stress test per symbol with open positions (pending orders included), and positions held long or deep in loss.${PAGE}`,
+    ...EXPORTS,
+    async run(_, rt) {
+      const data = await gatherRisk(rt);
+      const { max_drawdown: amount, max_drawdown_pct: pct, max_drawdown_time: time } = data.equity.stats;
+      return {
+        ...saveReport(rt, "risk", renderRiskHtml(data)),
+        currency: data.currency,
+        equity_now: data.now.equity,
+        balance_now: data.now.balance,
+        equity_drawdown: { amount, pct, at: time === null ? null : isoFromUnix(time) },
+        balance_drawdown: data.balance_drawdown,
+        stop_out: data.stress.map(({ symbol, stop_out_price: price, stop_out_move: move }) => ({
+          symbol,
+          price,
+          move,
+        })),
+        stuck: data.stuck.summary,
+      };
+    },
+  }),
+
+  defineTool({
+    name: "render_grid_report",
+    title: "Grid / averaging as a chart page",
+    description: `All open positions and pending orders on one symbol as a price ladder: lots per price level, the current price, the combined break-even and the estimated stop-out price, plus totals per magic number.${PAGE}`,
+    ...EXPORTS,
+    input: { symbol: symbolText },
+    async run({ symbol: text }, rt) {
+      const { broker } = rt.account();
+      const symbol = await resolveSymbol(broker, text);
+      const [{ account, ...held }, info] = await Promise.all([readHoldings(broker), broker.getSymbolInfo(symbol)]);
+      const positions = held.positions.filter((position) => position.symbol === symbol);
+      const orders = held.orders.filter((order) => order.symbol === symbol);
+      if (positions.length + orders.length === 0) throw new Error(`No open positions or pending orders on ${symbol}`);
+      const analysis = analyzeGrid(symbol, positions, orders, info, account);
+      const page = renderGridHtml({
+        ...(await ofAccount(rt, account)),
+        analysis,
+        digits: info.digits,
+        positions: positions.map((position) => ({ ...entryOf(position), floating: round(floatingOf(position)) })),
+        pending: orders.map(entryOf),
+        warnings: analysis.warnings.map(translateGridWarning),
+      });
+      const { net_lots, floating_total, breakeven_price_all, stop_out_estimate, currency } = analysis;
+      return {
+        ...saveReport(rt, `grid-${symbol}`, page),
+        symbol,
+        positions: positions.length,
+        net_lots,
+        floating_total,
+        breakeven_price_all,
+        stop_out_estimate,
+        currency,
+      };
+    },
+  }),
+];
+
+function entryOf<Type>(entry: { ticket: number; type: Type; volume: number; price_open: number; magic: number }) {
+  const { ticket, type, volume, price_open, magic } = entry;
+  return { ticket, type, volume, price_open, magic };
+}
+
+async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
+  const { broker } = rt.account();
+  const { account, positions, timeframe, points, stats, unvalued_symbols, balanceDrawdown } = await buildEquity(broker);
+  const [orders, whose] = await Promise.all([broker.getPendingOrders(), ofAccount(rt, account)]);
+  const infos = await infosFor(broker, positions);
+  const digits = new Map([...infos].map(([symbol, info]) => [symbol, info.digits]));
+  const symbols = [...groupBy(positions, ({ symbol }) => symbol)]
+    .sort(([, a], [, b]) => lotsOf(b) - lotsOf(a))
+    .map(([symbol]) => symbol);
+  // Without a tick value every move would seem to cost nothing, and the page would call it safe.
+  const valued = symbols.filter((symbol) => moneyPerPrice(infos.get(symbol)!) > 0);
+  const untested = symbols.filter((symbol) => !valued.includes(symbol));
+  const { server_time: time, balance, equity, margin } = account;
+  return {
+    ...whose,
+    now: {
+      time,
+      balance,
+      equity,
+      floating: round(account.profit),
+      margin,
+      margin_level: account.margin_level || null,
+      positions: positions.length,
+    },
+    equity: { timeframe, points, stats, unvalued_symbols },
+    balance_drawdown: balanceDrawdown,
+    recorded: recordedEquity(rt.equityLog.list()),
+    stress: valued.map((symbol) => stressFor(symbol, { positions, orders, account }, infos)),
+    stuck: stuckPositions(positions, time, digits),
+    digits: Object.fromEntries(digits),
+    warnings: riskWarnings(points.at(-1)?.balance ?? balance, balance, untested),
+  };
+}
+
+function riskWarnings(rebuilt: number, balance: number, untested: readonly string[]): string[] {
+  return [
+    balanceDisagrees(rebuilt, balance) &&
+      ct(
+        "Saldo hasil hitungan history ({rebuilt}) tidak sama dengan saldo akun ({balance}). History di terminal mungkin belum lengkap (MT5: tab History, klik kanan, All History), jadi kurva equity bisa meleset.",
+        { rebuilt: round(rebuilt), balance: round(balance) },
+      ),
+    untested.length > 0 &&
+      ct("Tanpa nilai tick dari broker, tidak ikut diuji tekanan: {symbols}.", { symbols: untested.join(", ") }),
+  ].filter((warning) => warning !== false);
+}
