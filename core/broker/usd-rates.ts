@@ -100,11 +100,17 @@ interface IdrRate {
   source: string;
 }
 
-let idr: Required<IdrRate> | undefined;
+let idr: { at: number; rate: number; symbol: string } | undefined;
+
+/** Worded when it is asked for: the language may have changed since the rate was read. */
+const quoted = ({ symbol, ...rate }: NonNullable<typeof idr>): IdrRate => ({
+  ...rate,
+  source: ct("{symbol} di MT5", { symbol }),
+});
 
 /** From the terminal's own USD/IDR symbol, else the `usdIdrRate` setting (0: none). */
 export async function usdIdrRate(broker: Broker, fallback = 0): Promise<IdrRate | undefined> {
-  if (idr && Date.now() - idr.at < IDR_KEEP_MS) return idr;
+  if (idr && Date.now() - idr.at < IDR_KEEP_MS) return quoted(idr);
   const symbols = await broker.listSymbols(false, "USDID").catch(() => []);
   for (const { symbol } of symbols) {
     if (!/^USDID[RC]/i.test(symbol)) continue;
@@ -113,8 +119,8 @@ export async function usdIdrRate(broker: Broker, fallback = 0): Promise<IdrRate 
     const inSen = /^USDIDC/i.test(symbol) || info.currency_profit?.toUpperCase() === "IDC";
     const rate = (info.bid + info.ask) / 2 / (inSen ? 100 : 1);
     if (rate < 1_000 || rate > 100_000) continue;
-    idr = { at: Date.now(), rate: Number(rate.toFixed(2)), source: ct("{symbol} di MT5", { symbol }) };
-    return idr;
+    idr = { at: Date.now(), rate: Number(rate.toFixed(2)), symbol };
+    return quoted(idr);
   }
   return fallback > 0 ? { rate: fallback, source: "usdIdrRate (settings.json)" } : undefined;
 }

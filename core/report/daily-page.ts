@@ -1,4 +1,4 @@
-import { WIB_MS } from "../automation/store.ts";
+import { WIB_MS } from "../../shared/wib.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { ct } from "../text/ct.ts";
 import type { CorePhrase } from "../text/en/index.ts";

@@ -6,11 +6,13 @@ import { fmt, NONE, shortDate, signed, timeText } from "./page/format.ts";
 import type { Html } from "./page/html.ts";
 import { area, endLabels, line, lineChart } from "./page/lines.ts";
 import { callout, dot, legend, type Point, type Tip } from "./page/marks.ts";
-import { linear, valueScale } from "./page/scale.ts";
+import { extent, linear, valueScale } from "./page/scale.ts";
 import type { RiskReportData } from "./records.ts";
 
 /** Beyond so many days the axis names months. */
 const MOST_DAYS_BY_DAY = 400;
+/** For the label under the lowest point, as a share of the range. */
+const ROOM_BELOW = 0.15;
 
 /** The one of this moment has no candle, and so no low. */
 type CurvePoint = Pick<EquityPoint, "time" | "balance" | "equity" | "floating"> & { equity_low?: number };
@@ -33,7 +35,12 @@ export function equitySection(data: RiskReportData): Html {
 
 function equityChart({ equity: { points, stats }, now, currency }: RiskReportData): Html {
   const curve: CurvePoint[] = [...points, now];
-  const scale = valueScale([...curve.flatMap(({ balance, equity }) => [balance, equity]), stats.min_equity ?? 0]);
+  const [low, high] = extent(
+    curve.flatMap(({ balance, equity }) => [balance, equity]),
+    stats.min_equity ?? now.equity,
+  );
+  // An account that stayed far from 0 would be a flat line over an empty chart.
+  const scale = valueScale([low, high], low > high / 2 ? low - (high - low) * ROOM_BELOW : 0);
   const x = linear(curve[0].time, now.time);
   const trace = (value: (point: CurvePoint) => number) =>
     curve.map((point) => ({ x: x(point.time), y: scale.y(value(point)) }));

@@ -70,7 +70,8 @@ function spanNote({ rows, period }: PerformancePageData, unit: string): string {
 function barNote({ rows, overall: { best_period: best } }: PerformancePageData, unit: string): string {
   const counts = ct("{gains} {unit} untung, {losses} {unit} rugi.", { ...gainsAndLosses(rows), unit });
   return (
-    counts + (best ? ct(" Terbaik: {period} ({profit}).", { period: best.period, profit: signed(best.profit) }) : "")
+    counts +
+    (best ? ct(" Terbaik: {period} ({profit}).", { period: longDate(best.period), profit: signed(best.profit) }) : "")
   );
 }
 

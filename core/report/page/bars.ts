@@ -45,13 +45,14 @@ export function hbars(items: readonly Bar[], label: string, emptyText = ct("Tida
     0,
   );
   const x = linear(lo, lo === hi ? 1 : hi);
+  const room = Math.max(signed(lo).length, signed(hi).length) + 1;
   const row = ({ label, value, aria }: Bar, i: number) => {
     const [left, right] = [x(Math.min(0, value)), x(Math.max(0, value))];
     const bar = html`<i class="bar ${tone(value)}" style="left:${left}%;width:${percent(right - left)}%"></i>`;
+    const figure = html`<span class="hb-v" style="left:${right}%">${signed(value)}</span>`;
     return hit("hb", i, aria, [
       html`<span class="hb-l" title="${label}">${label}</span>`,
-      html`<span class="hb-t">${bar}<i class="origin" style="left:${x(0)}%"></i></span>`,
-      html`<span class="hb-v">${signed(value)}</span>`,
+      html`<span class="hb-t" style="margin-right:${room}ch">${bar}<i class="origin" style="left:${x(0)}%"></i>${figure}</span>`,
     ]);
   };
   return chart(

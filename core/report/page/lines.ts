@@ -16,7 +16,7 @@ export function endLabels(...ends: { point: Point; name: string; value: string }
   const sorted = ends.toSorted((a, b) => a.point.y - b.point.y);
   const places = spread(
     sorted.map(({ point }) => point.y),
-    17,
+    15,
     96,
   );
   return sorted.map(({ point, name, value }, i) => callout({ x: point.x, y: places[i] }, "end", name, value));

@@ -37,7 +37,7 @@ export const gridLine = (y: number, label: string, look = ""): Html =>
 
 export function valueAxis({ ticks, y }: ValueScale): Html[] {
   const max = Math.max(...ticks.map(Math.abs));
-  return ticks.map((tick) => gridLine(y(tick), axisLabel(tick, max), tick === 0 ? "zero" : ""));
+  return ticks.map((tick) => gridLine(y(tick), axisLabel(tick, max, ticks[1] - ticks[0]), tick === 0 ? "zero" : ""));
 }
 
 export interface XLabel {

@@ -36,19 +36,19 @@ export const extent = (values: readonly number[], start = values[0]): [number, n
   values.reduce((a, b) => Math.max(a, b), start),
 ];
 
-/** Always holds 0, so that a height is an amount. */
-export function valueScale(values: readonly number[]): ValueScale {
-  const steps = ticks(...extent(values, 0), 6);
+/** Reaches to `base`; where that is 0, a height is an amount. */
+export function valueScale(values: readonly number[], base = 0): ValueScale {
+  const steps = ticks(...extent(values, base), 6);
   return { ticks: steps, y: linear(steps[steps.length - 1], steps[0]) };
 }
 
-/** `max` is the largest tick without its sign: one axis has one unit. */
-export function axisLabel(value: number, max: number): string {
+/** `max` is the largest tick without its sign. One axis has one unit, and none in which two ticks would read alike. */
+export function axisLabel(value: number, max: number, step: number): string {
   const inUnits = (unit: number) => fmt(value / unit, value % unit === 0 ? 0 : 1);
   if (value === 0) return "0";
-  if (max >= 1e6) return inUnits(1e6) + ct(" jt");
-  if (max >= 1e4) return inUnits(1e3) + ct(" rb");
-  return fmt(value, max < 10 ? 2 : 0);
+  if (max >= 1e6 && step >= 1e5) return inUnits(1e6) + ct(" jt");
+  if (max >= 1e4 && step >= 1e3) return inUnits(1e3) + ct(" rb");
+  return fmt(value, step < 1 ? 2 : 0);
 }
 
 /** Places for labels, top first, each at least `gap` below the one before and none below `floor`. */
