@@ -12,6 +12,7 @@ import { AccountSlotBanner, UpdateBanner } from "./frame/banners.tsx";
 import { MainRail, RightRail } from "./frame/rails.tsx";
 import { ServerOffsetFeeder } from "./frame/server-offset-feeder.ts";
 import { TopBar } from "./frame/top-bar.tsx";
+import { UnsureOrdersNote } from "./market/trading/unsure-note.tsx";
 import { PinGate } from "./pin/gate.tsx";
 import { answerRequests } from "./requests.ts";
 import { askedTab, PLACES, routeFromHash, SCREENS } from "./routes.ts";
@@ -117,6 +118,8 @@ export function AppRoot() {
             <div className={`shell-main ${allAccounts ? "" : accountColourClass(active)}`}>
               <TopBar compact={route === "ringkasan"} all={allAccounts} />
               <CloseReceipts />
+              {/* The market screen has it under its toolbar, where it doesn't move Sell and Buy under the hand. */}
+              {route !== "pasar" && <UnsureOrdersNote />}
               <div className="shell-row">
                 <main
                   id="content"

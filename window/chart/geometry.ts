@@ -6,6 +6,9 @@ export interface ChartPoint {
   p: number;
 }
 
+/** For tags on the price axis: it leaves out the last price's own, which nothing may cover. */
+export const axisClipId = ({ clipId }: ChartGeometry): string => `${clipId}-axis`;
+
 /** A place on the page, as pointer events tell it. */
 export interface PagePoint {
   clientX: number;

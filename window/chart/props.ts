@@ -11,6 +11,7 @@ import type { ChartLook } from "./paint/look.ts";
 import type { ScaleMode } from "./scales/price-scale.ts";
 import type { PausedStudy, StudyAction, StudyView } from "./study-view.ts";
 import type { GotoRequest } from "./view/goto.ts";
+import type { ChartViewport } from "./view/viewport.ts";
 
 /** Opens the form for a note that will stand at `point`; x and y are the pointer's place in the chart. */
 export type AskNote = (point: ChartPoint, x: number, y: number) => void;
@@ -45,6 +46,11 @@ export interface ChartMenuEvent extends PagePoint {
 export interface AxisMenuEvent extends PagePoint {
   reset: () => void;
   auto: () => void;
+}
+
+/** A place that charts of the same candles take in turns: each begins with the view that the one before left. */
+export interface ChartPlace {
+  left?: ChartViewport;
 }
 
 /** Times are unix seconds of the broker's clock. A callback that is absent switches its feature off. */
@@ -95,6 +101,7 @@ export interface CandleChartProps extends LineProps {
   onNote?: (text: string) => void;
   /** Called in every frame of a drag: keep it out of React's state. */
   onRange?: (from: number, to: number) => void;
+  place?: ChartPlace;
   rangeBus?: RangeBus | null;
   /** On a bus that has no range yet, this chart gives the first. */
   rangeLead?: boolean;

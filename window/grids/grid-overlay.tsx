@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import type { ChartGeometry } from "../chart/geometry.ts";
+import { axisClipId, type ChartGeometry } from "../chart/geometry.ts";
 import { claimKey } from "../chart/view/pointer.ts";
 import { useHeld } from "../chart/view/use-held.ts";
 import { formatNumber, lotText } from "../format.ts";
@@ -94,7 +94,7 @@ function PlannedGrid(props: PlannedProps) {
       {legs
         .filter(({ i }) => labelled[i])
         .map(({ n, type, price, volume, y }) => (
-          <g key={n}>
+          <g key={n} clipPath={`url(#${axisClipId(geo)})`}>
             <Tag x={plotW - 154} y={y} width={150}>
               {`#${n} ${type === "market" ? sideWord(plan.side) : gridKindLabel(plan)} ${lotText(volume)}`}
             </Tag>

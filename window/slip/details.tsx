@@ -23,17 +23,19 @@ export function SlipDetails({ preview, units, account }: SlipDetailsProps) {
       ) : (
         <SlipRows rows={grid_action || bulk_action ? bulkFigures(preview, units) : orderFigures(preview, units)} />
       )}
-      {bulk_action === "clear_sl" && (
-        <p className="slip-caution">{t("Tanpa SL, rugi posisi dan order ini tidak terbatas.")}</p>
-      )}
-      <SlipNews symbol={newOrderSymbol(preview.order)} account={account} />
-      {warnings.length > 0 && (
-        <ul className="slip-caution">
-          {warnings.map((warning) => (
-            <li key={warning}>{humaniseError(warning)}</li>
-          ))}
-        </ul>
-      )}
+      <div className="slip-cautions">
+        {bulk_action === "clear_sl" && (
+          <p className="slip-caution">{t("Tanpa SL, rugi posisi dan order ini tidak terbatas.")}</p>
+        )}
+        <SlipNews symbol={newOrderSymbol(preview.order)} account={account} />
+        {warnings.length > 0 && (
+          <ul className="slip-caution">
+            {warnings.map((warning) => (
+              <li key={warning}>{humaniseError(warning)}</li>
+            ))}
+          </ul>
+        )}
+      </div>
     </>
   );
 }

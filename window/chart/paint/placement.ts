@@ -24,7 +24,7 @@ export interface PlacedLabel {
   y: number;
 }
 
-export const isShown = ({ lo, hi }: ChartFrame, price: number | undefined): price is number =>
+export const isShown = ({ lo, hi }: Pick<ChartFrame, "lo" | "hi">, price: number | undefined): price is number =>
   price !== undefined && price >= lo && price <= hi;
 
 export const shownLines = (frame: ChartFrame): ShownLine[] =>
@@ -65,7 +65,7 @@ export function placeLabels(
 }
 
 /** The heights that the last price's tag covers on the axis. */
-function lastPriceSpan(frame: ChartFrame): [number, number][] {
+export function lastPriceSpan(frame: Pick<ChartFrame, "lo" | "hi" | "y" | "bid" | "bidNote">): [number, number][] {
   if (!isShown(frame, frame.bid)) return [];
   const y = frame.y(frame.bid);
   return [[y - TAG_HEIGHT / 2, y + TAG_HEIGHT / 2 + (frame.bidNote ? NOTE_HEIGHT : 0)]];

@@ -48,6 +48,12 @@ export class Camera {
     return changed;
   }
 
+  /** Goes on where another chart of the same candles was left, as far back as its own reach. */
+  resume({ span, offset, price }: ChartViewport): void {
+    const oldest = Math.max(this.extent.n - span, -this.extent.padRight);
+    this.#set({ span, offset: Math.min(offset, oldest), price: offset <= oldest ? price : null });
+  }
+
   readonly reset = (): void => {
     this.stop();
     this.move(latestViewport(this.extent));

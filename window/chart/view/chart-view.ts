@@ -1,5 +1,6 @@
 import { type Readable, type Store, store } from "../../state/store.ts";
 import type { ChartLine } from "../chart-line.ts";
+import { lastPriceSpan } from "../paint/placement.ts";
 import type { CandleChartProps } from "../props.ts";
 import { barCountdown } from "../scales/countdown.ts";
 import { type Cross, crossOf, crossReadout } from "../scales/crosshair.ts";
@@ -31,6 +32,8 @@ export interface Scene extends Plot {
   cross: Cross | null;
   /** A drag, a fling or a turn of the wheel is under way. */
   moving: boolean;
+  /** From where to where the last price's tag covers the axis. */
+  lastTag?: [number, number];
 }
 
 const symbolOf = ({ title }: ChartInputs) => title.split(" ")[0];
@@ -61,6 +64,7 @@ export class ChartView {
   #size = UNMEASURED_SIZE;
   #mounted: { box: HTMLElement; canvas: ChartCanvas; reports: Reports } | null = null;
   #countdown: string | undefined;
+  readonly #resumed: Camera["viewport"];
   readonly #scene: Store<Scene>;
   readonly #plotOf: (inputs: ChartInputs, viewport: Camera["viewport"], size: typeof UNMEASURED_SIZE) => Plot;
   readonly #frames = mergedRepaint((now) => this.#paint(now));
@@ -72,6 +76,8 @@ export class ChartView {
     this.#inputs = inputs;
     this.#painted = inputs;
     this.#follow();
+    if (inputs.place?.left) this.camera.resume(inputs.place.left);
+    this.#resumed = this.camera.viewport;
     const plotter = createPlotter({
       clipId,
       magnet: () => this.#inputs.draw?.magnet ?? false,
@@ -159,6 +165,12 @@ export class ChartView {
     this.#paint(performance.now());
   }
 
+  /** A chart with too few candles to show what was left to it hands that on, unless it was moved itself. */
+  #keepPlace(): void {
+    const [{ place }, { viewport }] = [this.#inputs, this.camera];
+    if (place && (!place.left || viewport !== this.#resumed)) place.left = viewport;
+  }
+
   #countdownNow(): string | undefined {
     const { serverOffsetMs, barEnd, look } = this.#inputs;
     const { bars, win } = this.#plot();
@@ -174,13 +186,16 @@ export class ChartView {
     const cross = crossOf(this.hands.aim, plot);
     const { arrangeLines, lines = [] } = this.#inputs;
     this.#countdown = this.#countdownNow();
-    canvas.paint({
+    const frame = {
       ...this.#stillOf(plot),
       lines: arrangeLines?.(plot.scale) ?? lines,
       bidNote: this.#countdown,
       cross: cross ? crossReadout(cross, plot) : undefined,
-    });
-    this.#scene.set({ ...plot, cross, moving: this.hands.moving || this.camera.gliding });
+    };
+    canvas.paint(frame);
+    const [lastTag] = lastPriceSpan(frame);
+    this.#scene.set({ ...plot, cross, moving: this.hands.moving || this.camera.gliding, lastTag });
+    this.#keepPlace();
     reports.tell(cross && cross.candle !== null ? plot.bars.timeOfIndex(cross.candle) : null);
   }
 }

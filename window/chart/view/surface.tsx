@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { axisClipId } from "../geometry.ts";
 import type { ChartView } from "./chart-view.ts";
 import { describeChart } from "./description.ts";
 
@@ -6,6 +7,26 @@ interface SurfaceProps {
   view: ChartView;
   drawings: number;
   children: ReactNode;
+}
+
+/** Written past React, because it moves with every quote and every frame of a drag. */
+function AxisClip({ view: { scene } }: { view: ChartView }) {
+  const ref = useRef<SVGPathElement>(null);
+  useLayoutEffect(() => {
+    const cut = () => {
+      const { layout, lastTag: [from, to] = [0, 0] } = scene.get();
+      const { width, height, plotW } = layout;
+      const path = `M0 0H${width}V${Math.round(from)}H${plotW}V${Math.round(to)}H${width}V${height}H0Z`;
+      if (ref.current?.getAttribute("d") !== path) ref.current?.setAttribute("d", path);
+    };
+    cut();
+    return scene.subscribe(cut);
+  }, [scene]);
+  return (
+    <clipPath id={axisClipId(scene.get().geo)}>
+      <path ref={ref} />
+    </clipPath>
+  );
 }
 
 /** The SVG layer over the canvas: it takes the pointer, the wheel and the keys. */
@@ -56,6 +77,7 @@ export function Surface({ view, drawings, children }: SurfaceProps) {
       <clipPath id={scene.get().geo.clipId}>
         <rect width={plotW} height={plotBottom} />
       </clipPath>
+      <AxisClip view={view} />
       {children}
     </svg>
   );

@@ -1,4 +1,4 @@
-import type { ChartGeometry } from "../../chart/geometry.ts";
+import { axisClipId, type ChartGeometry } from "../../chart/geometry.ts";
 import { KINDS } from "../kinds/index.ts";
 import { withinX, withinY } from "../kinds/parts/paths.ts";
 import { drawingColor } from "../palette.ts";
@@ -54,9 +54,11 @@ export function LevelTags({ built, geo, axisW }: MarksProps & { axisW: number })
     const color = drawingColor(drawing.color);
     if (!level.beyond) {
       return (
-        <g key={drawing.id} className="dw-tag" color={color} transform={at(geo.plotW + 2, level.y)}>
-          <rect y={-10} width={axisW - 4} height={20} rx={4} />
-          <text x={(axisW - 4) / 2}>{level.price}</text>
+        <g key={drawing.id} clipPath={`url(#${axisClipId(geo)})`}>
+          <g className="dw-tag" color={color} transform={at(geo.plotW + 2, level.y)}>
+            <rect y={-10} width={axisW - 4} height={20} rx={4} />
+            <text x={(axisW - 4) / 2}>{level.price}</text>
+          </g>
         </g>
       );
     }

@@ -1,4 +1,4 @@
-import { memo, type ReactElement, type SyntheticEvent, useRef } from "react";
+import { memo, type ReactElement, type SyntheticEvent, useMemo, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../app-context.ts";
 import { QuoteCell } from "../../candles/quote-views.tsx";
@@ -13,6 +13,7 @@ import { ActiveRoom, useCellRoom } from "./cell.ts";
 import { ChartSlot } from "./chart-slot.tsx";
 import { activateChart, changeSlot, closeChart, toggleMaxed } from "./multi-chart.ts";
 import { SlotPickers } from "./slot-pickers.tsx";
+import { FramePlace } from "./use-sync-props.ts";
 import "./slot-frame.css";
 
 const QUOTE_MS = 2000;
@@ -41,6 +42,8 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
   const live = useApp().connected && room !== "unseen" && !plot;
   const info = useTool("get_symbol_info", { symbol }, slow ? SLOW_QUOTE_MS : QUOTE_MS, live);
   const quote = info.stale ? undefined : info.data;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a view is worth nothing on other candles
+  const place = useMemo(() => ({}), [symbol, tf]);
   const maxLabel = maxed ? t("Kembalikan semua chart") : t("Perbesar chart ini");
 
   const onPress = ({ target }: SyntheticEvent) => {
@@ -79,17 +82,19 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
         </IconButton>
       </div>
       <div ref={body} className="mk-frame-body">
-        {plot ? (
-          <ActiveRoom value={room}>{plot}</ActiveRoom>
-        ) : (
-          <ChartSlot
-            key={`${symbol} ${tf}`}
-            id={`c${index}`}
-            quoteError={info.error}
-            narrow={room === "narrow"}
-            {...{ symbol, tf, live, slow, quote }}
-          />
-        )}
+        <FramePlace value={place}>
+          {plot ? (
+            <ActiveRoom value={room}>{plot}</ActiveRoom>
+          ) : (
+            <ChartSlot
+              key={`${symbol} ${tf}`}
+              id={`c${index}`}
+              quoteError={info.error}
+              narrow={room === "narrow"}
+              {...{ symbol, tf, live, slow, quote }}
+            />
+          )}
+        </FramePlace>
       </div>
     </div>
   );

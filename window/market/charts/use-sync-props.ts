@@ -1,7 +1,7 @@
 import { createContext, useContext, useEffect, useMemo, useState } from "react";
 import { SINGLE_CHART } from "../../../shared/chart-layouts.ts";
 import { createCrossBus, createRangeBus, type RangeBus } from "../../chart/buses.ts";
-import type { CandleChartProps } from "../../chart/props.ts";
+import type { CandleChartProps, ChartPlace } from "../../chart/props.ts";
 import { useMultiChart } from "./multi-chart.ts";
 
 const crossBus = createCrossBus();
@@ -12,7 +12,10 @@ export const SharedRange = createContext<RangeBus | null>(null);
 export const useNewRangeBus = (synced: boolean): RangeBus | null =>
   useMemo(() => (synced ? createRangeBus() : null), [synced]);
 
-type SyncProps = Pick<CandleChartProps, "lockTime" | "onCrossTime" | "rangeBus">;
+/** A frame's full chart and its lighter one hand their zoom to each other through it. */
+export const FramePlace = createContext<ChartPlace | undefined>(undefined);
+
+type SyncProps = Pick<CandleChartProps, "lockTime" | "onCrossTime" | "rangeBus" | "place">;
 
 /** Ties one chart to the crosshair and the range of the others. */
 export function useSyncProps(id: string): SyncProps {
@@ -37,5 +40,5 @@ export function useSyncProps(id: string): SyncProps {
     () => (crossOn ? (time: number | null) => crossBus.set(id, time) : undefined),
     [crossOn, id],
   );
-  return { lockTime, onCrossTime, rangeBus: useContext(SharedRange) };
+  return { lockTime, onCrossTime, rangeBus: useContext(SharedRange), place: useContext(FramePlace) };
 }

@@ -1,13 +1,13 @@
 import { callTool } from "../../data/call-tool.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
 import { useAccountKey } from "../../state/account-key.ts";
-import { store } from "../../state/store.ts";
 import { activeAt, chartCount } from "../charts/multi-chart.ts";
 import { quickMessage, sayBad, sayGood } from "../messages.ts";
 import type { BeastJob, QuickClick } from "../quick-queue/job.ts";
 import { BeastQueue } from "../quick-queue/queue.ts";
 import { chartSettings } from "../settings/chart-settings.ts";
 import { QuickOrders } from "./quick-orders.ts";
+import { unsureOrders } from "./unsure-orders.ts";
 
 // These outlive the screen: the answer to an order may come after the user has left, and is there when they are back.
 
@@ -16,8 +16,6 @@ export function playOrderSound(): void {
   if (execSound) playAlertSound("ding", 0, alertVolume / 100);
 }
 
-/** Quick orders of which nobody knows whether they went through, until the user has taken note. */
-export const unsureOrders = store<readonly QuickClick[]>([]);
 const unsure = (click: QuickClick) => unsureOrders.update((before) => [...before, click]);
 
 function jobDone(job: BeastJob): void {

@@ -5,7 +5,7 @@ import { failureText } from "../../slip/failure.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { type QuickClick, sideName } from "../quick-queue/job.ts";
-import { unsureOrders } from "./senders.ts";
+import { unsureOrders } from "./unsure-orders.ts";
 import "./unsure-note.css";
 
 /** Never fades, and stands also while the terminal is gone: that is when answers get lost. */
