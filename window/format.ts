@@ -81,3 +81,11 @@ export const monthShort = (month: number): string =>
 /** "Min" … "Sab"; 0 is Sunday. */
 export const weekdayShort = (day: number): string =>
   new Date(Date.UTC(2023, 0, 1 + day)).toLocaleDateString(locale(), { weekday: "short", timeZone: "UTC" });
+
+/** Hours and minutes on this computer's clock. */
+export const localClock = (ms: number): string =>
+  new Date(ms).toLocaleTimeString(locale(), { hour: "2-digit", minute: "2-digit" });
+
+/** "Minggu" … "Sabtu"; 0 is Sunday. */
+export const weekdayLong = (day: number): string =>
+  new Date(Date.UTC(2023, 0, 1 + day)).toLocaleDateString(locale(), { weekday: "long", timeZone: "UTC" });

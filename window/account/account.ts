@@ -59,7 +59,7 @@ export function sumUsdEquity(accounts: readonly AccountView[]): { total: number;
 
 export type MarginState = "ok" | "caution" | "danger";
 
-type MarginFigures = Pick<AccountFigures, "margin_level_pct" | "margin_call_level" | "stop_out_mode">;
+export type MarginFigures = Pick<AccountFigures, "margin_level_pct" | "margin_call_level" | "stop_out_mode">;
 
 /** How near the broker's margin call is. A limit given in money can't be compared with a level in percent. */
 export function marginState({ margin_level_pct, margin_call_level, stop_out_mode }: MarginFigures): MarginState {

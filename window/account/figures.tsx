@@ -3,7 +3,7 @@ import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { type AccountFigures, useAccount, useApp } from "../app-context.ts";
 import { formatNumber, formatSigned } from "../format.ts";
 import { Tip } from "../widgets/tip.tsx";
-import { freeMarginState, type MarginState, marginState, toUsdAmount } from "./account.ts";
+import { freeMarginState, type MarginFigures, type MarginState, marginState, toUsdAmount } from "./account.ts";
 import "./figures.css";
 
 /** Gain and loss by sign, arrow and word; colour only repeats it. */
@@ -67,7 +67,7 @@ function Warned(props: { state: MarginState; mark?: string; why: string; word: s
   );
 }
 
-export function MarginLevel({ account }: { account: AccountFigures }) {
+export function MarginLevel({ account }: { account: MarginFigures }) {
   if (!account.margin_level_pct) return <>–</>;
   const state = marginState(account);
   const level = `${formatNumber(account.margin_level_pct, 0)}%`;

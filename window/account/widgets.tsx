@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { useApp } from "../app-context.ts";
@@ -62,6 +63,14 @@ export function AccountWho({ a, lines = "both" }: { a: AccountView; lines?: "bot
       {lines === "both" && !hidden && <small>{a.server}</small>}
     </span>
   );
+}
+
+/** The value of an `AccountSelect`. A choice that it no longer offers gives way to the active account. */
+export function useAccountChoice(): [string, (choice: string) => void] {
+  const [choice, choose] = useState("");
+  const online = useApp().accounts.filter((account) => account.online);
+  const offered = online.length > 1 && (choice === "all" || online.some(({ key }) => key === choice));
+  return [offered ? choice : "", choose];
 }
 
 interface AccountSelectProps {

@@ -3,8 +3,12 @@ import type { IpcResult } from "../../shared/result.ts";
 
 export type ToolName = keyof Signatures;
 export type ToolArgs<Name extends ToolName> = Signatures[Name]["args"];
-/** For one account: the window never asks for "all". */
+/** For one account. */
 export type ToolAnswer<Name extends ToolName> = Signatures[Name]["answer"];
+/** What it answers for the account "all": a row for each connected one. */
+export interface AnswerForAll<Name extends ToolName> {
+  accounts: { account: string; label: string; demo: boolean; result?: ToolAnswer<Name>; error?: string }[];
+}
 export type ToolFailure = Extract<IpcResult, { ok: false }>;
 type ToolOutcome<Name extends ToolName> = { ok: true; data: ToolAnswer<Name> } | ToolFailure;
 

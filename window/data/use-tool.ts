@@ -1,8 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
 import { useCallback, useMemo, useRef } from "react";
 import { useAccountKey } from "../state/account-key.ts";
-import { nextShown, polling, queries, refresh, type Shown } from "./questions.ts";
-import type { ArgsOrNone, ToolAnswer, ToolThat } from "./tools.ts";
+import { nextShown, polling, type Question, queries, refresh, type Shown } from "./questions.ts";
+import type { AnswerForAll, ArgsOrNone, ToolAnswer, ToolThat } from "./tools.ts";
 
 export interface ToolQuery<Answer> {
   /** The last good answer. It stays the same object, down to its parts, as long as nothing in it changes. */
@@ -25,15 +25,26 @@ export function useTool<Name extends ToolThat<{ does: "reads"; accounts: "one" |
   intervalMs: number,
   enabled = true,
 ): ToolQuery<ToolAnswer<Name>> {
-  const account = useAccountKey();
-  const text = JSON.stringify(args ?? {});
+  return useAnswer({ name, args: JSON.stringify(args ?? {}), account: useAccountKey() }, intervalMs, enabled);
+}
+
+/** The same for every connected account at once. */
+export function useToolForAll<Name extends ToolThat<{ does: "reads"; accounts: "all" }>>(
+  name: Name,
+  intervalMs: number,
+  enabled: boolean,
+): ToolQuery<AnswerForAll<Name>> {
+  return useAnswer({ name, args: "{}", account: "all" }, intervalMs, enabled);
+}
+
+function useAnswer<Answer>({ name, args: text, account }: Question, intervalMs: number, enabled: boolean): ToolQuery<Answer> {
   const question = useMemo(() => ({ name, args: text, account }), [name, text, account]);
   const reply = useQuery(polling(question, intervalMs, enabled), queries).data;
   const askAgain = useCallback(() => refresh(question), [question]);
 
   const shown = useRef<Shown>(undefined);
   shown.current = nextShown(shown.current, question, reply);
-  const data = shown.current?.data as ToolAnswer<Name> | undefined;
+  const data = shown.current?.data as Answer | undefined;
   const stale = data !== undefined && shown.current?.of.args !== text;
   const error = reply?.error;
 

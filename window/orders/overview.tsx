@@ -5,6 +5,7 @@ import { useServerClockOffset } from "../account/use-trade-profit.ts";
 import { useApp } from "../app-context.ts";
 import { EaMissingState } from "../connection/wait.tsx";
 import { useTool } from "../data/use-tool.ts";
+import { EQUITY_POINTS, EquitySection } from "../figures/equity-section.tsx";
 import { formatNumber } from "../format.ts";
 import { stored } from "../state/stored.ts";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -23,9 +24,16 @@ export function OverviewScreen() {
   return (
     <div className="overview">
       <OverviewAccount />
+      <OverviewEquity />
       <OverviewLists account={active.key} />
     </div>
   );
+}
+
+function OverviewEquity() {
+  const { data, error } = useTool("get_equity_curve", { points: EQUITY_POINTS }, 300_000);
+  // A curve that has come stays, without a word about a later failure.
+  return <EquitySection answer={data} error={data ? undefined : error} waiting={t("Menyusun kurva dari riwayat…")} />;
 }
 
 const TABS = ["posisi", "pending", "kejadian"] as const;

@@ -31,6 +31,19 @@ interface Options {
 type Reading<T> =
   [schema: z.ZodType<T>, fallback: NoInfer<T>, options?: Options] | [schema: z.ZodType<T> & { def: { type: "catch" } }];
 
+/** What stands here can be had again, so it goes when anything else finds the storage full. */
+export const CACHE_KEY = "zuv.cache.v1";
+
+function setMakingRoom(storage: Storage, key: Key, text: string): void {
+  try {
+    storage.setItem(key, text);
+  } catch (error) {
+    if (key === CACHE_KEY || storage.getItem(CACHE_KEY) === null) throw error;
+    storage.removeItem(CACHE_KEY);
+    storage.setItem(key, text);
+  }
+}
+
 /** By key, so that two modules that name the same key hear of each other's changes. */
 const changes = new Map<string, ReturnType<typeof signal>>();
 
@@ -79,7 +92,7 @@ export function stored<T>(key: Key, ...reading: Reading<T>): Stored<T> {
     let written = true;
     try {
       if (text === undefined) storage().removeItem(key);
-      else storage().setItem(key, text);
+      else setMakingRoom(storage(), key, text);
     } catch {
       written = false;
     }

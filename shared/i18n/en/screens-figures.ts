@@ -309,6 +309,10 @@ export const screensFigures = {
   "Profit per bulan": "Profit per month",
   "Belum ada trade tertutup di periode ini.": "No closed trades in this period.",
   "Lihat sebagai tabel": "View as table",
+  "Untung pada {up} dari {n} hari.": "In profit on {up} of {n} day{+s}.",
+  "Untung pada {up} dari {n} minggu.": "In profit in {up} of {n} week{+s}.",
+  "Untung pada {up} dari {n} bulan.": "In profit in {up} of {n} month{+s}.",
+  "Gunakan panah kiri dan kanan untuk membaca tiap batang.": "Use the left and right arrows to read each bar.",
   "Menyusun kurva…": "Building the curve…",
   "Rincian hasil": "Results breakdown",
   "per {by}": "by {by}",
@@ -380,6 +384,7 @@ export const screensFigures = {
   Posisi: "Positions",
   "Buka akun {label}": "Open account {label}",
   "tidak dihitung": "not counted",
+  "data {time}": "as of {time}",
   sampai: "to",
   "Akun cent (USC) dibagi 100 untuk kolom USD. Akun demo dan akun yang offline tetap tampil, tapi tidak masuk total.":
     "Cent accounts (USC) are divided by 100 for the USD column. Demo accounts and accounts that are offline are still shown, but are not part of the totals.",

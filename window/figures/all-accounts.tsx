@@ -1,0 +1,144 @@
+import { sum } from "../../core/analysis/sum.ts";
+import { locale, t } from "../../shared/i18n/t.ts";
+import { accountName } from "../account/account.ts";
+import { MarginLevel, SignedValue } from "../account/figures.tsx";
+import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { AccountStateTag } from "../account/widgets.tsx";
+import { useApp } from "../app-context.ts";
+import { useToolForAll } from "../data/use-tool.ts";
+import { formatAmount, formatNumber, formatWithUnit } from "../format.ts";
+import { isUnlimitedLeverage } from "../slip/figures.ts";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { AccountCell } from "./account-cell.tsx";
+import { type AccountLine, accountLine, accountTotals } from "./account-totals.ts";
+import { KeyFigure, Section } from "./section.tsx";
+import "./all-accounts.css";
+
+/** Every account that the program knows, and the real ones together. No order starts here. */
+export function AllAccountsScreen() {
+  const { accounts } = useApp();
+  const anyOnline = accounts.some(({ online }) => online);
+  const summaries = useToolForAll("get_account_summary", 3000, anyOnline);
+  const limits = useToolForAll("get_trade_limits", 30_000, anyOnline);
+
+  const lines = accounts.map((account) =>
+    accountLine(account, summaries.data?.accounts.find((row) => row.account === account.key)?.result),
+  );
+  // An answer outlives the connection of its account.
+  const entries = (limits.data?.accounts ?? []).flatMap(({ account, result }) =>
+    result && accounts.some(({ key, online }) => online && key === account) ? [result.assistant_entries_now ?? 0] : [],
+  );
+  return (
+    <div className="figures-page all-accounts">
+      <Totals lines={lines} entries={entries} />
+      <Section title={t("Per akun")} lead={t("Pilih akun untuk membukanya. Order selalu ke satu akun.")}>
+        {anyOnline && summaries.error && <ErrorText>{summaries.error}</ErrorText>}
+        <table>
+          <thead>
+            <tr>
+              <th>{t("Akun")}</th>
+              <th>{t("Status")}</th>
+              <th className="num">Equity</th>
+              <th className="num">{t("Dalam USD")}</th>
+              <th className="num">Floating, USD</th>
+              <th className="num">Margin level</th>
+              <th className="num">{t("Posisi")}</th>
+            </tr>
+          </thead>
+          <tbody>
+            {lines.map((line) => (
+              <AccountRow key={line.account.key} {...line} />
+            ))}
+          </tbody>
+        </table>
+        <p className="figures-note">
+          {t(
+            "Akun cent (USC) dibagi 100 untuk kolom USD. Akun demo dan akun yang offline tetap tampil, tapi tidak masuk total.",
+          )}
+        </p>
+      </Section>
+    </div>
+  );
+}
+
+/** `entries`: the assistant's, for each account that answered. */
+function Totals({ lines, entries }: { lines: AccountLine[]; entries: number[] }) {
+  const hidden = useHideAccountNumbers();
+  const { counted, equity, floating, positions, holders, lowestMargin } = accountTotals(lines);
+  const reasons = { offline: "offline", demo: "demo", "no-rate": t("belum ada kurs USD dari MT5") };
+  const parts = counted.map(({ account, usd }) => `${accountName(account, hidden)} ${formatAmount(usd.equity)}`);
+  const others = lines.flatMap(({ account, leftOut }) =>
+    leftOut ? [`${accountName(account, hidden)} (${reasons[leftOut]})`] : [],
+  );
+  const answered = entries.length > 0;
+  return (
+    <section className="all-accounts-totals" aria-label={t("Gabungan akun real")}>
+      <div>
+        <dl className="key-figures">
+          <KeyFigure label={t("Equity akun real")}>
+            {formatAmount(equity)} <small>USD</small>
+          </KeyFigure>
+        </dl>
+        <p className="figures-note">
+          {parts.length > 0 ? `${parts.join(t(" ditambah "))}.` : t("Belum ada akun real yang terhubung.")}
+          {others.length > 0 && ` ${t("Tidak dihitung: {list}.", { list: others.join(", ") })}`}
+        </p>
+      </div>
+      <dl className="key-figures all-accounts-figures">
+        <KeyFigure label={t("Floating gabungan")}>
+          <SignedValue value={floating} /> {floating !== undefined && <small>USD</small>}
+        </KeyFigure>
+        <KeyFigure label={t("Margin level terendah")} note={lowestMargin && accountName(lowestMargin.account, hidden)}>
+          {lowestMargin ? <MarginLevel account={lowestMargin.figures} /> : "–"}
+        </KeyFigure>
+        <KeyFigure label={t("Posisi terbuka")} note={positions === undefined ? "" : t("di {n} akun", { n: holders })}>
+          {formatNumber(positions, 0)}
+        </KeyFigure>
+        <KeyFigure label={t("Entry asisten")} note={answered ? t("di {n} akun, batas per akun", { n: entries.length }) : ""}>
+          {answered ? sum(entries, (count) => count) : "–"}
+        </KeyFigure>
+      </dl>
+    </section>
+  );
+}
+
+const keptTime = (iso: string) =>
+  new Date(iso).toLocaleString(locale(), { day: "numeric", month: "short", hour: "2-digit", minute: "2-digit" });
+
+function AccountRow({ account, figures, keptAt, usd, leftOut }: AccountLine) {
+  const { setActive, go } = useApp();
+  const label = accountName(account, useHideAccountNumbers());
+  function open(): void {
+    setActive(account.key);
+    go("ringkasan");
+  }
+  return (
+    <tr data-offline={!account.online || undefined}>
+      <th scope="row">
+        {account.online ? (
+          <button type="button" aria-label={t("Buka akun {label}", { label })} onClick={open}>
+            <AccountCell a={account} />
+          </button>
+        ) : (
+          <AccountCell a={account} />
+        )}
+      </th>
+      <td>
+        <AccountStateTag a={account} />{" "}
+        {keptAt && <small className="figures-under">{t("data {time}", { time: keptTime(keptAt) })}</small>}
+      </td>
+      <td className="num">{figures ? formatWithUnit(figures.equity, figures.currency) : "–"}</td>
+      <td className="num">
+        {formatAmount(usd.equity)}{" "}
+        {leftOut && usd.equity !== undefined && <small className="figures-under">{t("tidak dihitung")}</small>}
+      </td>
+      <td className="num">
+        <SignedValue value={usd.floating} />
+      </td>
+      <td className="num">
+        {!figures ? "–" : isUnlimitedLeverage(figures.leverage) ? t("Tak terbatas") : <MarginLevel account={figures} />}
+      </td>
+      <td className="num">{formatNumber(figures?.open_positions, 0)}</td>
+    </tr>
+  );
+}

@@ -1,0 +1,118 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
+import { accountName } from "../account/account.ts";
+import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { AccountSelect, useAccountChoice } from "../account/widgets.tsx";
+import { windowApi } from "../api.ts";
+import { useApp } from "../app-context.ts";
+import { EaMissingState } from "../connection/wait.tsx";
+import { useCachedTool, useCachedToolForAll } from "../data/use-cached-tool.ts";
+import { formatDate, localClock } from "../format.ts";
+import { BusyScrim, useMinVisible } from "../widgets/busy-scrim.tsx";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { Breakdown } from "./breakdown.tsx";
+import { ANALYTIC_PERIODS, type AnalyticPeriod, analyticDays, type BreakdownBy } from "./choices.ts";
+import { AllAccountsTable } from "./comparison.tsx";
+import { EQUITY_POINTS, EquitySection } from "./equity-section.tsx";
+import { KeyFigures, PerformanceNotes, ProfitPerPeriod } from "./performance.tsx";
+import "./analytic.css";
+
+/** How an account has traded over a period, or all of them side by side. */
+export function AnalyticScreen() {
+  const { connected, active, accounts } = useApp();
+  const hidden = useHideAccountNumbers();
+  const [choice, choose] = useAccountChoice();
+  const [periodKey, setPeriod] = useState<AnalyticPeriod>("all");
+  const [by, setBy] = useState<BreakdownBy>("symbol");
+  const [reloading, setReloading] = useState(false);
+  const pdf = usePdf();
+
+  const { label, period } = ANALYTIC_PERIODS.find(({ key }) => key === periodKey) ?? ANALYTIC_PERIODS[3];
+  const days = analyticDays(periodKey);
+  const all = choice === "all";
+  const account = all || !choice ? active : accounts.find(({ key }) => key === choice);
+  const one = connected && !all;
+  const performance = useCachedTool(account?.key, "get_performance", { period, days }, one);
+  const breakdown = useCachedTool(account?.key, "get_performance_breakdown", { by, days }, one);
+  const equity = useCachedTool(account?.key, "get_equity_curve", { points: EQUITY_POINTS }, one);
+  const comparison = useCachedToolForAll("get_performance", { period, days }, connected && all);
+
+  const asked = all ? [comparison] : [performance, breakdown, equity];
+  const { at } = asked[0];
+  const busy = asked.some((query) => query.busy);
+  const missing = all ? !comparison.data : !performance.data || !breakdown.data;
+  const loadingShown = useMinVisible(busy && (reloading || missing));
+  const pdfShown = useMinVisible(pdf.busy);
+  const locked = busy || loadingShown || pdfShown;
+
+  async function reload(): Promise<void> {
+    setReloading(true);
+    await Promise.all(asked.map((query) => query.refresh()));
+    setReloading(false);
+  }
+
+  if (!connected) return <EaMissingState what={t("Analytic")} />;
+  const error = asked[0].error;
+  return (
+    <div className="figures-page analytic" data-loading={busy || undefined}>
+      <BusyScrim open={loadingShown} title={t("Memuat Analytic…")} detail={t("Mohon tunggu sebentar…")} />
+      <BusyScrim open={pdfShown} title={t("Menyiapkan PDF…")} detail={t("Mohon tunggu sebentar…")} />
+      <div className="analytic-toolbar no-print">
+        <SegmentedChoice
+          label={t("Periode")}
+          value={periodKey}
+          options={ANALYTIC_PERIODS.map((one) => ({ value: one.key, label: t(one.label) }))}
+          onChange={(key) => locked || setPeriod(key)}
+        />
+        <AccountSelect value={choice} onChange={choose} disabled={locked} />
+        <span className="analytic-freshness">
+          {busy ? t("Memperbarui…") : at !== undefined && t("Diperbarui {time}", { time: localClock(at) })}
+        </span>
+        <Button disabled={locked} onClick={reload}>
+          {t("Muat ulang")}
+        </Button>
+        <Button kind="main" disabled={locked || at === undefined} onClick={() => pdf.save(t(label))}>
+          {t("Unduh PDF")}
+        </Button>
+        <p className="analytic-pdf-note copyable" role="status">
+          {pdf.note}
+        </p>
+      </div>
+      <header className="analytic-title print-only">
+        <h1>{t("Analytic, {range}", { range: t(label).toLowerCase() })}</h1>
+        <p className="muted">
+          {all ? t("Semua akun") : account && `${t("Akun")} ${accountName(account, hidden)}`}
+          {at !== undefined && `, ${formatDate(new Date(at).toISOString())} ${localClock(at)}`}
+        </p>
+      </header>
+      {error && <ErrorText>{error}</ErrorText>}
+      {all ? (
+        comparison.data && <AllAccountsTable data={comparison.data} />
+      ) : (
+        <>
+          {performance.data && <KeyFigures of={performance.data} />}
+          {performance.data && <ProfitPerPeriod of={performance.data} />}
+          <EquitySection answer={equity.data} error={equity.error} waiting={t("Menyusun kurva…")} />
+          <Breakdown query={breakdown} by={by} onChange={(next) => locked || setBy(next)} />
+          {performance.data && <PerformanceNotes of={performance.data} />}
+        </>
+      )}
+    </div>
+  );
+}
+
+/** The main process prints the page as it stands. */
+function usePdf() {
+  const [busy, setBusy] = useState(false);
+  const [note, setNote] = useState<string>();
+  async function save(range: string): Promise<void> {
+    setBusy(true);
+    const answer = await windowApi.analyticPdf(range).catch(failed);
+    setNote(answer.ok ? t("PDF tersimpan: {file}", { file: answer.data }) : answer.error);
+    setBusy(false);
+  }
+  return { busy, note, save };
+}

@@ -1,0 +1,98 @@
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { Amount } from "../account/figures.tsx";
+import type { ToolAnswer } from "../data/tools.ts";
+import type { CachedQuery } from "../data/use-cached-tool.ts";
+import { formatNumber } from "../format.ts";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { BREAKDOWN_GROUPS, type BreakdownBy } from "./choices.ts";
+import { GROUP_NAMES } from "./group-names.ts";
+import { Section } from "./section.tsx";
+import { percentText } from "./texts.ts";
+
+type Answer = ToolAnswer<"get_performance_breakdown">;
+
+const NOTES: Partial<Record<BreakdownBy, Phrase>> = {
+  hour: "Jam saat posisi dibuka, diurutkan menurut WIB. WITA satu jam dan WIT dua jam lebih dulu.",
+  session: "Sesi dihitung dari jam posisi dibuka. Jam tiap sesi ditulis dalam WIB, WITA, dan WIT.",
+  weekday: "Hari mengikuti tanggal di server broker, yang bisa berbeda beberapa jam dari tanggal di Indonesia.",
+};
+
+interface BreakdownProps {
+  query: CachedQuery<Answer>;
+  by: BreakdownBy;
+  onChange(by: BreakdownBy): void;
+}
+
+export function Breakdown({ query: { data, error }, by, onChange }: BreakdownProps) {
+  const options = BREAKDOWN_GROUPS.map((group) => ({ value: group.by, label: t(group.label) }));
+  const label = options.find(({ value }) => value === by)?.label ?? by;
+  return (
+    <Section
+      title={
+        <>
+          {t("Rincian hasil")}
+          <span className="print-only"> {t("per {by}", { by: label.toLowerCase() })}</span>
+        </>
+      }
+      control={<SegmentedChoice label={t("Kelompokkan per")} value={by} options={options} onChange={onChange} />}
+    >
+      {error && <ErrorText>{error}</ErrorText>}
+      {data?.groups.length === 0 && <p className="figures-empty">{t("Belum ada trade tertutup di periode ini.")}</p>}
+      {data && data.groups.length > 0 && <Groups groups={data.groups} by={by} label={label} />}
+      {!data && !error && <div className="figures-waiting" />}
+    </Section>
+  );
+}
+
+function Groups({ groups, by, label }: { groups: Answer["groups"]; by: BreakdownBy; label: string }) {
+  const zoned = groups.every(({ wib }) => wib);
+  const rows = zoned ? groups.toSorted((a, b) => (a.wib ?? "").localeCompare(b.wib ?? "")) : groups;
+  const max = Math.max(...groups.map(({ net_profit }) => Math.abs(net_profit)));
+  // Hours that stay on the server's clock aren't sorted by WIB, so the note would be untrue.
+  const note = by === "hour" && !zoned ? undefined : NOTES[by];
+  return (
+    <>
+      {note && <p className="figures-note">{t(note)}</p>}
+      <table className="breakdown copyable">
+        <thead>
+          <tr>
+            <th>{label}</th>
+            <th className="breakdown-bars">{t("Profit bersih")}</th>
+            <th className="num">Profit</th>
+            <th className="num">Trade</th>
+            <th className="num">Win rate</th>
+            <th className="num">Profit factor</th>
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map((row) => {
+            const { name, under } = GROUP_NAMES[by](row);
+            return (
+              <tr key={row.group}>
+                <th scope="row">
+                  {name} {under && <small className="figures-under">{under}</small>}
+                </th>
+                <td className="breakdown-bars">
+                  <HalfBar value={row.net_profit} max={max} />
+                </td>
+                <td className="num">
+                  <Amount value={row.net_profit} />
+                </td>
+                <td className="num">{formatNumber(row.trades, 0)}</td>
+                <td className="num">{percentText(row.win_rate_pct)}</td>
+                <td className="num">{formatNumber(row.profit_factor)}</td>
+              </tr>
+            );
+          })}
+        </tbody>
+      </table>
+    </>
+  );
+}
+
+/** Grows from a middle line, to the left for a loss. Its figure is read in the next cell. */
+function HalfBar({ value, max }: { value: number; max: number }) {
+  const share = max > 0 ? Math.min(1, Math.abs(value) / max) : 0;
+  return <span className={`half-bar ${value < 0 ? "loss" : "gain"}`} style={{ width: `${share * 50}%` }} />;
+}

@@ -1,0 +1,69 @@
+import { t } from "../../shared/i18n/t.ts";
+import { toUsdAmount } from "../account/account.ts";
+import { Amount } from "../account/figures.tsx";
+import { useApp } from "../app-context.ts";
+import type { AnswerForAll, ToolAnswer } from "../data/tools.ts";
+import { humaniseError } from "../errors.ts";
+import { formatNumber, formatSigned } from "../format.ts";
+import { AccountCell } from "./account-cell.tsx";
+import { Section } from "./section.tsx";
+import { percentText } from "./texts.ts";
+
+/** How the connected accounts have traded, side by side. */
+export function AllAccountsTable({ data }: { data: AnswerForAll<"get_performance"> }) {
+  const { accounts } = useApp();
+  const heads = [t("Profit bersih"), t("Dalam USD"), "Return", "Win rate", "Profit factor", t("Drawdown maks."), "Trade"];
+  return (
+    <Section title={t("Perbandingan akun")} lead={t("Hanya akun yang EA-nya terhubung")}>
+      <table className="copyable">
+        <thead>
+          <tr>
+            <th>{t("Akun")}</th>
+            {heads.map((head) => (
+              <th key={head} className="num">
+                {head}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {data.accounts.map(({ account, label, demo, result, error }) => {
+            const known = accounts.find(({ key }) => key === account);
+            return (
+              <tr key={account}>
+                <th scope="row">{known ? <AccountCell a={known} small /> : label}</th>
+                {result ? (
+                  <Results of={result} demo={demo} />
+                ) : (
+                  <td colSpan={heads.length} className="comparison-missing">
+                    {humaniseError(error ?? t("Tidak ada data."))}
+                  </td>
+                )}
+              </tr>
+            );
+          })}
+        </tbody>
+      </table>
+      <p className="figures-note no-print">{t("Grafik dan rincian per simbol ada di tiap akun: pilih akunnya di atas.")}</p>
+    </Section>
+  );
+}
+
+function Results({ of: { overall, currency }, demo }: { of: ToolAnswer<"get_performance">; demo: boolean }) {
+  return (
+    <>
+      <td className="num">
+        <Amount value={overall.net_profit} currency={currency} />
+      </td>
+      <td className="num">
+        {formatSigned(toUsdAmount(overall.net_profit, currency, undefined))}{" "}
+        {demo && <small className="figures-under">demo</small>}
+      </td>
+      <td className="num">{percentText(overall.time_weighted_return_pct)}</td>
+      <td className="num">{percentText(overall.win_rate_pct)}</td>
+      <td className="num">{formatNumber(overall.profit_factor)}</td>
+      <td className="num">{percentText(overall.max_drawdown_pct)}</td>
+      <td className="num">{formatNumber(overall.closed_trades, 0)}</td>
+    </>
+  );
+}

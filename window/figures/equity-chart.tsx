@@ -1,0 +1,130 @@
+import { useMemo, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import type { ToolAnswer } from "../data/tools.ts";
+import { formatAmount, formatTime, formatWithUnit } from "../format.ts";
+import { EQUITY_CHART_HEIGHT, equityLayout, PLOT_BOTTOM, PLOT_TOP } from "./equity-layout.ts";
+import { GridLine, Readout } from "./plot-parts.tsx";
+import { percentText } from "./texts.ts";
+import { useChosenMark, usePlotWidth } from "./use-plot.ts";
+import "./equity-chart.css";
+
+export type EquityAnswer = ToolAnswer<"get_equity_curve">;
+
+const TABLE_ROWS = 15;
+const READOUT_WIDTH = 180;
+/** A value of the scale that is nearer than this to the latest equity would run into it. */
+const LABEL_HEIGHT = 14;
+
+export function EquityChart({ answer }: { answer: EquityAnswer }) {
+  const [tableShown, showTable] = useState(false);
+  const { curve, stats, currency } = answer;
+  if (curve.length === 0) return <p className="figures-empty">{t("Belum ada riwayat untuk digambar.")}</p>;
+  return (
+    <div className="equity-chart">
+      <div className="equity-legend">
+        <span className="equity-key">Equity</span>
+        <span className="equity-key equity-key-balance">Balance</span>
+        <button type="button" className="link no-print" aria-expanded={tableShown} onClick={() => showTable(!tableShown)}>
+          {t(tableShown ? "Sembunyikan tabel" : "Lihat sebagai tabel")}
+        </button>
+      </div>
+      <EquityPlot curve={curve} currency={currency} />
+      <p className="figures-note">
+        {t("Drawdown terdalam")} <b>{formatWithUnit(stats.max_drawdown, currency)}</b>
+        {stats.max_drawdown_pct !== null && ` (${percentText(stats.max_drawdown_pct)})`}
+        {stats.min_equity !== null && t(", equity terendah {v}", { v: formatAmount(stats.min_equity) })}
+        {t(". Kurva disusun ulang dari riwayat deal dan candle, jadi angkanya perkiraan.")}
+      </p>
+      {tableShown && <LatestPoints curve={curve} />}
+    </div>
+  );
+}
+
+function EquityPlot({ curve, currency }: Pick<EquityAnswer, "curve" | "currency">) {
+  const { box, width } = usePlotWidth(800, 320);
+  const { plotWidth, x, y, ...drawn } = useMemo(() => equityLayout(curve, width), [curve, width]);
+  const last = curve.length - 1;
+  const latest = curve[last];
+  const { chosen, keys, pointer } = useChosenMark(curve.length, (at) => Math.round((at / plotWidth) * last));
+  const read = chosen === undefined ? undefined : { ...curve[chosen], x: x(chosen) };
+  const spoken = t(
+    "Grafik equity dan balance, {n} titik. Terakhir equity {equity}, balance {balance} {currency}. Gunakan panah kiri dan kanan untuk membaca tiap titik.",
+    { n: curve.length, equity: formatAmount(latest.equity), balance: formatAmount(latest.balance), currency },
+  );
+  return (
+    <div ref={box} className="plot">
+      <svg width={width} height={EQUITY_CHART_HEIGHT} role="img" aria-label={spoken} {...keys}>
+        {drawn.grid.map((line) => (
+          <GridLine
+            key={line.y}
+            y={line.y}
+            width={plotWidth}
+            label={Math.abs(line.y - y(latest.equity)) < LABEL_HEIGHT ? "" : line.label}
+          />
+        ))}
+        <path className="equity-area" d={drawn.area} />
+        <path className="equity-line equity-line-balance" d={drawn.balance} />
+        <path className="equity-line" d={drawn.equity} />
+        <circle className="equity-dot" cx={x(last)} cy={y(latest.equity)} r={4} />
+        <text className="plot-figure" x={plotWidth + 8} y={y(latest.equity)} dominantBaseline="central">
+          {formatAmount(latest.equity)}
+        </text>
+        {drawn.dates.map((date) => (
+          <text key={date.x} x={date.x} y={EQUITY_CHART_HEIGHT - 6} textAnchor={date.anchor}>
+            {date.label}
+          </text>
+        ))}
+        {read && (
+          <g className="no-print">
+            <line className="plot-cross" x1={read.x} x2={read.x} y1={PLOT_TOP} y2={PLOT_BOTTOM} />
+            <circle className="equity-dot equity-dot-balance" cx={read.x} cy={y(read.balance)} r={4} />
+            <circle className="equity-dot" cx={read.x} cy={y(read.equity)} r={4} />
+          </g>
+        )}
+        <rect width={plotWidth} height={PLOT_BOTTOM} fill="transparent" {...pointer} />
+      </svg>
+      <Readout
+        of={
+          read && {
+            title: formatTime(read.time),
+            values: {
+              Equity: formatAmount(read.equity),
+              Balance: formatAmount(read.balance),
+              Floating: formatAmount(read.floating),
+            },
+            // Near the right edge it changes sides, so as not to cover the point that it tells of.
+            place: { top: 8, left: read.x + 12 > plotWidth - READOUT_WIDTH ? Math.max(0, read.x - READOUT_WIDTH) : read.x + 12 },
+          }
+        }
+      />
+    </div>
+  );
+}
+
+function LatestPoints({ curve }: Pick<EquityAnswer, "curve">) {
+  return (
+    <table className="figures-values copyable">
+      <thead>
+        <tr>
+          <th>{t("Waktu server")}</th>
+          <th className="num">Equity</th>
+          <th className="num">Balance</th>
+          <th className="num">Floating</th>
+        </tr>
+      </thead>
+      <tbody>
+        {curve
+          .slice(-TABLE_ROWS)
+          .reverse()
+          .map(({ time, equity, balance, floating }) => (
+            <tr key={time}>
+              <td>{formatTime(time)}</td>
+              <td className="num">{formatAmount(equity)}</td>
+              <td className="num">{formatAmount(balance)}</td>
+              <td className="num">{formatAmount(floating)}</td>
+            </tr>
+          ))}
+      </tbody>
+    </table>
+  );
+}

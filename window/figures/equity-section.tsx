@@ -1,0 +1,23 @@
+import { t } from "../../shared/i18n/t.ts";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { type EquityAnswer, EquityChart } from "./equity-chart.tsx";
+import { Section } from "./section.tsx";
+
+export const EQUITY_POINTS = 160;
+
+interface EquitySectionProps {
+  answer: EquityAnswer | undefined;
+  error: string | undefined;
+  /** Said until either comes. */
+  waiting: string;
+}
+
+export function EquitySection({ answer, error, waiting }: EquitySectionProps) {
+  return (
+    <Section title={t("Perjalanan equity")}>
+      {answer && <EquityChart answer={answer} />}
+      {error && <ErrorText>{error}</ErrorText>}
+      {!answer && !error && <p className="figures-waiting">{waiting}</p>}
+    </Section>
+  );
+}

@@ -1,0 +1,44 @@
+import { WEEKDAYS } from "../../core/analysis/performance/days.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { CLOCK_ZONES, zoneHoursText } from "../clocks.ts";
+import { weekdayLong } from "../format.ts";
+import type { BreakdownBy } from "./choices.ts";
+
+interface GroupName {
+  name: string;
+  /** Its hours on other clocks. */
+  under?: string;
+}
+
+interface Group {
+  group: string;
+  wib?: string;
+  wita?: string;
+  wit?: string;
+}
+
+const SIDE_LABELS: Record<string, string> = { BUY: "Buy", SELL: "Sell" };
+
+/** XAUUSDm is XAUUSD to a reader; the tail of US30.cash belongs to its name. */
+const symbolBase = (symbol: string): string => symbol.replace(/^([A-Z0-9]{6,})[a-z.#]+$/, "$1");
+
+function sessionLabel(group: string): GroupName {
+  const parts = /^(.+) \((\d\d)-(\d\d) UTC\)$/.exec(group);
+  if (!parts) return { name: group };
+  const [, name, from, to] = parts;
+  return {
+    name: name === "Late" ? t("Larut malam") : name,
+    under: CLOCK_ZONES.map(({ zone }) => zoneHoursText(Number(from), Number(to), zone)).join(", "),
+  };
+}
+
+export const GROUP_NAMES: Record<BreakdownBy, (group: Group) => GroupName> = {
+  symbol: ({ group }) => ({ name: symbolBase(group) }),
+  side: ({ group }) => ({ name: SIDE_LABELS[group] ?? group }),
+  session: ({ group }) => sessionLabel(group),
+  weekday: ({ group }) => ({ name: weekdayLong(WEEKDAYS.indexOf(group)) }),
+  hour: ({ group, wib, wita, wit }) =>
+    wib
+      ? { name: `${wib} WIB`, under: `${wita} WITA, ${wit} WIT, ${group} server` }
+      : { name: group, under: t("waktu server") },
+};

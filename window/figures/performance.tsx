@@ -1,0 +1,98 @@
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { Amount } from "../account/figures.tsx";
+import type { ToolAnswer } from "../data/tools.ts";
+import { humaniseError } from "../errors.ts";
+import { formatAmount, formatNumber, formatWithUnit } from "../format.ts";
+import { ProfitBars } from "./profit-bars.tsx";
+import { KeyFigure, Section } from "./section.tsx";
+import { percentText, periodText } from "./texts.ts";
+
+type Performance = ToolAnswer<"get_performance">;
+
+export function KeyFigures({ of: { overall, currency } }: { of: Performance }) {
+  const { wins, losses, average_win: win, average_loss: loss } = overall;
+  const averages = { win: formatAmount(win), loss: formatAmount(loss) };
+  return (
+    <section aria-label={t("Angka utama")}>
+      <dl className="key-figures">
+        <KeyFigure label={t("Profit bersih")}>
+          <Amount value={overall.net_profit} currency={currency} />
+        </KeyFigure>
+        <KeyFigure label="Return" note="time-weighted">
+          {percentText(overall.time_weighted_return_pct)}
+        </KeyFigure>
+        <KeyFigure label="Win rate" note={t("{wins} menang, {losses} kalah", { wins, losses })}>
+          {percentText(overall.win_rate_pct)}
+        </KeyFigure>
+        <KeyFigure label="Profit factor">{formatNumber(overall.profit_factor)}</KeyFigure>
+        <KeyFigure label={t("Drawdown maks.")} note={formatWithUnit(overall.max_drawdown, currency)}>
+          {percentText(overall.max_drawdown_pct)}
+        </KeyFigure>
+        <KeyFigure label={t("Trade tertutup")} note={win === null ? undefined : t("rata-rata +{win} / {loss}", averages)}>
+          {formatNumber(overall.closed_trades, 0)}
+        </KeyFigure>
+      </dl>
+    </section>
+  );
+}
+
+const PERIOD_WORDS = {
+  daily: { title: "Profit per hari", lead: "Untung pada {up} dari {n} hari." },
+  weekly: { title: "Profit per minggu", lead: "Untung pada {up} dari {n} minggu." },
+  monthly: { title: "Profit per bulan", lead: "Untung pada {up} dari {n} bulan." },
+} as const satisfies Record<Performance["period"], Record<string, Phrase>>;
+
+export function ProfitPerPeriod({ of: { period, rows, currency } }: { of: Performance }) {
+  const { title, lead } = PERIOD_WORDS[period];
+  // A deposit alone makes a row too.
+  if (rows.every(({ profit, closed_trades }) => profit === 0 && closed_trades === 0)) {
+    return (
+      <Section title={t(title)}>
+        <p className="figures-empty">{t("Belum ada trade tertutup di periode ini.")}</p>
+      </Section>
+    );
+  }
+  return (
+    <Section title={t(title)} lead={t(lead, { up: rows.filter(({ profit }) => profit > 0).length, n: rows.length })}>
+      <ProfitBars rows={rows.map((row) => ({ label: periodText(row.period), value: row.profit }))} currency={currency} />
+      <details className="no-print">
+        <summary className="figures-note">{t("Lihat sebagai tabel")}</summary>
+        <table className="figures-values copyable">
+          <thead>
+            <tr>
+              <th>{t("Periode")}</th>
+              <th className="num">Profit</th>
+              <th className="num">Return</th>
+              <th className="num">Trade</th>
+            </tr>
+          </thead>
+          <tbody>
+            {rows.toReversed().map((row) => (
+              <tr key={row.period}>
+                <th scope="row">{periodText(row.period)}</th>
+                <td className="num">
+                  <Amount value={row.profit} />
+                </td>
+                <td className="num">{percentText(row.return_pct, 2)}</td>
+                <td className="num">{formatNumber(row.closed_trades, 0)}</td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </details>
+    </Section>
+  );
+}
+
+export function PerformanceNotes({ of: { warnings } }: { of: Performance }) {
+  if (warnings.length === 0) return null;
+  return (
+    <Section title={t("Catatan")}>
+      {warnings.map((warning) => (
+        <p key={warning} className="figures-note">
+          {humaniseError(warning)}
+        </p>
+      ))}
+    </Section>
+  );
+}

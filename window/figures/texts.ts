@@ -1,0 +1,18 @@
+import { locale, t } from "../../shared/i18n/t.ts";
+import { formatNumber } from "../format.ts";
+
+export const percentText = (value: number | null | undefined, decimals = 1): string =>
+  Number.isFinite(value) ? `${formatNumber(value, decimals)}%` : "–";
+
+export const compactAmount = (value: number): string =>
+  Math.abs(value) >= 10_000 ? t("{n} rb", { n: formatNumber(value / 1000, 0) }) : formatNumber(value, 0);
+
+/** As short as it can be while lines that lie `step` apart still read differently. */
+export const axisMoneyLabel = (value: number, step: number): string =>
+  step >= 1000 ? compactAmount(value) : formatNumber(value, Math.max(0, -Math.floor(Math.log10(step))));
+
+const MONTH = new Intl.DateTimeFormat(locale(), { month: "short", year: "numeric", timeZone: "UTC" });
+const DAY = new Intl.DateTimeFormat(locale(), { day: "numeric", month: "short", year: "numeric", timeZone: "UTC" });
+
+/** A month ("2026-03") or a day ("2026-03-09") of the broker's calendar. */
+export const periodText = (period: string): string => (period.length > 7 ? DAY : MONTH).format(new Date(period));
