@@ -37,7 +37,11 @@ export function useToolForAll<Name extends ToolThat<{ does: "reads"; accounts: "
   return useAnswer({ name, args: "{}", account: "all" }, intervalMs, enabled);
 }
 
-function useAnswer<Answer>({ name, args: text, account }: Question, intervalMs: number, enabled: boolean): ToolQuery<Answer> {
+function useAnswer<Answer>(
+  { name, args: text, account }: Question,
+  intervalMs: number,
+  enabled: boolean,
+): ToolQuery<Answer> {
   const question = useMemo(() => ({ name, args: text, account }), [name, text, account]);
   const reply = useQuery(polling(question, intervalMs, enabled), queries).data;
   const askAgain = useCallback(() => refresh(question), [question]);

@@ -20,7 +20,12 @@ export interface AccountLine {
 
 function keptFigures({ last }: AccountView): Figures | undefined {
   if (!last) return undefined;
-  return { ...last, floating_profit: last.floating, open_positions: last.positions, margin_level_pct: last.margin_level };
+  return {
+    ...last,
+    floating_profit: last.floating,
+    open_positions: last.positions,
+    margin_level_pct: last.margin_level ?? 0,
+  };
 }
 
 /** An account by its live summary; without one, by the figures that were last kept of it. */
@@ -30,7 +35,13 @@ export function accountLine(account: AccountView, summary: Figures | undefined):
   const inUsd = (of: "equity" | "floating_profit") =>
     figures && toUsdAmount(figures[of], figures.currency, figures.usd_per_unit);
   const usd = { equity: inUsd("equity"), floating: inUsd("floating_profit") };
-  const leftOut = !account.online ? "offline" : account.demo ? "demo" : usd.equity === undefined ? "no-rate" : undefined;
+  const leftOut = !account.online
+    ? "offline"
+    : account.demo
+      ? "demo"
+      : usd.equity === undefined
+        ? "no-rate"
+        : undefined;
   return { account, figures, keptAt: live ? undefined : account.last?.at, usd, leftOut };
 }
 

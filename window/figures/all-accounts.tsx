@@ -94,7 +94,10 @@ function Totals({ lines, entries }: { lines: AccountLine[]; entries: number[] })
         <KeyFigure label={t("Posisi terbuka")} note={positions === undefined ? "" : t("di {n} akun", { n: holders })}>
           {formatNumber(positions, 0)}
         </KeyFigure>
-        <KeyFigure label={t("Entry asisten")} note={answered ? t("di {n} akun, batas per akun", { n: entries.length }) : ""}>
+        <KeyFigure
+          label={t("Entry asisten")}
+          note={answered ? t("di {n} akun, batas per akun", { n: entries.length }) : ""}
+        >
           {answered ? sum(entries, (count) => count) : "–"}
         </KeyFigure>
       </dl>

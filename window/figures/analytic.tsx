@@ -111,7 +111,7 @@ function usePdf() {
   async function save(range: string): Promise<void> {
     setBusy(true);
     const answer = await windowApi.analyticPdf(range).catch(failed);
-    setNote(answer.ok ? t("PDF tersimpan: {file}", { file: answer.data }) : answer.error);
+    setNote(answer.ok ? t("PDF tersimpan: {file}", { file: answer.data ?? "" }) : answer.error);
     setBusy(false);
   }
   return { busy, note, save };

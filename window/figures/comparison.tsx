@@ -12,7 +12,15 @@ import { percentText } from "./texts.ts";
 /** How the connected accounts have traded, side by side. */
 export function AllAccountsTable({ data }: { data: AnswerForAll<"get_performance"> }) {
   const { accounts } = useApp();
-  const heads = [t("Profit bersih"), t("Dalam USD"), "Return", "Win rate", "Profit factor", t("Drawdown maks."), "Trade"];
+  const heads = [
+    t("Profit bersih"),
+    t("Dalam USD"),
+    "Return",
+    "Win rate",
+    "Profit factor",
+    t("Drawdown maks."),
+    "Trade",
+  ];
   return (
     <Section title={t("Perbandingan akun")} lead={t("Hanya akun yang EA-nya terhubung")}>
       <table className="copyable">
@@ -44,7 +52,9 @@ export function AllAccountsTable({ data }: { data: AnswerForAll<"get_performance
           })}
         </tbody>
       </table>
-      <p className="figures-note no-print">{t("Grafik dan rincian per simbol ada di tiap akun: pilih akunnya di atas.")}</p>
+      <p className="figures-note no-print">
+        {t("Grafik dan rincian per simbol ada di tiap akun: pilih akunnya di atas.")}
+      </p>
     </Section>
   );
 }

@@ -24,7 +24,12 @@ export function EquityChart({ answer }: { answer: EquityAnswer }) {
       <div className="equity-legend">
         <span className="equity-key">Equity</span>
         <span className="equity-key equity-key-balance">Balance</span>
-        <button type="button" className="link no-print" aria-expanded={tableShown} onClick={() => showTable(!tableShown)}>
+        <button
+          type="button"
+          className="link no-print"
+          aria-expanded={tableShown}
+          onClick={() => showTable(!tableShown)}
+        >
           {t(tableShown ? "Sembunyikan tabel" : "Lihat sebagai tabel")}
         </button>
       </div>
@@ -93,7 +98,10 @@ function EquityPlot({ curve, currency }: Pick<EquityAnswer, "curve" | "currency"
               Floating: formatAmount(read.floating),
             },
             // Near the right edge it changes sides, so as not to cover the point that it tells of.
-            place: { top: 8, left: read.x + 12 > plotWidth - READOUT_WIDTH ? Math.max(0, read.x - READOUT_WIDTH) : read.x + 12 },
+            place: {
+              top: 8,
+              left: read.x + 12 > plotWidth - READOUT_WIDTH ? Math.max(0, read.x - READOUT_WIDTH) : read.x + 12,
+            },
           }
         }
       />

@@ -28,7 +28,10 @@ export function KeyFigures({ of: { overall, currency } }: { of: Performance }) {
         <KeyFigure label={t("Drawdown maks.")} note={formatWithUnit(overall.max_drawdown, currency)}>
           {percentText(overall.max_drawdown_pct)}
         </KeyFigure>
-        <KeyFigure label={t("Trade tertutup")} note={win === null ? undefined : t("rata-rata +{win} / {loss}", averages)}>
+        <KeyFigure
+          label={t("Trade tertutup")}
+          note={win === null ? undefined : t("rata-rata +{win} / {loss}", averages)}
+        >
           {formatNumber(overall.closed_trades, 0)}
         </KeyFigure>
       </dl>
@@ -54,7 +57,10 @@ export function ProfitPerPeriod({ of: { period, rows, currency } }: { of: Perfor
   }
   return (
     <Section title={t(title)} lead={t(lead, { up: rows.filter(({ profit }) => profit > 0).length, n: rows.length })}>
-      <ProfitBars rows={rows.map((row) => ({ label: periodText(row.period), value: row.profit }))} currency={currency} />
+      <ProfitBars
+        rows={rows.map((row) => ({ label: periodText(row.period), value: row.profit }))}
+        currency={currency}
+      />
       <details className="no-print">
         <summary className="figures-note">{t("Lihat sebagai tabel")}</summary>
         <table className="figures-values copyable">

@@ -7,7 +7,13 @@ import { useChosenMark, usePlotWidth } from "./use-plot.ts";
 
 const READOUT_WIDTH = 160;
 
-export function ProfitBars({ rows, currency }: { rows: readonly { label: string; value: number }[]; currency: string }) {
+export function ProfitBars({
+  rows,
+  currency,
+}: {
+  rows: readonly { label: string; value: number }[];
+  currency: string;
+}) {
   const hint = useId();
   const { box, width } = usePlotWidth(700, 300);
   const values = rows.map(({ value }) => value);
@@ -33,7 +39,12 @@ export function ProfitBars({ rows, currency }: { rows: readonly { label: string;
             <g key={label} className={value < 0 ? "loss" : "gain"} opacity={(chosen ?? i) === i ? 1 : 0.5}>
               <rect x={middle - barWidth / 2} y={top} width={barWidth} height={height} rx={3} fill="currentColor" />
               {extreme && (
-                <text className="plot-figure" x={middle} y={value < 0 ? top + height + 13 : top - 5} textAnchor="middle">
+                <text
+                  className="plot-figure"
+                  x={middle}
+                  y={value < 0 ? top + height + 13 : top - 5}
+                  textAnchor="middle"
+                >
                   {formatSigned(value)}
                 </text>
               )}

@@ -5,7 +5,7 @@ import { stored } from "../../state/stored.ts";
 import { chartView, ensureMarketScreen, marketScreen, requireControl } from "./handles.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "./op.ts";
 import { chartViewAnswer } from "./view-answer.ts";
-import { redrawn, wait } from "./waits.ts";
+import { redrawn, until, wait } from "./waits.ts";
 
 const APP_SCREENS: readonly ScreenRoute[] = [
   "ringkasan",
@@ -24,6 +24,7 @@ const APP_SCREENS: readonly ScreenRoute[] = [
 const MARKET_TABS: readonly PanelTabId[] = ["posisi", "analisis", "berita", "gambar", "data", "alert", "watchlist"];
 
 const SCREEN_OPENS_MS = 350;
+const FIGURES_COME_MS = 10_000;
 const LABEL_LENGTH = 120;
 
 const lastCategory = stored("zuv.set.cat", z.string(), "akun");
@@ -94,6 +95,8 @@ async function openScreen(request: WindowRequest) {
   else {
     location.hash = screen === "pengaturan" && tab ? `/pengaturan/${tab}` : `/${screen}`;
     await wait(SCREEN_OPENS_MS);
+    // It may be printed next, and figures over a long history take their time.
+    await until(() => !document.querySelector("#content [data-loading]"), FIGURES_COME_MS);
   }
   return screenState();
 }

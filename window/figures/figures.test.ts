@@ -1,0 +1,73 @@
+import { expect, test } from "vitest";
+import type { AccountSnapshot, AccountView } from "../../shared/status.ts";
+import { accountLine, accountTotals } from "./account-totals.ts";
+import { barsLayout } from "./bars-layout.ts";
+import { analyticDays } from "./choices.ts";
+import { equityLayout } from "./equity-layout.ts";
+import { GROUP_NAMES } from "./group-names.ts";
+
+const labels = (marks: { label: string }[]) => marks.map(({ label }) => label);
+
+test("this year's days begin with one", () => {
+  expect([new Date(2026, 0, 1), new Date(2026, 0, 2, 0, 30)].map((now) => analyticDays("ytd", now))).toEqual([1, 2]);
+});
+
+test.each([
+  ["symbol", "XAUUSDm", { name: "XAUUSD" }],
+  ["symbol", "US30.cash", { name: "US30.cash" }],
+  ["session", "Late (21-24 UTC)", { name: "Larut malam", under: "04–07 WIB, 05–08 WITA, 06–09 WIT" }],
+  ["hour", "09:00", { name: "09:00", under: "waktu server" }],
+  ["weekday", "Monday", { name: "Senin" }],
+] as const)("the %s %s is named for a reader", (by, group, name) => {
+  expect(GROUP_NAMES[by]({ group })).toEqual(name);
+});
+
+test("losses hang from the zero line, and periods are named back from the newest", () => {
+  const { grid, bars } = barsLayout([-12_500, ...Array(11).fill(-100)], 300);
+  expect(labels(grid)).toEqual(["−14 rb", "0", "1.250"]);
+  expect(new Set(bars.map(({ top }) => top))).toEqual(new Set([grid[1].y]));
+  expect(bars.flatMap(({ named }, i) => (named ? [i] : []))).toEqual([3, 7, 11]);
+  expect(bars.flatMap(({ extreme }, i) => (extreme ? [i] : []))).toEqual([0]);
+});
+
+test.each([
+  { values: [10_000, 10_400], scale: ["10.000", "10.100", "10.200", "10.300", "10.400"] },
+  { values: [10_000, 30_000], scale: ["10 rb", "15 rb", "20 rb", "25 rb", "30 rb"] },
+  { values: [0], scale: ["−1,0", "−0,5", "0,0", "0,5", "1,0"] },
+])("the scale of $values never says the same twice", ({ values, scale }) => {
+  const curve = values.map((equity, i) => ({ time: `${2025 + i}-12-30T10:00:00Z`, equity, balance: equity }));
+  const { grid, dates } = equityLayout(curve, 800);
+  expect(labels(grid)).toEqual(scale);
+  expect(labels(dates)).toEqual(values.length === 1 ? ["30/12"] : ["2025-12-30", "2026-12-30"]);
+});
+
+function account(kept: Partial<AccountSnapshot>, view: Partial<AccountView> = {}): AccountView {
+  const last: AccountSnapshot = {
+    ...{ name: "", company: "", currency: "USD", leverage: 500, balance: 0, equity: 1500, floating: -100, at: "then" },
+    ...{ margin_level: 900, positions: 1, margin_call_level: 100, stop_out_mode: null, trade_mode: null },
+    ...{ usd_per_unit: null, ...kept },
+  };
+  return {
+    ...{ key: "k", login: "1", server: "", alias: null, label: "1", color: 0, kind: null, demo: false, online: true },
+    ...{ healthy: true, heartbeatAgeSec: 0, build: null, ea: null, lastSeen: "", last, ...view },
+  };
+}
+
+test("only connected real money with a rate is added up", () => {
+  const lines = [
+    account({ currency: "USC", leverage: 100_000, margin_level: 5 }),
+    account({ currency: "EUR", usd_per_unit: 2, positions: 0, margin_level: null }),
+    account({ currency: "EUR" }),
+    account({ margin_level: 150 }, { demo: true }),
+    account({ margin_level: 10 }, { online: false }),
+  ].map((one) => accountLine(one, undefined));
+  expect(lines.map(({ leftOut }) => leftOut)).toEqual([undefined, undefined, "no-rate", "demo", "offline"]);
+  expect(accountTotals(lines)).toMatchObject({
+    equity: 3015,
+    floating: -201,
+    positions: 3,
+    holders: 3,
+    lowestMargin: { figures: { margin_level_pct: 150 } },
+  });
+  expect(accountTotals(lines.slice(4))).toMatchObject({ equity: undefined, positions: undefined });
+});
