@@ -33,7 +33,10 @@ test.each([
   { age: 300_001, enabled: false, calls: 0 },
 ])("a stored answer of $age ms shows at once; enabled $enabled, it is asked $calls times", async (row) => {
   const account = `${row.age} ${row.enabled}`;
-  texts.set(CACHE_KEY, JSON.stringify({ [`${account}|figures|{}`]: { data: { profit: 1 }, at: Date.now() - row.age } }));
+  texts.set(
+    CACHE_KEY,
+    JSON.stringify({ [`${account}|figures|{}`]: { data: { profit: 1 }, at: Date.now() - row.age } }),
+  );
   const { screen } = visit(account, row.enabled);
   expect(screen.getCurrentResult().data).toEqual({ profit: 1 });
   await vi.advanceTimersByTimeAsync(3_600_000);
