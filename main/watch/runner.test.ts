@@ -1,0 +1,166 @@
+import { spawn } from "node:child_process";
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { WatchEvent } from "../../core/watch/job.ts";
+import { WatchStore } from "../../core/watch/store/store.ts";
+import type { WatchConfig } from "../../shared/watch.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
+import { goldWatch } from "../../test/watch-plan.ts";
+import { DeskSessions } from "../seats/sessions.ts";
+import { StartQueue } from "../seats/start-queue.ts";
+import { SeatTokens } from "../seats/tokens.ts";
+import { watchNotes } from "./notes.ts";
+import { WatchRunner } from "./runner.ts";
+
+vi.setConfig({ testTimeout: 30_000 });
+const MINUTE = 60_000;
+const STAYS = "setTimeout(() => {}, 60000)";
+const nothing = () => {};
+
+/** At 08:00 WIB; sessions run `world.script`, and the test moves the clock and reports for them. */
+function office() {
+  const world = {
+    now: Date.parse("2026-03-02T01:00Z"),
+    script: STAYS,
+    parallel: 10,
+    held: "",
+    closed: [""],
+    bid: 2000,
+  };
+  const now = () => world.now;
+  const watches = new WatchStore(":memory:", nothing);
+  const events: string[] = [];
+  const sessions = new DeskSessions({
+    ...{ dir: freshFolder(), tokens: new SeatTokens(), starts: new StartQueue(), now, log: nothing },
+    shim: { command: "", args: [], env: {} },
+    launch: () => spawn(process.execPath, ["-e", world.script]),
+  });
+  const runner = new WatchRunner({
+    ...{ watches, sessions, now, onChanged: nothing, log: nothing },
+    market: { closed: async () => world.closed, prices: async () => new Map([["XAUUSD", world.bid]]) },
+    language: () => "id",
+    held: () => world.held,
+    parallel: () => world.parallel,
+    onEvent: ({ kind }) => events.push(kind),
+  });
+  onTestFinished(() => runner.stop());
+  runner.start();
+  return {
+    ...{ world, watches, runner, events },
+    watch: (config?: Partial<WatchConfig>, name = "Gold") =>
+      watches.save("Demo:1", name, goldWatch(config), "user", { enabled: true, now: now() }).id,
+    after(minutes: number) {
+      world.now += minutes * MINUTE;
+      return runner.tick();
+    },
+    ended: () => vi.waitUntil(() => runner.running === 0, 15_000),
+    /** Oldest first. */
+    rounds: (id: number) =>
+      watches.rounds
+        .of(id, 20)
+        .map(({ status, summary }) => summary || status)
+        .reverse(),
+  };
+}
+
+test("a late round is not made up for, and a reason to skip is written once", async () => {
+  const { watch, after, rounds, world, watches, runner } = office();
+  const id = watch();
+  await after(7.1);
+  expect([rounds(id), watches.get(id)?.next_at]).toEqual([[], "2026-03-02T01:10:00.000Z"]);
+  world.held = "paused";
+  await after(3);
+  await after(5);
+  expect([rounds(id), runner.runNow(id)]).toEqual([["paused"], "paused"]);
+  world.held = "";
+  await after(5);
+  expect([rounds(id), runner.runNow(id)]).toEqual([["paused", "running"], "Putaran sebelumnya masih berjalan."]);
+});
+
+test("a watch waits two minutes for a seat; a session ends after its grace or its time", async () => {
+  const { watch, after, rounds, world, watches, events, ended } = office();
+  world.parallel = 1;
+  const [first, second, third] = ["a", "b", "c"].map((name) => watch({ every_min: 60 }, name));
+  await after(60);
+  expect([first, second].map(rounds)).toEqual([["running"], []]);
+  watches.report(watches.rounds.running(first)!.id, { summary: "Flat.", findings: [], actions: [] }, world.now);
+  await after(0);
+  await after(0.5);
+  await ended();
+  await after(0);
+  await after(2);
+  await vi.waitUntil(() => after(4).then(() => events.length === 2), { timeout: 15_000, interval: 200 });
+  expect([first, second, third].map((id) => rounds(id)[0])).toEqual([
+    "Flat.",
+    "AI tidak selesai dalam batas waktu putaran.",
+    "Terlalu banyak putaran berjalan bersamaan (batas 1).",
+  ]);
+  expect([events, watches.rounds.get(1)]).toMatchObject([["report", "failed"], { model: "haiku" }]);
+});
+
+test.each([
+  ["Gold stands at 3,429.", "Sesi AI berakhir tanpa melaporkan hasil."],
+  ["usage limit reached", "Batas pemakaian Claude tercapai. Dicoba lagi pukul 08.35."],
+])("after a session that says %s the next round is: %s", async (said, next) => {
+  const { watch, after, rounds, world, ended, runner } = office();
+  world.script = `console.log(${JSON.stringify(said)})`;
+  const id = watch();
+  for (let round = 0; round < 2; round++) await after(5).then(ended);
+  expect(rounds(id)[1]).toBe(next);
+  runner.liftQuotaHold();
+  await after(5);
+  expect(rounds(id)[2]).toBe("running");
+});
+
+test("closed and quiet markets cost no round, and a slow drift adds up", async () => {
+  const { watch, after, rounds, world, ended } = office();
+  world.script = "";
+  const [both, quiet] = [
+    watch({ skip_closed: true, symbols: ["XAUUSD", "EURUSD"] }, "both"),
+    watch({ skip_quiet: true }),
+  ];
+  for (const [bid, ...closed] of [[2000, "XAUUSD"], [2000.6, "XAUUSD", "EURUSD"], [2001.2]] as [
+    number,
+    ...string[],
+  ][]) {
+    Object.assign(world, { bid, closed });
+    await after(5).then(ended);
+  }
+  const ran = "Sesi AI berakhir tanpa melaporkan hasil.";
+  expect([both, quiet].map(rounds)).toEqual([
+    [ran, "Pasar sedang tutup.", ran],
+    [ran, "Pasar nyaris tidak bergerak sejak putaran terakhir.", ran],
+  ]);
+});
+
+test("a round ends with the program, or at its next start", async () => {
+  const { watch, rounds, runner, watches, events } = office();
+  const id = watch();
+  runner.runNow(id);
+  await runner.stop();
+  watches.rounds.begin(id, 0);
+  runner.start();
+  expect([rounds(id), events]).toEqual([Array(2).fill("Aplikasi ditutup saat putaran ini berjalan."), []]);
+});
+
+test("the same refusal is a note once in half an hour; a sent order always is", () => {
+  const shown: string[] = [];
+  let minutes = 0;
+  const note = watchNotes(
+    ({ body }) => shown.push(body),
+    () => minutes * MINUTE,
+  );
+  const told: [number, WatchEvent["kind"], string][] = [
+    [0, "refused", "lot 0.1"],
+    [29, "refused", "lot 1,25"],
+    [29, "refused", "spread 3"],
+    [29, "skipped", "passed"],
+    [29, "sent", "bought"],
+    [29, "sent", "bought"],
+    [30, "refused", "lot 2"],
+  ];
+  for (const [at, kind, text] of told) {
+    minutes = at;
+    note({ kind, text, watch: undefined, finding: undefined });
+  }
+  expect(shown).toEqual(["lot 0.1", "spread 3", "bought", "bought", "lot 2"]);
+});

@@ -1,0 +1,140 @@
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { closeDb, openDb } from "../../core/store/db.ts";
+import type { WindowApi } from "../../shared/api.ts";
+import type { WatchBoardData } from "../../shared/desks.ts";
+import type { WatchConfig } from "../../shared/watch.ts";
+import { type CliScript, installCli, PROGRAM } from "../../sim/cli/install.ts";
+import { until } from "../harness.ts";
+import { isOpening } from "../team-plan.ts";
+import { GOLD_BUY, GOLD_LIMIT, goldWatch, reporting } from "../watch-plan.ts";
+import { freshData } from "./data.ts";
+import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+
+declare const zuv: WindowApi;
+
+const LIMIT = { timeout: 120_000 };
+
+/** The program in LIVE with a watch on gold, which is held at 2000; its rounds are the scripted AI program's. */
+async function withWatch(config?: Partial<WatchConfig>) {
+  const { dataDir, port } = await freshData({ dryRun: false });
+  const install = (script: CliScript) => installCli(join(dataDir, "cli"), "claude", script);
+  const env = { ZUV_WATCH_CLI: PROGRAM, ZUV_TEAM_CLI: PROGRAM, SIM_CLI_SCRIPT: install({}), ZUV_TASK_MS: "200" };
+  const terminal = await openTerminal({ port });
+  terminal.setPrice("XAUUSD", 2000, 0);
+  terminal.setCalendar([]);
+  async function start() {
+    const opened = await openProgram(dataDir, env);
+    await terminalConnected(opened.page);
+    return opened;
+  }
+  let running = await start();
+  const args = { name: "Gold", ...goldWatch(), every_min: 1440, enabled: true, ...config };
+  expect(await running.page.evaluate((args) => zuv.tool("save_watch", args), args)).toMatchObject({ ok: true });
+
+  const shows = (what: string, holds: (board: WatchBoardData) => unknown) =>
+    until(
+      what,
+      async () => {
+        const answer = await running.page.evaluate(() => zuv.watchBoard());
+        return answer.ok && answer.data && holds(answer.data) ? answer.data : undefined;
+      },
+      40_000,
+    );
+  return {
+    ...{ dataDir, terminal, shows },
+    running: () => running,
+    opens: () => terminal.commands("trade").filter(({ params }) => isOpening(params)).length,
+    /** Lets the time pass to the next round, as soon as the last one's session is gone. */
+    async round(script: CliScript) {
+      await until("the last session's end", () => readdirSync(join(dataDir, "watch", "run")).length === 0, 40_000);
+      install(script);
+      const db = openDb(join(dataDir, "data", "store.sqlite"));
+      db.prepare("UPDATE watches SET next_at = ?").run(new Date().toISOString());
+      closeDb(db);
+    },
+    async killed(meanwhile = () => {}) {
+      await running.program.stop("SIGKILL");
+      meanwhile();
+      running = await start();
+    },
+  };
+}
+
+test("a watch runs a fast day with its rounds, findings and tickets", LIMIT, async () => {
+  const { round, shows, terminal, running, opens } = await withWatch();
+  const { page, program } = running();
+  const pushed = page.evaluate(() => new Promise<void>((changed) => void zuv.onWatchChanged(changed)));
+  const sneak = { call: "quick_order", args: { symbol: "XAUUSD", side: "BUY", volume: 0.01 } };
+  await round({ steps: [sneak, ...reporting({ findings: [GOLD_BUY], note: "Guard it above 2005." })] });
+  await pushed;
+  const [{ id, ticket }] = (await shows("the order", ({ findings }) => findings[0]?.status === "sent")).findings;
+  await page.evaluate((id) => zuv.watchRate(id, "bad", { rule: "Only limits." }), id);
+  expect(await page.evaluate(() => zuv.watchBrief(1))).toMatchObject({
+    data: expect.stringContaining("Guard it above"),
+  });
+
+  // This round is only played if its brief carries the correction.
+  terminal.setPrice("XAUUSD", 2010);
+  const actions = [{ do: "move_sl", ticket, sl: 2005, reason: "It is in profit." }];
+  await round({ briefs: { "Only limits.": reporting({ actions, corrections_used: [1] }) } });
+  await shows("the stop's move", ({ actions }) => actions[0]?.status === "done");
+  terminal.setPrice("XAUUSD", 2005);
+  await shows("the result", ({ findings }) => findings[0].outcome);
+
+  await round({ briefs: { "+0.5 R": reporting({ findings: [{ ...GOLD_LIMIT, void_beyond: 1998 }] }) } });
+  await shows("the waiting order", ({ findings }) => findings.length === 2 && findings[0].open);
+  terminal.setPrice("XAUUSD", 1998);
+  await shows("its cancelling", ({ findings }) => !findings[0].open);
+
+  await round({ steps: [{ complain: "usage limit reached" }, { exit: 1 }] });
+  expect(await shows("the hold", ({ quota }) => quota)).toMatchObject({
+    watches: [{ open: 0, running: false, tally: { won: 1, net_r: 0.5 }, avg: { haiku: { rounds: 3, tokens: 120 } } }],
+    findings: [{}, { outcome: { kind: "sl", profit: 5 } }],
+    rounds: [{ status: "failed" }, { status: "done" }, { used: [1], actions: 1 }, { findings: 1 }],
+    today: { rounds: 4, tokens: 360 },
+  });
+  expect([opens(), terminal.account.positions.size, terminal.account.orders.size]).toEqual([2, 0, 0]);
+  await page.evaluate(() => zuv.watchLiftQuota());
+  await shows("the hold's end", ({ quota }) => !quota);
+  for (const told of ["keep awake: on", "Gold: order terkirim", "Gold: order dibatalkan", "batas pemakaian Claude"]) {
+    await until(told, () => program.output().includes(told));
+  }
+});
+
+test("with a lost answer and a kill nothing is sent twice, and the tickets tell the truth", LIMIT, async () => {
+  const { round, shows, terminal, killed, opens } = await withWatch();
+  terminal.fault("trade", { drop: "after", match: isOpening, times: 1 });
+  await round({ steps: reporting({ findings: [GOLD_BUY] }) });
+  await shows("the lost order", ({ findings }) => findings[0]?.open);
+  terminal.close([...terminal.account.positions.keys()][0]);
+  await shows("the user's own closing", ({ findings }) => findings[0].outcome?.kind === "closed");
+
+  terminal.fault("trade", { silent: true, match: isOpening });
+  await round({ steps: reporting({ findings: [GOLD_LIMIT] }) });
+  await until("the second order", () => opens() === 2, 40_000);
+  await killed(() => {
+    terminal.setPrice("XAUUSD", 1995);
+    terminal.setPrice("XAUUSD", 2020);
+  });
+  const { findings } = await shows("its result", ({ findings }) => findings[0].outcome);
+  expect(findings[0]).toMatchObject({ status: "sent", lot: 0.01, outcome: { kind: "tp", profit: 25, r: 2.5 } });
+  expect(opens()).toBe(2);
+});
+
+test("a team's watch makes its finding a case", LIMIT, async () => {
+  const { round, shows, opens } = await withWatch({ entry: "team" });
+  await round({
+    briefs: { "market watcher": reporting({ findings: [GOLD_BUY, GOLD_LIMIT] }) },
+    steps: [{ wait: 60_000 }],
+  });
+  const { findings } = await shows("both answers", ({ findings }) => findings[0]?.status_note);
+  expect([findings, opens()]).toMatchObject([
+    [
+      { status_note: "Tidak diserahkan ke Tim: Tim masih mengerjakan peluang lain di XAUUSD." },
+      { status: "handed", team: { id: 1, simulated: false } },
+    ],
+    0,
+  ]);
+});

@@ -1,0 +1,146 @@
+import { expect, test, vi } from "vitest";
+import type { Finding, WatchConfig } from "../shared/watch.ts";
+import { isOpening } from "./team-plan.ts";
+import { watchCore } from "./watch-core.ts";
+import { GOLD_LIMIT } from "./watch-plan.ts";
+
+vi.setConfig({ testTimeout: 20_000 });
+
+test("findings are sized and sent one after the other, up to the day's limit", async () => {
+  const { watch, found, terminal, watches, kinds, clock } = await watchCore({}, { maxLot: 0.05 });
+  const gold = watch({ sizing: { mode: "risk", percent: 1 }, max_entries_day: 2 });
+  const [market, limit, third] = await found(gold, {}, GOLD_LIMIT, {});
+  expect(market).toMatchObject({
+    status: "sent",
+    status_note: "Buy 0.05 lot XAUUSD dibuka, SL 1990. Risiko 1% meminta 0.1 lot; dipotong batas lot akun 0.05.",
+    size: { entry: 2000, wanted: 0.1, cut: "lot_limit", risk_money: 50, risk_pct: 0.5 },
+  });
+  expect(terminal.account.positions.get(market.ticket!)).toMatchObject({ sl: 1990, tp: 2020, comment: "pantau#1:1" });
+  expect(terminal.account.orders.get(limit.ticket!)?.time_expiration).toBeGreaterThan(0);
+  expect(third.status_note).toBe("Batas 2 entry sehari untuk pantauan ini sudah tercapai.");
+  expect([kinds(), watches.tickets.openOf(gold.id).length]).toEqual([["sent", "sent", "skipped"], 2]);
+  clock.ahead = 86_400_000;
+  expect(await found(gold, {})).toMatchObject([{ status: "sent" }]);
+});
+
+test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
+  [{ void_beyond: 2000 }, {}, "skipped", /batas batal/],
+  [{ ...GOLD_LIMIT, entry: 2000 }, {}, "skipped", /a buy limit waits below the price \(2000\), not at 2000/],
+  [{ sl: 2000 }, {}, "skipped", /the stop loss of a buy must be below the entry/],
+  [{ side: "sell", sl: 2010 }, {}, "skipped", /the take profit of a sell must be below the entry/],
+  [{ symbol: "GBPUSD", sl: 0.1 }, {}, "refused", /ditolak penjaga risiko/],
+  [{ symbol: "NOTHING" }, {}, "refused", /tidak bisa dibaca/],
+  [{}, { exits: "manual", sizing: { mode: "risk", percent: 1 } }, "refused", /Pakai lot tetap/],
+])("%j of a watch with %j is %s", async (finding, config, status, words) => {
+  const { watch, found, opens } = await watchCore();
+  const [ended] = await found(watch(config), finding);
+  expect([ended.status, ended.status_note, ended.lot, opens()]).toEqual([
+    status,
+    expect.stringMatching(words),
+    null,
+    0,
+  ]);
+});
+
+test("simulation and the pause send nothing; manual exits send no levels", async () => {
+  const { watch, found, rt, opens, terminal } = await watchCore();
+  const gold = watch({ exits: "manual" });
+  rt.setDryRun(true);
+  expect(await found(gold, {})).toMatchObject([{ status: "dry_run", lot: 0.01, ticket: null }]);
+  rt.setDryRun(false);
+  rt.setAiPause(true, "user");
+  expect([(await found(gold, {}))[0].status, opens()]).toEqual(["refused", 0]);
+  rt.setAiPause(false, "user");
+  expect(await found(gold, {})).toMatchObject([{ status: "sent", size: null }]);
+  expect([...terminal.account.positions.values()]).toMatchObject([{ sl: 0, tp: 0 }]);
+});
+
+test("a finding that waits is sent once on its user's word, passed on, or expires", async () => {
+  const { watch, found, desk, watches, opens, kinds, clock } = await watchCore();
+  const gold = watch({ entry: "ask" });
+  const [first, second] = await found(gold, {}, {}, {});
+  watches.setEnabled(gold, false, 0);
+  const clicks = await Promise.allSettled([desk.decide(first.id, "send"), desk.decide(first.id, "send"), desk.tick()]);
+  expect(clicks).toMatchObject([{ value: { status: "sent" } }, { status: "rejected" }, {}]);
+  await desk.decide(second.id, "skip");
+  clock.ahead = 3_600_000;
+  await desk.tick();
+  expect([kinds().slice(2), opens()]).toEqual([["waiting", "sent", "skipped", "expired"], 1]);
+});
+
+test("a watch that is switched off while its order is being sized sends nothing", async () => {
+  const { watch, found, watches, terminal, opens } = await watchCore();
+  const gold = watch();
+  void terminal.next("limits").then(() => watches.setEnabled(gold, false, 0));
+  expect([(await found(gold, {}))[0].status, opens()]).toEqual(["skipped", 0]);
+});
+
+test.each([
+  ["after", "sent", /dibuka/],
+  ["before", "refused", /^Jawaban MT5 hilang dan ordernya tidak ada/],
+] as const)("when the line is cut %s the order, it is %s", async (drop, status, words) => {
+  const { watch, found, terminal, opens } = await watchCore();
+  terminal.fault("trade", { drop, match: isOpening });
+  const [ended] = await found(watch(), {});
+  expect([ended.status, ended.status_note, opens()]).toEqual([status, expect.stringMatching(words), 1]);
+});
+
+test("an order that nobody knows of is not called refused, counts, and is booked when the broker can be asked", async () => {
+  const { watch, found, terminal, desk, watches, kinds, opens } = await watchCore();
+  const gold = watch({ max_entries_day: 1 });
+  terminal.fault("trade", { drop: "after", match: isOpening });
+  const mend = terminal.fault("history", { refuse: "busy", match: () => opens() > 0 });
+  const [lost, next] = await found(gold, {}, {});
+  expect([lost.status, lost.status_note, next.status]).toEqual([
+    "sending",
+    expect.stringContaining("pantau#1:1"),
+    "skipped",
+  ]);
+  await desk.tick();
+  // Meanwhile it reaches its target, and its watch is deleted.
+  terminal.setPrice("XAUUSD", 2020);
+  watches.remove(gold.id);
+  mend();
+  await desk.tick();
+  expect([kinds(), opens()]).toEqual([["unsure", "skipped", "sent"], 1]);
+  await desk.tick();
+  expect(watches.tickets.ofFinding(lost.id)?.outcome).toMatchObject({ kind: "tp", r: 2 });
+});
+
+test("after a kill the broker says what became of what was being sent", async () => {
+  const { watch, reported, terminal, desk, watches, opens } = await watchCore();
+  const gold = watch();
+  const { findings, actions } = reported(gold, [{}, {}], [{ do: "close", ticket: 1, reason: "It is over." }]);
+  const serverTime = terminal.market.clock.server();
+  for (const { id } of findings) {
+    watches.findings.claimFinding(id, "new", "sending");
+    watches.findings.setFindingSize(id, { lot: 0.01, size: null, serverTime });
+  }
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 } as const;
+  const { ticket } = terminal.open({ ...order, comment: "pantau#1:1" });
+  terminal.open({ ...order, comment: "pantau#1:2", time: serverTime - 3600 });
+  await desk.tick();
+  expect(watches.findings.ofRound(actions[0].round_id)).toMatchObject([
+    { status: "sent", ticket, lot: 0.01 },
+    { status: "refused", status_note: expect.stringMatching(/^Aplikasi ditutup/) },
+  ]);
+  expect([watches.actions.of(gold.id, 1)[0].status, opens()]).toEqual(["unknown", 0]);
+});
+
+test("a team's watch hands over and never sends, also when the team refuses or is slow", async () => {
+  const handOver = vi.fn().mockRejectedValueOnce(new Error("busy\n now"));
+  const { watch, found, opens, clock, desk } = await watchCore({ handOver });
+  handOver.mockImplementation(async () => {
+    clock.ahead = 3_600_000;
+    await desk.tick();
+    return { ok: true, case_id: 7, simulated: false };
+  });
+  expect(await found(watch({ entry: "team" }), {}, GOLD_LIMIT)).toMatchObject([
+    { status: "not_handed", status_note: "Tidak diserahkan ke Tim: busy now" },
+    { status: "handed", team_case: 7 },
+  ]);
+  expect([handOver.mock.lastCall?.[0].request, opens()]).toEqual([
+    'Pantau "Gold" menemukan Buy Limit XAUUSD (M15): entry 1995, SL 1985, TP 2020. Periksa ulang dan eksekusi bila layak. Alasan: The trend holds.',
+    0,
+  ]);
+});

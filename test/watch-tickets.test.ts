@@ -1,0 +1,100 @@
+import { expect, test, vi } from "vitest";
+import { watchCore } from "./watch-core.ts";
+import { GOLD_BUY, GOLD_LIMIT } from "./watch-plan.ts";
+
+vi.setConfig({ testTimeout: 20_000 });
+const reason = "It is time.";
+const isReal = (params: Record<string, unknown>) => params.dry === "0";
+
+async function entered(finding = GOLD_BUY, commission = 0) {
+  const core = await watchCore({}, { commission });
+  const gold = core.watch();
+  const [{ id, ticket }] = await core.found(gold, finding);
+  const booked = () => core.watches.tickets.ofFinding(id)!;
+  const tickUntil = (holds: () => unknown) => vi.waitUntil(() => core.desk.tick().then(holds), { timeout: 10_000 });
+  return { ...core, gold, id, on: { ticket: ticket!, reason }, booked, tickUntil };
+}
+
+test("a position's stop moves only towards profit; closed early, its result counts every cost", async () => {
+  const { acted, gold, on, terminal, booked, tickUntil, watch, rt } = await entered(GOLD_BUY, 7);
+  const refusals = [
+    await acted(gold, { do: "move_sl", sl: 1989.99, ...on }),
+    await acted(gold, { do: "cancel_order", ...on }),
+    await acted(watch({}, "Another"), { do: "close", ...on }),
+  ];
+  expect(refusals.map(({ status_note }) => status_note)).toEqual(
+    [/posisi awalnya \(1990\)/, /sudah terisi/, /bukan milik/].map((words) => expect.stringMatching(words)),
+  );
+  await acted(gold, { do: "move_sl", sl: 1995, ...on });
+  expect(terminal.account.positions.get(on.ticket)).toMatchObject({ sl: 1995, tp: 2020 });
+  rt.setDryRun(true);
+  expect([(await acted(gold, { do: "close", ...on })).status, booked().closed_at]).toEqual(["dry_run", null]);
+  rt.setDryRun(false);
+  terminal.setPrice("XAUUSD", 2005);
+  await vi.waitUntil(async () => (await rt.account().broker.getPositions())[0].profit === 5);
+  expect((await acted(gold, { do: "close", ...on })).status_note).toContain("lebih awal (+5.00): It is time.");
+  await tickUntil(() => booked().outcome);
+  const { kind, r, profit, closed_at } = booked().outcome!;
+  expect([kind, r, profit]).toEqual(["closed", 0.5, expect.closeTo(terminal.account.balance - 10_000)]);
+  expect(profit).toBeLessThan(5);
+  expect(Math.abs(Date.parse(closed_at) - Date.now())).toBeLessThan(60_000);
+});
+
+test("a waiting order may be changed but not widened, and starts with its new stop", async () => {
+  const { acted, gold, on, terminal, booked, tickUntil } = await entered(GOLD_LIMIT);
+  expect((await acted(gold, { do: "modify_order", price: 1996, ...on })).status_note).toContain("lebih lebar");
+  expect((await acted(gold, { do: "modify_order", price: 1995, ...on })).status_note).toContain(
+    "Tidak ada yang berubah",
+  );
+  expect((await acted(gold, { do: "modify_order", price: 1990, sl: 1982, ...on })).status_note).toContain(
+    "(harga 1990, SL 1982)",
+  );
+  terminal.setPrice("XAUUSD", 1990);
+  terminal.setPrice("XAUUSD", 1982);
+  await tickUntil(() => booked().outcome);
+  expect(booked().outcome).toMatchObject({ kind: "sl", entry: 1990, r: -1, profit: -8 });
+});
+
+test.each([
+  ["after", false, "done"],
+  ["before", false, "refused"],
+  ["after", true, "unknown"],
+] as const)("a close whose line is cut %s it (broker silent: %s) is %s", async (drop, silent, status) => {
+  const { acted, gold, on, terminal } = await entered();
+  terminal.fault("trade", { drop, match: isReal });
+  if (silent) terminal.fault("*", { refuse: "busy", match: (params) => terminal.sent > 1 && !isReal(params) });
+  expect([(await acted(gold, { do: "close", ...on })).status, terminal.sent]).toEqual([status, 2]);
+});
+
+test.each(["time", "void level"])("an order past its %s is cancelled, also while AI trading is paused", async (why) => {
+  const { rt, terminal, clock, booked, watches, id, tickUntil, desk } = await entered({
+    ...GOLD_LIMIT,
+    void_beyond: 1997,
+  });
+  await desk.tick();
+  expect(terminal.account.orders.size).toBe(1);
+  rt.setAiPause(true, "user");
+  if (why === "time") clock.ahead = 3_600_000;
+  else terminal.setPrice("XAUUSD", 1997);
+  await tickUntil(() => booked().closed_at);
+  await desk.tick();
+  expect([terminal.account.orders.size, booked().outcome]).toEqual([0, null]);
+  expect(watches.findings.get(id)?.status_note).toContain("dibatalkan aplikasi");
+  clock.ahead += 60_000;
+  await desk.tick();
+  expect(booked().outcome?.kind).toBe("not_filled");
+});
+
+test("one empty list closes no ticket, and one that the broker shows again is open again", async () => {
+  const { terminal, desk, booked, tickUntil, clock, rt } = await entered();
+  const mend = terminal.fault("positions", { answer: [] });
+  await vi.waitUntil(async () => (await rt.account().broker.getPositions()).length === 0);
+  await desk.tick();
+  expect(booked().closed_at).toBeNull();
+  await desk.tick();
+  clock.ahead = 120_000;
+  await desk.tick();
+  expect(booked()).toMatchObject({ closed_at: expect.any(String), outcome: null });
+  mend();
+  await tickUntil(() => booked().closed_at === null);
+});
