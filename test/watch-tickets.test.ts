@@ -66,6 +66,18 @@ test.each([
   expect([(await acted(gold, { do: "close", ...on })).status, terminal.sent]).toEqual([status, 2]);
 });
 
+test("the empty lists of a terminal without its broker close nothing", async () => {
+  const { acted, gold, on, terminal, desk, booked } = await entered();
+  terminal.fault("trade", { drop: "before", match: isReal });
+  const match = () => terminal.sent > 1;
+  terminal.fault("positions", { answer: [], match });
+  terminal.fault("account", { bend: (account) => Object.assign({}, account, { broker_connected: false }), match });
+  expect((await acted(gold, { do: "close", ...on })).status).toBe("unknown");
+  await desk.tick();
+  await desk.tick();
+  expect(booked().closed_at).toBeNull();
+});
+
 test.each(["time", "void level"])("an order past its %s is cancelled, also while AI trading is paused", async (why) => {
   const { rt, terminal, clock, booked, watches, id, tickUntil, desk } = await entered({
     ...GOLD_LIMIT,

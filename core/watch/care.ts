@@ -75,8 +75,6 @@ async function settle({ watches, broker, now, changed }: Job, closed: WatchTicke
     broker.getHistory(Math.min(days, MAX_HISTORY_DAYS)),
     broker.getAccount(),
   ]);
-  // Without its broker a terminal's history lacks what happened last.
-  if (account.broker_connected === false) return;
   for (const own of closed) {
     const outcome = outcomeOf(own, watches.findings.get(own.finding_id), deals, account, now());
     if (!outcome) continue;

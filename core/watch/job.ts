@@ -75,11 +75,16 @@ export interface Held {
   positions: Map<number, Position>;
 }
 
-/** Orders first: one that fills between the two reads is then met twice, and not never. */
+/**
+ * Orders first: one that fills between the two reads is then met twice, and not never. Fails for a terminal without its
+ * broker, whose lists prove nothing.
+ */
 export async function readHeld(broker: Broker): Promise<Held> {
   const byTicket = <T extends { ticket: number }>(list: T[]) => new Map(list.map((one) => [one.ticket, one]));
   const orders = byTicket(await broker.getPendingOrders());
-  return { orders, positions: byTicket(await broker.getPositions()) };
+  const positions = byTicket(await broker.getPositions());
+  if ((await broker.getAccount()).broker_connected === false) throw new Error("MT5 has no connection to its broker");
+  return { orders, positions };
 }
 
 export const holds = ({ orders, positions }: Held, ticket: number): boolean =>

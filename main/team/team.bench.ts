@@ -9,26 +9,36 @@ import { type CliScript, installCli, PROGRAM } from "../../sim/cli/install.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { GOLD_PLAN } from "../../test/team-plan.ts";
 import { agreeingTeam } from "../../test/team-script.ts";
+import { GOLD_LIMIT, goldWatch, reporting } from "../../test/watch-plan.ts";
 import { scriptLaunch } from "../ai-clients/claude-cli.ts";
 import { shimCommand } from "../ai-clients/shim-command.ts";
 import { McpHost } from "../mcp/host.ts";
 import { DeskSessions } from "../seats/sessions.ts";
 import { StartQueue } from "../seats/start-queue.ts";
 import { SeatTokens } from "../seats/tokens.ts";
+import { marketReads } from "../watch/market-reads.ts";
+import { WatchRunner } from "../watch/runner.ts";
 import { teamBoard } from "./board.ts";
 import { TeamCoordinator } from "./coordinator.ts";
 
 const ACCOUNTS = 10;
 const SYMBOLS = ["XAUUSD", "EURUSD", "GBPUSD"];
+const WATCHES_EACH = 5;
 const STORED = 50_000;
 const MB = 1_000_000;
 const ASKED = { request: "look", mode: "auto", challenger: true, simulated: false, trigger: "user" } as const;
 const nothing = () => {};
 
-function sessionsIn(folder: string, script: CliScript, tokens = new SeatTokens()) {
-  const launch = scriptLaunch(PROGRAM, { SIM_CLI_SCRIPT: installCli(join(folder, "cli"), "claude", script) });
+function sessionsIn(
+  folder: string,
+  script: CliScript,
+  tokens = new SeatTokens(),
+  starts = new StartQueue(),
+  desk = "team",
+) {
+  const launch = scriptLaunch(PROGRAM, { SIM_CLI_SCRIPT: installCli(join(folder, "cli"), desk, script) });
   const shim = shimCommand(resolve("dist"), folder);
-  return new DeskSessions({ dir: join(folder, "team"), tokens, shim, launch, starts: new StartQueue(), log: nothing });
+  return new DeskSessions({ dir: join(folder, desk), tokens, shim, launch, starts, log: nothing });
 }
 
 async function withCore<T>(work: (core: Awaited<ReturnType<typeof startCore>>) => Promise<T>, poke = nothing) {
@@ -41,7 +51,7 @@ async function withCore<T>(work: (core: Awaited<ReturnType<typeof startCore>>) =
   }
 }
 
-/** Each case through its analyst, challenger and risk manager, to an order that waits far below the market. */
+/** Each case through its analyst, challenger and risk manager, and each round, to an order that waits far below the market. */
 async function casesAtOnce() {
   let coordinator: TeamCoordinator | undefined;
   return withCore(
@@ -49,32 +59,50 @@ async function casesAtOnce() {
       const port = rt.bridge.address.split(":")[1];
       const args = ["dist/sim.js", "--port", port, "--terminals", String(ACCOUNTS)];
       const terminals = spawn(process.execPath, args, { stdio: "ignore" });
-      const seats = new SeatTokens();
+      const [seats, starts] = [new SeatTokens(), new StartQueue()];
       const host = new McpHost({ userData: folder, registerTools: rt.registerTools, seats, log: nothing });
       const plan = { ...GOLD_PLAN, order_type: "limit", entry_from: 0.5, entry_to: 0.5, sl: 0.49, tps: [0.6] } as const;
       coordinator = new TeamCoordinator({
         ...{ team: rt.team, desk: rt.teamDesk, now: Date.now },
         ...{ onEvent: nothing, onSessions: nothing, onEnded: nothing, log: nothing },
-        sessions: sessionsIn(folder, agreeingTeam({ ...plan, tps: [...plan.tps] }), seats),
+        sessions: sessionsIn(folder, agreeingTeam({ ...plan, tps: [...plan.tps] }), seats, starts),
         prefs: () => ({ preset: "hemat", models: {}, language: "en" }),
         held: () => undefined,
+      });
+      const findings = [{ ...GOLD_LIMIT, symbol: "EURUSD", entry: 0.5, sl: 0.49, tp: 0.6 }];
+      const runner = new WatchRunner({
+        ...{ watches: rt.watches, market: marketReads(rt), now: Date.now },
+        ...{ onEvent: nothing, onChanged: nothing, log: nothing },
+        sessions: sessionsIn(folder, { steps: reporting({ findings }) }, seats, starts, "watch"),
+        language: () => "en",
+        held: () => undefined,
+        parallel: () => ACCOUNTS * WATCHES_EACH,
       });
       try {
         await host.start();
         while (rt.online().length < ACCOUNTS) await sleep(100);
         coordinator.start();
+        runner.start();
         const delay = monitorEventLoopDelay({ resolution: 5 });
         delay.enable();
         for (const { key, broker } of rt.online()) {
           const symbols = await Promise.all(SYMBOLS.map((symbol) => resolveSymbol(broker, symbol)));
           for (const symbol of symbols) rt.withAccount(key, () => rt.team.open({ ...ASKED, symbol }));
+          for (let n = 0; n < WATCHES_EACH; n++) {
+            runner.runNow(rt.watches.save(key, `W${n}`, goldWatch({ symbols }), "user", {}).id);
+          }
         }
-        while (rt.team.running().some(({ status }) => status !== "waiting_entry")) await sleep(500);
+        while (runner.running > 0 || rt.team.running().some(({ status }) => status !== "waiting_entry"))
+          await sleep(500);
         delay.disable();
-        const [p99, sent] = [delay.percentile(99) / 1e6, rt.team.running().length];
-        return { figure: `${p99.toFixed(0)} ms (${sent} orders)`, ok: p99 < 50 && sent === ACCOUNTS * SYMBOLS.length };
+        const tickets = rt.online().flatMap(({ key }) => rt.watches.tickets.openTickets(key));
+        const [p99, sent] = [delay.percentile(99) / 1e6, rt.team.running().length + tickets.length];
+        return {
+          figure: `${p99.toFixed(0)} ms (${sent} orders)`,
+          ok: p99 < 50 && sent === ACCOUNTS * (SYMBOLS.length + WATCHES_EACH),
+        };
       } finally {
-        await coordinator.stop();
+        await Promise.all([coordinator.stop(), runner.stop()]);
         terminals.kill();
         await host.stop();
       }
@@ -121,5 +149,9 @@ const endlessLine = () =>
 export const benches = [
   { what: "heap grown by 100 MB without a line end from a session", bound: "< 40 MB", run: endlessLine },
   { what: "the team's board and open cases, of 50,000 stored", bound: "< 50 ms", run: boardOfMany },
-  { what: "thirty team cases on ten accounts at once: event loop delay, p99", bound: "< 50 ms", run: casesAtOnce },
+  {
+    what: "thirty team cases and fifty rounds on ten accounts at once: event loop delay, p99",
+    bound: "< 50 ms",
+    run: casesAtOnce,
+  },
 ];

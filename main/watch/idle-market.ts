@@ -16,6 +16,7 @@ export class IdleMarket {
   readonly #reads: MarketReads;
   /** Each watch's bids at its last round: a slow drift over skipped rounds adds up. */
   readonly #lastPrices = new Map<number, Map<string, number>>();
+  /** Its bids at the last look, whose round may not have got a seat. */
   readonly #seen = new Map<number, Map<string, number>>();
 
   constructor(reads: MarketReads) {

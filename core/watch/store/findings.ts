@@ -14,6 +14,7 @@ import { readJson } from "../../store/json.ts";
 import { iso, type Log, MAX_SENTENCE, rowReader } from "./rows.ts";
 
 const GOOD_EXAMPLES = 3;
+const storedSize = findingSize.nullable();
 
 interface Row extends Omit<WatchFinding, keyof Finding | "size" | "rating"> {
   data: string;
@@ -28,7 +29,7 @@ const readFinding = ({ data, sizing, rating, ...row }: Row): WatchFinding => ({
   ...finding.parse(JSON.parse(data)),
   ...row,
   rating: rating === "good" || rating === "bad" ? rating : null,
-  size: readJson(findingSize.nullable(), sizing, null),
+  size: readJson(storedSize, sizing, null),
 });
 
 /** The entries that rounds proposed. A finding moves only from the status that its mover names: never twice. */

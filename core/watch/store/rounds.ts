@@ -14,6 +14,7 @@ export interface Spent {
 
 const AVERAGED = 200;
 const numbers = z.array(z.number());
+const storedUsage = roundUsage.nullable();
 
 const ROUNDS = `SELECT id, watch_id, at, status, summary, model, tokens, cost_usd, ms, usage, used,
   (SELECT count(*) FROM watch_findings WHERE round_id = watch_rounds.id) AS findings,
@@ -41,7 +42,7 @@ export class Rounds {
   }
 
   running(watchId: number): WatchRound | undefined {
-    return this.#where("watch_id = ? AND status = 'running' ORDER BY id DESC LIMIT 1", watchId)[0];
+    return this.#where("watch_id = ? AND status = 'running'", watchId)[0];
   }
 
   /** Newest first, as are the account's. */
@@ -56,8 +57,8 @@ export class Rounds {
   /** Answers whether it was still running. */
   end(id: number, status: "done" | "failed", summary: string, used: number[] = []): boolean {
     const text = "UPDATE watch_rounds SET status = ?, summary = ?, used = ? WHERE id = ? AND status = 'running'";
-    const numbers = used.length > 0 ? JSON.stringify(used) : null;
-    return sql(this.#db, text).run(status, summary.slice(0, MAX_SENTENCE), numbers, id).changes > 0;
+    const followed = used.length > 0 ? JSON.stringify(used) : null;
+    return sql(this.#db, text).run(status, summary.slice(0, MAX_SENTENCE), followed, id).changes > 0;
   }
 
   /** For the rounds whose sessions ended with an earlier run of the program; answers how many. */
@@ -107,7 +108,7 @@ export class Rounds {
       .all(...values)
       .map((row) => ({
         ...row,
-        usage: readJson(roundUsage.nullable(), row.usage, null),
+        usage: readJson(storedUsage, row.usage, null),
         used: readJson(numbers, row.used, []),
       }));
   }

@@ -77,7 +77,7 @@ export function makeTables(db: Db): void {
   db.exec(`
     CREATE INDEX IF NOT EXISTS watch_rounds_watch ON watch_rounds (watch_id, id);
     CREATE INDEX IF NOT EXISTS watch_rounds_at ON watch_rounds (watch_id, at);
-    CREATE INDEX IF NOT EXISTS watch_rounds_running ON watch_rounds (watch_id, id, status) WHERE status = 'running';
+    CREATE INDEX IF NOT EXISTS watch_rounds_running ON watch_rounds (watch_id, status) WHERE status = 'running';
     CREATE INDEX IF NOT EXISTS watch_findings_watch ON watch_findings (watch_id, id);
     CREATE INDEX IF NOT EXISTS watch_findings_at ON watch_findings (watch_id, created_at);
     CREATE INDEX IF NOT EXISTS watch_findings_round ON watch_findings (round_id);
@@ -91,8 +91,11 @@ export function makeTables(db: Db): void {
     CREATE INDEX IF NOT EXISTS watch_tickets_finding ON watch_tickets (finding_id)`);
 }
 
-/** The ids of the newest rows of an account's watches, merged from each watch's own newest; takes `limit` and `account`. */
+/**
+ * The ids of the newest rows of an account's watches, merged from each watch's own newest; takes `limit` and `account`.
+ * CROSS keeps SQLite from walking the long table first.
+ */
 export const newestOfAccount = (table: "watch_rounds" | "watch_actions") => `
   SELECT own.id FROM watches
-  JOIN ${table} own ON own.id IN (SELECT id FROM ${table} WHERE watch_id = watches.id ORDER BY id DESC LIMIT @limit)
+  CROSS JOIN ${table} own ON own.id IN (SELECT id FROM ${table} WHERE watch_id = watches.id ORDER BY id DESC LIMIT @limit)
   WHERE watches.account IS @account ORDER BY own.id DESC LIMIT @limit`;

@@ -6,6 +6,8 @@ import { iso } from "./rows.ts";
 type Row = Omit<WatchTicket, "outcome"> & { outcome: string | null };
 type Key = Pick<WatchTicket, "watch_id" | "ticket">;
 
+const storedOutcome = ticketOutcome.nullable();
+
 /** The orders that watches opened: open, then closed, then settled. They outlive their watch. */
 export class Tickets {
   readonly #db: Db;
@@ -68,6 +70,6 @@ export class Tickets {
   #where(condition: string, ...values: unknown[]): WatchTicket[] {
     return sql<Row>(this.#db, `SELECT * FROM watch_tickets WHERE ${condition}`)
       .all(...values)
-      .map((row) => ({ ...row, outcome: readJson(ticketOutcome.nullable(), row.outcome, null) }));
+      .map((row) => ({ ...row, outcome: readJson(storedOutcome, row.outcome, null) }));
   }
 }
