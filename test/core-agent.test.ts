@@ -1,5 +1,6 @@
 import { rmSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { withAuditSource } from "../core/accounts/context.ts";
 import { runAutomations } from "../core/automation/runner.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
@@ -260,6 +261,16 @@ describe("tasks", () => {
     expect(Date.parse((await update({ run_now: true })).next_run)).toBeLessThanOrEqual(Date.now());
     await core.call("cancel_automation", { id: made.id });
     await expect(update({ paused: true })).rejects.toThrow("(status cancelled)");
+  });
+
+  test("lend no AI their maker's rights when it starts one early or gives it a new time", async () => {
+    const task = { prompt, routine: "Pagi", repeat: "once", runs: 0 } as const;
+    const { id } = core.rt.automations.add("task", null, task, "user", Date.now() + 60_000);
+    const update = (change: object) => withAuditSource("mcp", () => core.call("update_task", { id, ...change }));
+    await update({ run_now: true });
+    expect(core.rt.automations.get(id)).toMatchObject({ created_by: "user", data: { forced_by: "mcp" } });
+    await update({ schedule: { kind: "candle", timeframe: "H4" } });
+    expect(core.rt.automations.get(id)?.created_by).toBe("mcp");
   });
 
   test("need one time, and room; a paused one takes none", async () => {

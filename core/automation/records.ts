@@ -49,6 +49,8 @@ export interface ScheduledTask {
   team?: TeamRequest;
   /** The next run was asked for at once. */
   forced?: boolean;
+  /** The AI that asked for it: a routine then plays with its rights, not with its maker's. */
+  forced_by?: string;
   /** The user was told that no AI is there for the current run. */
   warned?: boolean;
   last_run?: string;

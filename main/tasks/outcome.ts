@@ -29,6 +29,7 @@ export function outcome(
       ...data,
       warned: false,
       forced: false,
+      forced_by: undefined,
       last_result: result,
       runs,
       ...(ran && { last_run: new Date(now).toISOString() }),

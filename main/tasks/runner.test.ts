@@ -201,6 +201,22 @@ test("a routine counts when it starts; one that stops half-way is told", async (
   expect(notes[0]).toContain("Rutinitas Morning tidak selesai: berhenti di langkah 2: no chart");
 });
 
+test("a routine that an AI started early plays with that AI's rights, and the next time with its maker's", () => {
+  const id = add({ routine: "Morning", repeat: "daily", at_wib: "08:30", forced: true, forced_by: "mcp" });
+  const players: string[] = [];
+  const tasks = runner({
+    async play(_, player) {
+      players.push(player);
+      return { ok: true, data: { completed: true } };
+    },
+  });
+  const { due_at, created_by } = store.get(id)!;
+  tasks.run();
+  store.patch(id, { due: Date.parse(due_at) });
+  tasks.run();
+  expect(players).toEqual(["mcp", created_by]);
+});
+
 test("a candle schedule follows the broker's clock, unless the task was changed meanwhile", async () => {
   const schedule: Schedule = { kind: "candle", timeframe: "H4", server_offset_min: 120 };
   const [id, cancelled] = [add({ schedule }), add({ schedule })];

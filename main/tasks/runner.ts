@@ -22,7 +22,7 @@ export interface TaskHooks {
   launch: (text: string) => "started" | "wait" | "none";
   /** A prompt reached the terminal's AI. */
   sent: (prompt: string) => void;
-  /** Plays a routine for the one who made the task. */
+  /** Plays a routine for the one who made the task, or started it early. */
   play: (name: string, createdBy: string) => Promise<IpcResult>;
   /** Absent while there is no AI team. */
   team?: {
@@ -87,7 +87,7 @@ export class TaskRunner {
     this.#finish(row, "playing the routine", true);
     log(`task ${row.id}: playing routine "${name}"`);
     try {
-      const why = stopOf(await play(name, row.created_by));
+      const why = stopOf(await play(name, row.data.forced_by ?? row.created_by));
       if (why === undefined) return;
       log(`task ${row.id}: routine "${name}" did not finish: ${why}`);
       this.#note(row, t("Rutinitas {name} tidak selesai: {why}", { name, why }), "otomasi");

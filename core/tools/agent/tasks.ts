@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { WIB_MS } from "../../../shared/wib.ts";
-import { author } from "../../accounts/context.ts";
+import { author, callSource } from "../../accounts/context.ts";
 import { showNote } from "../../automation/outcome.ts";
 import {
   HHMM,
@@ -158,14 +158,17 @@ export const updateTaskTools = [
         throw new Error("give one of paused, run_now or schedule");
       }
       const row = waitingTask(rt, id);
+      const source = callSource();
       if (asked) {
         const { schedule, due } = await readSchedule(asked, rt.account().broker);
         // Read again: a run may have ended while the broker was asked for its clock.
         const { data } = waitingTask(rt, id);
         rt.automations.patch(id, { due, data: { ...data, schedule, repeat: repeatWord(schedule), at_wib: null } });
+        // A routine plays with its maker's rights: at a time that an AI chose, those must not be the user's.
+        if (source && data.routine !== undefined) rt.automations.setMaker(id, source);
       } else if (run_now) {
         if (row.status === "paused") throw new Error(`task ${id} is paused; resume it first`);
-        rt.automations.patch(id, { due: Date.now(), data: { ...row.data, forced: true } });
+        rt.automations.patch(id, { due: Date.now(), data: { ...row.data, forced: true, forced_by: source } });
       } else if (!paused) {
         resume(rt, row);
       } else if (!rt.automations.claim(id, "pending", "paused")) {
