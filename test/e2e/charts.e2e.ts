@@ -41,6 +41,22 @@ test("an AI moves the chart; the user divides it, and finds all as it was left",
   expect(await symbol.textContent()).toBe("XAUUSD");
   await expect(ask(ai, "set_chart_view", { chart: 1, timeframe: "D1" })).rejects.toThrow("the user is working");
 
+  // The keys go with the active chart, and each keeps its zoom.
+  const barsShown = async () =>
+    Number(/(\d+) of/.exec((await frame("Chart 2").locator(".chart-surface").getAttribute("aria-label")) ?? "")?.[1]);
+  const before = await barsShown();
+  await page.keyboard.press("ArrowUp");
+  await expect.poll(barsShown).toBeLessThan(before);
+  const zoomed = await barsShown();
+  for (const [key, next] of [
+    ["Alt+ArrowRight", "Chart 3"],
+    ["Alt+ArrowLeft", "Chart 2"],
+  ]) {
+    await page.keyboard.press(key);
+    await frame(next).locator(".mk-plot .chart-surface:focus").waitFor();
+    expect(await barsShown()).toBe(zoomed);
+  }
+
   await page.keyboard.press("Alt+Enter");
   await frame("Chart 1").waitFor({ state: "hidden" });
   await button("Show all charts").click();

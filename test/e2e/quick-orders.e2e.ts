@@ -49,7 +49,10 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await terminal.online();
   await strip.getByText("2 clicks cancelled.").waitFor();
   expect(await strip.textContent()).toContain("1 not certain");
+  await page.evaluate('location.hash = "/ringkasan"');
+  await strip.waitFor({ state: "detached" });
   await unsure.getByRole("button").click();
+  await page.evaluate('location.hash = "/pasar"');
 
   await set(page, { quickBeast: false, oneClick: true });
   await button("Buy, 1 click").dblclick({ delay: 100 });

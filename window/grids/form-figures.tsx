@@ -1,6 +1,7 @@
 import type { GridLeg } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { formatNumber, formatPrice, formatSigned, lotText } from "../format.ts";
+import { NumberHeads } from "../widgets/number-heads.tsx";
 import { gridKindLabel } from "./grid-kinds.ts";
 import type { GridFormState, GridPlanView } from "./grid-plan.ts";
 
@@ -12,11 +13,7 @@ export function GridLegsTable({ plan, legs, digits }: { plan: GridFormState; leg
           <tr>
             <th>#</th>
             <th>{t("Jenis")}</th>
-            {[t("Harga"), "Lot", "SL", "TP"].map((name) => (
-              <th key={name} className="num">
-                {name}
-              </th>
-            ))}
+            <NumberHeads names={[t("Harga"), "Lot", "SL", "TP"]} />
           </tr>
         </thead>
         <tbody>

@@ -4,6 +4,7 @@ import { Amount } from "../account/figures.tsx";
 import type { ToolArgs } from "../data/tools.ts";
 import { formatNumber, formatPrice, formatSigned, lotText } from "../format.ts";
 import { Button } from "../widgets/button.tsx";
+import { NumberHeads } from "../widgets/number-heads.tsx";
 import { type GridStops, GridStopsForm } from "./grid-stops-form.tsx";
 import { gridMembers, gridTitle, gridTypeText, type RunningGrid } from "./running-grid.ts";
 
@@ -124,11 +125,7 @@ function Members({ grid, digits }: { grid: RunningGrid; digits: number }) {
         <thead>
           <tr>
             <th>Status</th>
-            {[t("Harga"), "Lot", "SL", "TP", "P/L"].map((name) => (
-              <th key={name} className="num">
-                {name}
-              </th>
-            ))}
+            <NumberHeads names={[t("Harga"), "Lot", "SL", "TP", "P/L"]} />
           </tr>
         </thead>
         <tbody>

@@ -31,6 +31,11 @@ function fading<T>(ms: number) {
 export const note = fading<Note>(NOTE_MS);
 export const quickMessage = fading<QuickMessage>(QUICK_MS);
 
+// Good news has been read by the time that something else is done; left there, it would outlast the note behind it.
+note.subscribe(() => {
+  if (note.get() && !quickMessage.get()?.bad) quickMessage.set(null);
+});
+
 /** Null clears it. */
 export const setNote = (text: string | null): void => note.set(text ? { text, undoable: false } : null);
 export const setUndoableNote = (text: string): void => note.set({ text, undoable: true });

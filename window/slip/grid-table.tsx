@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import { formatNumber, formatPrice, lotText } from "../format.ts";
+import { NumberHeads } from "../widgets/number-heads.tsx";
 import { gridFigures, type SlipUnits } from "./figures.ts";
 import type { SlipLeg, SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
@@ -21,10 +22,7 @@ export function SlipGridTable({ preview, units }: SlipGridTableProps) {
             <tr>
               <th>#</th>
               <th>{t("Jenis")}</th>
-              <th className="num">{t("Harga")}</th>
-              <th className="num">Lot</th>
-              <th className="num">SL</th>
-              <th className="num">TP</th>
+              <NumberHeads names={[t("Harga"), "Lot", "SL", "TP"]} />
             </tr>
           </thead>
           <tbody>

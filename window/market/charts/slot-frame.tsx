@@ -1,4 +1,4 @@
-import { memo, type ReactElement, type SyntheticEvent, useMemo, useRef } from "react";
+import { memo, type ReactElement, type RefObject, type SyntheticEvent, useEffect, useMemo, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../app-context.ts";
 import { QuoteCell } from "../../candles/quote-views.tsx";
@@ -34,6 +34,17 @@ function ActivePrice() {
   return <QuoteCell symbol={symbol} field="bid" digits={digits} />;
 }
 
+/** The chart that had the keyboard is replaced when the active one changes: the keys go on in the new one. */
+function useKeysFollow(body: RefObject<HTMLElement | null>, full: boolean): void {
+  const was = useRef(full);
+  useEffect(() => {
+    if (full && !was.current && document.activeElement === document.body) {
+      body.current?.querySelector<SVGElement>(".chart-surface")?.focus({ preventScroll: true });
+    }
+    was.current = full;
+  }, [body, full]);
+}
+
 /** One chart of several, under a head that names it. */
 export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrameProps) {
   const { index, symbol, tf, active, maxed, slow, plot } = props;
@@ -44,6 +55,7 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
   const quote = info.stale ? undefined : info.data;
   // biome-ignore lint/correctness/useExhaustiveDependencies: a view is worth nothing on other candles
   const place = useMemo(() => ({}), [symbol, tf]);
+  useKeysFollow(body, plot !== null);
   const maxLabel = maxed ? t("Kembalikan semua chart") : t("Perbesar chart ini");
 
   const onPress = ({ target }: SyntheticEvent) => {
