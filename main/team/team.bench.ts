@@ -89,7 +89,9 @@ async function casesAtOnce() {
           const symbols = await Promise.all(SYMBOLS.map((symbol) => resolveSymbol(broker, symbol)));
           for (const symbol of symbols) rt.withAccount(key, () => rt.team.open({ ...ASKED, symbol }));
           for (let n = 0; n < WATCHES_EACH; n++) {
-            runner.runNow(rt.watches.save(key, `W${n}`, goldWatch({ symbols }), "user", {}).id);
+            runner.runNow(
+              rt.watches.save(key, `W${n}`, goldWatch({ symbols, every_min: 1440 }), "user", { enabled: true }).id,
+            );
           }
         }
         while (runner.running > 0 || rt.team.running().some(({ status }) => status !== "waiting_entry"))
