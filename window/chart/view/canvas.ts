@@ -4,6 +4,8 @@ import { paintChart } from "../paint/paint-chart.ts";
 import { type ChartTheme, chartThemeFromStyle } from "../paint/theme.ts";
 
 const DARK_SCHEME = "(prefers-color-scheme: dark)";
+/** What the canvas has beyond its box is cut off by the box. */
+const SPARE_PX = 128;
 
 export function isDarkPanel(color: string): boolean {
   const channels = /^#?([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(color.trim());
@@ -46,6 +48,7 @@ export function openCanvas(box: HTMLElement, canvas: HTMLCanvasElement, repaint:
   const context = canvas.getContext("2d")!;
   const scheme = matchMedia(DARK_SCHEME);
   let colors: Colors | undefined;
+  let last: { width: number; height: number; ratio: number } | undefined;
 
   function forgetColors(): void {
     colors = undefined;
@@ -60,12 +63,24 @@ export function openCanvas(box: HTMLElement, canvas: HTMLCanvasElement, repaint:
     }
   }
 
+  /** A new store costs more than a paint, so one that is being resized is taken with room to spare, and kept. */
   function resize(width: number, height: number, ratio: number): void {
-    const [across, down] = [Math.round(width * ratio), Math.round(height * ratio)];
-    if (canvas.width === across && canvas.height === down && canvas.style.width) return;
-    Object.assign(canvas, { width: across, height: down });
-    // Exactly as many device pixels as the store has: the least stretch would blur every line.
-    Object.assign(canvas.style, { width: `${across / ratio}px`, height: `${down / ratio}px` });
+    const needed = [Math.round(width * ratio), Math.round(height * ratio)];
+    const held = [canvas.width, canvas.height];
+    const [across, down] = needed.map((pixels, side) => {
+      if (ratio !== last?.ratio) return pixels;
+      const spare = held[side] - pixels;
+      return spare >= 0 && spare <= 2 * SPARE_PX * ratio ? held[side] : pixels + Math.round(SPARE_PX * ratio);
+    });
+    if (across === held[0] && down === held[1] && ratio === last?.ratio) {
+      // The painter clears only its own frame.
+      if (width < last.width || height < last.height) context.clearRect(0, 0, across, down);
+    } else {
+      Object.assign(canvas, { width: across, height: down });
+      // Exactly as many device pixels as the store has: the least stretch would blur every line.
+      Object.assign(canvas.style, { width: `${across / ratio}px`, height: `${down / ratio}px` });
+    }
+    last = { width, height, ratio };
   }
 
   return {

@@ -15,7 +15,7 @@ import { createPlotter, type Plot } from "./plot.ts";
 import { remembered } from "./remembered.ts";
 import { mergedRepaint } from "./repaint.ts";
 import { openReports, type Reports } from "./reports.ts";
-import { resizeInTurn } from "./resize-turns.ts";
+import { repaintInTurn, resizeInTurn } from "./turns.ts";
 import { PAD_RIGHT } from "./viewport.ts";
 
 /** Under the cell of a grid of sixteen: a chart larger than its box would lose both axes. */
@@ -117,7 +117,7 @@ export class ChartView {
     const timer = setInterval(() => {
       if (document.hidden) return;
       reports.everySecond();
-      if (this.#countdownNow() !== this.#countdown) this.repaint();
+      if (this.#countdownNow() !== this.#countdown) repaintInTurn(this.repaint);
     }, 1000);
     this.#measure(box, true);
 
@@ -139,7 +139,7 @@ export class ChartView {
       this.#painted = inputs;
       if (symbolOf(before) !== symbolOf(inputs)) this.camera.autoPrice();
       this.#follow();
-      this.repaint();
+      repaintInTurn(this.repaint);
     }
     this.#mounted?.reports.join();
     if (inputs.goto) this.#goto(inputs.goto, inputs, Date.now());
