@@ -15,6 +15,10 @@ const PAINTED = "new Promise((done) => requestAnimationFrame(() => setTimeout(do
 /** Steps that do nothing tell what the measuring itself costs. */
 const EMPTY_STEPS = 10;
 
+/** As the browser's trace names them. */
+const FRAME = "ProxyMain::BeginMainFrame";
+const TASK = "ThreadControllerImpl::RunTask";
+
 /**
  * Builds a module of window/dev/bench as the window is built, and runs it in the browser. What the module exports is
  * the page's `bench`.
@@ -97,5 +101,30 @@ export async function frameWork(page: Page, steps: readonly (() => Promise<unkno
   const measuring = Math.min(...works.slice(0, EMPTY_STEPS));
   return works.slice(EMPTY_STEPS).map((work) => work - measuring);
 }
+
+/** The processor's time, in milliseconds, in each event of that name on the thread that makes the page's frames. */
+async function traced(page: Page, event: string, during: () => Promise<unknown>): Promise<number[]> {
+  const devtools = await page.context().newCDPSession(page);
+  const events: Record<string, string>[] = [];
+  devtools.on("Tracing.dataCollected", ({ value }) => {
+    events.push(...value.filter(({ name, tdur }) => tdur && (name === event || name === FRAME)));
+  });
+  await devtools.send("Tracing.start", { categories: event === FRAME ? "cc" : "cc,toplevel" });
+  await during();
+  const complete = new Promise((resolve) => devtools.once("Tracing.tracingComplete", resolve));
+  await devtools.send("Tracing.end");
+  await complete;
+  await devtools.detach();
+  const frame = events.find(({ name }) => name === FRAME);
+  return events
+    .filter(({ name, pid, tid }) => name === event && pid === frame?.pid && tid === frame?.tid)
+    .map(({ tdur }) => Number(tdur) / 1000);
+}
+
+/** Of each frame that the page made meanwhile. A step of the hand may cause several. */
+export const frameTimes = (page: Page, during: () => Promise<unknown>) => traced(page, FRAME, during);
+
+/** Of each piece of work that the page did meanwhile without a pause, its frames among them. */
+export const taskTimes = (page: Page, during: () => Promise<unknown>) => traced(page, TASK, during);
 
 export const median = (values: readonly number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1];

@@ -4,7 +4,7 @@ import { accountKey } from "../core/accounts/key.ts";
 import { chartLayoutsByCount } from "../shared/chart-layouts.ts";
 import { SYMBOLS } from "../sim/terminal/symbols.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
-import { median } from "./bench-page.ts";
+import { frameTimes, median } from "./bench-page.ts";
 import { withWindow } from "./bench-window.ts";
 
 const WATCHED_MS = 60_000;
@@ -35,23 +35,6 @@ async function mostCalls(terminal: SimulatedTerminal, ms: number): Promise<numbe
   return Object.keys(EVERY_MS).map((command) =>
     Math.max(...slots.slice(1).map(({ symbol }) => count(command, symbol))),
   );
-}
-
-/** The processor's time in each frame that the page made meanwhile, in milliseconds. A step of the hand may cause several. */
-async function frameTimes(page: Page, during: () => Promise<void>): Promise<number[]> {
-  const devtools = await page.context().newCDPSession(page);
-  const times: number[] = [];
-  devtools.on("Tracing.dataCollected", ({ value }) => {
-    for (const { name, tdur } of value)
-      if (name === "ProxyMain::BeginMainFrame" && tdur) times.push(Number(tdur) / 1000);
-  });
-  await devtools.send("Tracing.start", { categories: "cc" });
-  await during();
-  const complete = new Promise((resolve) => devtools.once("Tracing.tracingComplete", resolve));
-  await devtools.send("Tracing.end");
-  await complete;
-  await devtools.detach();
-  return times;
 }
 
 /** The quietest of three drags: the others tell what else this computer was doing. */

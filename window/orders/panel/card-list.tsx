@@ -4,6 +4,7 @@ import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { Amount, UsdNote } from "../../account/figures.tsx";
 import { lotText } from "../../format.ts";
 import { Button } from "../../widgets/button.tsx";
+import { RowsInSight } from "../../widgets/rows-in-sight.tsx";
 import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
 import { floatLevelOf, useFloatLevels } from "../float-levels.ts";
 import { ORDER_SORT_LABELS, POSITION_SORT_LABELS } from "../list-views.ts";
@@ -124,8 +125,23 @@ function SortChoice<Key extends string>(props: { labels: Record<Key, Phrase>; va
 
 const Empty = ({ children }: { children: ReactNode }) => <div className="positions-panel-empty">{children}</div>;
 
-function Cards({ panel, noMatch, children }: { panel: Panel; noMatch: string; children: ReactNode[] }) {
-  if (children.length > 0) return <ul className="positions-panel-list">{children}</ul>;
+interface CardsProps<Entry> {
+  panel: Panel;
+  entries: readonly Entry[];
+  noMatch: string;
+  children(entry: Entry): ReactNode;
+}
+
+function Cards<Entry>({ panel, entries, noMatch, children }: CardsProps<Entry>) {
+  if (entries.length > 0) {
+    return (
+      <ul className="positions-panel-list">
+        <RowsInSight items={entries} as="li" within=".positions-panel-list">
+          {children}
+        </RowsInSight>
+      </ul>
+    );
+  }
   return (
     <Empty>
       {noMatch}
@@ -146,14 +162,14 @@ function Positions({ panel }: { panel: Panel }) {
   }
   return (
     <>
-      <Cards panel={panel} noMatch={t("Tidak ada posisi yang cocok dengan filter ini.")}>
-        {shown.map((position) => (
+      <Cards panel={panel} entries={shown} noMatch={t("Tidak ada posisi yang cocok dengan filter ini.")}>
+        {(position) => (
           <PositionCard
             key={position.ticket}
             {...panel.positionRow(position)}
             level={floatLevelOf(position.profit, balance, levels)}
           />
-        ))}
+        )}
       </Cards>
       <footer>
         <p className="positions-panel-sum">
@@ -199,10 +215,8 @@ function Orders({ panel }: { panel: Panel }) {
   }
   return (
     <>
-      <Cards panel={panel} noMatch={t("Tidak ada order pending yang cocok dengan filter ini.")}>
-        {shown.map((order) => (
-          <OrderCard key={order.ticket} {...panel.orderRow(order)} />
-        ))}
+      <Cards panel={panel} entries={shown} noMatch={t("Tidak ada order pending yang cocok dengan filter ini.")}>
+        {(order) => <OrderCard key={order.ticket} {...panel.orderRow(order)} />}
       </Cards>
       <footer>
         <p className="positions-panel-sum">

@@ -3,6 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { Amount } from "../../account/figures.tsx";
 import { formatAmount } from "../../format.ts";
 import { Button } from "../../widgets/button.tsx";
+import { RowsInSight } from "../../widgets/rows-in-sight.tsx";
 import { nextToolboxSort, TOOLBOX_SORT_COLUMNS, type ToolboxSort, toolboxSort } from "../list-views.ts";
 import { CloseShownButtons, NO_FILTERS, SideControls } from "./controls.tsx";
 import { sortedByColumn, symbolChoices } from "./lists.ts";
@@ -28,15 +29,15 @@ export function ToolboxTable({ panel }: { panel: Panel }) {
           <Headings sort={sort} />
           <Section
             name={t("Posisi")}
+            entries={positions}
             total={all.length}
             empty={t(all.length > 0 ? "Tidak ada posisi yang cocok dengan filter ini." : "Belum ada posisi.")}
           >
-            {positions.map((position) => (
-              <PositionTableRow key={position.ticket} {...panel.positionRow(position)} />
-            ))}
+            {(position) => <PositionTableRow key={position.ticket} {...panel.positionRow(position)} />}
           </Section>
           <Section
             name="Pending"
+            entries={orders}
             total={allOrders.length}
             empty={t(
               allOrders.length > 0
@@ -44,9 +45,7 @@ export function ToolboxTable({ panel }: { panel: Panel }) {
                 : "Belum ada order pending.",
             )}
           >
-            {orders.map((order) => (
-              <OrderTableRow key={order.ticket} {...panel.orderRow(order)} />
-            ))}
+            {(order) => <OrderTableRow key={order.ticket} {...panel.orderRow(order)} />}
           </Section>
         </table>
       </div>
@@ -146,18 +145,27 @@ function Headings({ sort }: { sort: ToolboxSort | undefined }) {
   );
 }
 
-function Section(props: { name: string; total: number; empty: string; children: ReactNode[] }) {
-  const { name, total, empty, children } = props;
+interface SectionProps<Entry> {
+  name: string;
+  entries: readonly Entry[];
+  total: number;
+  empty: string;
+  children(entry: Entry): ReactNode;
+}
+
+function Section<Entry>({ name, entries, total, empty, children }: SectionProps<Entry>) {
   return (
     <tbody>
       <tr className="toolbox-table-section">
         <th colSpan={SPAN} scope="rowgroup">
-          <b>{name}</b> {children.length}
-          {children.length !== total && ` / ${total}`}
+          <b>{name}</b> {entries.length}
+          {entries.length !== total && ` / ${total}`}
         </th>
       </tr>
-      {children.length > 0 ? (
-        children
+      {entries.length > 0 ? (
+        <RowsInSight items={entries} as="tr" within=".positions-panel-list">
+          {children}
+        </RowsInSight>
       ) : (
         <tr>
           <td colSpan={SPAN} className="muted">
