@@ -1,6 +1,5 @@
-import { setFlagsFromString } from "node:v8";
-import { runInNewContext } from "node:vm";
 import * as indicatorts from "indicatorts";
+import { megabytesInUse } from "../../test/collect-garbage.ts";
 import { STUDIES } from "./catalogue.ts";
 import { cleanInputs } from "./inputs.ts";
 import type { Candle, StudyInputs } from "./records.ts";
@@ -116,8 +115,6 @@ function periods(): { figure: string; ok: boolean } {
 
 /** Sixteen charts of their own symbols, each with thirty studies, while a thousand bars close. */
 function memory(): { figure: string; ok: boolean } {
-  setFlagsFromString("--expose-gc");
-  const collect: () => void = runInNewContext("gc");
   const live = STUDIES.filter(({ updates }) => updates === "tail").slice(0, 30);
   const calcs = live.map((one) => ({ calc: tailable(one), inputs: cleanInputs(one) }));
   const charts = Array.from({ length: 16 }, (_, i) => realistic(1400, 1, i + 1));
@@ -128,9 +125,7 @@ function memory(): { figure: string; ok: boolean } {
       for (const { calc, inputs } of calcs) calc(candles, inputs);
     }
     if (bar % 250 !== 0) continue;
-    collect();
-    const { heapUsed, external } = process.memoryUsage();
-    held.push((heapUsed + external) / 2 ** 20);
+    held.push(megabytesInUse());
   }
   const grown = held[3] - held[0];
   return { figure: `${held.map((mb) => mb.toFixed(0)).join(", ")} MB after 250, 500, 750, 1,000 bars`, ok: grown < 50 };

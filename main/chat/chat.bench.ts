@@ -5,8 +5,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
-import { setFlagsFromString } from "node:v8";
-import { runInNewContext } from "node:vm";
+import { megabytesInUse } from "../../test/collect-garbage.ts";
 import { OpenAiBridge } from "../providers/openai-bridge.ts";
 import { ChatStore } from "./store.ts";
 import { toItems } from "./transcript.ts";
@@ -59,21 +58,14 @@ async function firstToken() {
 }
 
 async function slowReader() {
-  setFlagsFromString("--expose_gc");
-  const collect = runInNewContext("gc") as () => void;
-  const inUse = () => {
-    collect();
-    const { heapUsed, external } = process.memoryUsage();
-    return (heapUsed + external) / MB;
-  };
   const { translated, close } = await serve(100 * 1024);
-  const before = inUse();
+  const before = megabytesInUse();
   const answer = await translated();
   answer.pause();
   let held = 0;
   for (let i = 0; i < 10; i++) {
     await wait(50);
-    held = Math.max(held, inUse() - before);
+    held = Math.max(held, megabytesInUse() - before);
   }
   let read = 0;
   for await (const piece of answer) read += piece.length;

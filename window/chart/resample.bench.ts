@@ -1,15 +1,8 @@
-import { setFlagsFromString } from "node:v8";
-import { runInNewContext } from "node:vm";
+import { collectGarbage } from "../../test/collect-garbage.ts";
 import { resampleCandles } from "./resample.ts";
 import { parseTimeframe } from "./timeframes.ts";
 
 const BOUND_MS = 30;
-
-/** Else the collector's first look at the candles just made is timed too, and takes several times as long. */
-function collectGarbage(): void {
-  setFlagsFromString("--expose-gc");
-  runInNewContext("gc()");
-}
 
 export const benches = [
   {
@@ -24,6 +17,7 @@ export const benches = [
       // As they come from the main process.
       const candles = structuredClone(made);
       const info = parseTimeframe("M7")!;
+      // Else the collector's first look at the candles just made is timed too, and takes several times as long.
       collectGarbage();
       const started = performance.now();
       const bars = resampleCandles(candles, info);
