@@ -30,6 +30,8 @@ function ScriptButtons({ name, onEdit, onDelete }: ScriptActions & { name: strin
 interface EntryDetailsProps {
   def: StudyDefinition;
   candles: readonly Candle[];
+  /** It may be only a search's best match so far. */
+  passing: boolean;
   full: boolean;
   /** For one of the user's scripts. */
   script: ScriptActions | undefined;
@@ -37,7 +39,10 @@ interface EntryDetailsProps {
 }
 
 /** The selected entry: what it looks like, and what it is for. */
-export function EntryDetails({ def, candles, full, script, onAdd }: EntryDetailsProps) {
+export function EntryDetails({ def, candles, passing, full, script, onAdd }: EntryDetailsProps) {
+  // A sample is dear: none is begun between two keys.
+  const [sampled, setSampled] = useState(def);
+  if (!passing && sampled !== def) setSampled(def);
   return (
     <section className="study-details" aria-label={def.name}>
       <div className="study-details-text">
@@ -49,7 +54,7 @@ export function EntryDetails({ def, candles, full, script, onAdd }: EntryDetails
           <p className="study-sample">{t("Script digambar setelah dipasang di chart.")}</p>
         ) : (
           <>
-            <IndicatorPreview def={def} candles={candles} />
+            {sampled === def ? <IndicatorPreview def={def} candles={candles} /> : <div className="study-sample" />}
             <p>{def.about}</p>
           </>
         )}

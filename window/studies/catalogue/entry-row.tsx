@@ -1,4 +1,4 @@
-import { memo, useEffect, useRef } from "react";
+import { memo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
@@ -23,15 +23,11 @@ interface EntryRowProps {
 export const EntryRow = memo(function EntryRow(props: EntryRowProps) {
   const { id, def, fault, placed, favourite, selected, full, onSelect, onAdd } = props;
   const { name } = def;
-  const row = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (selected) row.current?.scrollIntoView({ block: "nearest" });
-  }, [selected]);
   // Tab passes the list through one row's buttons, not through all.
   const tabIndex = selected ? 0 : -1;
 
   return (
-    <div ref={row} className="study-entry" data-selected={selected || undefined}>
+    <div className="study-entry" data-selected={selected || undefined}>
       <Button
         kind="quiet"
         small

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback, useEffect, useId, useMemo, useState } from "react";
+import { type KeyboardEvent, startTransition, useCallback, useEffect, useId, useMemo, useRef, useState } from "react";
 import type { Candle } from "../../../core/studies/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import type { IpcResult } from "../../../shared/result.ts";
@@ -15,6 +15,7 @@ import { favouriteStudies, listing, pushRecentStudy, recentStudies, type Section
 import { EntryDetails } from "./entry-details.tsx";
 import { EntryRow } from "./entry-row.tsx";
 import { emptyText, Sections } from "./sections.tsx";
+import { DRAWN_ROWS, ROW_PX, useFoundRows } from "./use-found-rows.ts";
 import "./indicator-menu.css";
 
 interface IndicatorMenuProps {
@@ -64,14 +65,13 @@ function Footer({ message, count }: { message: string | undefined; count: number
   );
 }
 
-const ROWS_IN_SIGHT = 11;
 const TYPING_MS = 200;
 
 /** Whether the query changed a moment ago. */
 function useTyping(query: string): boolean {
   const [rested, setRested] = useState(query);
   useEffect(() => {
-    const timer = setTimeout(setRested, TYPING_MS, query);
+    const timer = setTimeout(() => startTransition(() => setRested(query)), TYPING_MS);
     return () => clearTimeout(timer);
   }, [query]);
   return rested !== query;
@@ -84,6 +84,7 @@ const faultOf = (script: ChartScript | undefined) =>
 export function IndicatorMenu(props: IndicatorMenuProps) {
   const { installed, scripts, candles, firstSection = "pop", onAdd, onEditScript, onDeleteScript, onClose } = props;
   const id = useId();
+  const list = useRef<HTMLDivElement>(null);
   const [text, setText] = useState("");
   const [section, setSection] = useState(firstSection);
   const [chosen, setChosen] = useState<string>();
@@ -93,7 +94,8 @@ export function IndicatorMenu(props: IndicatorMenuProps) {
     () => [...offeredStudies(), ...scripts.map((script) => scriptStudyDefinition(script))],
     [scripts],
   );
-  const shelf = { entries, fav: favouriteStudies.use(), recent: recentStudies.use() };
+  const [fav, recent] = [favouriteStudies.use(), recentStudies.use()];
+  const shelf = useMemo(() => ({ entries, fav, recent }), [entries, fav, recent]);
   const query = text.trim();
   const { groups, best } = listing(shelf, section, query);
   const listed = groups.flatMap((group) => group.entries);
@@ -101,9 +103,18 @@ export function IndicatorMenu(props: IndicatorMenuProps) {
   const script = selected && scriptOf(selected.id, scripts);
   const full = installed.length >= MAX_STUDIES;
 
-  // One letter finds sixty entries: those below the edge follow when the hand rests.
-  const upTo = selected ? listed.indexOf(selected) + 1 : 0;
-  const drawn = new Set(useTyping(query) ? listed.slice(0, Math.max(ROWS_IN_SIGHT, upTo)) : listed);
+  const typing = useTyping(query);
+  const { first, onScroll } = useFoundRows(listed.length, selected ? listed.indexOf(selected) : 0, query);
+  const drawn = query ? listed.slice(first, first + DRAWN_ROWS) : listed;
+  /** The room of a group's rows that aren't drawn. */
+  const roomOf = (rows: readonly StudyDefinition[], left: readonly StudyDefinition[]) =>
+    ROW_PX * rows.filter((def) => left.includes(def)).length;
+  const [above, below] = query ? [listed.slice(0, first), listed.slice(first + DRAWN_ROWS)] : [[], []];
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these moves the selected row
+  useEffect(() => {
+    list.current?.querySelector("[data-selected]")?.scrollIntoView({ block: "nearest" });
+  }, [selected?.id, query, section]);
 
   const add = useCallback(
     (def: StudyDefinition) => {
@@ -169,17 +180,19 @@ export function IndicatorMenu(props: IndicatorMenuProps) {
         onNewScript={() => onEditScript()}
       />
 
-      <div className="study-entries">
+      <div ref={list} className="study-entries" onScroll={onScroll}>
         <div {...steering} id={`${id}-list`} role="listbox" tabIndex={0} aria-label={t("Indikator")}>
           {groups.map(({ key, heading, entries }) => (
             // biome-ignore lint/a11y/useSemanticElements: a group of options, not of a form's fields
             <div key={key} role="group" aria-label={heading}>
               {heading && <p aria-hidden>{heading}</p>}
+              <div style={{ height: roomOf(entries, above) }} />
               {entries
-                .filter((def) => drawn.has(def))
+                .filter((def) => drawn.includes(def))
                 .map((def) => (
                   <EntryRow
-                    key={def.id}
+                    // A search rewrites the rows that stand, which is cheaper than making others.
+                    key={query ? listed.indexOf(def) % DRAWN_ROWS : listed.indexOf(def)}
                     id={`${id}-${def.id}`}
                     def={def}
                     fault={faultOf(scriptOf(def.id, scripts))}
@@ -191,6 +204,7 @@ export function IndicatorMenu(props: IndicatorMenuProps) {
                     onAdd={add}
                   />
                 ))}
+              <div style={{ height: roomOf(entries, below) }} />
             </div>
           ))}
         </div>
@@ -208,6 +222,7 @@ export function IndicatorMenu(props: IndicatorMenuProps) {
         <EntryDetails
           def={selected}
           candles={candles}
+          passing={typing}
           full={full}
           script={script && { onEdit: () => onEditScript(script), onDelete: () => void remove(script) }}
           onAdd={add}
