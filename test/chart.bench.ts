@@ -33,7 +33,13 @@ const gestures = (page: Page): Step[] => [
 async function dragAndZoom(module: string, runs: number, frames?: number): Promise<number[]> {
   const all: number[][] = [];
   while (all.length < runs)
-    all.push(await withBenchPage(module, (page) => frameWork(page, gestures(page).slice(0, frames))));
+    all.push(
+      await withBenchPage(module, async (page) => {
+        // The hand is to move the chart, whatever lies under it.
+        await page.addStyleTag({ content: ".drawing-layer * { pointer-events: none !important }" });
+        return frameWork(page, gestures(page).slice(0, frames));
+      }),
+    );
   return all[0].map((_, k) => Math.min(...all.map((works) => works[k])));
 }
 

@@ -1,15 +1,12 @@
 import { CandleChart } from "../../chart/candle-chart.tsx";
-import { typedCalls } from "../../data/tools.ts";
-import { DrawingEditor } from "../../drawings/editor.ts";
 import { KINDS } from "../../drawings/kinds/index.ts";
 import { useDraw } from "../../drawings/layer/use-draw.tsx";
-import { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
 import { madeUpCandles } from "../chart-data.ts";
 import { madeUpDrawings } from "../drawing-data.ts";
+import { editor, HOST } from "./editor.ts";
 import { mount } from "./mount.ts";
 
 const CANDLES = madeUpCandles(50_000);
-const nothing = () => {};
 
 /** How many pictures have been built. */
 export const seen = { built: 0 };
@@ -20,9 +17,6 @@ for (const kind of Object.values(KINDS)) {
     return picture(view);
   };
 }
-
-const call = typedCalls(() => new Promise(nothing));
-const editor = new DrawingEditor(new ChartDrawings({ symbol: "XAUUSD", account: undefined, call, rested: nothing }));
 
 /** Two hundred drawings over so many of the newest bars. The anchored VWAPs begin at the oldest candles. */
 export function spread(bars: number): void {
@@ -36,7 +30,7 @@ export const select = (): void =>
   editor.select(editor.drawings.list.findLast(({ kind }) => kind === "fib")?.id ?? null);
 
 function Chart() {
-  const draw = useDraw(editor, "M15", { aiMarks: true, fibColors: true, onMenu: nothing, onGrid: nothing });
+  const draw = useDraw(editor, "M15", HOST);
   return <CandleChart title="XAUUSD M15" digits={2} candles={CANDLES} draw={draw} />;
 }
 
