@@ -48,7 +48,8 @@ const PERIOD_WORDS = {
 export function ProfitPerPeriod({ of: { period, rows, currency } }: { of: Performance }) {
   const { title, lead } = PERIOD_WORDS[period];
   // A deposit alone makes a row too.
-  if (rows.every(({ profit, closed_trades }) => profit === 0 && closed_trades === 0)) {
+  const traded = rows.filter(({ profit, closed_trades }) => profit !== 0 || closed_trades > 0);
+  if (traded.length === 0) {
     return (
       <Section title={t(title)}>
         <p className="figures-empty">{t("Belum ada trade tertutup di periode ini.")}</p>
@@ -56,7 +57,7 @@ export function ProfitPerPeriod({ of: { period, rows, currency } }: { of: Perfor
     );
   }
   return (
-    <Section title={t(title)} lead={t(lead, { up: rows.filter(({ profit }) => profit > 0).length, n: rows.length })}>
+    <Section title={t(title)} lead={t(lead, { up: rows.filter(({ profit }) => profit > 0).length, n: traded.length })}>
       <ProfitBars
         rows={rows.map((row) => ({ label: periodText(row.period), value: row.profit }))}
         currency={currency}

@@ -36,8 +36,16 @@ export function ProfitBars({
         {bars.map(({ middle, top, height, named, extreme }, i) => {
           const { label, value } = rows[i];
           return (
-            <g key={label} className={value < 0 ? "loss" : "gain"} opacity={(chosen ?? i) === i ? 1 : 0.5}>
-              <rect x={middle - barWidth / 2} y={top} width={barWidth} height={height} rx={3} fill="currentColor" />
+            <g key={label} className={value < 0 ? "loss" : value > 0 ? "gain" : "muted"}>
+              <rect
+                x={middle - barWidth / 2}
+                y={top}
+                width={barWidth}
+                height={height}
+                rx={3}
+                fill="currentColor"
+                opacity={(chosen ?? i) === i ? 1 : 0.5}
+              />
               {extreme && (
                 <text
                   className="plot-figure"

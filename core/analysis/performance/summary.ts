@@ -1,5 +1,5 @@
 import type { Deal } from "../../bridge/records.ts";
-import { inTimeOrder, isCarried } from "../deals.ts";
+import { dealNet, inTimeOrder, isCarried, isCredit } from "../deals.ts";
 import { round } from "../round.ts";
 import { atOnce } from "../steps.ts";
 import { exact, sum } from "../sum.ts";
@@ -17,11 +17,14 @@ export type PerformanceSummary = ReturnType<typeof computePerformance>;
 export const computePerformance = (history: readonly Deal[], period: Period) =>
   atOnce(performanceSteps(history, period));
 
-export function* performanceSteps(history: readonly Deal[], period: Period) {
+/** Of only the latest part of a history, `balanceNow` tells with how much it began. */
+export function* performanceSteps(history: readonly Deal[], period: Period, balanceNow?: number) {
   const all = inTimeOrder(history);
   yield;
-  const opening = sum(all.filter(isCarried), ({ profit }) => profit);
+  const carried = sum(all.filter(isCarried), ({ profit }) => profit);
   const deals = all.filter((deal) => !isCarried(deal));
+  const opening =
+    balanceNow === undefined ? carried : balanceNow - sum(deals, (deal) => (isCredit(deal) ? 0 : dealNet(deal)));
   yield;
   const { days, averageCapital } = dailyLedger(deals, opening);
   yield;
@@ -47,7 +50,7 @@ export function* performanceSteps(history: readonly Deal[], period: Period) {
     end_balance: round(opening + deposits - withdrawals + profit),
     credit: round(days.at(-1)?.credit ?? 0),
     return_on_deposits_pct: pctOf(profit, deposits + opening),
-    carried_balance: round(opening),
+    carried_balance: round(carried),
     average_capital: round(averageCapital),
     return_on_average_capital_pct: pctOf(profit, averageCapital),
     low_capital_days: days

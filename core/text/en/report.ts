@@ -402,8 +402,8 @@ export const report = {
   // Warnings and messages of the tools
   "Saldo hasil hitungan history tidak sama dengan saldo akun. Kemungkinan terminal belum memuat seluruh history (MT5: tab History, klik kanan, All History) atau broker mengarsipkan deal lama. Persentase bisa meleset.":
     "The balance worked out from the history differs from the account's balance. The terminal may not have loaded the whole history (MT5: History tab, right-click, All History), or the broker archives old deals. Percentages can be off.",
-  "Hanya sebagian history yang diminta: saldo awal tidak diketahui, jadi saldo dan persentase dihitung relatif terhadap deal pertama dalam rentang ini.":
-    "Only part of the history was asked for: the opening balance is unknown, so balance and percentages are worked out relative to the first deal in this range.",
+  "Hanya sebagian history yang diminta: persentase memakai saldo di awal rentang ini, yang dihitung mundur dari saldo sekarang.":
+    "Only part of the history was asked for: percentages are taken of the balance at the start of this range, which is worked back from the balance now.",
   "Beberapa hari tidak ikut dalam persentase karena modalnya saat itu di bawah 5% dari modal rata-rata; profitnya tetap dihitung. {days}":
     "Some days are left out of the percentages because their capital was below 5% of the average capital; their profit still counts. {days}",
   "Broker mengarsipkan deal lama. Saldo bawaan dari deal yang diarsipkan dihitung sebagai modal awal, dan trade sebelum pengarsipan tidak ada di laporan ini.":

@@ -35,6 +35,16 @@ test("every doubt is told, in its order", async () => {
   ]);
 });
 
+test("a part of the history begins with the balance that it really had", async () => {
+  const deals = [won("2026-03-02T10:00", -100), won("2026-03-03T10:00", 300), paid("2026-03-04T10:00", 500)];
+  expect((await load(deals, 10_700, 30)).perf).toMatchObject({
+    time_weighted_return_pct: 2,
+    max_drawdown_pct: 1,
+    end_balance: 10_700,
+    carried_balance: 0,
+  });
+});
+
 test("a part of the history is not held against the balance", async () => {
   expect(await load([], 500, 7)).toMatchObject({
     balanceCheck: undefined,

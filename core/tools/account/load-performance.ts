@@ -16,7 +16,7 @@ export const balanceDisagrees = (rebuilt: number, balance: number): boolean =>
 /** The figures of the last days (0: of the whole history), and every doubt about them in words. */
 export async function loadPerformance(broker: HistoryReader, period: Period, days: number) {
   const [deals, account] = await Promise.all([broker.getHistory(days, true), broker.getAccount()]);
-  const perf = await inTurns(performanceSteps(deals, period));
+  const perf = await inTurns(performanceSteps(deals, period, days === 0 ? undefined : account.balance));
   const balanceCheck = {
     from_history: perf.end_balance,
     account_balance: round(account.balance),
@@ -35,7 +35,7 @@ function warningsOf(perf: PerformanceSummary, balance: number | undefined): stri
   const warnings: string[] = [];
   if (balance === undefined) {
     warnings.push(
-      "Only part of the history was requested: start balances are unknown, so balances and percentages are relative to the first deal in the range.",
+      "Only part of the history was requested: percentages are relative to the balance at the start of the range, worked back from the balance now.",
     );
   } else if (balanceDisagrees(perf.end_balance, balance)) {
     warnings.push(

@@ -28,9 +28,7 @@ export const performanceTools = [
     essential: true,
     input: {
       period: z.enum(PERIODS).default("monthly").describe("Size of each row"),
-      days: days.describe(
-        "0 = whole history since the first deal (needed for a correct balance); N = last N days only",
-      ),
+      days: days.describe("0 = whole history since the first deal; N = last N days only"),
       last: z
         .int()
         .min(1)

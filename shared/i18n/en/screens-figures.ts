@@ -375,9 +375,9 @@ export const screensFigures = {
   "Tidak dihitung: {list}.": "Not counted: {list}.",
   "Floating gabungan": "Combined floating",
   "Margin level terendah": "Lowest margin level",
-  "di {n} akun": "across {n} account(s)",
+  "di {n} akun": "across {n} account{+s}",
   "Entry asisten": "Assistant entries",
-  "di {n} akun, batas per akun": "across {n} account(s), limits per account",
+  "di {n} akun, batas per akun": "across {n} account{+s}, limits per account",
   "Per akun": "Per account",
   "Pilih akun untuk membukanya. Order selalu ke satu akun.":
     "Choose an account to open it. An order always goes to one account.",

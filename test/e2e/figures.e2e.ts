@@ -1,0 +1,115 @@
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { delimiter, join } from "node:path";
+import { expect, test } from "vitest";
+import { freshFolder } from "../fresh-folder.ts";
+import { until } from "../harness.ts";
+import { freshData } from "./data.ts";
+import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+import { ask, joinAi } from "./road.ts";
+
+/** In place of the system's opener and save dialog: the one notes what it is given, the other answers a path. */
+function systemStandIns() {
+  const folder = freshFolder();
+  const [notes, pdf] = [join(folder, "opened"), join(folder, "saved.pdf")];
+  const script = (names: string[], line: string) => {
+    for (const name of names) writeFileSync(join(folder, name), `#!/bin/sh\n${line}\n`, { mode: 0o755 });
+  };
+  script(["xdg-open", "open"], `echo "$1" >> "${notes}"`);
+  script(["zenity", "osascript"], `echo "${pdf}"`);
+  const opened = () => (existsSync(notes) ? readFileSync(notes, "utf8").trim().split("\n") : []);
+  return { env: { PATH: folder + delimiter + process.env.PATH }, opened, pdf };
+}
+
+const isPdf = (file: string) => readFileSync(file, "latin1").startsWith("%PDF");
+
+// The stand-ins are shell scripts.
+test.skipIf(process.platform === "win32")(
+  "a trader with two accounts reads, prints and compares the figures",
+  async () => {
+    const system = systemStandIns();
+    const { dataDir, port } = await freshData({ onboardingDone: true, language: "en" });
+    const main = await openTerminal({ port, login: 1001, tradeMode: "real", balance: 10_000, historyDays: 60 });
+    const { page } = await openProgram(dataDir, system.env);
+    await terminalConnected(page);
+    const cent = await openTerminal({
+      port,
+      login: 1002,
+      tradeMode: "real",
+      currency: "USC",
+      balance: 1500,
+      historyDays: 0,
+    });
+    const button = (name: string) => page.getByRole("button", { name, exact: true });
+    const shows = (text: string | RegExp) => page.getByText(text).first().waitFor();
+    const go = (route: string) => page.evaluate(`location.hash = "/${route}"`);
+    const rests = () => page.locator(".analytic-toolbar .button-main:enabled").waitFor();
+
+    // The overview's curve is read by keys.
+    await page.getByRole("img", { name: /^Chart of equity and balance/ }).press("ArrowRight");
+    await page.locator(".plot-readout", { hasText: /Balance10,000\.00/ }).waitFor();
+    await page.keyboard.press("Escape");
+    await page.locator(".plot-readout").waitFor({ state: "detached" });
+
+    // An AI's export opens the screen by itself.
+    const ai = await joinAi(dataDir);
+    expect(isPdf((await ask<{ file: string }>(ai, "export_report")).file)).toBe(true);
+    await rests();
+    const { overall } = await ask<{ overall: { net_profit: number; wins: number; losses: number } }>(
+      ai,
+      "get_performance",
+    );
+    await shows(`${overall.wins} won, ${overall.losses} lost`);
+    const bySymbol = await page.locator(".breakdown tbody td:nth-child(3)").allTextContents();
+    const total = bySymbol.reduce((sum, text) => sum + Number(text.replace("−", "-").replaceAll(",", "")), 0);
+    expect(total).toBeCloseTo(overall.net_profit, 2);
+
+    // A second visit asks for nothing, also after the page was loaded anew; "Reload" does.
+    const kept = () => page.evaluate<string>('localStorage.getItem("zuv.cache.v1")');
+    const before = await kept();
+    expect(before).toContain("get_equity_curve");
+    await page.reload();
+    await rests();
+    expect(await kept()).toBe(before);
+    await button("Reload").click();
+    await until("a new reading", async () => (await kept()) !== before);
+    await rests();
+
+    await page.getByRole("radio", { name: "30 days" }).click();
+    await page.getByRole("heading", { name: "Profit per day" }).waitFor();
+    await rests();
+    await page.getByRole("img", { name: /^Profit per period/ }).press("ArrowLeft");
+    await page.locator(".plot-readout", { hasText: /Profit.* USD/ }).waitFor();
+    await button("Download PDF").click();
+    await shows(`PDF saved: ${system.pdf}`);
+    expect(isPdf(system.pdf)).toBe(true);
+
+    const account = page.locator(".account-select select");
+    await account.selectOption({ label: "1002" });
+    await shows("No closed trades in this period.");
+    await account.selectOption("all");
+    await page.getByRole("row", { name: /1002.*0\.00 USC/ }).waitFor();
+
+    await go("report");
+    for (let i = 0; i < 5; i++) {
+      await page.locator(".report-kinds button").nth(i).click();
+      await until("the report's opening", () => system.opened().length === i + 1);
+    }
+    expect(system.opened().every((file) => readFileSync(file, "utf8").includes("<html"))).toBe(true);
+    await page.getByRole("listitem").filter({ hasText: "Weekly review, 1001" }).getByRole("button").click();
+    await until("its second opening", () => system.opened()[5] === system.opened()[0]);
+    // No position is open.
+    await page.locator(".report-kinds button").last().click();
+    await page.getByRole("alert").filter({ hasText: "Grid analysis: " }).waitFor();
+
+    await go("semua-akun");
+    await shows(/plus 1002 15\.00\./);
+    await cent.stop();
+    await shows("Not counted: 1002 (offline).");
+    await button("Open account 1001").click();
+    await page.locator(".overview").waitFor();
+
+    await main.stop();
+    await go("analytic");
+    await shows("Analytics appears once the EA is connected");
+  },
+);

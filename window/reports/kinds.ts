@@ -1,0 +1,64 @@
+import type { Phrase } from "../../shared/i18n/t.ts";
+import { callTool } from "../data/call-tool.ts";
+import type { ToolFailure } from "../data/tools.ts";
+
+export interface ReportOptions {
+  symbol: string;
+  weeksAgo: number;
+  monthsAgo: number;
+}
+
+export interface ReportKind {
+  id: string;
+  name: Phrase;
+  holds: Phrase;
+  /** What the person may choose for it. */
+  option?: keyof ReportOptions;
+  /** Has its page written. */
+  make(
+    account: string | undefined,
+    options: ReportOptions,
+  ): Promise<ToolFailure | { ok: true; data: { file: string } }>;
+}
+
+export const REPORT_KINDS: readonly ReportKind[] = [
+  {
+    id: "weekly",
+    name: "Review mingguan",
+    holds: "Profit per hari, per simbol dan per sesi, trade terbaik dan terburuk, plus catatan jurnal minggu itu.",
+    option: "weeksAgo",
+    make: (account, { weeksAgo }) => callTool("render_weekly_review", { weeks_ago: weeksAgo, account }),
+  },
+  {
+    id: "statement",
+    name: "Statement bulanan",
+    holds: "Saldo awal dan akhir, deposit, penarikan, dan semua trade satu bulan.",
+    option: "monthsAgo",
+    make: (account, { monthsAgo }) => callTool("render_monthly_statement", { months_ago: monthsAgo, account }),
+  },
+  {
+    id: "performance",
+    name: "Performa",
+    holds: "Grafik profit per bulan sejak akun dibuka, win rate, dan drawdown.",
+    make: (account) => callTool("render_performance_report", { period: "monthly", account }),
+  },
+  {
+    id: "breakdown",
+    name: "Rincian hasil",
+    holds: "Hasil dipecah per simbol, arah, sesi, hari, dan jam.",
+    make: (account) => callTool("render_breakdown_report", { by: "symbol", account }),
+  },
+  {
+    id: "risk",
+    name: "Risiko akun",
+    holds: "Kurva equity, stress test kalau harga bergerak melawan posisi, dan jarak ke stop out.",
+    make: (account) => callTool("render_risk_report", { account }),
+  },
+  {
+    id: "grid",
+    name: "Analisa grid",
+    holds: "Posisi bertumpuk pada satu simbol: rata-rata harga, break even, dan level berbahaya.",
+    option: "symbol",
+    make: (account, { symbol }) => callTool("render_grid_report", { symbol, account }),
+  },
+];

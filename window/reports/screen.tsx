@@ -1,0 +1,111 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
+import { accountName } from "../account/account.ts";
+import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { AccountSelect, useAccountChoice } from "../account/widgets.tsx";
+import { windowApi } from "../api.ts";
+import { useApp } from "../app-context.ts";
+import { EaMissingState } from "../connection/wait.tsx";
+import { humaniseError } from "../errors.ts";
+import { localClock } from "../format.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { REPORT_KINDS, type ReportKind, type ReportOptions } from "./kinds.ts";
+import { ReportOption } from "./option.tsx";
+import "./screen.css";
+
+interface MadeReport {
+  name: string;
+  file: string;
+  at: number;
+}
+
+/** Has a report's page written, one at a time, and opens it in the user's browser. */
+export function ReportsScreen() {
+  const { connected, status, accounts, active } = useApp();
+  const hidden = useHideAccountNumbers();
+  const [choice, choose] = useAccountChoice();
+  const [options, setOptions] = useState<ReportOptions>({ symbol: "XAUUSD", weeksAgo: 0, monthsAgo: 0 });
+  const [making, setMaking] = useState<ReportKind>();
+  const [error, setError] = useState<string>();
+  const [made, setMade] = useState<MadeReport[]>([]);
+
+  async function make(kind: ReportKind): Promise<void> {
+    const account = accounts.find(({ key }) => key === choice) ?? active;
+    setMaking(kind);
+    setError(undefined);
+    const answer = await kind.make(account?.key, options).catch(failed);
+    setMaking(undefined);
+    if (!answer.ok) return setError(`${t(kind.name)}: ${humaniseError(answer.error)}`);
+
+    const { file } = answer.data;
+    const whose = account && accounts.length > 1 ? `, ${accountName(account, hidden)}` : "";
+    const report = { name: t(kind.name) + whose, file, at: Date.now() };
+    setMade((earlier) => [report, ...earlier]);
+    const opened = await windowApi.openReport(file).catch(failed);
+    if (!opened.ok) setError(opened.error);
+  }
+
+  if (!connected) return <EaMissingState what="Report" />;
+  return (
+    <div className="reports">
+      <header>
+        <h1>Report</h1>
+        <AccountSelect value={choice} onChange={choose} all={false} disabled={making !== undefined} />
+        <p className="muted">
+          {t(
+            "Setiap report adalah satu file HTML yang dibuka di browser. File tetap bisa dibuka tanpa internet dan disimpan di",
+          )}{" "}
+          <span className="copyable">{status?.reportsDir}</span>.
+        </p>
+      </header>
+      {error && <ErrorText>{error}</ErrorText>}
+      <ul className="report-kinds">
+        {REPORT_KINDS.map((kind) => (
+          <li key={kind.id}>
+            <div>
+              <h2 id={`report-${kind.id}`}>{t(kind.name)}</h2>
+              <p className="muted">{t(kind.holds)}</p>
+            </div>
+            {kind.option && (
+              <ReportOption
+                of={kind.option}
+                options={options}
+                onChange={(changed) => setOptions({ ...options, ...changed })}
+              />
+            )}
+            <Button aria-describedby={`report-${kind.id}`} disabled={making !== undefined} onClick={() => make(kind)}>
+              {t(making === kind ? "Membuat…" : "Buat dan buka")}
+            </Button>
+          </li>
+        ))}
+      </ul>
+      {made.length > 0 && <MadeReports reports={made} />}
+    </div>
+  );
+}
+
+function MadeReports({ reports }: { reports: readonly MadeReport[] }) {
+  return (
+    <section className="reports-made" aria-labelledby="reports-made">
+      <h2 id="reports-made">{t("Dibuat di sesi ini")}</h2>
+      <ul>
+        {reports.map(({ name, file, at }) => (
+          <li key={at}>
+            <span id={`report-made-${at}`}>{name}</span>
+            <time className="muted">{localClock(at)}</time>
+            <button
+              type="button"
+              className="link"
+              aria-describedby={`report-made-${at}`}
+              onClick={() => windowApi.openReport(file)}
+            >
+              {t("Buka lagi")}
+            </button>
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}
