@@ -14,6 +14,7 @@ export async function withWindow<T>(
   accounts: number,
   work: (page: Page, terminals: SimulatedTerminal[]) => Promise<T>,
   settings: object = {},
+  historyDays = 0,
 ): Promise<T> {
   const dataDir = mkdtempSync(join(tmpdir(), "zuv-bench-"));
   const port = await freePort();
@@ -23,7 +24,7 @@ export async function withWindow<T>(
   );
   const program = startProgram({ dataDir });
   const logins = Array.from({ length: accounts }, (_, i) => 1001 + i);
-  const terminals = await Promise.all(logins.map((login) => startTerminal({ port, login, lively: true })));
+  const terminals = await Promise.all(logins.map((login) => startTerminal({ port, login, lively: true, historyDays })));
   try {
     const page = await program.page();
     const online = () => page.evaluate(async () => (await zuv.getStatus()).bridge.online);

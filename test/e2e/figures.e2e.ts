@@ -27,7 +27,7 @@ test.skipIf(process.platform === "win32")(
   "a trader with two accounts reads, prints and compares the figures",
   async () => {
     const system = systemStandIns();
-    const { dataDir, port } = await freshData({ onboardingDone: true, language: "en" });
+    const { dataDir, port } = await freshData({ onboardingDone: true, language: "en", reportsDir: freshFolder() });
     const main = await openTerminal({ port, login: 1001, tradeMode: "real", balance: 10_000, historyDays: 60 });
     const { page } = await openProgram(dataDir, system.env);
     await terminalConnected(page);
