@@ -123,6 +123,14 @@ test("a drawing is moved, styled, copied, locked and undone, by mouse and by key
   for (const key of ["Enter", "Shift+ArrowRight", "Shift+ArrowUp", "Enter"]) await keyboard.press(key);
   await eventually(() => stored(page)).toMatchObject([{ kind: "fib" }, { kind: "trend" }]);
 
+  // Enter goes from point to point, and the arrows move only that one.
+  const ends = async () => (await stored(page))[1].points;
+  const [start, end] = await ends();
+  for (const key of ["Enter", "Enter", "Shift+ArrowRight"]) await keyboard.press(key);
+  await page.locator('.dw-grip[data-grip="1"][data-held]').waitFor();
+  await eventually(async () => (await ends())[1].t).toBeGreaterThan(end.t);
+  expect((await ends())[0]).toEqual(start);
+
   await keyboard.down("Shift");
   await chart.drag([600, 120], [700, 200]);
   await keyboard.up("Shift");

@@ -55,7 +55,7 @@ export function DrawingLayer(props: DrawingLayerProps) {
   // By the store, for the drawing may have been stored and got its id since it was taken.
   const held = drag?.points ? editor.drawings.find(drag.drawing.id) : undefined;
   const resting = useMemo(() => drawings.filter(({ id }) => id !== held?.id), [drawings, held]);
-  const scene = { geo, axisW, selected, aiMarks, fibColors, lockAll: lockAll.use() };
+  const scene = { geo, axisW, selected, aiMarks, fibColors, lockAll: lockAll.use(), grip: keys.grip.use() };
 
   function spotOf(event: PagePoint) {
     const { px, py } = geo.local(event);

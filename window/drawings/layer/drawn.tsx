@@ -19,12 +19,14 @@ interface DrawnProps extends DrawingLook {
   /** The topmost last. */
   drawings: readonly ChartDrawing[];
   selected?: number;
+  /** The point of the selected drawing that the keys move. */
+  grip?: number | null;
   lockAll?: boolean;
 }
 
 /** Drawings over a chart. While the chart stands still, only a record that changed is built and rendered anew. */
 export const Drawn = memo(function Drawn(props: DrawnProps) {
-  const { geo, axisW, drawings, selected, lockAll = false, aiMarks, fibColors } = props;
+  const { geo, axisW, drawings, selected, grip, lockAll = false, aiMarks, fibColors } = props;
   const pictureOf = useMemo(() => pictureMaker(geo, fibColors), [geo, fibColors]);
   const built = stackLabels(
     drawings.flatMap((drawing) => {
@@ -49,7 +51,7 @@ export const Drawn = memo(function Drawn(props: DrawnProps) {
             />
           ))}
           {aiMarks && <AiMarks built={built} geo={geo} selected={selected} />}
-          {gripped && <Grips {...gripped} />}
+          {gripped && <Grips {...gripped} held={grip} />}
         </svg>
       </foreignObject>
       <LevelTags built={built} geo={geo} axisW={axisW} />

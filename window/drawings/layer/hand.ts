@@ -8,7 +8,7 @@ import { KINDS, pointCount } from "../kinds/index.ts";
 import type { Spot } from "../kinds/parts/picture.ts";
 import { glyph, isLocked, keepTool } from "../prefs.ts";
 import type { DrawingTool } from "../record.ts";
-import { dragged, freePoint, shifted, storable } from "./moves.ts";
+import { dragged, freePoint, shifted, storable, withPoint } from "./moves.ts";
 import { spotsOf } from "./pictures.ts";
 
 /** A press that travels no further than this is a click. */
@@ -116,14 +116,16 @@ export class DrawingHand {
     } else this.draft.set({ ...draft, armed: true });
   }
 
-  /** A key moves the drawing on. However long it is held, that is one change, made at `drop`. */
-  nudge(drawing: ChartDrawing, bars: number, dy: number): void {
+  /** A key moves the drawing on, or one of its points. However long it is held, that is one change, made at `drop`. */
+  nudge(drawing: ChartDrawing, grip: number | null, bars: number, dy: number): void {
     const { geo } = this.#stage();
-    const drag = this.drag.get() ?? { drawing, grip: null, from: null, points: null };
+    const drag = this.drag.get() ?? { drawing, grip, from: null, points: null };
     const points = drag.points ?? drawing.points;
     // Zoomed far in, a pixel is less than the price's last digit.
     const point = Math.abs(geo.y(points[0].p + 10 ** -geo.digits) - geo.y(points[0].p));
-    if (!drag.from) this.#moveTo(drag, shifted({ kind: drawing.kind, points }, geo, bars, dy * Math.max(1, point)));
+    const shape = { kind: drawing.kind, points };
+    const moved = shifted(shape, geo, bars, dy * Math.max(1, point));
+    if (!drag.from) this.#moveTo(drag, grip === null ? moved : withPoint(shape, grip, moved[grip]));
   }
 
   /** Ends a move where it is. */

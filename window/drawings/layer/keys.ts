@@ -1,4 +1,4 @@
-import { isFreehandKind } from "../../../shared/drawings.ts";
+import { type ChartDrawing, isFreehandKind } from "../../../shared/drawings.ts";
 import type { ChartGeometry } from "../../chart/geometry.ts";
 import { within } from "../../chart/view/numbers.ts";
 import { store } from "../../state/store.ts";
@@ -21,11 +21,13 @@ type Key = Pick<KeyboardEvent, "key" | "shiftKey" | "altKey" | "ctrlKey" | "meta
 
 /**
  * Drawing without a pointer. With a tool in hand the arrows move a pen and Enter is its click; without one they move
- * the selected drawing.
+ * the selected drawing, or that point of it to which Enter has gone on.
  */
 export class DrawingKeys {
   /** Null until a key is used. */
   readonly pen = store<Spot | null>(null);
+  /** The point of the selected drawing that the arrows move; null is all of it. */
+  readonly grip = store<number | null>(null);
   readonly #hand: DrawingHand;
 
   constructor(hand: DrawingHand) {
@@ -41,6 +43,7 @@ export class DrawingKeys {
       this.#click(pen, tool);
       return true;
     }
+    if (key === "Enter" && selected && !isLocked(selected)) return this.#nextGrip(selected);
     if (!Object.hasOwn(ARROWS, key)) return false;
     const [right, down] = ARROWS[key].map((step) => step * (shiftKey ? STRIDE : 1));
     if (tool) {
@@ -48,7 +51,7 @@ export class DrawingKeys {
       const next = { x, y: within(pen.y + down * PEN_STEP_PX, geo.top, geo.top + geo.plotH) };
       this.pen.set(next);
       this.#hand.move(next);
-    } else if (selected && !isLocked(selected)) this.#hand.nudge(selected, right, down);
+    } else if (selected && !isLocked(selected)) this.#hand.nudge(selected, this.grip.get(), right, down);
     else return false;
     return true;
   }
@@ -56,6 +59,13 @@ export class DrawingKeys {
   /** A key came up, or the keyboard went elsewhere. */
   up(): void {
     if (this.#hand.drag.get()?.from === null) this.#hand.drop();
+  }
+
+  /** After the last point comes the whole again. */
+  #nextGrip({ kind, points }: ChartDrawing): boolean {
+    if (isFreehandKind(kind) || points.length < 2) return false;
+    this.grip.update((grip) => (grip === points.length - 1 ? null : (grip ?? -1) + 1));
+    return true;
   }
 
   /** A stroke is begun by one click and ended by the next. */

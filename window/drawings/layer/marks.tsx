@@ -37,11 +37,11 @@ export function AiMarks({ built, geo, selected }: MarksProps & { selected: numbe
 }
 
 /** Over all drawings, so that none can lie in their way. */
-export const Grips = ({ drawing, picture }: Built) => (
+export const Grips = ({ drawing, picture, held }: Built & { held?: number | null }) => (
   <g color={drawingColor(drawing.color)} data-drawing={drawing.id}>
     {picture.grips?.map(({ x, y }, i) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: a grip is its point's index
-      <circle key={i} className="dw-grip" data-grip={i} cx={x} cy={y} r={5.5} />
+      <circle key={i} className="dw-grip" data-grip={i} data-held={i === held || undefined} cx={x} cy={y} r={5.5} />
     ))}
   </g>
 );

@@ -24,13 +24,16 @@ export function shifted({ kind, points }: Shape, geo: ChartGeometry, bars: numbe
   }));
 }
 
+/** With one point at another place, and the others as the kind wants them then. */
+export function withPoint({ kind, points }: Shape, grip: number, point: DrawingPoint): DrawingPoint[] {
+  const moved = points.with(grip, point);
+  return KINDS[kind].reshaped?.(moved, grip) ?? moved;
+}
+
 /** Where a drag from `from` to `to` puts the points: by one grip, or as a whole. */
 export function dragged(shape: Shape, grip: number | null, geo: ChartGeometry, from: Spot, to: Spot): DrawingPoint[] {
   const { kind, points } = shape;
-  if (grip !== null) {
-    const moved = points.with(grip, geo.snap(to.x, to.y));
-    return KINDS[kind].reshaped?.(moved, grip) ?? moved;
-  }
+  if (grip !== null) return withPoint(shape, grip, geo.snap(to.x, to.y));
   if (kind === "hline") return [{ t: points[0].t, p: geo.snap(to.x, to.y).p }];
   return shifted(shape, geo, Math.round((to.x - from.x) / geo.slot), to.y - from.y);
 }

@@ -50,6 +50,10 @@ export function useSurface(
     keys.pen.set(null);
   }, [hand, keys, tool]);
 
+  const selectedKey = editor.selected.usePart((drawing) => drawing && editor.drawings.keyOf(drawing.id));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another drawing is held as a whole
+  useEffect(() => keys.grip.set(null), [keys, selectedKey]);
+
   useEffect(() => {
     if ((tool || selected) && !keyboardTaken()) layer.current?.ownerSVGElement?.focus({ preventScroll: true });
   }, [layer, tool, selected]);
