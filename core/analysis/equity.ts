@@ -4,6 +4,7 @@ import { EquityBooks, type Leg } from "./equity-books.ts";
 import { groupBy } from "./group-by.ts";
 import { lotsOf } from "./positions.ts";
 import { round } from "./round.ts";
+import { atOnce, type Steps } from "./steps.ts";
 import { exact, sum } from "./sum.ts";
 
 /*
@@ -12,6 +13,7 @@ import { exact, sum } from "./sum.ts";
  */
 
 const MOST_BARS = 1000;
+const DEALS_A_STEP = 2000;
 
 export interface EquityPoint {
   /** When its candle opened. */
@@ -54,15 +56,20 @@ export function tradedSymbols(deals: readonly Deal[], positions: readonly Positi
   return new Set([...deals.filter(isTrade), ...positions].map(({ symbol }) => symbol).filter(Boolean));
 }
 
-export function estimateEquity(
+export const estimateEquity = (...input: Parameters<typeof equitySteps>): EquityEstimate =>
+  atOnce(equitySteps(...input));
+
+export function* equitySteps(
   deals: readonly Deal[],
   positions: readonly Position[],
   candles: ReadonlyMap<string, readonly BrokerCandle[]>,
   barSeconds: number,
   valuePerPoint: ReadonlyMap<string, number>,
-): EquityEstimate {
+): Steps<EquityEstimate> {
   const events = withCarriedFirst(deals);
+  yield;
   const known = new Set(deals.filter((deal) => isTrade(deal) && deal.entry === "IN").map((deal) => deal.position_id));
+  yield;
   const older = positions.filter(({ ticket }) => !known.has(ticket));
   const start = Math.min(...[...events.slice(0, 1), ...older].map(({ time }) => time)) - barSeconds;
   const bars = [...candles]
@@ -74,10 +81,14 @@ export function estimateEquity(
   const unvalued = new Set<string>();
   const flows: number[] = [];
   let next = 0;
-  const points = [...groupBy(bars, ({ candle }) => candle.time)].map(([time, opened]) => {
+  const points: EquityPoint[] = [];
+  for (const [time, opened] of groupBy(bars, ({ candle }) => candle.time)) {
     const end = time + barSeconds;
     let flow = 0;
-    while (next < events.length && events[next].time < end) flow += books.apply(events[next++]);
+    while (next < events.length && events[next].time < end) {
+      flow += books.apply(events[next++]);
+      if (next % DEALS_A_STEP === 0) yield;
+    }
     flows.push(flow);
     for (const position of older) if (position.time < end) books.hold(position);
     for (const { symbol, candle } of opened) latest.set(symbol, candle);
@@ -90,15 +101,15 @@ export function estimateEquity(
     });
     const capital = books.balance + books.credit;
     const floating = sum(values, ({ close }) => close);
-    return {
+    points.push({
       time,
       balance: round(books.balance),
       equity: round(capital + floating),
       equity_low: round(capital + sum(values, ({ worst }) => worst)),
       floating: round(floating),
       open_lots: lotsOf(values),
-    };
-  });
+    });
+  }
   // Without a single candle there is no curve, which must not read as an account that never had a drawdown.
   if (points.length === 0) for (const symbol of tradedSymbols(deals, positions)) unvalued.add(symbol);
   return { points, stats: statsOf(points, flows), unvalued_symbols: [...unvalued] };

@@ -1,6 +1,5 @@
-import type { Deal } from "../bridge/records.ts";
 import { computePerformance } from "./performance/summary.ts";
-import { account, deal, gold, order, paid, position, unix } from "./sample-account.ts";
+import { account, gold, order, position, tenYearsOfDeals, unix } from "./sample-account.ts";
 import { marginPerLotBySymbol, stressTest } from "./stress.ts";
 
 /** A tool is called now and then, so the slowest run counts: the first, before anything is compiled. */
@@ -14,19 +13,8 @@ function within(boundMs: number, work: () => unknown): { figure: string; ok: boo
   return { figure: `${best.toFixed(0)} to ${worst.toFixed(0)} ms`, ok: worst < boundMs };
 }
 
-/** Ten years of them. */
 function manyDeals() {
-  const start = unix("2016-01-04T00:00");
-  const trades = Array.from({ length: 50_000 }, (_, i) => [
-    deal(start + i * 6300, "BUY", { position_id: i + 1, commission: -0.07 }),
-    deal(start + i * 6300 + 9000, "SELL", {
-      position_id: i + 1,
-      entry: "OUT",
-      profit: ((i * 7919) % 2001) / 100 - 9.9,
-    }),
-  ]);
-  // As they come from a terminal.
-  const deals: Deal[] = JSON.parse(JSON.stringify([paid(start, 10_000), ...trades.flat()]));
+  const deals = tenYearsOfDeals(unix("2016-01-04T00:00"));
   return within(300, () => computePerformance(deals, "daily"));
 }
 

@@ -80,3 +80,17 @@ export const won = (time: string | number, profit: number, facts: Partial<Deal> 
   deal(time, "SELL", { entry: "OUT", position_id: ++tickets + 1000, profit, ...facts });
 
 export const paid = (time: string | number, profit: number): Deal => deal(time, "BALANCE", { profit });
+
+/** 100,000 of them, on every day. */
+export function tenYearsOfDeals(start: number): Deal[] {
+  const trades = Array.from({ length: 50_000 }, (_, i) => [
+    deal(start + i * 6300, "BUY", { position_id: i + 1, commission: -0.07 }),
+    deal(start + i * 6300 + 9000, "SELL", {
+      position_id: i + 1,
+      entry: "OUT",
+      profit: ((i * 7919) % 2001) / 100 - 9.9,
+    }),
+  ]);
+  // As they come from a terminal.
+  return JSON.parse(JSON.stringify([paid(start, 10_000), ...trades.flat()]));
+}

@@ -7,3 +7,12 @@ export function atOnce<Result>(steps: Steps<Result>): Result {
     if (step.done) return step.value;
   }
 }
+
+const ITEMS_A_STEP = 2000;
+
+export function* eachInSteps<Item>(items: readonly Item[], work: (item: Item) => void): Steps<void> {
+  for (let from = 0; from < items.length; from += ITEMS_A_STEP) {
+    items.slice(from, from + ITEMS_A_STEP).forEach(work);
+    yield;
+  }
+}

@@ -1,4 +1,4 @@
-import { WIB_MS } from "../../shared/wib.ts";
+import { wibMoment } from "../../shared/wib.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { ct } from "../text/ct.ts";
 import type { CorePhrase } from "../text/en/index.ts";
@@ -76,7 +76,7 @@ const prose = <Row>(head: CorePhrase, cell: (row: Row) => Content): Column<Row> 
   kind: "prose",
 });
 
-const inWib = ({ at }: { at: string }): string => new Date(Date.parse(at) + WIB_MS).toISOString().slice(11, 16);
+const inWib = ({ at }: { at: string }): string => wibMoment(Date.parse(at)).slice(11);
 
 const actions = ({ actions }: DailyReportData): Html =>
   section(

@@ -1,8 +1,9 @@
 import type { PerformanceBucket } from "../analysis/performance/buckets.ts";
 import { daysBetween, type Period } from "../analysis/performance/days.ts";
+import type { Steps } from "../analysis/steps.ts";
 import { ct } from "../text/ct.ts";
 import { vbars } from "./page/bars.ts";
-import { type Columns, empty, folded, section, table } from "./page/blocks.ts";
+import { type Columns, empty, folded, section, tableSteps } from "./page/blocks.ts";
 import { equalsSentence } from "./page/currency.ts";
 import { fmt, longDate, movement, pct, sentences, shortDate, signed, tone } from "./page/format.ts";
 import type { Content } from "./page/html.ts";
@@ -18,12 +19,19 @@ const PER = { daily: "per hari", weekly: "per minggu", monthly: "per bulan" } as
 
 const periodLabel = (period: Period): string => ct(PER[period]).slice("per ".length);
 
-export function renderPerformanceHtml(data: PerformancePageData): string {
+/** In steps: by day, a long history has thousands of rows. */
+export function* renderPerformanceHtml(data: PerformancePageData): Steps<string> {
   const { account, currency: cur, overall, rows, warnings } = data;
   const unit = periodLabel(data.period);
   const barTitle = ct("Profit per {unit}", { unit });
   const axisDate = axisDates(rows);
   const bars = rows.map((row) => periodBar(row, cur, axisDate(row), row.period));
+  yield;
+  const barChart = vbars(bars, barTitle);
+  yield;
+  const cumulative = cumulativeLine(data, unit);
+  const allRows = yield* tableSteps(rows, columns(), "table");
+  yield;
   const since = { ...movement(overall.net_profit), cur, date: longDate(overall.first_deal) };
   return page({
     title: ct("Laporan performa {account}", { account }),
@@ -34,10 +42,10 @@ export function renderPerformanceHtml(data: PerformancePageData): string {
     lede: rows.length > 0 && lede(data),
     warnings,
     body: [
-      section("cum", ct("Profit kumulatif"), rows.length > 0 && spanNote(data, unit), cumulativeLine(data, unit)),
-      section("bar", barTitle, barNote(data, unit), vbars(bars, barTitle), resultLegend(bars.map((bar) => bar.value))),
+      section("cum", ct("Profit kumulatif"), rows.length > 0 && spanNote(data, unit), cumulative),
+      section("bar", barTitle, barNote(data, unit), barChart, resultLegend(bars.map((bar) => bar.value))),
       figureSections(data),
-      section("table", ct("Tabel angka"), "", folded(ct("Tampilkan semua baris"), table(rows, columns(), "table"))),
+      section("table", ct("Tabel angka"), "", folded(ct("Tampilkan semua baris"), allRows)),
     ],
   });
 }

@@ -1,5 +1,5 @@
 import { breakdownTrades } from "../analysis/performance/breakdown.ts";
-import { closedTrades, tally } from "../analysis/performance/closed-trades.ts";
+import { closedTradeSteps, tally } from "../analysis/performance/closed-trades.ts";
 import { extremes, performanceSteps } from "../analysis/performance/summary.ts";
 import type { Deal } from "../bridge/records.ts";
 
@@ -15,8 +15,7 @@ export function* monthFigures(deals: readonly Deal[], month: string) {
   const days = (yield* performanceSteps(deals, "daily")).buckets;
   const from = Date.parse(month) / 1000;
   const to = Date.parse(monthBefore(from, -1)) / 1000;
-  yield;
-  const trades = closedTrades(deals).filter(({ close_time }) => close_time >= from && close_time < to);
+  const trades = (yield* closedTradeSteps(deals)).filter(({ close_time }) => close_time >= from && close_time < to);
   return {
     month,
     month_row: months.find(({ period }) => period === month) ?? null,

@@ -1,5 +1,5 @@
 import { breakdownTrades } from "../analysis/performance/breakdown.ts";
-import { type ClosedTrade, closedTrades } from "../analysis/performance/closed-trades.ts";
+import { type ClosedTrade, closedTradeSteps } from "../analysis/performance/closed-trades.ts";
 import { DAY, dayKey, weekdayOf } from "../analysis/performance/days.ts";
 import { performanceSteps } from "../analysis/performance/summary.ts";
 import { round, roundOrNull } from "../analysis/round.ts";
@@ -50,7 +50,7 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
   const weekly = await inTurns(performanceSteps(deals, "weekly"));
   const daily = await inTurns(performanceSteps(deals, "daily"));
   const summary = weekly.buckets.find(({ period }) => period === firstDay) ?? null;
-  const trades = closedTrades(deals)
+  const trades = (await inTurns(closedTradeSteps(deals)))
     .filter(({ close_time }) => close_time >= from && close_time < to)
     .sort((a, b) => b.net - a.net);
   const events = rt.events.recent({ sinceUnix: from, untilUnix: to, limit: MAX_ROWS });

@@ -6,6 +6,8 @@ export default defineConfig({
   test: {
     include: ["test/e2e/**/*.e2e.ts"],
     maxWorkers: Math.max(1, Math.round(availableParallelism() / 3)),
+    // A report carries its style sheet as text.
+    css: { include: [/\?raw$/] },
     testTimeout: 60_000,
     hookTimeout: 30_000,
   },

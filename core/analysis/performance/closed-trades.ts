@@ -1,5 +1,6 @@
 import type { Deal, Side } from "../../bridge/records.ts";
 import { dealNet, inTimeOrder, isClosing, isTrade } from "../deals.ts";
+import { atOnce, eachInSteps, type Steps } from "../steps.ts";
 import { exact } from "../sum.ts";
 
 /** One close of a position, whole or in part. */
@@ -18,18 +19,21 @@ export interface ClosedTrade {
 }
 
 /** In the order of closing. */
-export const closedTrades = (deals: readonly Deal[]): ClosedTrade[] => tradesOfOrdered(inTimeOrder(deals));
+export const closedTrades = (deals: readonly Deal[]): ClosedTrade[] => atOnce(closedTradeSteps(deals));
+
+export const closedTradeSteps = (deals: readonly Deal[]): Steps<ClosedTrade[]> => tradesOfOrdered(inTimeOrder(deals));
 
 /** For deals that are in time order already. */
-export function tradesOfOrdered(ordered: readonly Deal[]): ClosedTrade[] {
+export function* tradesOfOrdered(ordered: readonly Deal[]): Steps<ClosedTrade[]> {
   const openings = new Map<number, { deal: Deal; costs: number }>();
-  for (const deal of ordered) {
-    if (!isTrade(deal) || deal.entry !== "IN") continue;
+  yield* eachInSteps(ordered, (deal) => {
+    if (!isTrade(deal) || deal.entry !== "IN") return;
     const opening = openings.get(deal.position_id);
     if (opening) opening.costs += dealNet(deal);
     else openings.set(deal.position_id, { deal, costs: dealNet(deal) });
-  }
-  return ordered.filter(isClosing).map((close) => {
+  });
+  const trades: ClosedTrade[] = [];
+  yield* eachInSteps(ordered.filter(isClosing), (close) => {
     const opening = openings.get(close.position_id);
     const bought = opening ? opening.deal.type === "BUY" : close.type === "SELL";
     const { magic, time: open_time } = opening?.deal ?? close;
@@ -38,8 +42,9 @@ export function tradesOfOrdered(ordered: readonly Deal[]): ClosedTrade[] {
     if (close.entry === "INOUT") openings.set(close.position_id, { deal: close, costs: 0 });
     else if (opening) opening.costs = 0;
     const { symbol, volume, time: close_time, position_id } = close;
-    return { symbol, side: bought ? "BUY" : "SELL", magic, volume, open_time, close_time, net, position_id };
+    trades.push({ symbol, side: bought ? "BUY" : "SELL", magic, volume, open_time, close_time, net, position_id });
   });
+  return trades;
 }
 
 /** A trade that ends at exactly 0 counts as won. Both gross amounts are positive. */

@@ -29,9 +29,7 @@ export function* performanceSteps(history: readonly Deal[], period: Period, bala
   const { days, averageCapital } = dailyLedger(deals, opening);
   yield;
   const buckets = bucketsOf(days, period);
-  yield;
-  const trades = tradesOfOrdered(deals);
-  yield;
+  const trades = yield* tradesOfOrdered(deals);
   const { wins, losses, grossProfit, grossLoss } = tally(trades);
   const { best, worst } = extremes(trades);
   const drawdown = balanceDrawdown(deals, opening);

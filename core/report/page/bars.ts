@@ -1,7 +1,8 @@
 import { ct } from "../../text/ct.ts";
 import { empty } from "./blocks.ts";
-import { signed, tone } from "./format.ts";
+import { signed, type Tone, tone } from "./format.ts";
 import { type Content, html } from "./html.ts";
+import { lineChart } from "./lines.ts";
 import { chart, decoration, hit, type Tip, valueAxis, xLabels } from "./marks.ts";
 import { extent, linear, percent, valueScale } from "./scale.ts";
 
@@ -15,9 +16,12 @@ export interface Bar {
 
 /** Up to so many columns each has its figure written on it; of more, the highest and the lowest have. */
 const ALL_FIGURES = 8;
+/** More of them are too thin to point at. */
+const MOST_COLUMNS = 300;
 
 export function vbars(items: readonly Bar[], label: string): Content {
   if (items.length === 0) return undefined;
+  if (items.length > MOST_COLUMNS) return needles(items, label);
   const values = items.map(({ value }) => value);
   const scale = valueScale(values);
   const extremes = extent(values, 0).map((value) => values.indexOf(value));
@@ -36,6 +40,26 @@ export function vbars(items: readonly Bar[], label: string): Content {
     [decoration(valueAxis(scale), xLabels(labels)), items.map(column)],
     items.map(({ tip }) => tip),
   );
+}
+
+/** A stroke for each, read as a line is. */
+function needles(items: readonly Bar[], label: string): Content {
+  const scale = valueScale(items.map(({ value }) => value));
+  const x = linear(0, items.length - 1);
+  const points = items.map(({ value, tip }, i) => ({ x: x(i), y: scale.y(value), tip, look: tone(value) }));
+  const strokes = (look: Tone) => {
+    const steps = points.filter((point) => point.look === look).map(({ x, y }) => `M${x} ${scale.y(0)}V${y}`);
+    return html`<path class="${look}" d="${steps.join("")}"/>`;
+  };
+  return lineChart({
+    label,
+    hint: ct("Geser atau pakai panah kiri dan kanan untuk membaca nilai"),
+    scale,
+    labels: items.map(({ label }, i) => ({ x: x(i), text: label })),
+    shapes: [strokes("gain"), strokes("loss")],
+    marks: [],
+    readings: points,
+  });
 }
 
 export function hbars(items: readonly Bar[], label: string, emptyText = ct("Tidak ada data.")): Content {

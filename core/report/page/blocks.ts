@@ -1,3 +1,4 @@
+import { atOnce, type Steps } from "../../analysis/steps.ts";
 import { signed, type Tone, tone } from "./format.ts";
 import { type Content, type Html, html, idOf } from "./html.ts";
 
@@ -42,13 +43,21 @@ export interface Column<Row> {
 
 export type Columns<Row> = readonly (Column<Row> | false)[];
 
-export function table<Row>(rows: readonly Row[], columns: Columns<Row>, id?: string): Html {
+export const table = <Row>(rows: readonly Row[], columns: Columns<Row>, id?: string): Html =>
+  atOnce(tableSteps(rows, columns, id));
+
+export function* tableSteps<Row>(rows: readonly Row[], columns: Columns<Row>, id?: string): Steps<Html> {
   const shown = columns
     .filter((column) => column !== false)
     .map((column) => ({ ...column, look: column.kind && html` class="${column.kind}"` }));
+  const lines: Html[] = [];
+  for (const row of rows) {
+    lines.push(html`<tr>${shown.map(({ cell, look }) => html`<td${look}>${cell(row)}</td>`)}</tr>`);
+    yield;
+  }
   return html`<div class="scroll"><table${idOf(id)}>
 <thead><tr>${shown.map(({ head, look }) => html`<th scope="col"${look}>${head}</th>`)}</tr></thead>
-<tbody>${rows.map((row) => html`<tr>${shown.map(({ cell, look }) => html`<td${look}>${cell(row)}</td>`)}</tr>`)}</tbody>
+<tbody>${lines}</tbody>
 </table></div>`;
 }
 

@@ -20,7 +20,7 @@ function converted(fx: FxInfo, amount: Figure, plus: boolean, separator: string)
   return joined(
     separator,
     usd !== null && `${sign}${fmt(size * usd)}\u00a0USD`,
-    idr !== null && `Rp\u00a0${sign}${rupiah(size * idr)}`,
+    idr !== null && `Rp\u00a0${sign}${rupiah(size * idr).replace(" ", "\u00a0")}`,
   );
 }
 

@@ -1,4 +1,5 @@
-import { coreLocale, ct } from "../../text/ct.ts";
+import { round } from "../../analysis/round.ts";
+import { coreLang, ct } from "../../text/ct.ts";
 
 /** Stands for a figure that is missing, which is never shown as 0. */
 export const NONE = "–";
@@ -11,15 +12,14 @@ const MONTHS = [
   ...(["Juli", "Agustus", "September", "Oktober", "November", "Desember"] as const),
 ];
 
-const formats = { "id-ID": [] as Intl.NumberFormat[], "en-US": [] as Intl.NumberFormat[] };
-
+/** By hand, since a table of ten years has fifty thousand figures and `Intl` takes several times as long. */
 function digitsOf(value: number, decimals: number): string {
-  const locale = coreLocale();
-  formats[locale][decimals] ??= new Intl.NumberFormat(locale, {
-    minimumFractionDigits: decimals,
-    maximumFractionDigits: decimals,
-  });
-  return formats[locale][decimals].format(Math.abs(value));
+  const [thousands, point] = coreLang() === "en" ? ",." : ".,";
+  const plain = round(Math.abs(value), decimals).toFixed(decimals);
+  let at = plain.length - (decimals && decimals + 1);
+  let tail = decimals ? point + plain.slice(at + 1) : "";
+  for (; at > 3; at -= 3) tail = thousands + plain.slice(at - 3, at) + tail;
+  return plain.slice(0, at) + tail;
 }
 
 const isKnown = (value: Figure): value is number => Number.isFinite(value);

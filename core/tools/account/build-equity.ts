@@ -1,4 +1,4 @@
-import { equityTimeframe, estimateEquity, tradedSymbols } from "../../analysis/equity.ts";
+import { equitySteps, equityTimeframe, tradedSymbols } from "../../analysis/equity.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { performanceSteps } from "../../analysis/performance/summary.ts";
 import type { BrokerCandle, SymbolInfo } from "../../bridge/records.ts";
@@ -45,7 +45,7 @@ export async function buildEquity(broker: Broker) {
     digits,
     valuePerPoint,
     balanceDrawdown: { amount, pct },
-    ...estimateEquity(deals, positions, candles, seconds, valuePerPoint),
+    ...(await inTurns(equitySteps(deals, positions, candles, seconds, valuePerPoint))),
   };
 }
 

@@ -1,4 +1,4 @@
-import { closedTrades } from "../../analysis/performance/closed-trades.ts";
+import { closedTradeSteps } from "../../analysis/performance/closed-trades.ts";
 import type { Period } from "../../analysis/performance/days.ts";
 import { type PerformanceSummary, performanceSteps } from "../../analysis/performance/summary.ts";
 import { round } from "../../analysis/round.ts";
@@ -72,7 +72,7 @@ export async function loadTrades(broker: Broker, days: number, symbolText?: stri
     symbolText ? resolveSymbol(broker, symbolText) : undefined,
   ]);
   return {
-    trades: closedTrades(symbol ? deals.filter((deal) => deal.symbol === symbol) : deals),
+    trades: await inTurns(closedTradeSteps(symbol ? deals.filter((deal) => deal.symbol === symbol) : deals)),
     account,
     symbol,
     serverOffset: serverUtcOffsetHours(account.server_time),

@@ -45,15 +45,17 @@ export const performanceReportTools = [
       const { buckets, ...overall } = perf;
       const rows = last ? buckets.slice(-last) : buckets;
       const { profit: floating, equity, balance, currency } = account;
-      const page = renderPerformanceHtml({
-        ...(await ofAccount(rt, account)),
-        period,
-        generated_at: new Date().toISOString(),
-        overall,
-        rows,
-        warnings: warnings.map(translateWarning),
-        open: { floating, equity, balance, positions: positions.length },
-      });
+      const page = await inTurns(
+        renderPerformanceHtml({
+          ...(await ofAccount(rt, account)),
+          period,
+          generated_at: new Date().toISOString(),
+          overall,
+          rows,
+          warnings: warnings.map(translateWarning),
+          open: { floating, equity, balance, positions: positions.length },
+        }),
+      );
       return {
         ...saveReport(rt, `performance-${period}`, page),
         periods: rows.length,

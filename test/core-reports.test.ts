@@ -1,0 +1,151 @@
+import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setCoreLang } from "../core/text/ct.ts";
+import type { SimulatedTerminal, TerminalOptions } from "../sim/terminal/terminal.ts";
+import { startCore } from "./core-runtime.ts";
+
+const TOOLS = ["performance_report", "breakdown_report", "risk_report", "daily_report", "weekly_review"];
+
+let core: Awaited<ReturnType<typeof startCore>>;
+
+beforeEach(async () => {
+  // A Wednesday.
+  vi.useFakeTimers({ now: new Date("2026-01-14T09:30:00Z"), toFake: ["Date"] });
+  core = await startCore();
+  setCoreLang("en");
+});
+afterEach(async () => {
+  await core.stop();
+  setCoreLang("id");
+  vi.useRealTimers();
+  rmSync(core.folder, { recursive: true });
+});
+
+const connect = (options: Partial<TerminalOptions> = {}) =>
+  core.terminal({ login: 1, server: "Demo", clock: () => Date.now(), ...options });
+
+/** The tool's answer, with the page's source and what a reader sees of it. */
+async function render(name: string, input: Record<string, unknown> = {}) {
+  const answer = await core.call(`render_${name}`, input);
+  const source = readFileSync(answer.file, "utf8");
+  const text = source
+    .replace(/<(script|style)[\s\S]*?<\/\1>/g, "")
+    .replace(/<[^>]*>/g, " ")
+    .replace(/\s+/g, " ");
+  expect(source.slice(source.indexOf("<main>"), source.indexOf("</main>"))).not.toMatch(
+    /NaN|Infinity|undefined|\{\w+\}/,
+  );
+  return { ...answer, source, text };
+}
+
+const money = (cents: number) => (Math.abs(cents) / 100).toLocaleString("en-US", { minimumFractionDigits: 2 });
+const signed = (cents: number) => (cents < 0 ? "−" : "+") + money(cents);
+const moved = (cents: number) => `${cents < 0 ? "down" : "up"} ${money(cents)} USC`;
+
+type Deals = SimulatedTerminal["account"]["deals"];
+const cents = (deals: Deals) =>
+  deals.reduce((sum, { profit, swap, commission }) => sum + Math.round((profit + swap + commission) * 100), 0);
+
+test("the pages agree to the cent with the terminal's own deals", async () => {
+  const terminal = await connect({ currency: "USC", historyDays: 90, commission: 3, lively: true });
+  const all = terminal.account.deals;
+  const traded = all.filter(({ symbol }) => symbol);
+  const before = (day: string) => (deal: Deals[number]) => deal.time < Date.parse(day) / 1000;
+  const between = (from: string, to: string) => traded.filter((deal) => !before(from)(deal) && before(to)(deal));
+
+  const performance = await render("performance_report", { last: 2 });
+  expect(performance).toMatchObject({ periods: 2, net_profit: cents(traded) / 100, warnings: [] });
+  expect(performance.text).toContain(`Balance ${moved(cents(traded))} since 15 October 2025`);
+  expect(performance.text).toContain(`Closing balance ${money(cents(all))}`);
+
+  const statement = await render("monthly_statement", { months_ago: 1 });
+  const december = between("2025-12-01", "2026-01-01");
+  expect(statement.text).toContain(`December 2025: balance ${moved(cents(december))}`);
+  const [start, end] = ["2025-12-01", "2026-01-01"].map((day) => money(cents(all.filter(before(day)))));
+  expect(statement.text).toContain(`Balance from ${start} to ${end} USC`);
+  expect(statement.text).toContain("In three currencies");
+  expect(statement.text).not.toContain("when the report was made");
+  expect(statement.trades).toBe(december.filter(({ entry }) => entry === "OUT").length);
+  expect((await render("monthly_statement")).text).toContain("Equity when the report was made");
+
+  const week = await render("weekly_review", { weeks_ago: 2 });
+  expect(week.text).toContain(
+    `Week of 29 December – 4 January: balance ${moved(cents(between("2025-12-29", "2026-01-05")))}`,
+  );
+  expect(week.text).not.toContain("still running");
+  expect((await render("weekly_review")).text).toContain("The week is still running.");
+
+  const closed = new Set(traded.filter(({ entry }) => entry === "OUT").map((deal) => deal.position_id));
+  const gold = traded.filter((deal) => deal.symbol === "XAUUSD" && closed.has(deal.position_id));
+  const breakdown = await render("breakdown_report", { symbol: "xauusd", by: "side" });
+  expect(breakdown.file).toMatch(/breakdown-XAUUSD-20260114T0930\.html$/);
+  expect(breakdown.text).toContain(`Net profit ${signed(cents(gold))} USC`);
+
+  expect((await render("risk_report")).text).toContain(`Balance ${money(cents(all))} USC`);
+});
+
+test("a grid with its break-even, and the risk that it carries", async () => {
+  const terminal = await connect();
+  terminal.setPrice("XAUUSD", 4000, 20);
+  await expect(render("grid_report", { symbol: "xauusd" })).rejects.toThrow(
+    "No open positions or pending orders on XAUUSD",
+  );
+  terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.5, price: 3980 });
+  expect((await render("grid_report", { symbol: "XAUUSD" })).text).toContain(
+    "BUY and SELL balanced, floating 0.00 USD",
+  );
+
+  for (const price of [4030, 4011, 4010]) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, price });
+  const grid = await render("grid_report", { symbol: "XAUUSD" });
+  expect(grid.text).toContain("0.30 lots BUY on XAUUSD, floating −510.00 USD");
+  expect(grid.text).toContain("go up 17.00 to 4,017.00");
+  expect(grid.text).toContain("Positions without a stop loss: 3 of 3.");
+  expect(grid.text).toContain("too far away to draw");
+  expect(grid.text).toContain(
+    "4,030 – 4,035 1 0.10 −300.00 0 0.00 4,010 – 4,015 2 0.20 −210.00 0 0.00 3,980 – 3,985 0",
+  );
+  expect((await render("risk_report")).text).toContain("Equity 9,490.00 USD, 5.1% below balance");
+
+  terminal.fault("symbol_info", { bend: (info) => Object.assign({}, info, { tick_value: 0 }) });
+  const blind = await render("risk_report");
+  expect(blind.text).toContain("no tick value: XAUUSD");
+  expect(blind.text).not.toContain("Safe");
+});
+
+test("an account without a trade gets every page", async () => {
+  await connect({ utcOffset: 5.5 }).then((terminal) => terminal.fault("history", { answer: [] }));
+  const pages = await Promise.all([...TOOLS, "monthly_statement"].map((name) => render(name)));
+  expect(pages.map(({ source }) => /<h1.*?>([^<>]+)</.exec(source)?.[1])).toEqual([
+    "No transactions on this account yet",
+    "No trades closed yet",
+    "Equity 10,000.00 USD, same as balance",
+    "AI did nothing today",
+    "Week of 12–18 January: no transactions yet",
+    "January 2026: no transactions",
+  ]);
+  expect(pages[0].text).toContain("There are no deals.");
+});
+
+test("an order of unknown fate is never told as none sent", async () => {
+  await connect();
+  core.rt.audit.record("unknown", { action: "open", request: {}, account: "Demo:1", source: "chat" });
+  const { text } = await render("daily_report");
+  expect(text).toContain("Uncertain orders by AI: 1, refused: 0");
+  expect(text).toContain("16:30 AI Chat open – uncertain");
+});
+
+test("a failed read and a month that there isn't leave no file", async () => {
+  const terminal = await connect();
+  await expect(render("monthly_statement", { month: "2026-13" })).rejects.toThrow("01 to 12");
+  terminal.fault("history", { refuse: "no history" });
+  for (const name of TOOLS.filter((name) => name !== "daily_report"))
+    await expect(render(name)).rejects.toThrow("no history");
+  expect(existsSync(core.rt.cfg.reportsDir)).toBe(false);
+});
+
+test("two accounts at once keep a file each", async () => {
+  await connect();
+  await connect({ login: 2 });
+  await Promise.all(["1", "2", "1"].map((account) => render("risk_report", { account })));
+  expect(readdirSync(core.rt.cfg.reportsDir)).toEqual(["risk-20260114T0930.html", "risk-20260114T0931.html"]);
+});
