@@ -7,8 +7,8 @@ import { type Columns, empty, folded, section, tableSteps } from "./page/blocks.
 import { equalsSentence } from "./page/currency.ts";
 import { fmt, longDate, movement, pct, sentences, shortDate, signed, tone } from "./page/format.ts";
 import type { Content } from "./page/html.ts";
-import { area, endLabels, line, lineChart } from "./page/lines.ts";
-import { dot, legend, resultLegend, type Tip } from "./page/marks.ts";
+import { area, type EndLabel, endLabels, line, lineChart } from "./page/lines.ts";
+import { dot, legend, orShort, resultLegend, type Tip } from "./page/marks.ts";
 import { page } from "./page/page.ts";
 import { linear, valueScale } from "./page/scale.ts";
 import { figureSections } from "./performance-figures.ts";
@@ -102,9 +102,13 @@ function cumulativeLine({ rows, open, currency: cur }: PerformancePageData, unit
   const now = { x: end.x, y: scale.y(ifClosed) };
   const ground = [points[0], end].map(({ x }) => ({ x, y: scale.y(0) }));
   const axisDate = axisDates(rows);
-  const ends = [{ point: { x: end.x, y: end.y }, name: ct("Sudah ditutup"), value: `${signed(closed)} ${cur}` }];
+  const ends: EndLabel[] = [{ point: end, name: ct("Sudah ditutup"), value: `${signed(closed)} ${cur}` }];
   if (gap)
-    ends.push({ point: now, name: ct("Jika semua posisi ditutup sekarang"), value: `≈ ${signed(ifClosed)} ${cur}` });
+    ends.push({
+      point: now,
+      name: orShort(ct("Jika semua posisi ditutup sekarang"), ct("Jika ditutup sekarang")),
+      value: `≈ ${signed(ifClosed)} ${cur}`,
+    });
   return [
     lineChart({
       label: ct("Profit kumulatif per {unit}", { unit }),

@@ -11,8 +11,14 @@ export const line = (points: readonly Point[], look: string): Html =>
 export const area = (upper: readonly Point[], lower: readonly Point[], look: string): Html =>
   html`<polygon class="${look}" points="${path([...upper, ...lower.toReversed()])}"/>`;
 
-/** Lines are named where they end, in the margin, and need no legend. */
-export function endLabels(...ends: { point: Point; name: string; value: string }[]): Html[] {
+export interface EndLabel {
+  point: Point;
+  name: Content;
+  value: string;
+}
+
+/** Lines are named where they end, in the margin. */
+export function endLabels(...ends: EndLabel[]): Html[] {
   const sorted = ends.toSorted((a, b) => a.point.y - b.point.y);
   const places = spread(
     sorted.map(({ point }) => point.y),

@@ -74,8 +74,12 @@ export function xLabels(labels: readonly XLabel[]): Html[] {
 export const dot = (point: Point, look: string): Html => html`<i class="dot ${look}" style="${at(point)}"></i>`;
 
 /** A name over its value, beside the place that they speak of. */
-export const callout = (point: Point, look: string, name: string, value: string): Html =>
+export const callout = (point: Point, look: string, name: Content, value: string): Html =>
   html`<div class="callout ${look}" style="${at(point)}"><b class="ref">${name}</b> <span class="val">${value}</span></div>`;
+
+/** For a label that a narrow chart has no room for. */
+export const orShort = (long: string, short: string): Html =>
+  html`<span class="spare">${long}</span><span class="short">${short}</span>`;
 
 export const legend = (...keys: ([look: string, text: string] | false)[]): Html =>
   html`<p class="legend">${keys.map((key) => key && html`<span><i class="${key[0]}"></i>${key[1]}</span>`)}</p>`;
