@@ -59,7 +59,7 @@ function levels({ now, breakeven, stopOut, stopOutDrawn }: Ladder, y: Scale, gap
   const places = spread(
     lines.map(({ price }) => y(price)),
     gap,
-    100,
+    100 - gap / 3,
   );
   return lines.flatMap(({ price, name, look, about }, i) => [
     html`<i class="level ${look}" style="top:${y(price)}%"></i>`,

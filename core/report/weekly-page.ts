@@ -101,9 +101,10 @@ function keyFigures(data: WeeklyReportData): Html {
 }
 
 function sources({ review, currency, server_utc_offset_hours: serverOffset }: WeeklyReportData): Html {
+  const range = [...review.by_symbol, ...review.by_side, ...review.by_session].map((group) => group.net_profit);
   const column = (title: string, by: Grouping, groups: readonly BreakdownGroup[]) => {
     const items = groupItems(by, groups, currency, { zone: "WIB", serverOffset });
-    return html`<div class="stack" id="by-${by}">${subHeading(title)}${hbars(items, title, ct("Belum ada trade yang ditutup."))}</div>`;
+    return html`<div class="stack" id="by-${by}">${subHeading(title)}${hbars(items, title, ct("Belum ada trade yang ditutup."), range)}</div>`;
   };
   return html`<div class="split">${[
     column(ct("Per simbol"), "symbol", review.by_symbol),

@@ -62,12 +62,15 @@ function needles(items: readonly Bar[], label: string): Content {
   });
 }
 
-export function hbars(items: readonly Bar[], label: string, emptyText = ct("Tidak ada data.")): Content {
+/** Lists that stand side by side are drawn to one scale: `range` holds the values of them all. */
+export function hbars(
+  items: readonly Bar[],
+  label: string,
+  emptyText = ct("Tidak ada data."),
+  range = items.map(({ value }) => value),
+): Content {
   if (items.length === 0) return empty(emptyText);
-  const [lo, hi] = extent(
-    items.map(({ value }) => value),
-    0,
-  );
+  const [lo, hi] = extent(range, 0);
   const x = linear(lo, lo === hi ? 1 : hi);
   const room = Math.max(signed(lo).length, signed(hi).length) + 1;
   const row = ({ label, value, aria }: Bar, i: number) => {
