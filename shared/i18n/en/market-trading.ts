@@ -453,6 +453,9 @@ export const marketTrading = {
   "Telegram tidak bisa dihubungi.": "Telegram could not be reached.",
   "Telegram tidak terkirim: {error}": "Not sent to Telegram: {error}",
   "Tutup pemberitahuan": "Close notification",
+  "{name} (indikator tidak dikenal)": "{name} (unknown indicator)",
+  "Alert tidak tersimpan: penyimpanan jendela penuh. Hapus alert lama atau riwayatnya, lalu coba lagi.":
+    "The alert was not saved: the window's storage is full. Delete old alerts or their log, then try again.",
   "Harga {symbol}": "{symbol} price",
   "Yang dipantau": "Watched",
   "Jenis kondisi": "Condition type",

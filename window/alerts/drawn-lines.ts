@@ -1,0 +1,31 @@
+import { useMemo } from "react";
+import type { ChartDrawing } from "../../shared/drawings.ts";
+import { callTool } from "../data/call-tool.ts";
+import { useTool } from "../data/use-tool.ts";
+import { isTrendLineKind } from "./line-level.ts";
+import { type AlertLine, alertDrawnLines, type PriceAlert } from "./records.ts";
+
+export const DRAWING_REUSE_MS = 5000;
+
+/** The drawings of the active account, or of the one named; none when they can't be read. */
+export async function fetchChartDrawings(
+  of: { symbol?: string; account?: string } = {},
+): Promise<readonly ChartDrawing[] | undefined> {
+  const answer = await callTool("list_chart_drawings", of).catch(() => undefined);
+  return answer?.ok ? answer.data.drawings : undefined;
+}
+
+export const canBeLevel = ({ kind, points }: ChartDrawing): boolean => isTrendLineKind(kind) && points.length >= 2;
+
+export const drawnLineExists = (line: AlertLine, drawings: readonly ChartDrawing[]): boolean =>
+  drawings.some((drawing) => drawing.id === line.drawing && canBeLevel(drawing));
+
+/** The ids of those alerts that watch a drawn line that is gone. */
+export function useMissingLineAlerts(alerts: readonly PriceAlert[]): ReadonlySet<string> {
+  const wanted = alerts.some((alert) => alertDrawnLines(alert).length > 0);
+  const drawings = useTool("list_chart_drawings", undefined, DRAWING_REUSE_MS, wanted).data?.drawings;
+  return useMemo(() => {
+    const gone = (line: AlertLine) => drawings !== undefined && !drawnLineExists(line, drawings);
+    return new Set(alerts.filter((alert) => alertDrawnLines(alert).some(gone)).map(({ id }) => id));
+  }, [alerts, drawings]);
+}

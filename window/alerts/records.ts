@@ -1,0 +1,156 @@
+import { z } from "zod";
+import { ALERT_OPS } from "../../shared/app-alerts.ts";
+
+/** The alerts that the window keeps and watches. One only notifies: it never places an order. */
+
+export type AlertOp = (typeof ALERT_OPS)[number];
+
+/** All that an extra condition may be. */
+export const STATE_ALERT_OPS: readonly AlertOp[] = ["gt", "lt", "inside", "outside"];
+/** All that a drawn line may be the level of. */
+export const LINE_ALERT_OPS: readonly AlertOp[] = ["cross", "cross_up", "cross_down", "gt", "lt"];
+export const MAX_EXTRA_CONDITIONS = 2;
+
+export const isChannelOp = (op: string): boolean => ["enter", "exit", "inside", "outside"].includes(op);
+export const isMoveOp = (op: string): boolean => op === "move_up" || op === "move_down";
+
+const alertCondition = z.object({
+  op: z.enum([...ALERT_OPS, "event"]),
+  /** The level, a channel's upper edge, or the distance of a move; 0 with a drawn line or an event. */
+  price: z.number(),
+  /** A channel's lower edge. */
+  price2: z.number().optional(),
+  /** Within how many bars a move happens. */
+  bars: z.int().positive().optional(),
+  /** The study's plot that is watched instead of the price. */
+  source: z
+    .object({
+      type: z.string(),
+      inputs: z.record(z.string(), z.union([z.number(), z.string()])),
+      plot: z.string(),
+      name: z.string(),
+    })
+    .optional(),
+  /** The key of the study's event. */
+  event: z.string().optional(),
+  /** The drawn line that is the level. */
+  line: z.object({ drawing: z.number(), name: z.string() }).optional(),
+});
+
+/** Its fallbacks are the first choices of a new alert. */
+export const alertNotify = z.object({
+  toast: z.boolean().catch(true),
+  /** A key of `ALERT_SOUNDS`, or empty. */
+  sound: z.string().catch("lonceng"),
+  /** How long the sound repeats. */
+  seconds: z.number().catch(0),
+  system: z.boolean().catch(true),
+  telegram: z.boolean().catch(false),
+  /** What the AI team is asked on the alert's symbol. */
+  team: z.string().optional().catch(undefined),
+});
+
+export type AlertNotify = z.output<typeof alertNotify>;
+
+export const DEFAULT_ALERT_NOTIFY: AlertNotify = alertNotify.parse({});
+export const CHART_ALERT_NOTIFY: AlertNotify = { ...DEFAULT_ALERT_NOTIFY, sound: "ding" };
+
+/** What says when an alert fires must be sound; what only describes it falls back. Instants are milliseconds. */
+export const priceAlert = alertCondition.extend({
+  id: z.string(),
+  symbol: z.string(),
+  tf: z.string(),
+  /** Of the symbol's prices, also where a study is watched: see `conditionDigits`. */
+  digits: z.int().min(0).max(12).catch(2),
+  and: z.array(alertCondition).optional(),
+  trigger: z.enum(["once", "every"]).catch("once"),
+  expiry: z.enum(["none", "day", "week", "month", "date"]).catch("none"),
+  expires: z.number().nullable().catch(null),
+  name: z.string().catch(""),
+  message: z.string().catch(""),
+  notify: alertNotify.catch(DEFAULT_ALERT_NOTIFY),
+  state: z.enum(["active", "paused", "fired", "expired"]),
+  created: z.number().catch(0),
+  count: z.int().catch(0),
+  lastFired: z.number().optional().catch(undefined),
+  /** When the bar of its last firing opened, in the broker's seconds. */
+  lastStamp: z.number().optional().catch(undefined),
+  /** Without it the alert belongs to every account. */
+  account: z.string().optional(),
+  /** Taken over from the older form, and its symbol's digits not yet read. */
+  fixDigits: z.literal(true).optional().catch(undefined),
+});
+
+export const alertLogEntry = z.object({
+  id: z.string(),
+  /** The id of the alert that fired. */
+  alert: z.string(),
+  name: z.string(),
+  symbol: z.string(),
+  text: z.string(),
+  price: z.number(),
+  at: z.number(),
+  read: z.boolean().catch(true),
+  /** Why Telegram or the team didn't get it. */
+  note: z.string().optional(),
+});
+
+export type AlertCondition = z.output<typeof alertCondition>;
+export type AlertSource = NonNullable<AlertCondition["source"]>;
+export type AlertLine = NonNullable<AlertCondition["line"]>;
+export type PriceAlert = z.output<typeof priceAlert>;
+export type AlertExpiry = PriceAlert["expiry"];
+export type AlertLogEntry = z.output<typeof alertLogEntry>;
+
+export const newAlertId = (): string => Date.now().toString(36) + Math.random().toString(36).slice(2, 6);
+
+type NewAlert = Pick<PriceAlert, "id" | "symbol" | "tf" | "digits" | "account"> & { cond: AlertCondition; now: number };
+
+/** An alert as the chart makes one: it fires once and never expires. */
+export const newAlertRecord = ({ id, symbol, tf, digits, cond, account, now }: NewAlert): PriceAlert => ({
+  ...cond,
+  ...{ id, symbol, tf, digits, trigger: "once", expiry: "none", expires: null, name: "", message: "" },
+  ...{ notify: { ...CHART_ALERT_NOTIFY }, state: "active", created: now, count: 0 },
+  ...(account !== undefined && { account }),
+});
+
+const DAY_MS = 86_400_000;
+
+/** The last second of a day of this computer's calendar, written YYYY-MM-DD; none where there is no such day. */
+export function endOfDate(date: string): number | undefined {
+  const [, year, month, day] = (/^(\d{4})-(\d\d)-(\d\d)$/.exec(date) ?? []).map(Number);
+  const end = new Date(year, month - 1, day, 23, 59, 59);
+  return end.getMonth() === month - 1 ? end.getTime() : undefined;
+}
+
+export function expiryTime(expiry: AlertExpiry, date: string, now: number): number | null {
+  if (expiry === "none") return null;
+  if (expiry === "week") return now + 7 * DAY_MS;
+  if (expiry === "month") return now + 30 * DAY_MS;
+  return (expiry === "date" ? endOfDate(date) : undefined) ?? new Date(now).setHours(23, 59, 59, 0);
+}
+
+export const hasExpired = ({ expires }: Pick<PriceAlert, "expires">, now: number): boolean =>
+  expires !== null && now >= expires;
+
+export const channelEdges = ({ price, price2 = price }: AlertCondition) => ({
+  low: Math.min(price, price2),
+  high: Math.max(price, price2),
+});
+
+/** The main condition, then the extra ones. */
+export const alertConditions = (alert: PriceAlert): AlertCondition[] => [alert, ...(alert.and ?? [])];
+
+export const conditionNeedsCandles = ({ source, line, op }: AlertCondition): boolean =>
+  source !== undefined || line !== undefined || isMoveOp(op);
+
+/** Only these are lines on the chart. */
+export const isPlainPriceAlert = (alert: PriceAlert): boolean => !conditionNeedsCandles(alert);
+
+export const alertNeedsCandles = (alert: PriceAlert): boolean => alertConditions(alert).some(conditionNeedsCandles);
+
+export const alertDrawnLines = (alert: PriceAlert): AlertLine[] =>
+  alertConditions(alert).flatMap(({ line }) => line ?? []);
+
+export const alertAccountMatches = (alert: PriceAlert, account: string | undefined): boolean =>
+  alert.account === undefined || account === undefined || alert.account === account;

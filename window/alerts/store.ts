@@ -1,0 +1,68 @@
+import { listOf } from "../state/schemas.ts";
+import { stored } from "../state/stored.ts";
+import {
+  type AlertLogEntry,
+  type AlertNotify,
+  alertLogEntry,
+  alertNotify,
+  DEFAULT_ALERT_NOTIFY,
+  type PriceAlert,
+  priceAlert,
+} from "./records.ts";
+
+const LOG_ROWS = 200;
+
+export const alertList = listOf(priceAlert);
+
+/** Both newest first. */
+export const priceAlerts = stored("zuv.priceAlerts", alertList);
+export const alertLog = stored("zuv.alertLog", listOf(alertLogEntry));
+
+const noticeChoices = alertNotify.omit({ team: true });
+const defaults = stored("zuv.alertDefaults", noticeChoices, DEFAULT_ALERT_NOTIFY);
+
+export const loadAlertDefaults = (): AlertNotify => ({ ...defaults.get() });
+export const saveAlertDefaults = (notify: AlertNotify): void => void defaults.set(noticeChoices.parse(notify));
+
+/**
+ * Answers whether the list was stored. One that wasn't is not kept either: an alert that is gone after the next start
+ * must not look set until then.
+ */
+export function savePriceAlerts(list: PriceAlert[]): boolean {
+  const before = priceAlerts.get();
+  if (priceAlerts.set(list)) return true;
+  priceAlerts.set(before);
+  return false;
+}
+
+export const addAlert = (alert: PriceAlert): boolean => savePriceAlerts([alert, ...priceAlerts.get()]);
+
+/**
+ * Lays the fields over the alert as it is stored now, so give only those that change: it may have fired since it was
+ * read. A field that is undefined goes. False also when the alert is gone.
+ */
+export function patchAlert(id: string, fields: Partial<PriceAlert>): boolean {
+  const list = priceAlerts.get();
+  if (!list.some((alert) => alert.id === id)) return false;
+  return savePriceAlerts(list.map((alert) => (alert.id === id ? { ...alert, ...fields } : alert)));
+}
+
+export const removeAlert = (id: string): boolean =>
+  savePriceAlerts(priceAlerts.get().filter((alert) => alert.id !== id));
+
+export const saveAlertLog = (log: AlertLogEntry[]): void => void alertLog.set(log.slice(0, LOG_ROWS));
+
+function markRead(): void {
+  const log = alertLog.get();
+  if (log.some(({ read }) => !read)) saveAlertLog(log.map((entry) => ({ ...entry, read: true })));
+}
+
+const OPERATIONS = {
+  add: addAlert,
+  patch: patchAlert,
+  remove: removeAlert,
+  markRead,
+  clearLog: () => saveAlertLog([]),
+};
+
+export const usePriceAlerts = () => ({ list: priceAlerts.use(), log: alertLog.use(), ...OPERATIONS });

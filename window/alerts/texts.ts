@@ -1,0 +1,78 @@
+import type { StudyInputs } from "../../core/studies/records.ts";
+import { locale, t } from "../../shared/i18n/t.ts";
+import { formatNumber } from "../format.ts";
+import { findStudy, isScriptStudy, type LabelledPlot, type StudyDefinition } from "../studies/definitions.ts";
+import { studyDigits, studyLabel } from "../studies/instance.ts";
+import {
+  type AlertCondition,
+  type AlertSource,
+  alertConditions,
+  channelEdges,
+  isChannelOp,
+  isMoveOp,
+  type PriceAlert,
+} from "./records.ts";
+import { opLabel } from "./words.ts";
+
+/** One plot of a study as what a condition watches, named as the chart names it. */
+export function plotSource(def: StudyDefinition, inputs: StudyInputs, plot: LabelledPlot): AlertSource {
+  const name = studyLabel(def, inputs) + (def.plots.length > 1 ? ` (${plot.label})` : "");
+  return { type: def.id, inputs, plot: plot.key, name };
+}
+
+/** The decimals of what a condition watches, on a symbol whose prices have `digits`. */
+export function conditionDigits({ source }: Pick<AlertCondition, "source">, digits: number): number {
+  const def = source && findStudy(source.type);
+  return def ? studyDigits(def, digits) : digits;
+}
+
+/** Such a condition never holds. Scripts are not judged: they are known only while a screen lists them. */
+export const namesUnknownStudy = ({ source }: AlertCondition): boolean =>
+  source !== undefined && !isScriptStudy(source.type) && !findStudy(source.type);
+
+export function eventLabel({ source, event }: AlertCondition): string {
+  const def = source && findStudy(source.type);
+  return def?.events.find(({ key }) => key === event)?.label ?? event ?? "";
+}
+
+export function conditionText(condition: AlertCondition, symbol: string, digits: number): string {
+  const { op, price, bars = 1, source, line } = condition;
+  const figure = (value: number) => formatNumber(value, conditionDigits(condition, digits));
+  const name = source?.name ?? symbol;
+  const what = namesUnknownStudy(condition) ? t("{name} (indikator tidak dikenal)", { name }) : name;
+  if (op === "event") return `${what}: ${eventLabel(condition)}`;
+  if (isMoveOp(op)) {
+    return t("{what} {op} {distance} dalam {bars} bar", { what, op: opLabel(op), distance: figure(price), bars });
+  }
+  const { low, high } = channelEdges(condition);
+  const level = isChannelOp(op) ? `${figure(low)} – ${figure(high)}` : (line?.name ?? figure(price));
+  return `${what} ${opLabel(op)} ${level}`;
+}
+
+export const conditionSummary = (alert: PriceAlert): string =>
+  alertConditions(alert)
+    .map((condition) => conditionText(condition, alert.symbol, alert.digits))
+    .join(` ${t("dan")} `);
+
+export const alertTitle = (alert: PriceAlert): string => alert.name.trim() || conditionSummary(alert);
+
+const MOMENT = { day: "2-digit", month: "short", hour: "2-digit", minute: "2-digit" } as const;
+
+/** On this computer's clock. */
+export const shortAlertTime = (at: number): string => new Date(at).toLocaleString(locale(), MOMENT);
+export const formatAlertTime = (at: number): string =>
+  new Date(at).toLocaleString(locale(), { ...MOMENT, second: "2-digit" });
+
+/** The text of a firing's notice. `level` is where a drawn line stood. */
+export function alertMessage(alert: PriceAlert, price: number, at: number, level?: number): string {
+  const figure = (value: number) => formatNumber(value, conditionDigits(alert, alert.digits));
+  const values = new Map([
+    ["simbol", () => alert.symbol],
+    ["timeframe", () => alert.tf],
+    ["harga", () => figure(price)],
+    ["level", () => (!alert.line ? figure(alert.price) : level === undefined ? alert.line.name : figure(level))],
+    ["waktu", () => formatAlertTime(at)],
+  ]);
+  const template = alert.message.trim() || conditionSummary(alert);
+  return template.replace(/\{\{\s*([a-z]+)\s*\}\}/g, (written, name) => values.get(name)?.() ?? written);
+}

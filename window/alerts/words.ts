@@ -1,0 +1,70 @@
+import { getLang, type Phrase, t } from "../../shared/i18n/t.ts";
+import type { AlertCondition, AlertExpiry, AlertOp, PriceAlert } from "./records.ts";
+
+/** What alerts are chosen from. The labels are read when asked for: while modules load, the language may be unknown. */
+
+const OP_LABELS: Record<AlertOp, Phrase> = {
+  cross: "Melintas",
+  cross_up: "Melintas naik",
+  cross_down: "Melintas turun",
+  gt: "Lebih besar dari",
+  lt: "Lebih kecil dari",
+  enter: "Masuk kanal",
+  exit: "Keluar kanal",
+  inside: "Di dalam kanal",
+  outside: "Di luar kanal",
+  move_up: "Bergerak naik",
+  move_down: "Bergerak turun",
+};
+
+export const opLabel = (op: AlertCondition["op"]): string => (op === "event" ? op : t(OP_LABELS[op]));
+
+export interface AlertChoice<Value> {
+  value: Value;
+  label: () => string;
+}
+
+export const ALERT_EXPIRY_CHOICES: readonly AlertChoice<AlertExpiry>[] = [
+  { value: "none", label: () => t("Tanpa batas") },
+  { value: "day", label: () => t("Akhir hari ini") },
+  { value: "week", label: () => t("1 minggu") },
+  { value: "month", label: () => t("1 bulan") },
+  { value: "date", label: () => t("Tanggal tertentu") },
+];
+
+export const ALERT_SOUND_CHOICES: readonly AlertChoice<string>[] = [
+  { value: "", label: () => t("Tanpa suara") },
+  { value: "lonceng", label: () => t("Lonceng") },
+  { value: "ding", label: () => "Ding" },
+  { value: "bip", label: () => t("Bip") },
+  { value: "alarm", label: () => "Alarm" },
+];
+
+export const ALERT_REPEAT_CHOICES: readonly AlertChoice<number>[] = [
+  { value: 0, label: () => t("Sekali") },
+  { value: 5, label: () => t("5 detik") },
+  { value: 10, label: () => t("10 detik") },
+  { value: 30, label: () => t("30 detik") },
+];
+
+export const MESSAGE_PLACEHOLDERS: readonly AlertChoice<string>[] = [
+  { value: "{{simbol}}", label: () => t("Simbol") },
+  { value: "{{timeframe}}", label: () => t("Timeframe") },
+  { value: "{{harga}}", label: () => t("Harga saat terpicu") },
+  { value: "{{level}}", label: () => t("Level alert") },
+  { value: "{{waktu}}", label: () => t("Waktu") },
+];
+
+export const ALERT_STATE_LABELS: Record<PriceAlert["state"], () => string> = {
+  active: () => t("Aktif"),
+  paused: () => t("Dijeda"),
+  fired: () => t("Terpicu"),
+  // The translator knows this word as an order's "Expiry".
+  expired: () => (getLang() === "en" ? "Expired" : "Kedaluwarsa"),
+};
+
+export const lineGoneText = (): string =>
+  t("Garisnya sudah dihapus: alert ini tidak berbunyi. Ubah untuk memilih garis lain, atau hapus.");
+
+export const notStoredText = (): string =>
+  t("Alert tidak tersimpan: penyimpanan jendela penuh. Hapus alert lama atau riwayatnya, lalu coba lagi.");
