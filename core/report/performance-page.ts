@@ -33,7 +33,7 @@ export function* renderPerformanceHtml(data: PerformancePageData): Steps<string>
   const allRows = yield* tableSteps(rows, columns(), "table");
   yield;
   const since = { ...movement(overall.net_profit), cur, date: longDate(overall.first_deal) };
-  return page({
+  const text = page({
     title: ct("Laporan performa {account}", { account }),
     data,
     acct: ct("Laporan performa per {unit}, akun {account}", { unit, account }),
@@ -48,6 +48,9 @@ export function* renderPerformanceHtml(data: PerformancePageData): Steps<string>
       section("table", ct("Tabel angka"), "", folded(ct("Tampilkan semua baris"), allRows)),
     ],
   });
+  // Writing it takes a turn of its own.
+  yield;
+  return text;
 }
 
 function lede({ overall, open, fx, currency: cur }: PerformancePageData): string {
