@@ -89,3 +89,15 @@ export const localClock = (ms: number): string =>
 /** "Minggu" … "Sabtu"; 0 is Sunday. */
 export const weekdayLong = (day: number): string =>
   new Date(Date.UTC(2023, 0, 1 + day)).toLocaleDateString(locale(), { weekday: "long", timeZone: "UTC" });
+
+const twoDigits = (part: number) => String(part).padStart(2, "0");
+
+/** "14.05" on this computer's clock, in either language. */
+export function clockText(time: string | number): string {
+  const date = new Date(time);
+  return `${twoDigits(date.getHours())}.${twoDigits(date.getMinutes())}`;
+}
+
+/** By this computer's calendar, whose days don't all have 24 hours. */
+export const isToday = (time: string | number, now = Date.now()): boolean =>
+  new Date(time).toDateString() === new Date(now).toDateString();
