@@ -107,7 +107,8 @@ export class AiUndo {
     const before = this.#toolSettings();
     try {
       const answer = await operate();
-      const left = snap && chart?.(answer) && (await this.#chartSnapshot(false));
+      // The window is busy drawing the change just now, and without its answer the change could not be undone.
+      const left = snap && chart?.(answer) && (await this.#chartSnapshot(false, OPEN_CHART_MS));
       if (left && !isDeepStrictEqual(snap, left)) work.chart.push({ snap, left });
       return answer;
     } finally {
@@ -219,8 +220,8 @@ export class AiUndo {
     };
   }
 
-  async #chartSnapshot(opening: boolean): Promise<unknown> {
-    const asked = this.#hooks.askScreen({ op: "chart_snapshot", opening }, opening ? OPEN_CHART_MS : SNAPSHOT_MS);
+  async #chartSnapshot(opening: boolean, waitMs = opening ? OPEN_CHART_MS : SNAPSHOT_MS): Promise<unknown> {
+    const asked = this.#hooks.askScreen({ op: "chart_snapshot", opening }, waitMs);
     const answer = await asked.catch(() => undefined);
     return isRecord(answer) ? answer.snap : undefined;
   }
