@@ -17,7 +17,7 @@ import { PinGate } from "./pin/gate.tsx";
 import { answerRequests } from "./requests.ts";
 import { askedTab, PLACES, routeFromHash, SCREENS } from "./routes.ts";
 import { SlipProvider } from "./slip/provider.tsx";
-import { emit, useWindowEvent } from "./state/events.ts";
+import { useWindowEvent } from "./state/events.ts";
 import { useSetting } from "./state/settings.ts";
 import { stored } from "./state/stored.ts";
 import { useStatus } from "./use-status.ts";
@@ -47,10 +47,7 @@ function useRoute() {
 /** The main process asks for a screen, "otomasi:pt" for a tab of it. */
 function openAsked(asked: string): void {
   const [route, tab] = asked.split(":");
-  if (tab) {
-    askedTab.set(tab);
-    emit("zuv:auto-tab", tab);
-  }
+  if (tab) askedTab.set(tab);
   go(route);
 }
 

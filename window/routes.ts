@@ -65,5 +65,5 @@ export function routeFromHash(hash: string = location.hash): ScreenRoute {
   return hasScreen(segment) ? segment : "ringkasan";
 }
 
-/** The tab that the automation screen is to open on; it takes it when it appears. */
+/** The tab that the automation screen is to open on; it takes it when it appears, or at once while it is shown. */
 export const askedTab = stored("zuv.auto.tab", z.string(), "", { session: true });

@@ -1,38 +1,12 @@
-import { replaceEqualDeep } from "@tanstack/react-query";
-import { useEffect, useState } from "react";
-import type { AiRun } from "../../shared/ai-activity.ts";
+import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { windowApi } from "../api.ts";
 import { showTerminal } from "../frame/open-terminal.ts";
 import { hasPlace } from "../routes.ts";
 import { useWindowEvent } from "../state/events.ts";
 import { AiPanel } from "./panel.tsx";
 import { newestFailure, PHASES, phaseMark, pillText, runToShow } from "./runs.ts";
+import { useAiRuns } from "./use-ai-runs.ts";
 import "./pill.css";
-
-const CLOCK_MS = 5000;
-
-/** The AI jobs, newest first, and the time by which the last one ages. */
-function useAiRuns(): { runs: AiRun[]; now: number } {
-  const [held, setHeld] = useState<{ runs: AiRun[]; now: number }>({ runs: [], now: 0 });
-  const some = held.runs.length > 0;
-  useEffect(() => {
-    const take = (runs: AiRun[]) =>
-      setHeld((before) => ({ runs: replaceEqualDeep(before.runs, runs), now: Date.now() }));
-    const stop = windowApi.onAiActivity(take);
-    windowApi.aiActivity().then(
-      (answer) => answer.ok && answer.data && take(answer.data),
-      () => {}, // The next push brings them.
-    );
-    return stop;
-  }, []);
-  useEffect(() => {
-    if (!some) return;
-    const timer = setInterval(() => setHeld((before) => ({ ...before, now: Date.now() })), CLOCK_MS);
-    return () => clearInterval(timer);
-  }, [some]);
-  return held;
-}
 
 /** What an AI is doing now, or how its last job ended; opens the steps of its work. */
 export function AiActivityPill() {

@@ -7,8 +7,6 @@ import { useEffect, useEffectEvent } from "react";
 interface WindowEvents {
   /** Opens the AI activity panel, on this job or on the current one. */
   "zuv:ai-activity-open": number | undefined;
-  /** The main process asked for this tab of the automation screen. */
-  "zuv:auto-tab": string;
   /** A close in the window closed at least one position. */
   "zuv:closed": undefined;
   /** Shows the first steps again. */

@@ -246,6 +246,10 @@ export const screensSetup = {
   "Terakhir terlewat: aplikasi tidak terbuka pada waktunya": "Last one missed: the app was not open at the time",
 
   // Scheduled tasks and scheduled team cases
+  "Terakhir dilewati": "Last one skipped",
+  "Terakhir dilewati: AI sedang dijeda": "Last one skipped: the AI was paused",
+  "Terakhir terlewat: tidak ada AI yang berjalan di Terminal": "Last one missed: no AI was running in the Terminal",
+  "Belum pasti: periksa di MT5": "Not certain: check in MT5",
   "Ubah jadwal": "Change schedule",
   "Jalankan sekarang": "Run now",
   "Tugas yang dijeda tidak berjalan sampai Anda menekan Lanjutkan.":

@@ -1,0 +1,28 @@
+import { replaceEqualDeep } from "@tanstack/react-query";
+import { useEffect, useState } from "react";
+import type { AiRun } from "../../shared/ai-activity.ts";
+import { windowApi } from "../api.ts";
+
+const CLOCK_MS = 5000;
+
+/** The AI jobs, newest first, and the time by which the last one ages. */
+export function useAiRuns(): { runs: AiRun[]; now: number } {
+  const [held, setHeld] = useState<{ runs: AiRun[]; now: number }>({ runs: [], now: 0 });
+  const some = held.runs.length > 0;
+  useEffect(() => {
+    const take = (runs: AiRun[]) =>
+      setHeld((before) => ({ runs: replaceEqualDeep(before.runs, runs), now: Date.now() }));
+    const stop = windowApi.onAiActivity(take);
+    windowApi.aiActivity().then(
+      (answer) => answer.ok && answer.data && take(answer.data),
+      () => {}, // The next push brings them.
+    );
+    return stop;
+  }, []);
+  useEffect(() => {
+    if (!some) return;
+    const timer = setInterval(() => setHeld((before) => ({ ...before, now: Date.now() })), CLOCK_MS);
+    return () => clearInterval(timer);
+  }, [some]);
+  return held;
+}

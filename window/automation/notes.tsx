@@ -1,0 +1,29 @@
+import { t } from "../../shared/i18n/t.ts";
+import type { Conditional, Task } from "./texts.ts";
+
+/** What has to stay switched on for the things that wait to happen. */
+export function AutomationNotes({ tasks, orders }: { tasks: readonly Task[]; orders: readonly Conditional[] }) {
+  const waiting = orders.filter(({ status }) => status === "pending");
+  const needsApp = waiting.some(({ runs_in }) => runs_in !== "mt5") || tasks.some(({ status }) => status === "pending");
+  return (
+    <div className="automation-notes">
+      {tasks.some(({ status }) => status === "paused") && (
+        <p className="muted">{t("Tugas yang dijeda tidak berjalan sampai Anda menekan Lanjutkan.")}</p>
+      )}
+      {needsApp && (
+        <p className="automation-warning">
+          {t(
+            "Tugas terjadwal dan order bersyarat yang dijaga ZUV berjalan selama ZUV terbuka dan akun tersambung. Jendela boleh ditutup atau diminimalkan; jangan keluar dari aplikasi.",
+          )}
+        </p>
+      )}
+      {waiting.some(({ runs_in }) => runs_in === "mt5") && (
+        <p className="automation-warning">
+          {t(
+            "Order bersyarat yang dijaga EA di MT5 tetap berjalan walau ZUV ditutup, selama MT5 hidup dengan EA terpasang dan Algo Trading menyala. Batas risiko yang dipakai adalah yang terakhir dikirim ZUV.",
+          )}
+        </p>
+      )}
+    </div>
+  );
+}

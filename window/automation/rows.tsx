@@ -1,0 +1,145 @@
+import type { ReactNode } from "react";
+import type { AiRun } from "../../shared/ai-activity.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { IpcResult } from "../../shared/result.ts";
+import { longPhase, PHASES, phaseMark, runTitle } from "../ai/runs.ts";
+import { callTool } from "../data/call-tool.ts";
+import { emit } from "../state/events.ts";
+import { Button } from "../widgets/button.tsx";
+import { StatusChip } from "../widgets/status-chip.tsx";
+import {
+  type Conditional,
+  conditionalDetails,
+  conditionalOrderText,
+  conditionalStatus,
+  type Plan,
+  planDetails,
+  planStatus,
+  planText,
+  type Task,
+  taskScheduleLine,
+  taskSkipNote,
+  taskStatus,
+  taskText,
+} from "./texts.ts";
+import { automationTimeText } from "./time-text.ts";
+
+/** Waits for a row's call, and shows its refusal. */
+export type Act = (call: Promise<IpcResult>) => void;
+
+interface RowProps {
+  kind: string;
+  what: string;
+  details?: string;
+  when: string;
+  status: ReactNode;
+  children: ReactNode;
+}
+
+const Row = ({ kind, what, details, when, status, children }: RowProps) => (
+  <tr>
+    <td className="muted">{kind}</td>
+    <td className="automation-what copyable">
+      <b>{what}</b>
+      {details && <small>{details}</small>}
+    </td>
+    <td>{when}</td>
+    <td className="automation-status">{status}</td>
+    <td>
+      <div className="automation-actions">{children}</div>
+    </td>
+  </tr>
+);
+
+const Action = ({ run, children }: { run(): void; children: string }) => (
+  <Button small onClick={run}>
+    {children}
+  </Button>
+);
+
+export const JobRow = ({ job }: { job: AiRun }) => (
+  <Row
+    kind={t("Sedang berjalan")}
+    what={runTitle(job)}
+    details={job.steps.at(-1)?.what}
+    when={t("mulai {time}", { time: automationTimeText(job.started) })}
+    status={
+      <>
+        <span className="ai-pill-path" aria-hidden="true">
+          {PHASES.map((phase) => (
+            <i key={phase} data-mark={phaseMark(job, phase)} />
+          ))}
+        </span>
+        <small>{t("Fase: {name}", { name: longPhase(job.phase) })}</small>
+      </>
+    }
+  >
+    <Action run={() => emit("zuv:ai-activity-open", job.id)}>{t("Lihat")}</Action>
+  </Row>
+);
+
+export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(task: Task): void }) {
+  const { id, status, next_run: next, runs } = task;
+  const [pending, paused] = [status === "pending", status === "paused"];
+  const leftOut = status !== "cancelled" && taskSkipNote(task);
+  return (
+    <Row
+      kind={t("Tugas terjadwal")}
+      what={taskText(task)}
+      details={taskScheduleLine(task)}
+      when={next ? t("berikutnya {time}", { time: automationTimeText(next) }) : automationTimeText(task.last_run)}
+      status={
+        <>
+          <StatusChip {...taskStatus(task)} />
+          {runs > 0 && <small>{t("{n} kali berjalan", { n: runs })}</small>}
+          {leftOut && <small className="warn">{leftOut}</small>}
+        </>
+      }
+    >
+      {pending && (
+        <Action run={() => act(callTool("update_task", { id, run_now: true }))}>{t("Jalankan sekarang")}</Action>
+      )}
+      {pending && task.schedule && <Action run={() => onEdit(task)}>{t("Ubah")}</Action>}
+      {(pending || paused) && (
+        <>
+          <Action run={() => act(callTool("update_task", { id, paused: pending }))}>
+            {pending ? t("Jeda") : t("Lanjutkan")}
+          </Action>
+          <Action run={() => act(callTool("cancel_automation", { id }))}>{t("Batalkan")}</Action>
+        </>
+      )}
+    </Row>
+  );
+}
+
+export function ConditionalRow({ order, act }: { order: Conditional; act: Act }) {
+  const pending = order.status === "pending";
+  return (
+    <Row
+      kind={t("Order bersyarat")}
+      what={conditionalOrderText(order)}
+      details={conditionalDetails(order)}
+      when={pending ? t("berlaku sampai {time}", { time: automationTimeText(order.expires_at) }) : "–"}
+      status={<StatusChip {...conditionalStatus(order)} />}
+    >
+      {pending && <Action run={() => act(callTool("cancel_automation", { id: order.id }))}>{t("Batalkan")}</Action>}
+    </Row>
+  );
+}
+
+export function PlanRow({ plan, act }: { plan: Plan; act: Act }) {
+  const { id, status, expired } = plan;
+  const cancel = () =>
+    act(callTool("save_trade_plan", { id, status: "cancelled", outcome: t("Dibatalkan pengguna di layar Otomasi") }));
+  return (
+    <Row
+      kind={t("Rencana trade")}
+      what={planText(plan)}
+      details={planDetails(plan)}
+      when={t("dibuat {time}", { time: automationTimeText(plan.created_at) })}
+      status={<StatusChip {...planStatus(plan)} />}
+    >
+      {(status === "planned" || status === "active") && !expired && <Action run={cancel}>{t("Batalkan")}</Action>}
+    </Row>
+  );
+}

@@ -1,0 +1,60 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
+import { callTool } from "../data/call-tool.ts";
+import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
+import { SchedulePicker } from "../schedule/picker.tsx";
+import { Button } from "../widgets/button.tsx";
+import { Dialog } from "../widgets/dialog.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { type Task, taskText } from "./texts.ts";
+
+export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): void }) {
+  const { id, team } = task;
+  const isTeam = team !== undefined;
+  // A schedule that is stored without rules for leaving runs out has none: those of a new one must not come back.
+  const [draft, setDraft] = useState<EditableSchedule>(() => ({ ...defaultSchedule(), ...task.schedule }));
+  const [saving, setSaving] = useState(false);
+  const [error, setError] = useState<string>();
+
+  async function save(): Promise<void> {
+    const problem = validateSchedule(draft);
+    setError(problem);
+    if (problem) return;
+    setSaving(true);
+    const answer = await callTool("update_task", { id, schedule: scheduleRequest(draft, isTeam) }).catch(failed);
+    setSaving(false);
+    if (answer.ok) onClose();
+    else setError(answer.error);
+  }
+
+  return (
+    <Dialog
+      title={t("Ubah jadwal")}
+      className="task-schedule-dialog"
+      light
+      closeButton
+      onClose={onClose}
+      onSubmit={() => void save()}
+      actions={
+        <>
+          <Button onClick={onClose}>{t("Batal")}</Button>
+          <Button kind="main" type="submit" disabled={saving}>
+            {t("Simpan")}
+          </Button>
+        </>
+      }
+    >
+      <b>{team ? `${team.symbol}: ${team.request}` : taskText(task)}</b>
+      <SchedulePicker
+        value={draft}
+        team={isTeam}
+        onChange={(changed) => {
+          setDraft(changed);
+          setError(undefined);
+        }}
+      />
+      {error && <ErrorText>{error}</ErrorText>}
+    </Dialog>
+  );
+}

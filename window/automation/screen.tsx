@@ -1,0 +1,138 @@
+import { type ReactNode, useEffect, useState } from "react";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
+import { useAiRuns } from "../ai/use-ai-runs.ts";
+import { useApp } from "../app-context.ts";
+import { useTool } from "../data/use-tool.ts";
+import { openTerminalOnMarket } from "../frame/open-terminal.ts";
+import { askedTab, hasPlace } from "../routes.ts";
+import { Button } from "../widgets/button.tsx";
+import { EmptyState } from "../widgets/empty-state.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { AutomationNotes } from "./notes.tsx";
+import { type Act, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
+import { TaskScheduleDialog } from "./schedule-dialog.tsx";
+import { HOSTED_TABS, type HostedTab } from "./tabs.ts";
+import type { Task } from "./texts.ts";
+import "./screen.css";
+
+const TABLE_TABS = [
+  { id: "all", name: "Semua" },
+  { id: "run", name: "Sedang berjalan" },
+  { id: "plan", name: "Rencana trade" },
+  { id: "cond", name: "Order bersyarat" },
+  { id: "task", name: "Tugas terjadwal" },
+] as const satisfies { id: string; name: Phrase }[];
+
+type TableTab = (typeof TABLE_TABS)[number]["id"];
+type Tab = TableTab | HostedTab["id"];
+
+const tabAskedFor = () => HOSTED_TABS.find(({ id }) => id === askedTab.get())?.id;
+
+/** Every visit begins on "all", unless it was asked for another; that may also happen while it lasts. */
+function useTab(): [Tab, (tab: Tab) => void] {
+  const [tab, setTab] = useState<Tab>(() => tabAskedFor() ?? "all");
+  useEffect(() => {
+    const follow = () => {
+      const asked = tabAskedFor();
+      if (asked) setTab(asked);
+      if (askedTab.get()) askedTab.clear();
+    };
+    follow();
+    return askedTab.subscribe(follow);
+  }, []);
+  return [tab, setTab];
+}
+
+const Counted = ({ name, count }: { name: Phrase; count: number }) => (
+  <>
+    {t(name)} <span className="automation-count">{count}</span>
+  </>
+);
+
+const HostedLabel = ({ name, useCount }: HostedTab) => <Counted name={name} count={useCount()} />;
+
+const NothingYet = () => (
+  <EmptyState
+    title={t("Belum ada otomasi.")}
+    action={hasPlace("terminal") && <Button onClick={openTerminalOnMarket}>{t("Buka Pasar dan Terminal")}</Button>}
+  >
+    {t(
+      'Minta AI di Terminal, misalnya: "setiap hari kerja pukul 08.30 beri saya briefing XAUUSD" atau "BUY 0,04 XAUUSD bila H1 menutup di atas 3.260". Hasilnya muncul di sini.',
+    )}
+  </EmptyState>
+);
+
+function Table({ rows }: { rows: readonly ReactNode[] }) {
+  if (rows.length === 0) return <p className="automation-none">{t("Tidak ada di jenis ini.")}</p>;
+  return (
+    <table className="automation-table">
+      <thead>
+        <tr>
+          <th>{t("Jenis")}</th>
+          <th>{t("Isi")}</th>
+          <th>{t("Kapan")}</th>
+          <th>Status</th>
+          <th>
+            <span className="unseen">{t("Tindakan")}</span>
+          </th>
+        </tr>
+      </thead>
+      <tbody>{rows}</tbody>
+    </table>
+  );
+}
+
+/** Everything that acts without its owner's hand: to be followed and stopped without asking an AI. */
+export function AutomationScreen() {
+  const { connected } = useApp();
+  const [tab, setTab] = useTab();
+  const [refusal, setRefusal] = useState<string>();
+  const [edited, setEdited] = useState<Task>();
+  const list = useTool("list_automations", { kind: "all", only_waiting: false }, 4000);
+  const plans = useTool("get_trade_plans", { status: "all", limit: 50 }, 6000, connected).data?.plans ?? [];
+  const jobs = useAiRuns().runs.filter(({ state }) => state === "running");
+  const tasks = list.data?.scheduled_tasks ?? [];
+  const orders = list.data?.conditional_orders ?? [];
+
+  const act: Act = (call) => {
+    setRefusal(undefined);
+    void call.catch(failed).then((answer) => answer.ok || setRefusal(answer.error));
+  };
+  const kinds = {
+    run: jobs.map((job) => <JobRow key={`run${job.id}`} job={job} />),
+    task: tasks.map((task) => <TaskRow key={`task${task.id}`} task={task} act={act} onEdit={setEdited} />),
+    cond: orders.map((order) => <ConditionalRow key={`cond${order.id}`} order={order} act={act} />),
+    plan: plans.map((plan) => <PlanRow key={`plan${plan.id}`} plan={plan} act={act} />),
+  };
+  const rows: Record<TableTab, ReactNode[]> = { ...kinds, all: Object.values(kinds).flat() };
+  const table = TABLE_TABS.find(({ id }) => id === tab);
+  const hosted = HOSTED_TABS.find(({ id }) => id === tab);
+  const error = refusal ?? list.error;
+
+  return (
+    <div className="automation">
+      <header>
+        <h1>{t("Otomasi")}</h1>
+        <SegmentedChoice
+          label={t("Jenis otomasi")}
+          value={tab}
+          options={[
+            ...TABLE_TABS.map(({ id, name }) => ({
+              value: id,
+              label: <Counted name={name} count={rows[id].length} />,
+            })),
+            ...HOSTED_TABS.map((one) => ({ value: one.id, label: <HostedLabel {...one} /> })),
+          ]}
+          onChange={setTab}
+        />
+      </header>
+      {error && <ErrorText>{error}</ErrorText>}
+      {hosted && <hosted.Pane />}
+      {table && (rows.all.length === 0 && !list.loading ? <NothingYet /> : <Table rows={rows[table.id]} />)}
+      <AutomationNotes tasks={tasks} orders={orders} />
+      {edited && <TaskScheduleDialog task={edited} onClose={() => setEdited(undefined)} />}
+    </div>
+  );
+}

@@ -1,0 +1,15 @@
+import type { ComponentType } from "react";
+import type { Phrase } from "../../shared/i18n/t.ts";
+
+/** A tab that another feature fills. */
+export interface HostedTab {
+  /** What `askedTab` is set to, to open the screen on it. */
+  id: "rt" | "pt";
+  name: Phrase;
+  /** A hook, held for as long as the screen is shown: the figure beside its name. */
+  useCount(): number;
+  Pane: ComponentType;
+}
+
+/** In the order in which they follow the tabs of the table. */
+export const HOSTED_TABS: readonly HostedTab[] = [];

@@ -1,0 +1,107 @@
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import type { ToolAnswer } from "../data/tools.ts";
+import { humaniseError } from "../errors.ts";
+import { scheduleEndText, scheduleText } from "../schedule/texts.ts";
+import type { Status } from "../widgets/status-chip.tsx";
+
+/** What the rows of the table say. */
+
+export type Task = ToolAnswer<"list_automations">["scheduled_tasks"][number];
+export type Conditional = ToolAnswer<"list_automations">["conditional_orders"][number];
+export type Plan = ToolAnswer<"get_trade_plans">["plans"][number];
+
+type Words = Record<string, [Status["tone"], Phrase] | undefined>;
+
+function statusOf(words: Words, status: string): Status {
+  const [tone, text] = words[status] ?? ["off", "Dibatalkan"];
+  return { tone, text: t(text) };
+}
+
+const joined = (between: string, ...parts: (string | false | null | undefined | 0)[]) =>
+  parts.filter(Boolean).join(between);
+
+const CONDITIONAL_WORDS: Words = {
+  pending: ["waiting", "Menunggu harga"],
+  triggered: ["waiting", "Mengirim order"],
+  sent: ["good", "Order terkirim"],
+  dry_run: ["off", "Divalidasi broker, tidak dikirim"],
+  failed: ["bad", "Gagal"],
+  expired: ["off", "Kedaluwarsa"],
+};
+
+/** An order that may exist is neither failed, expired nor cancelled, whatever its row was closed as. */
+export const conditionalStatus = ({ status, fate }: Pick<Conditional, "status" | "fate">): Status =>
+  fate === "unknown" ? { tone: "unsure", text: t("Belum pasti: periksa di MT5") } : statusOf(CONDITIONAL_WORDS, status);
+
+const CONDITIONS: Record<Conditional["condition"]["type"], Phrase> = {
+  price_above: "{order} bila harga di atas {level}",
+  price_below: "{order} bila harga di bawah {level}",
+  close_above: "{order} bila candle {tf} menutup di atas {level}",
+  close_below: "{order} bila candle {tf} menutup di bawah {level}",
+};
+
+export function conditionalOrderText({ symbol, order, condition }: Conditional): string {
+  const { type, level, timeframe = "" } = condition;
+  return t(CONDITIONS[type], { order: `${order.side} ${order.volume} ${symbol}`, level, tf: timeframe });
+}
+
+export function conditionalDetails({ order: { sl, tp }, status, runs_in, error }: Conditional): string {
+  const keeper = runs_in === "mt5" ? t("dijaga EA di MT5") : t("dijaga ZUV");
+  return joined(", ", sl && `SL ${sl}`, tp && `TP ${tp}`, status === "pending" && keeper, humaniseError(error));
+}
+
+/** By how the task runner's result begins; the first that fits. */
+const LEFT_OUT: [start: string, note: Phrase][] = [
+  ["skipped: the market", "Terakhir dilewati: pasar sedang tutup"],
+  ["skipped: a position", "Terakhir dilewati: masih ada posisi di simbol ini"],
+  ["skipped: the case", "Terakhir dilewati: peluang sebelumnya belum selesai"],
+  ["skipped: trading by AI", "Terakhir dilewati: AI sedang dijeda"],
+  ["skipped", "Terakhir dilewati"],
+  ["missed: no AI", "Terakhir terlewat: tidak ada AI yang berjalan di Terminal"],
+  ["missed", "Terakhir terlewat: aplikasi tidak terbuka pada waktunya"],
+];
+
+/** Why the last run was left out; empty when it wasn't. */
+export function taskSkipNote({ last_result: result }: Pick<Task, "last_result">): string {
+  const found = LEFT_OUT.find(([start]) => result?.startsWith(start));
+  return found ? t(found[1]) : "";
+}
+
+/** It reads as having run only when its last run did. */
+export function taskStatus(task: Pick<Task, "status" | "runs" | "last_result">): Status {
+  const ran = task.runs > 0 && !taskSkipNote(task);
+  const words: Words = {
+    paused: ["off", "Dijeda"],
+    pending: ran ? ["good", "Terakhir: berjalan"] : ["waiting", "Menunggu"],
+    done: ran ? ["good", "Sudah berjalan"] : ["off", "Selesai"],
+    missed: ["bad", "Terlewat"],
+  };
+  return statusOf(words, task.status);
+}
+
+export const taskText = ({ routine, prompt }: Task): string =>
+  routine === undefined ? prompt : t("Putar rutinitas {name}", { name: routine });
+
+export const taskScheduleLine = ({ schedule }: Task): string =>
+  schedule ? joined(". ", scheduleText(schedule), scheduleEndText(schedule)) : t("Sekali");
+
+const PLAN_WORDS: Words = {
+  expired: ["off", "Kedaluwarsa"],
+  planned: ["waiting", "Menunggu entry"],
+  active: ["good", "Aktif"],
+  done: ["off", "Selesai"],
+};
+
+export const planStatus = ({ status, expired }: Plan): Status => statusOf(PLAN_WORDS, expired ? "expired" : status);
+
+export const planText = ({ id, side, symbol, entry_from: from, entry_to: to }: Plan): string =>
+  `#${id} ${side} ${symbol} ${from === to ? from : `${from} – ${to}`}`;
+
+export const planDetails = ({ sl, tps, invalidation, outcome }: Plan): string =>
+  joined(
+    ". ",
+    `SL ${sl}`,
+    tps.length > 0 && `TP ${tps.join(", ")}`,
+    invalidation && t("Batal bila: {text}", { text: invalidation }),
+    outcome,
+  );

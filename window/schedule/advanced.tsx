@@ -1,0 +1,98 @@
+import { useState } from "react";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { NumberInput } from "../widgets/number-input.tsx";
+import { Select } from "../widgets/select.tsx";
+import { type PartProps, Row } from "./row.tsx";
+import { dateInZone } from "./zones.ts";
+
+function End({ value: { end, tz }, change }: PartProps) {
+  const ends = { never: undefined, date: { date: dateInZone(tz, 30) }, count: { count: 10 } };
+  const chosen = end?.date ? "date" : end?.count ? "count" : "never";
+  return (
+    <Row label={t("Berakhir")}>
+      <Select<keyof typeof ends>
+        label={t("Berakhir")}
+        value={chosen}
+        options={[
+          { value: "never", label: t("Tidak pernah") },
+          { value: "date", label: t("Pada tanggal") },
+          { value: "count", label: t("Setelah sekian kali") },
+        ]}
+        onChange={(by) => change({ end: ends[by] })}
+      />
+      {/* It stays while it is empty: a date is that for a moment whenever it is typed anew. */}
+      {end?.date !== undefined && (
+        <input
+          type="date"
+          aria-label={t("Tanggal berakhir")}
+          min={dateInZone(tz)}
+          value={end.date}
+          onChange={({ target }) => change({ end: { date: target.value } })}
+        />
+      )}
+      {chosen === "count" && (
+        <>
+          <NumberInput
+            className="schedule-number"
+            aria-label={t("Jumlah kali")}
+            empty
+            max={10_000}
+            step={1}
+            value={end?.count ?? 1}
+            onValue={(count) => change({ end: { count: Math.max(1, Math.round(count)) } })}
+          />
+          {t("kali")}
+        </>
+      )}
+    </Row>
+  );
+}
+
+const SKIP_RULES = [
+  ["open_position", "masih ada posisi di simbol ini"],
+  ["busy", "peluang sebelumnya belum selesai"],
+  ["closed", "pasar simbol ini sedang tutup"],
+] as const satisfies [string, Phrase][];
+
+function SkipRules({ value: { skip }, change }: PartProps) {
+  return (
+    <Row label={t("Lewati bila")}>
+      <div className="schedule-skips">
+        {SKIP_RULES.map(([rule, words]) => (
+          <label key={rule} className="schedule-together">
+            <input
+              type="checkbox"
+              checked={skip?.[rule] ?? false}
+              onChange={({ target }) => change({ skip: { ...skip, [rule]: target.checked } })}
+            />
+            {t(words)}
+          </label>
+        ))}
+      </div>
+    </Row>
+  );
+}
+
+/** Folded away, unless it holds something that a new schedule hasn't. */
+export function Advanced({ team, ...part }: PartProps & { team: boolean }) {
+  const { kind, end, skip, missed = "catch_up" } = part.value;
+  const [open] = useState(Boolean(end?.date || end?.count || missed === "skip" || skip?.open_position || skip?.closed));
+  return (
+    <details className="schedule-advanced" open={open}>
+      <summary>{t("Lanjutan")}</summary>
+      {kind !== "once" && <End {...part} />}
+      {team && <SkipRules {...part} />}
+      <Row label={t("Bila terlewat")} hint={t("Aplikasi tertutup atau MT5 terputus pada waktunya.")}>
+        <Select
+          label={t("Bila terlewat")}
+          value={missed}
+          options={[
+            { value: "catch_up", label: t("Susulkan dalam 30 menit") },
+            { value: "skip", label: t("Lewati") },
+          ]}
+          onChange={(missed) => part.change({ missed })}
+        />
+      </Row>
+    </details>
+  );
+}

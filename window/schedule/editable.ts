@@ -1,0 +1,99 @@
+import { dayTimes, MIN_EVERY_MIN, nextRun, type Schedule } from "../../core/automation/schedule.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { dateInZone, userZone } from "./zones.ts";
+
+/** The fields of all four kinds at once, so that what was entered under one is still there after a look at another. */
+export type EditableSchedule = Schedule &
+  Required<Pick<Schedule, "tz" | "date" | "time" | "days" | "times" | "session" | "offset_min" | "timeframe">>;
+
+export const WORK_DAYS = [1, 2, 3, 4, 5];
+/** Monday first. */
+export const WEEK_ORDER = [...WORK_DAYS, 6, 0];
+
+/** A stored schedule is edited as `{ ...defaultSchedule(team), ...stored }`. */
+export function defaultSchedule(team = false): EditableSchedule {
+  const tz = userZone();
+  return {
+    kind: "repeat",
+    tz,
+    date: dateInZone(tz, 1),
+    time: "14:00",
+    days: WORK_DAYS,
+    times: ["14:00"],
+    session: "london",
+    offset_min: -15,
+    timeframe: "H4",
+    missed: "catch_up",
+    ...(team && { skip: { busy: true, open_position: false } }),
+  };
+}
+
+function fieldsOfKind(value: EditableSchedule): Schedule {
+  const { kind, every_min, until } = value;
+  switch (kind) {
+    case "once":
+      return { kind, date: value.date, time: value.time };
+    case "repeat":
+      return {
+        kind,
+        days: value.days.toSorted((a, b) => a - b),
+        times: value.times.toSorted(),
+        ...(every_min && until ? { every_min, until } : {}),
+      };
+    case "session":
+      return { kind, session: value.session, offset_min: value.offset_min };
+    case "candle":
+      return { kind, timeframe: value.timeframe };
+  }
+}
+
+/** What a tool is sent. Never the broker's offset: the main process reads that itself. */
+export function scheduleRequest(value: EditableSchedule, team = false): Schedule {
+  const { kind, tz, missed = "catch_up", skip, end } = value;
+  return {
+    ...fieldsOfKind(value),
+    tz,
+    missed,
+    ...(team && skip && Object.values(skip).includes(true) && { skip }),
+    ...(kind !== "once" && (end?.date || end?.count) ? { end } : {}),
+  };
+}
+
+function repeatProblem({ days, times, every_min: every, until }: EditableSchedule): string | undefined {
+  if (days.length === 0) return t("Pilih paling sedikit satu hari.");
+  if (times.length === 0) return t("Tambahkan paling sedikit satu jam.");
+  if (every === undefined || (every >= MIN_EVERY_MIN && until && until > times.toSorted()[0])) return undefined;
+  return t("Pengulangan: paling cepat tiap 30 menit, dan jam akhirnya harus setelah jam pertama.");
+}
+
+/** The first thing that is wrong with it, for the person who edits it. */
+export function validateSchedule(value: EditableSchedule, now = Date.now()): string | undefined {
+  const isOver = () => nextRun(value, now) === undefined;
+  if (value.kind === "once") {
+    if (!value.date || !value.time) return t("Isi tanggal dan jamnya.");
+    return isOver() ? t("Tanggal dan jam itu sudah lewat.") : undefined;
+  }
+  const problem = value.kind === "repeat" ? repeatProblem(value) : undefined;
+  return problem ?? (value.end?.date && isOver() ? t("Tanggal berakhirnya sudah lewat.") : undefined);
+}
+
+/** By the arithmetic that the main process runs tasks with. */
+export function nextRuns(schedule: Schedule, from: number, count: number): number[] {
+  const run = count > 0 ? nextRun(schedule, from) : undefined;
+  return run === undefined ? [] : [run, ...nextRuns(schedule, run, count - 1)];
+}
+
+const CANDLES_A_WEEK = { H1: 120, H4: 30, D1: 5 };
+
+export function runsPerWeek(schedule: Schedule): number {
+  switch (schedule.kind) {
+    case "once":
+      return 1;
+    case "repeat":
+      return (schedule.days?.length ?? 0) * dayTimes(schedule).length;
+    case "session":
+      return WORK_DAYS.length;
+    case "candle":
+      return CANDLES_A_WEEK[schedule.timeframe ?? "H4"];
+  }
+}

@@ -1,0 +1,123 @@
+import { useState } from "react";
+import { HHMM, MAX_TIMES, MIN_EVERY_MIN } from "../../core/automation/schedule.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { weekdayLong, weekdayShort } from "../format.ts";
+import { Button } from "../widgets/button.tsx";
+import { NumberInput } from "../widgets/number-input.tsx";
+import { WEEK_ORDER, WORK_DAYS } from "./editable.ts";
+import { type PartProps, Row } from "./row.tsx";
+import { dottedClock } from "./texts.ts";
+import { zoneLabel } from "./zones.ts";
+
+const USUAL_EVERY_MIN = 60;
+
+function Days({ value: { days }, change }: PartProps) {
+  const toggle = (day: number) => change({ days: days.includes(day) ? days.filter((d) => d !== day) : [...days, day] });
+  return (
+    <Row label={t("Hari")}>
+      <div className="schedule-days">
+        {WEEK_ORDER.map((day) => (
+          <button
+            key={day}
+            type="button"
+            aria-label={weekdayLong(day)}
+            aria-pressed={days.includes(day)}
+            onClick={() => toggle(day)}
+          >
+            {weekdayShort(day)}
+          </button>
+        ))}
+      </div>
+      <button type="button" className="link" onClick={() => change({ days: WORK_DAYS })}>
+        {t("Hari kerja")}
+      </button>
+      <button type="button" className="link" onClick={() => change({ days: WEEK_ORDER })}>
+        {t("Tiap hari")}
+      </button>
+    </Row>
+  );
+}
+
+function Times({ value: { times, tz }, change }: PartProps) {
+  const [fresh, setFresh] = useState("16:00");
+  const full = times.length >= MAX_TIMES;
+  const add = () => {
+    if (HHMM.test(fresh) && !times.includes(fresh) && !full) change({ times: [...times, fresh].sort() });
+  };
+  return (
+    <Row label={t("Jam ({zone})", { zone: zoneLabel(tz) })}>
+      {[...new Set(times)].sort().map((time) => (
+        <span key={time} className="schedule-time">
+          {dottedClock(time)}
+          <button
+            type="button"
+            aria-label={t("Hapus jam {time}", { time: dottedClock(time) })}
+            onClick={() => change({ times: times.filter((one) => one !== time) })}
+          >
+            ×
+          </button>
+        </span>
+      ))}
+      <span className="schedule-together">
+        <input
+          type="time"
+          aria-label={t("Jam baru")}
+          value={fresh}
+          onChange={({ target }) => setFresh(target.value)}
+          onKeyDown={(event) => {
+            if (event.key !== "Enter") return;
+            event.preventDefault();
+            add();
+          }}
+        />
+        <Button disabled={full} onClick={add}>
+          {t("Tambah jam")}
+        </Button>
+      </span>
+    </Row>
+  );
+}
+
+function Repetition({ value: { every_min: every, until = "22:00" }, change }: PartProps) {
+  const off = every === undefined;
+  return (
+    <Row>
+      <label className="schedule-together">
+        <input
+          type="checkbox"
+          checked={!off}
+          onChange={() => change(off ? { every_min: USUAL_EVERY_MIN, until } : { every_min: undefined })}
+        />
+        {t("Ulangi tiap")}
+      </label>
+      <NumberInput
+        className="schedule-number"
+        aria-label={t("Menit")}
+        int
+        empty
+        min={0}
+        max={720}
+        step={15}
+        disabled={off}
+        value={every ?? USUAL_EVERY_MIN}
+        onValue={(minutes) => change({ every_min: minutes || MIN_EVERY_MIN })}
+      />
+      {t("menit sampai")}
+      <input
+        type="time"
+        aria-label={t("Sampai jam")}
+        disabled={off}
+        value={until}
+        onChange={({ target }) => change({ until: target.value })}
+      />
+    </Row>
+  );
+}
+
+export const RepeatFields = (part: PartProps) => (
+  <>
+    <Days {...part} />
+    <Times {...part} />
+    <Repetition {...part} />
+  </>
+);

@@ -1,0 +1,91 @@
+import { DEFAULT_TZ, nextRun, type Schedule, wallOf } from "../../core/automation/schedule.ts";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { monthShort, weekdayLong, weekdayShort } from "../format.ts";
+import { WEEK_ORDER, WORK_DAYS } from "./editable.ts";
+import { zoneLabel } from "./zones.ts";
+
+const KIND_LABELS: Record<Schedule["kind"], Phrase> = {
+  once: "Sekali",
+  repeat: "Berulang",
+  session: "Sesi pasar",
+  candle: "Candle tutup",
+};
+export const scheduleKindLabel = (kind: Schedule["kind"]): string => t(KIND_LABELS[kind]);
+
+const SESSION_NAMES = { asia: "Asia", london: "London", newyork: "New York" };
+export const sessionName = (session: Schedule["session"] = "london"): string => SESSION_NAMES[session];
+
+export function sessionOffsetLabel(minutes: number): string {
+  if (minutes === 0) return t("saat buka");
+  return t(minutes < 0 ? "{n} menit sebelum buka" : "{n} menit sesudah buka", { n: Math.abs(minutes) });
+}
+
+/** "08:30" as it is read: "08.30". */
+export const dottedClock = (time: string): string => time.replace(":", ".");
+
+function clockInZone(zone: string, at: number): string {
+  const { h, mi } = wallOf(zone, at);
+  return [h, mi].map((part) => String(part).padStart(2, "0")).join(".");
+}
+
+/** "Sen 5 Jan 08.30". */
+export function runTimeText(zone: string, at: number): string {
+  const { wd, d, mo } = wallOf(zone, at);
+  return `${weekdayShort(wd)} ${d} ${monthShort(mo - 1)} ${clockInZone(zone, at)}`;
+}
+
+export function scheduleDaysText(days: readonly number[]): string {
+  const chosen = WEEK_ORDER.filter((day) => days.includes(day));
+  if (chosen.length === WEEK_ORDER.length) return t("Setiap hari");
+  const names = chosen.map(weekdayLong);
+  const last = chosen.length - 1;
+  const isSpan = last > 1 && WEEK_ORDER.indexOf(chosen[last]) - WEEK_ORDER.indexOf(chosen[0]) === last;
+  return isSpan ? t("{from} sampai {to}", { from: names[0], to: names[last] }) : names.join(", ");
+}
+
+function repeatText({ tz, days = [], times = [], every_min: every, until }: Schedule): string {
+  const clocks = times.toSorted().map(dottedClock);
+  const time = [clocks.slice(0, -1).join(", "), clocks.at(-1)].filter(Boolean).join(` ${t("dan")} `);
+  const text = `${scheduleDaysText(days)} ${t("pukul {time} {zone}", { time, zone: zoneLabel(tz) })}`;
+  if (!every || !until) return text;
+  return `${text}, ${t("lalu tiap {n} menit sampai {until}", { n: every, until: dottedClock(until) })}`;
+}
+
+/** The clock time follows the city's summer time, so only that of the next run is named. */
+function sessionText(schedule: Schedule, now: number): string {
+  const { tz = DEFAULT_TZ, session, offset_min: offset = 0 } = schedule;
+  const around = offset < 0 ? "{n} menit sebelum sesi {name} buka" : "{n} menit sesudah sesi {name} buka";
+  const opening = t(offset === 0 ? "Saat sesi {name} buka" : around, {
+    n: Math.abs(offset),
+    name: sessionName(session),
+  });
+  const text = `${opening}, ${scheduleDaysText(WORK_DAYS)}`;
+  const run = nextRun({ ...schedule, end: undefined }, now);
+  if (run === undefined) return text;
+  return `${text} (${t("sekarang {time} {zone}", { time: clockInZone(tz, run), zone: zoneLabel(tz) })})`;
+}
+
+/** A schedule in one line of words. */
+export function scheduleText(schedule: Schedule, now = Date.now()): string {
+  const { tz = DEFAULT_TZ, timeframe = "H4" } = schedule;
+  switch (schedule.kind) {
+    case "once": {
+      const run = nextRun(schedule, Number.NEGATIVE_INFINITY);
+      if (run === undefined) return t("Sekali");
+      return t("Sekali, {when} {zone}", { when: runTimeText(tz, run), zone: zoneLabel(tz) });
+    }
+    case "repeat":
+      return repeatText(schedule);
+    case "session":
+      return sessionText(schedule, now);
+    case "candle":
+      return `${t("Tiap candle {tf} tutup", { tf: timeframe })}, ${scheduleDaysText(WORK_DAYS)}`;
+  }
+}
+
+/** Empty when it has no end. */
+export function scheduleEndText({ kind, end }: Schedule): string {
+  if (kind === "once") return "";
+  if (end?.date) return t("Berakhir {date}.", { date: end.date.split("-").reverse().join("/") });
+  return end?.count ? t("Berakhir setelah {n} kali.", { n: end.count }) : "";
+}
