@@ -2,6 +2,8 @@ import { useCallback, useEffect, useMemo, useState } from "react";
 import { z } from "zod";
 import type { AppStatus } from "../shared/status.ts";
 import { accountColourClass } from "./account/account.ts";
+import { AlertMonitor } from "./alerts/monitor/alert-monitor.ts";
+import { AlertToasts } from "./alerts/monitor/alert-toasts.tsx";
 import { windowApi } from "./api.ts";
 import { AccountSummaryContext, AppContext, type AppContextValue, type OrderDraft } from "./app-context.ts";
 import { CloseReceipts } from "./closing/close-receipts.tsx";
@@ -109,6 +111,8 @@ export function AppRoot() {
       <AccountSummaryContext value={summary}>
         <SlipProvider>
           <ServerOffsetFeeder />
+          <AlertMonitor connected={connected} />
+          <AlertToasts />
           <PinGate />
           <div className={chatOpen ? "shell shell-chat" : "shell"}>
             <MainRail route={route} />

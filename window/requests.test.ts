@@ -9,6 +9,7 @@ const { answerRequests } = await import("./requests.ts");
 
 test("every request is answered at once, by its own number, also those that no screen can answer", async () => {
   await import("./ai-control/requests/dispatch.ts");
+  await import("./alerts/requests/handle.ts");
   answerRequests();
   const [[askAlerts], [askScreen]] = [zuv.onAlertRequest.mock.calls[0], zuv.onChartRequest.mock.calls[0]];
   askAlerts(7, { op: "snapshot" });

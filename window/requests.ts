@@ -1,27 +1,23 @@
 import { failed, type IpcResult } from "../shared/result.ts";
-import type { Ops, WindowRequest } from "./ai-control/requests/op.ts";
+import type { WindowRequest } from "./ai-control/requests/op.ts";
 import { windowApi } from "./api.ts";
 
-/** What the window can answer, by operation: about its price alerts, and about what is on its screen. */
-const ANSWERS: Record<"alert" | "chart", () => Promise<Ops>> = {
-  alert: async () => ({ snapshot: () => [] }),
-  // Read when an AI first asks: the window opens without it.
-  chart: async () => (await import("./ai-control/requests/dispatch.ts")).WINDOW_OPS,
+/** About the price alerts, and about what is on the screen. Read when an AI first asks: the window opens without them. */
+const ANSWERS = {
+  alert: async (request: WindowRequest) => (await import("./alerts/requests/handle.ts")).handleAlertRequest(request),
+  async chart(request: WindowRequest) {
+    const { WINDOW_OPS } = await import("./ai-control/requests/dispatch.ts");
+    const op = String(request.op);
+    if (!Object.hasOwn(WINDOW_OPS, op)) {
+      throw new Error(`the Zuvara window has no screen that can answer "${op}"; trying again will not help`);
+    }
+    return WINDOW_OPS[op](request);
+  },
 };
 
 /** AI callers read why there is no answer, and are told at once instead of waiting in vain. */
-async function answerTo(kind: keyof typeof ANSWERS, request: WindowRequest): Promise<IpcResult> {
-  const op = String(request.op);
-  try {
-    const ops = await ANSWERS[kind]();
-    if (!Object.hasOwn(ops, op)) {
-      throw new Error(`the Zuvara window has no screen that can answer "${op}"; trying again will not help`);
-    }
-    return { ok: true, data: await ops[op](request) };
-  } catch (error) {
-    return failed(error);
-  }
-}
+const answerTo = (kind: keyof typeof ANSWERS, request: WindowRequest): Promise<IpcResult> =>
+  ANSWERS[kind](request).then((data) => ({ ok: true, data }), failed);
 
 /** Answers for as long as the window lives, each request by its number. */
 export function answerRequests(): () => void {

@@ -8,8 +8,8 @@ type AppAlert = z.infer<typeof alertsSchema>[number];
 /** Asks the window for its price alerts, or to store others in their place. */
 export type AskAppAlerts = (request: { op: "snapshot" } | { op: "restore"; list: unknown[] }) => Promise<unknown>;
 
-/** The fields by which an alert remembers its firings. */
-const FIRINGS = ["state", "count", "lastFired", "lastStamp"];
+/** The fields that the window writes by itself: an alert's firings, and the account that has its drawn lines. */
+const SELF_WRITTEN = ["state", "count", "lastFired", "lastStamp", "account"];
 
 const idOf = ({ id }: AppAlert) => id;
 const same = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b);
@@ -70,6 +70,6 @@ function putBack(now: AppAlert[], before: AppAlert[], after: AppAlert[]): AppAle
 /** Whether a person changed the alert; that it fired doesn't count. */
 function touched(alert: AppAlert, left: AppAlert): boolean {
   return Object.keys({ ...left, ...alert }).some(
-    (field) => !FIRINGS.includes(field) && !same(alert[field], left[field]),
+    (field) => !SELF_WRITTEN.includes(field) && !same(alert[field], left[field]),
   );
 }

@@ -30,7 +30,8 @@ interface Turn {
   timer?: ReturnType<typeof setTimeout>;
 }
 
-const numbersOf = ({ inputs }: StudyInstance): Record<string, number> =>
+/** A script takes only numbers as its inputs. */
+export const numbersOf = ({ inputs }: Pick<StudyInstance, "inputs">): Record<string, number> =>
   Object.fromEntries(
     Object.entries(inputs).flatMap(([label, value]) => (typeof value === "number" ? [[label, value]] : [])),
   );

@@ -1,0 +1,101 @@
+import { round } from "../../core/analysis/round.ts";
+import type { AlertReading } from "./readings.ts";
+import {
+  type AlertCondition,
+  alertAccountMatches,
+  channelEdges,
+  conditionNeedsCandles,
+  hasExpired,
+  isChannelOp,
+  isMoveOp,
+  type PriceAlert,
+} from "./records.ts";
+import { conditionDigits } from "./texts.ts";
+
+/** The least time between two firings of an alert that fires every time. */
+export const EVERY_HOLD_MS = 60_000;
+
+/** Reaching the level is a cross; leaving it is none. */
+export function levelTest(op: AlertCondition["op"], level: number, prev: number | null, now: number): boolean {
+  if (op === "gt") return now > level;
+  if (op === "lt") return now < level;
+  if (prev === null) return false;
+  const up = prev < level && now >= level;
+  const down = prev > level && now <= level;
+  return op === "cross" ? up || down : op === "cross_up" ? up : op === "cross_down" && down;
+}
+
+function channelTest(condition: AlertCondition, { prev, now }: AlertReading): boolean {
+  const { low, high } = channelEdges(condition);
+  const within = (value: number) => low <= value && value <= high;
+  if (condition.op === "inside") return within(now);
+  if (condition.op === "outside") return !within(now);
+  return prev !== null && within(prev) !== within(now) && within(now) === (condition.op === "enter");
+}
+
+/** `digits` are those of the symbol's prices. */
+export function conditionMet(condition: AlertCondition, reading: AlertReading, digits: number): boolean {
+  const { op, price, line } = condition;
+  const { prev, now, back } = reading;
+  if (op === "event") return now === 1;
+  if (isMoveOp(op)) {
+    if (typeof back !== "number") return false;
+    // In binary, 1.1005 − 1.1 falls short of 0.0005.
+    return round(op === "move_up" ? now - back : back - now, conditionDigits(condition, digits)) >= price;
+  }
+  if (isChannelOp(op)) return channelTest(condition, reading);
+  const level = line ? reading.level : price;
+  return level !== undefined && levelTest(op, level, prev, now);
+}
+
+export interface Firing {
+  /** As it is after the firing. */
+  alert: PriceAlert;
+  price: number;
+  level?: number;
+}
+
+type Bids = ReadonlyMap<string, number>;
+
+/**
+ * One pass over the list; `next` is null when no alert fired or expired. `readingOf` is asked for the conditions that
+ * need candles. What always holds: an alert fires at most once on a bar, and at most once a minute by itself.
+ */
+export function evaluateAlerts(
+  alerts: readonly PriceAlert[],
+  bids: Bids,
+  previousBids: Bids,
+  now: number,
+  readingOf: (alert: PriceAlert, condition: AlertCondition) => AlertReading | null,
+  account?: string,
+): { next: PriceAlert[] | null; fired: Firing[] } {
+  function bidReading(symbol: string): AlertReading | null {
+    const bid = bids.get(symbol) ?? Number.NaN;
+    return Number.isFinite(bid) ? { prev: previousBids.get(symbol) ?? null, now: bid } : null;
+  }
+
+  /** The reading by which the condition holds. */
+  function holds(alert: PriceAlert, condition: AlertCondition): AlertReading | null {
+    const reading = conditionNeedsCandles(condition) ? readingOf(alert, condition) : bidReading(alert.symbol);
+    return reading && conditionMet(condition, reading, alert.digits) ? reading : null;
+  }
+
+  const fired: Firing[] = [];
+  const next = alerts.map((alert): PriceAlert => {
+    if (alert.state !== "active") return alert;
+    if (hasExpired(alert, now)) return { ...alert, state: "expired" };
+    if (!alertAccountMatches(alert, account)) return alert;
+    const every = alert.trigger === "every";
+    if (every && alert.lastFired !== undefined && now - alert.lastFired < EVERY_HOLD_MS) return alert;
+
+    const reading = holds(alert, alert);
+    if (!reading || (reading.stamp !== undefined && reading.stamp === alert.lastStamp)) return alert;
+    if (alert.and?.some((extra) => !holds(alert, extra))) return alert;
+
+    const after: PriceAlert = { ...alert, state: every ? "active" : "fired", count: alert.count + 1, lastFired: now };
+    if (reading.stamp !== undefined) after.lastStamp = reading.stamp;
+    fired.push({ alert: after, price: reading.now, level: reading.level });
+    return after;
+  });
+  return { next: next.some((alert, i) => alert !== alerts[i]) ? next : null, fired };
+}

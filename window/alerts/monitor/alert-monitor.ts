@@ -1,0 +1,21 @@
+import { useEffect } from "react";
+import { useAccountKey } from "../../state/account-key.ts";
+
+/** Watches the alerts while the active account's expert is connected; shows nothing. */
+export function AlertMonitor({ connected }: { connected: boolean }): null {
+  const account = useAccountKey();
+  useEffect(() => {
+    if (!connected) return;
+    let wanted = true;
+    let stop: (() => void) | undefined;
+    // It brings every study along: the window opens without it.
+    void import("./watcher.ts").then(({ watchAlerts }) => {
+      if (wanted) stop = watchAlerts(account);
+    });
+    return () => {
+      wanted = false;
+      stop?.();
+    };
+  }, [connected, account]);
+  return null;
+}

@@ -1,0 +1,27 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { IconButton } from "../../widgets/button.tsx";
+import { Icon } from "../../widgets/icons.tsx";
+import { alertToasts, closeAlertToast } from "./toasts.ts";
+import "./alert-toasts.css";
+
+/** The alerts that have just fired, over whatever screen is shown. */
+export function AlertToasts() {
+  const toasts = alertToasts.use();
+  // The region stands while empty: a screen reader tells only what comes into one that it knows.
+  return (
+    <div className="alert-toasts" role={toasts.length > 0 ? "status" : undefined} aria-live="polite">
+      {toasts.map(({ id, title, text }) => (
+        <article key={id} className="alert-toast" aria-label={title}>
+          <Icon name="alert" size={18} />
+          <div className="copyable">
+            <b>{title}</b>
+            {text !== title && <p>{text}</p>}
+          </div>
+          <IconButton label={t("Tutup pemberitahuan")} small onClick={() => closeAlertToast(id)}>
+            <Icon name="t-no" size={14} />
+          </IconButton>
+        </article>
+      ))}
+    </div>
+  );
+}

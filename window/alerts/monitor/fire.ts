@@ -1,0 +1,51 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { failed } from "../../../shared/result.ts";
+import { windowApi } from "../../api.ts";
+import { callTool } from "../../data/call-tool.ts";
+import { type AlertLogEntry, type AlertNotify, newAlertId } from "../records.ts";
+import { alertLog, saveAlertLog } from "../store.ts";
+import { showAlertToast, soundAlert } from "./toasts.ts";
+
+const TEAM_REQUEST_LENGTH = 500;
+
+interface Fired extends Pick<AlertLogEntry, "alert" | "name" | "symbol" | "text" | "price"> {
+  notify: AlertNotify;
+  /** On whose prices it fired. */
+  account?: string;
+}
+
+async function notifyDesktop(title: string, body: string): Promise<void> {
+  try {
+    if ((await windowApi.getSettings()).notifications) new Notification(title, { body });
+  } catch {
+    // The log has it, and the other ways must still be tried.
+  }
+}
+
+/** Logs a firing and tells it in every way that the alert asks for. A way that fails leaves a note in the log. */
+export async function fireAlert({ notify, account, ...fired }: Fired): Promise<void> {
+  const { name, symbol, text } = fired;
+  const { sound, seconds } = notify;
+  const id = newAlertId();
+  saveAlertLog([{ id, ...fired, at: Date.now(), read: false }, ...alertLog.get()]);
+  const leaveNote = (note: string) =>
+    saveAlertLog(alertLog.get().map((entry) => (entry.id === id ? { ...entry, note } : entry)));
+
+  if (notify.toast) showAlertToast({ id, title: name, text, sound, seconds });
+  else soundAlert(sound, seconds);
+  if (notify.system) await notifyDesktop(name, text);
+
+  if (notify.telegram) {
+    const sent = await windowApi
+      .telegramSend(`\u{1F514} ${name}\n${text}`)
+      .catch(() => failed(t("Telegram tidak bisa dihubungi.")));
+    if (!sent.ok) leaveNote(t("Telegram tidak terkirim: {error}", { error: sent.error }));
+  }
+
+  const asked = notify.team?.trim();
+  if (asked && symbol) {
+    const request = `${asked} (${t("alert terpicu")}: ${text})`.slice(0, TEAM_REQUEST_LENGTH);
+    const opened = await callTool("open_team_case", { symbol, request, origin: "alert", account }).catch(failed);
+    if (!opened.ok) leaveNote(t("Peluang tim tidak dibuka: {error}", { error: opened.error }));
+  }
+}

@@ -1,0 +1,44 @@
+import { chartSettings } from "../../market/settings/chart-settings.ts";
+import { playAlertSound } from "../../sound/alert-sound.ts";
+import { store } from "../../state/store.ts";
+
+const MOST_TOASTS = 4;
+
+interface AlertToast {
+  /** That of its entry in the log. */
+  id: string;
+  title: string;
+  text: string;
+  sound: string;
+  /** How long the sound repeats. */
+  seconds: number;
+}
+
+/** Newest first. */
+export const alertToasts = store<readonly (AlertToast & { end(): void })[]>([]);
+
+/** At the user's volume. Answers how to stop it. */
+export const soundAlert = (sound: string, seconds: number): (() => void) =>
+  playAlertSound(sound, seconds, chartSettings.get().alertVolume / 100);
+
+export function closeAlertToast(id: string): void {
+  alertToasts
+    .get()
+    .find((toast) => toast.id === id)
+    ?.end();
+  alertToasts.update((toasts) => toasts.filter((toast) => toast.id !== id));
+}
+
+export function showAlertToast(toast: AlertToast): void {
+  const { toastSeconds } = chartSettings.get();
+  const silence = soundAlert(toast.sound, toast.seconds);
+  const life = Math.max(toastSeconds, toast.seconds) * 1000;
+  const timer = toastSeconds > 0 ? setTimeout(closeAlertToast, life, toast.id) : undefined;
+  const end = () => {
+    clearTimeout(timer);
+    silence();
+  };
+  // One that is pushed out takes its sound along: nothing would be left to stop it with.
+  for (const { id } of alertToasts.get().slice(MOST_TOASTS - 1)) closeAlertToast(id);
+  alertToasts.update((toasts) => [{ ...toast, end }, ...toasts]);
+}

@@ -1,0 +1,158 @@
+import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { parseTimeframe } from "../../chart/timeframes.ts";
+import { callTool } from "../../data/call-tool.ts";
+import { isScriptStudy } from "../../studies/definitions.ts";
+import { DRAWING_REUSE_MS, drawnLineExists, fetchChartDrawings } from "../drawn-lines.ts";
+import { evaluateAlerts } from "../evaluate.ts";
+import { alertReading } from "../readings.ts";
+import {
+  type AlertCondition,
+  alertAccountMatches,
+  alertConditions,
+  alertDrawnLines,
+  alertNeedsCandles,
+  type PriceAlert,
+} from "../records.ts";
+import { priceAlerts } from "../store.ts";
+import { mergeStudyAlerts } from "../take-over.ts";
+import { alertMessage, alertTitle } from "../texts.ts";
+import { AlertBars, barsNeeded } from "./bars.ts";
+import { fireAlert } from "./fire.ts";
+import { plotKey, runScriptPlots } from "./script-plots.ts";
+
+const MONITOR_PERIOD_MS = 2000;
+/** Enough that many symbols don't stretch a pass; few enough that an order never waits long behind them. */
+const QUESTIONS_AT_ONCE = 4;
+
+const barsKey = ({ symbol, tf }: PriceAlert) => `${symbol} ${tf}`;
+
+async function forEachFew<Item>(items: readonly Item[], ask: (item: Item) => Promise<void>): Promise<void> {
+  for (let i = 0; i < items.length; i += QUESTIONS_AT_ONCE) {
+    await Promise.all(items.slice(i, i + QUESTIONS_AT_ONCE).map(ask));
+  }
+}
+
+function changeStored(change: (alert: PriceAlert) => PriceAlert): void {
+  const list = priceAlerts.get();
+  const next = list.map(change);
+  if (next.some((alert, i) => alert !== list[i])) priceAlerts.set(next);
+}
+
+/**
+ * Watches the alerts of one account, pass by pass. Every question names that account: a pass that is under way when
+ * another becomes active must not take that broker's prices for a move of this one's.
+ *
+ * What always holds: the list is read and saved with no wait in between, so no change of the user's is overwritten.
+ */
+export class AlertWatcher {
+  readonly #account: string | undefined;
+  #previousBids = new Map<string, number>();
+  #bars = new Map<string, AlertBars>();
+  #drawings: { at: number; list: readonly ChartDrawing[] | undefined } | undefined;
+  #busy = false;
+
+  constructor(account: string | undefined) {
+    this.#account = account;
+  }
+
+  /** Does nothing while the one before is under way. */
+  async pass(): Promise<void> {
+    if (this.#busy) return;
+    const watched = priceAlerts
+      .get()
+      .filter((alert) => alert.state === "active" && alertAccountMatches(alert, this.#account));
+    const symbols = new Set(watched.map(({ symbol }) => symbol));
+    // A bid from before a pause would make a cross of whatever the price did meanwhile.
+    this.#previousBids = new Map([...this.#previousBids].filter(([symbol]) => symbols.has(symbol)));
+    if (symbols.size === 0) return;
+
+    this.#busy = true;
+    try {
+      const bids = await this.#readBids([...symbols]);
+      const now = Date.now();
+      await this.#readBars(watched.filter(alertNeedsCandles), now);
+      await this.#readDrawings(watched, now);
+      this.#evaluate(bids, now);
+    } finally {
+      this.#busy = false;
+    }
+  }
+
+  async #readBids(symbols: readonly string[]): Promise<Map<string, number>> {
+    const bids = new Map<string, number>();
+    const digitsOf = new Map<string, number>();
+    await forEachFew(symbols, async (symbol) => {
+      const answer = await callTool("get_symbol_info", { symbol, account: this.#account });
+      if (!answer.ok) return;
+      if (answer.data.bid > 0) bids.set(symbol, answer.data.bid);
+      digitsOf.set(symbol, answer.data.digits);
+    });
+    changeStored((alert) => {
+      const digits = alert.fixDigits && digitsOf.get(alert.symbol);
+      return digits === undefined ? alert : { ...alert, digits, fixDigits: undefined };
+    });
+    return bids;
+  }
+
+  async #readBars(alerts: readonly PriceAlert[], now: number): Promise<void> {
+    const before = this.#bars;
+    this.#bars = new Map();
+    const needs = new Map<AlertBars, number>();
+    const scripts = alerts.flatMap((alert) => {
+      const timeframe = parseTimeframe(alert.tf);
+      if (!timeframe) return [];
+      const key = barsKey(alert);
+      const held = this.#bars.get(key) ?? before.get(key) ?? new AlertBars(alert.symbol, timeframe, this.#account);
+      this.#bars.set(key, held);
+      const conditions = alertConditions(alert);
+      needs.set(held, Math.max(needs.get(held) ?? 0, ...conditions.map(barsNeeded)));
+      return conditions.flatMap(({ source }) => (source && isScriptStudy(source.type) ? { source, held } : []));
+    });
+    await forEachFew([...needs], ([held, needed]) => held.refresh(needed, now));
+    await runScriptPlots(scripts);
+  }
+
+  /** An alert on drawn lines belongs to the account that has those lines. */
+  async #readDrawings(watched: readonly PriceAlert[], now: number): Promise<void> {
+    const account = this.#account;
+    const fresh = this.#drawings && now - this.#drawings.at < DRAWING_REUSE_MS;
+    if (!fresh && watched.some((alert) => alertDrawnLines(alert).length > 0)) {
+      this.#drawings = { at: now, list: await fetchChartDrawings({ account }) };
+    }
+    const drawings = this.#drawings?.list;
+    if (account === undefined || !drawings) return;
+    changeStored((alert) => {
+      const lines = alert.account === undefined ? alertDrawnLines(alert) : [];
+      return lines.length > 0 && lines.every((line) => drawnLineExists(line, drawings)) ? { ...alert, account } : alert;
+    });
+  }
+
+  #evaluate(bids: ReadonlyMap<string, number>, now: number): void {
+    const readingOf = (alert: PriceAlert, condition: AlertCondition) => {
+      const held = this.#bars.get(barsKey(alert));
+      if (!held) return null;
+      return alertReading(condition, held.bars, bids.get(alert.symbol), alert.id, this.#drawings?.list, (source) =>
+        held.scriptPlots.get(plotKey(source)),
+      );
+    };
+    const { next, fired } = evaluateAlerts(priceAlerts.get(), bids, this.#previousBids, now, readingOf, this.#account);
+    for (const [symbol, bid] of bids) this.#previousBids.set(symbol, bid);
+    // Held even where it can't be stored: the alerts would fire again in every pass.
+    if (next) priceAlerts.set(next);
+    for (const { alert, price, level } of fired) {
+      const { id, symbol, notify } = alert;
+      const text = alertMessage(alert, price, now, level);
+      void fireAlert({ alert: id, name: alertTitle(alert), symbol, text, price, notify, account: this.#account });
+    }
+  }
+}
+
+/** Answers how to stop. */
+export function watchAlerts(account: string | undefined): () => void {
+  mergeStudyAlerts(Date.now());
+  const watcher = new AlertWatcher(account);
+  const pass = () => void watcher.pass().catch(reportError);
+  pass();
+  const timer = setInterval(pass, MONITOR_PERIOD_MS);
+  return () => clearInterval(timer);
+}

@@ -1,0 +1,91 @@
+import type { Candle } from "../../core/studies/records.ts";
+import type { ChartDrawing } from "../../shared/drawings.ts";
+import { secondsOfTime } from "../chart/candle-time.ts";
+import { computeStudy } from "../studies/compute.ts";
+import { isScriptStudy } from "../studies/definitions.ts";
+import { isTrendLineKind, trendLineLevel } from "./line-level.ts";
+import { type AlertCondition, type AlertSource, isMoveOp } from "./records.ts";
+
+/** What a condition is tested against. */
+export interface AlertReading {
+  /** One step earlier: the bid of the pass before, or the value on the bar before. */
+  prev: number | null;
+  now: number;
+  /** For a move: the value so many bars back. */
+  back?: number | null;
+  /** Where a drawn line stands on the bar read. */
+  level?: number;
+  /** When the bar read opened; none from bid to bid. */
+  stamp?: number;
+}
+
+/** One for each candle. */
+export type PlotValues = readonly (number | null)[];
+
+export const LEAST_CANDLES = 4;
+
+/** The newest candle is still forming. */
+const lastClosed = (candles: readonly Candle[]) => candles.length - 2;
+const stampOf = (candle: Candle) => secondsOfTime(candle.time);
+
+function studyOn(candles: readonly Candle[], { type, inputs }: AlertSource, uid: string) {
+  const study = { uid, type, inputs, style: {}, hidden: false, tfs: null, height: 0, collapsed: false };
+  const view = computeStudy(study, candles, 2);
+  return view?.error === undefined ? view : undefined;
+}
+
+function lineReading(
+  { line }: AlertCondition,
+  candles: readonly Candle[],
+  drawings: readonly ChartDrawing[] | undefined,
+): AlertReading | null {
+  const drawing = drawings?.find(({ id }) => id === line?.drawing);
+  if (!drawing || !isTrendLineKind(drawing.kind)) return null;
+  const times = candles.map(stampOf);
+  const at = lastClosed(candles);
+  const [before, level] = [at - 1, at].map((index) => trendLineLevel(drawing.kind, drawing.points, times, index));
+  if (before === null || level === null) return null;
+  // The earlier close moves along with the line, so that each is compared with the line on its own bar.
+  return { prev: candles[at - 1].close - before + level, now: candles[at].close, level, stamp: times[at] };
+}
+
+function studyEventReading(
+  { source, event }: AlertCondition,
+  candles: readonly Candle[],
+  uid: string,
+): AlertReading | null {
+  const view = source && !isScriptStudy(source.type) && studyOn(candles, source, uid);
+  if (!view) return null;
+  const at = lastClosed(candles);
+  const happened = view.events?.some(({ i, key }) => i === at && key === event);
+  return { prev: null, now: happened ? 1 : 0, stamp: stampOf(candles[at]) };
+}
+
+/** The reading of a condition that needs candles. Studies and lines are read on closed bars only. */
+export function alertReading(
+  condition: AlertCondition,
+  candles: readonly Candle[],
+  bid: number | undefined,
+  uid: string,
+  drawings?: readonly ChartDrawing[],
+  scriptValues?: (source: AlertSource) => PlotValues | undefined,
+): AlertReading | null {
+  if (candles.length < LEAST_CANDLES) return null;
+  const { op, source, line, bars = 1 } = condition;
+  const at = lastClosed(candles);
+  if (!source) {
+    if (line) return lineReading(condition, candles, drawings);
+    if (bid === undefined) return null;
+    const back = candles[at + 1 - bars]?.close ?? null;
+    return { prev: candles[at].close, now: bid, back, stamp: stampOf(candles[at + 1]) };
+  }
+  if (op === "event") return studyEventReading(condition, candles, uid);
+
+  const values = isScriptStudy(source.type)
+    ? scriptValues?.(source)
+    : studyOn(candles, source, uid)?.plots.find(({ key }) => key === source.plot)?.values;
+  const valueAt = (index: number) => values?.[index] ?? null;
+  const now = valueAt(at);
+  if (now === null) return null;
+  return { prev: valueAt(at - 1), now, ...(isMoveOp(op) && { back: valueAt(at - bars) }), stamp: stampOf(candles[at]) };
+}

@@ -1,0 +1,169 @@
+import { z } from "zod";
+import { ALERT_OPTIONS, type AlertPatch, alertPatch } from "../../../shared/app-alerts.ts";
+import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/requests/op.ts";
+import { parseTimeframe } from "../../chart/timeframes.ts";
+import { chartSettings } from "../../market/settings/chart-settings.ts";
+import {
+  type AlertCondition,
+  type AlertNotify,
+  channelEdges,
+  hasExpired,
+  isChannelOp,
+  MAX_EXTRA_CONDITIONS,
+  newAlertId,
+  newAlertRecord,
+  type PriceAlert,
+} from "../records.ts";
+import {
+  addAlert,
+  alertList,
+  alertLog,
+  loadAlertDefaults,
+  patchAlert,
+  priceAlerts,
+  removeAlert,
+  savePriceAlerts,
+} from "../store.ts";
+import { alertTitle } from "../texts.ts";
+import { alertExpiry, askedCondition, checkAlertCondition, checkLevels, checkLine, checkOp } from "./check.ts";
+import { alertToolRecord, logToolRecord } from "./tool-records.ts";
+
+const id = z.string();
+const alertDraft = askedCondition.extend({
+  ...ALERT_OPTIONS,
+  symbol: z.string(),
+  digits: z.int(),
+  timeframe: z.string(),
+  and: z.array(askedCondition).default([]),
+});
+
+function requireAlert(id: string): PriceAlert {
+  const alert = priceAlerts.get().find((alert) => alert.id === id);
+  if (!alert) throw new Error(`no app alert with id "${id}" (list_alerts with scope "all" shows them)`);
+  return alert;
+}
+
+function requireStored(stored: boolean): void {
+  if (!stored) throw new Error("nothing was changed: the app window's storage is full; delete old alerts first");
+}
+
+function change(id: string, fields: Partial<PriceAlert>) {
+  requireStored(patchAlert(id, fields));
+  return alertToolRecord(requireAlert(id));
+}
+
+/** The user's last choices, but nothing leaves the computer. Desktop notices may be off, so they alone are not enough. */
+function noticeWays(): AlertNotify {
+  const ways = loadAlertDefaults();
+  const heard = ways.sound !== "" && chartSettings.get().alertVolume > 0;
+  return { ...ways, telegram: false, toast: ways.toast || !heard };
+}
+
+async function create(request: WindowRequest) {
+  const { draft } = fieldsOf(request, { draft: alertDraft });
+  const { symbol, digits, trigger = "once", expiry = "none", name = "", message = "" } = draft;
+  const tf = parseTimeframe(draft.timeframe)?.id;
+  if (!tf) throw new Error(`unknown timeframe "${draft.timeframe}"`);
+  if (draft.and.length > MAX_EXTRA_CONDITIONS) throw new Error("at most two extra conditions");
+  const cond = await checkAlertCondition(draft, symbol, digits, false);
+  const and: AlertCondition[] = [];
+  for (const extra of draft.and) and.push(await checkAlertCondition(extra, symbol, digits, true));
+
+  const now = Date.now();
+  const alert: PriceAlert = {
+    ...newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, now }),
+    ...(and.length > 0 && { and }),
+    ...{ trigger, expiry, expires: alertExpiry(expiry, draft.expiry_date, now) },
+    ...{ name: name.trim(), message: message.trim(), notify: noticeWays() },
+  };
+  requireStored(addAlert(alert));
+  return {
+    ...alertToolRecord(alert),
+    title: alertTitle(alert),
+    note: "Watched by the app window: it fires only while Zuvara is running. A plain price level can also be kept by the EA (set_alert with kind), which works with the app closed.",
+  };
+}
+
+async function changedCondition(alert: PriceAlert, patch: AlertPatch): Promise<AlertCondition | undefined> {
+  if ((patch.value ?? patch.value2 ?? patch.bars) === undefined) return undefined;
+  if (alert.line && patch.value !== undefined) {
+    throw new Error("this alert's level is a drawn line: move the drawing (save_chart_drawing) to move the alert");
+  }
+  const op = checkOp(alert.op);
+  if (alert.line) return checkLine(op, alert.line.drawing, alert.symbol);
+  const { low, high } = channelEdges(alert);
+  const { value = isChannelOp(op) ? high : alert.price, value2 = low, bars = alert.bars } = patch;
+  return checkLevels(op, { value, value2, bars }, alert.source, alert.digits);
+}
+
+async function update(request: WindowRequest) {
+  const { id: asked, patch } = fieldsOf(request, { id, patch: alertPatch });
+  const before = requireAlert(asked);
+  const fields: Partial<PriceAlert> = { ...(await changedCondition(before, patch)) };
+  // It may have fired, been paused or gone during the wait.
+  const alert = requireAlert(asked);
+  const now = Date.now();
+  const expiry = patch.expiry ?? (patch.expiry_date === undefined ? undefined : "date");
+  if (expiry) Object.assign(fields, { expiry, expires: alertExpiry(expiry, patch.expiry_date, now) });
+  if (patch.trigger) fields.trigger = patch.trigger;
+  if (patch.name !== undefined) fields.name = patch.name.trim();
+  if (patch.message !== undefined) fields.message = patch.message.trim();
+  if (alert.state !== "paused" && alert.count === before.count) fields.state = "active";
+  if (hasExpired({ ...alert, ...fields }, now)) throw new Error("this alert has expired: give a new expiry");
+  return change(asked, fields);
+}
+
+function pause(request: WindowRequest) {
+  const { id: asked, paused } = fieldsOf(request, { id, paused: z.boolean() });
+  const alert = requireAlert(asked);
+  if (paused && alert.state !== "active") throw new Error(`alert ${asked} is ${alert.state}, not active`);
+  if (!paused && alert.state === "active") throw new Error(`alert ${asked} is already active`);
+  if (!paused && hasExpired(alert, Date.now())) {
+    throw new Error("this alert has expired: give it a new expiry with update_alert");
+  }
+  return change(asked, { state: paused ? "paused" : "active" });
+}
+
+/** Read through the schema, so that equal alerts are equal as text: the undo compares them so. */
+const snapshot = () => alertList.parse(priceAlerts.get());
+
+function restore(request: WindowRequest) {
+  if (!Array.isArray(request.list)) return { changed: 0 };
+  const present = snapshot();
+  const withFirings = alertList.parse(request.list).map((alert) => {
+    const found = present.find(({ id }) => id === alert.id);
+    // It fired after the list was made.
+    if (!found || found.count <= alert.count) return alert;
+    const { state, count, lastFired, lastStamp } = found;
+    return { ...alert, state, count, lastFired, lastStamp };
+  });
+  const list = alertList.parse(withFirings);
+  if (JSON.stringify(list) === JSON.stringify(present)) return { changed: 0 };
+  requireStored(savePriceAlerts(list));
+  return { changed: 1 };
+}
+
+const OPS: Ops = {
+  list: () => priceAlerts.get().map(alertToolRecord),
+  log: (request) =>
+    alertLog
+      .get()
+      .slice(0, fieldsOf(request, { limit: z.int().optional() }).limit)
+      .map(logToolRecord),
+  create,
+  update,
+  pause,
+  snapshot,
+  restore,
+  delete(request) {
+    requireStored(removeAlert(requireAlert(fieldsOf(request, { id }).id).id));
+    return { removed: 1 };
+  },
+};
+
+/** What the main process asks about the alerts. What it throws is its refusal, for an AI to read. */
+export async function handleAlertRequest(request: WindowRequest): Promise<unknown> {
+  const op = String(request.op);
+  if (!Object.hasOwn(OPS, op)) throw new Error("unknown alert request");
+  return OPS[op](request);
+}
