@@ -34,7 +34,9 @@ export const alertConditionInput = z.object({
   bars: bars.describe("For a move: within this many candles (default 3)"),
   indicator: z
     .object({
-      type: z.string().describe("sma, ema, bb, vwap, sar, rsi, macd, stoch, atr or volume"),
+      type: z
+        .string()
+        .describe("sma, ema, bb, vwap, sar, rsi, macd, stoch, atr, volume or any other study of the chart"),
       plot: z.string().optional().describe("Which line of the study, its first by default, e.g. macd, signal, hist"),
       inputs: studyInputs.optional().describe("The study's defaults otherwise"),
     })

@@ -2,8 +2,9 @@ import { useMemo } from "react";
 import type { ChartDrawing } from "../../shared/drawings.ts";
 import { callTool } from "../data/call-tool.ts";
 import { useTool } from "../data/use-tool.ts";
+import { useAccountKey } from "../state/account-key.ts";
 import { isTrendLineKind } from "./line-level.ts";
-import { type AlertLine, alertDrawnLines, type PriceAlert } from "./records.ts";
+import { type AlertLine, alertAccountMatches, alertDrawnLines, type PriceAlert } from "./records.ts";
 
 export const DRAWING_REUSE_MS = 5000;
 
@@ -20,12 +21,14 @@ export const canBeLevel = ({ kind, points }: ChartDrawing): boolean => isTrendLi
 export const drawnLineExists = (line: AlertLine, drawings: readonly ChartDrawing[]): boolean =>
   drawings.some((drawing) => drawing.id === line.drawing && canBeLevel(drawing));
 
-/** The ids of those alerts that watch a drawn line that is gone. */
+/** The ids of those alerts that watch a drawn line that is gone. Another account's lines can't be seen from here. */
 export function useMissingLineAlerts(alerts: readonly PriceAlert[]): ReadonlySet<string> {
+  const account = useAccountKey();
   const wanted = alerts.some((alert) => alertDrawnLines(alert).length > 0);
   const drawings = useTool("list_chart_drawings", undefined, DRAWING_REUSE_MS, wanted).data?.drawings;
   return useMemo(() => {
     const gone = (line: AlertLine) => drawings !== undefined && !drawnLineExists(line, drawings);
-    return new Set(alerts.filter((alert) => alertDrawnLines(alert).some(gone)).map(({ id }) => id));
-  }, [alerts, drawings]);
+    const own = alerts.filter((alert) => alertAccountMatches(alert, account));
+    return new Set(own.filter((alert) => alertDrawnLines(alert).some(gone)).map(({ id }) => id));
+  }, [alerts, drawings, account]);
 }

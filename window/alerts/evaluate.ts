@@ -13,10 +13,10 @@ import {
 import { conditionDigits } from "./texts.ts";
 
 /** The least time between two firings of an alert that fires every time. */
-export const EVERY_HOLD_MS = 60_000;
+const EVERY_HOLD_MS = 60_000;
 
 /** Reaching the level is a cross; leaving it is none. */
-export function levelTest(op: AlertCondition["op"], level: number, prev: number | null, now: number): boolean {
+function levelTest(op: AlertCondition["op"], level: number, prev: number | null, now: number): boolean {
   if (op === "gt") return now > level;
   if (op === "lt") return now < level;
   if (prev === null) return false;
@@ -48,7 +48,7 @@ export function conditionMet(condition: AlertCondition, reading: AlertReading, d
   return level !== undefined && levelTest(op, level, prev, now);
 }
 
-export interface Firing {
+interface Firing {
   /** As it is after the firing. */
   alert: PriceAlert;
   price: number;

@@ -9,3 +9,12 @@ export function fakeStorage(name: "localStorage" | "sessionStorage" = "localStor
   Object.defineProperty(globalThis, name, { value, configurable: true });
   return texts;
 }
+
+/** From now on the fake storage takes nothing that is longer than what it holds. */
+export function fillStorage(): void {
+  const { getItem, setItem } = localStorage;
+  localStorage.setItem = (key, text) => {
+    if (text.length > (getItem(key)?.length ?? 0)) throw new Error("full");
+    setItem(key, text);
+  };
+}

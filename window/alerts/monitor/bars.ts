@@ -6,7 +6,7 @@ import { callTool } from "../../data/call-tool.ts";
 import { LEAST_CANDLES, type PlotValues } from "../readings.ts";
 import { type AlertCondition, isMoveOp } from "../records.ts";
 
-export const CANDLE_REUSE_MS = 20_000;
+const CANDLE_REUSE_MS = 20_000;
 const USUAL_BARS = 300;
 const LONGEST_PERIOD = 500;
 const MOST_CANDLES = 50_000;

@@ -1,0 +1,84 @@
+import { expect, test } from "vitest";
+import { candlesOf } from "../../core/studies/testing.ts";
+import { unsavedDrawing } from "../drawings/record.ts";
+import { conditionMet, evaluateAlerts } from "./evaluate.ts";
+import { trendLineLevel } from "./line-level.ts";
+import { alertReading } from "./readings.ts";
+import type { AlertCondition, PriceAlert } from "./records.ts";
+import { alertWith, studySource } from "./testing.ts";
+
+test.each<[AlertCondition["op"], number | null, number, boolean]>([
+  ["cross_up", 9, 10, true],
+  ["cross_up", 10, 11, false],
+  ["cross_up", 11, 9, false],
+  ["cross_down", 11, 10, true],
+  ["cross", 10, 9, false],
+  ["cross", null, 10, false],
+  ["gt", null, 11, true],
+  ["gt", 9, 10, false],
+  ["lt", null, 9, true],
+  ["inside", null, 20, true],
+  ["outside", null, 10, false],
+  ["enter", 9, 10, true],
+  ["enter", 9, 21, false],
+  ["enter", null, 15, false],
+  ["exit", 20, 21, true],
+])("%s at 10 (channel to 20), from %s to %s: %s", (op, prev, now, met) => {
+  expect(conditionMet({ op, price: 10, price2: 20 }, { prev, now }, 2)).toBe(met);
+});
+
+test("a move of exactly the distance counts, and one that can't be looked back on doesn't", () => {
+  const moved = (back: number | null, now: number) =>
+    conditionMet({ op: "move_up", price: 0.0005 }, { prev: null, now, back }, 5);
+  expect([moved(1.1, 1.1005), moved(1.1, 1.10049), moved(null, 2)]).toEqual([true, false, false]);
+});
+
+test("a line is straight in bars over a weekend, and only an extended one reaches behind its first point", () => {
+  const times = [0, 3600, 180_000, 183_600];
+  const points = [
+    { t: 3600, p: 10 },
+    { t: 180_000, p: 11 },
+  ];
+  expect(trendLineLevel("trend", points, times, 3)).toBe(12);
+  expect(["trend", "ray", "extended"].map((kind) => trendLineLevel(kind, points, times, 0))).toEqual([null, null, 9]);
+  expect(trendLineLevel("ray", points.toReversed(), times, 0)).toBe(9);
+  expect(trendLineLevel("trend", [points[0], points[0]], times, 3)).toBeNull();
+});
+
+test("a falling line is crossed by a price that stands still", () => {
+  const candles = candlesOf([10, 10, 10, 10]);
+  const points = [12.5, 10.5].map((p, i) => ({ t: Date.parse(candles[i].time) / 1000, p }));
+  const condition = { op: "cross_up", price: 0, line: { drawing: 7, name: "" } } as const;
+  const read = (id: number) =>
+    alertReading(condition, candles, 10, "a", [unsavedDrawing(id, "", { kind: "ray", points })]);
+  expect(conditionMet(condition, read(7)!, 2)).toBe(true);
+  expect(read(8)).toBeNull();
+});
+
+test("a study is read on the last closed bar only", () => {
+  const source = studySource("sma", "ma", { n: 2 });
+  const event = (closes: number[]) =>
+    alertReading({ op: "event", price: 0, event: "price_up", source }, candlesOf(closes), 1, "a")?.now;
+  expect([event([9, 8, 7, 6, 9]), event([9, 8, 7, 9, 1]), event([8, 9, 1])]).toEqual([0, 1, undefined]);
+  const candles = candlesOf([2, 4, 6, 8, 99]);
+  const move = { op: "move_up", price: 1, bars: 2, source } as const;
+  expect(alertReading(move, candles, 1, "a")).toMatchObject({ prev: 5, now: 7, back: 3 });
+  expect(alertReading({ ...move, source: studySource("gone", "ma") }, candles, 1, "a")).toBeNull();
+});
+
+test.each<[string, Partial<PriceAlert>, Partial<PriceAlert> | undefined]>([
+  ["fires once", {}, { state: "fired", count: 1, lastFired: 60_000 }],
+  ["is held for a minute", { trigger: "every", lastFired: 1 }, undefined],
+  ["fires again after it", { trigger: "every", lastFired: 0, count: 1 }, { state: "active", count: 2 }],
+  ["expires, whoever it belongs to", { expires: 60_000, account: "other" }, { state: "expired", count: 0 }],
+  ["doesn't expire while paused", { expires: 1, state: "paused" }, undefined],
+  ["is another account's", { account: "other" }, undefined],
+  ["waits for its extra condition", { and: [{ op: "gt", price: 2 }] }, undefined],
+  ["notes its bar", { op: "move_up", lastStamp: 4 }, { lastStamp: 5 }],
+  ["has fired on this bar", { op: "move_up", lastStamp: 5 }, undefined],
+])("an alert whose condition holds %s", (_, fields, after) => {
+  const bid = (value: number) => new Map([["EURUSD", value]]);
+  const reading = () => ({ prev: null, now: 3, back: 1, stamp: 5 });
+  const { next } = evaluateAlerts([alertWith(fields)], bid(1.2), bid(1), 60_000, reading, "mine");
+  expect(next).toEqual(after ? [expect.objectContaining(after)] : null);
+});

@@ -1,0 +1,138 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { candlesOf } from "../../../core/studies/testing.ts";
+import { fakeStorage } from "../../state/testing.ts";
+import { CHART_ALERT_NOTIFY, type PriceAlert } from "../records.ts";
+import { alertLog, patchAlert, priceAlerts } from "../store.ts";
+import { alertWith, studySource } from "../testing.ts";
+import { fireAlert } from "./fire.ts";
+import { alertToasts, closeAlertToast } from "./toasts.ts";
+import { AlertWatcher } from "./watcher.ts";
+
+const zuv = vi.hoisted(
+  () => Object.assign(globalThis, { zuv: { tool: vi.fn(), telegramSend: vi.fn(), getSettings: vi.fn() } }).zuv,
+);
+const { runScript, sounding } = vi.hoisted(() => ({ runScript: vi.fn(), sounding: new Set<object>() }));
+vi.mock("../../scripts/run-script.ts", () => ({ runScript }));
+vi.mock("../../sound/alert-sound.ts", () => ({
+  playAlertSound: (...sound: unknown[]) => {
+    sounding.add(sound);
+    return () => sounding.delete(sound);
+  },
+}));
+
+const HISTORY = candlesOf(Array(3000).fill(1));
+let bid: number;
+let watcher: AlertWatcher;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  fakeStorage();
+  fakeStorage("sessionStorage");
+  alertLog.clear();
+  bid = 1;
+  watcher = new AlertWatcher("mine");
+  zuv.tool.mockReset().mockImplementation(async (name, { count, start = 0 }) => {
+    const data = {
+      get_symbol_info: { bid, digits: 5 },
+      get_candles: { candles: HISTORY.slice(-start - count, HISTORY.length - start) },
+      list_chart_drawings: { drawings: [{ id: 1, kind: "ray", points: [0, 9].map((t) => ({ t, p: 5 })) }] },
+      list_chart_scripts: { scripts: [{ id: 4, code: "" }] },
+    }[String(name)];
+    return data ? { ok: true, data } : { ok: false, error: "no" };
+  });
+});
+afterEach(() => {
+  for (const { id } of alertToasts.get()) closeAlertToast(id);
+  vi.useRealTimers();
+});
+
+const watch = (...list: Partial<PriceAlert>[]) => priceAlerts.set(list.map(alertWith));
+const asked = (tool: string) => zuv.tool.mock.calls.filter(([name]) => name === tool).map(([, args]) => args);
+async function passAt(price: number, afterMs = 2000) {
+  bid = price;
+  vi.advanceTimersByTime(afterMs);
+  await watcher.pass();
+}
+
+test("nothing is asked for alerts that aren't watched, and what the price did during a pause is no cross", async () => {
+  watch({}, { id: "b", account: "other" });
+  await passAt(1);
+  patchAlert("a", { state: "paused" });
+  await passAt(1.05);
+  expect(asked("get_symbol_info")).toEqual([{ symbol: "EURUSD", account: "mine" }]);
+  patchAlert("a", { state: "active" });
+  await passAt(1.2);
+  expect(alertLog.get()).toEqual([]);
+  await passAt(1.1);
+  expect(alertLog.get()).toMatchObject([{ alert: "a", price: 1.1, text: "EURUSD Melintas 1,10000", read: false }]);
+});
+
+test("passes don't overlap, and keep what the user changed meanwhile", async () => {
+  watch({ op: "gt" });
+  const passes = [passAt(1.2), passAt(1.2)];
+  patchAlert("a", { name: "Mine" });
+  await Promise.all(passes);
+  expect(priceAlerts.get()).toMatchObject([{ name: "Mine", count: 1 }]);
+  expect(zuv.tool).toHaveBeenCalledOnce();
+});
+
+test("candles are shared and reused; a long move has its history paged once", async () => {
+  const move = { op: "move_up", price: 9 } as const;
+  watch(move, move, { ...move, tf: "D2" }, { ...move, tf: "H5", bars: 400 });
+  await passAt(1);
+  await passAt(1);
+  const pages = () => asked("get_candles").map(({ count, start = 0 }) => `${count}@${start}`);
+  expect(pages()).toEqual(["300@0", "600@0", "1000@0", "1000@1000", "1000@2000"]);
+  await passAt(10, 18_000);
+  expect(pages()).toHaveLength(8);
+  expect(alertLog.get()).toHaveLength(4);
+});
+
+test("a script runs once on its candles, and its plot fires", async () => {
+  runScript.mockResolvedValue({ ok: true, out: { plots: [{ values: [] }, { values: Array(300).fill(3) }] } });
+  const source = studySource("script:4", "p1", { n: 5, word: "x" });
+  watch({ op: "gt", source }, { op: "lt", source });
+  await passAt(1);
+  await passAt(1);
+  expect(runScript.mock.calls).toEqual([["", expect.anything(), { n: 5 }]]);
+  expect(priceAlerts.get().map(({ count }) => count)).toEqual([1, 0]);
+});
+
+test("an alert gets its symbol's digits, and the account that has all its lines", async () => {
+  const line = (drawing: number) => ({ op: "gt", price: 0, line: { drawing, name: "" } }) as const;
+  watch({ ...line(1), digits: 2, fixDigits: true }, { ...line(1), and: [line(2)] });
+  await passAt(1);
+  const [whole, broken] = priceAlerts.get();
+  expect([whole.digits, whole.fixDigits, whole.account, broken.account]).toEqual([5, undefined, "mine", undefined]);
+});
+
+const fire = (name: string, notify: object) =>
+  fireAlert({ alert: "a", name, symbol: "EURUSD", text: "Up", price: 1, notify: { ...CHART_ALERT_NOTIFY, ...notify } });
+
+test("four toasts stay, each with its sound, for as long as that lasts", async () => {
+  for (const name of "12345") await fire(name, { seconds: name === "2" ? 30 : 0 });
+  const shown = () => [
+    alertToasts
+      .get()
+      .map(({ title }) => title)
+      .join(""),
+    sounding.size,
+  ];
+  expect(shown()).toEqual(["5432", 4]);
+  vi.advanceTimersByTime(15_000);
+  expect(shown()).toEqual(["2", 1]);
+  vi.advanceTimersByTime(15_000);
+  expect(shown()).toEqual(["", 0]);
+});
+
+test("what Telegram or the team didn't get is noted on its own entry", async () => {
+  zuv.telegramSend.mockResolvedValueOnce({ ok: false, error: "too many" }).mockRejectedValue(new Error("gone"));
+  await Promise.all([{}, {}, { team: " Look " }].map((more) => fire("Name", { telegram: true, ...more })));
+  expect(zuv.telegramSend).toHaveBeenCalledWith("🔔 Name\nUp");
+  expect(asked("open_team_case")).toEqual([{ symbol: "EURUSD", request: "Look (alert terpicu: Up)", origin: "alert" }]);
+  expect(alertLog.get().map(({ note }) => note)).toEqual([
+    "Peluang tim tidak dibuka: no",
+    "Telegram tidak terkirim: Telegram tidak bisa dihubungi.",
+    "Telegram tidak terkirim: too many",
+  ]);
+});

@@ -1,0 +1,108 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { OFFERED_STUDIES } from "../../../core/studies/catalogue.ts";
+import { fakeStorage, fillStorage } from "../../state/testing.ts";
+import { DEFAULT_ALERT_NOTIFY } from "../records.ts";
+import { patchAlert, priceAlerts, saveAlertDefaults } from "../store.ts";
+import { alertWith, studySource } from "../testing.ts";
+import { handleAlertRequest as ask } from "./handle.ts";
+
+const zuv = vi.hoisted(() => Object.assign(globalThis, { zuv: { tool: vi.fn() } }).zuv);
+
+const DRAWINGS = [
+  { id: 1, kind: "trend", text: null, points: [{}, {}] },
+  { id: 2, kind: "hline", points: [{}] },
+];
+beforeEach(() => {
+  fakeStorage();
+  priceAlerts.clear();
+  zuv.tool.mockResolvedValue({ ok: true, data: { drawings: DRAWINGS } });
+});
+
+const create = (fields: object) =>
+  ask({ op: "create", draft: { symbol: "EURUSD", digits: 5, timeframe: "m60", op: "gt", value: 1.1, ...fields } });
+const update = (patch: object) => ask({ op: "update", id: "a", patch });
+const first = () => priceAlerts.get()[0];
+
+test.each<[object, string]>([
+  [{ timeframe: "X1" }, 'unknown timeframe "X1"'],
+  [{ op: "event" }, 'unknown condition "event"'],
+  [{ and: [{ op: "x" }, { op: "x" }, { op: "x" }] }, "at most two"],
+  [{ and: [{ op: "cross", value: 1 }] }, "describes a state"],
+  [{ indicator: { type: "rsi" }, line_drawing_id: 1 }, "not both"],
+  [{ indicator: { type: "x" } }, 'unknown indicator "x"'],
+  [{ indicator: { type: "macd", plot: "x" } }, "its lines: hist, macd, signal"],
+  [{ indicator: { type: "sma", inputs: { x: 1 } } }, 'no input "x"; its inputs: n, src'],
+  [{ op: "enter", line_drawing_id: 1 }, "a drawn line can be used with"],
+  [{ line_drawing_id: 3 }, "no drawing 3 on EURUSD"],
+  [{ line_drawing_id: 2 }, "is a hline"],
+  [{ value: undefined }, "needs a value"],
+  [{ op: "move_up", value: 0.000001 }, "distance above 0"],
+  [{ op: "move_up", bars: 501 }, "bars must be 1 to 500"],
+  [{ op: "exit", value2: 1.100001 }, "two different levels"],
+  [{ value: 0 }, "above 0"],
+  [{ expiry: "date", expiry_date: "2099-02-31" }, "YYYY-MM-DD"],
+  [{ expiry: "date", expiry_date: "2020-01-01" }, "already passed"],
+])("%j is refused", async (fields, refusal) => {
+  await expect(create(fields)).rejects.toThrow(refusal);
+  expect(priceAlerts.get()).toEqual([]);
+});
+
+test.each<[object, object]>([
+  [
+    { op: "enter", value2: 1.200004 },
+    { tf: "H1", price: 1.2, price2: 1.1 },
+  ],
+  [{ op: "move_down" }, { bars: 3 }],
+  [{ line_drawing_id: 1 }, { price: 0, line: { drawing: 1, name: "Trend line" } }],
+  [
+    { value: -0.000123, indicator: { type: "macd", plot: "macd", inputs: { fast: 8 } } },
+    { price: -0.00012, source: { inputs: { fast: 8, slow: 26 }, name: "MACD 8 26 9 (MACD)" } },
+  ],
+])("%j is stored", async (fields, stored) => {
+  await create(fields);
+  expect(first()).toMatchObject(stored);
+});
+
+test("every study that has a line can be watched", async () => {
+  const studies = OFFERED_STUDIES.filter(({ plots }) => plots.length > 0);
+  for (const { id } of studies) await create({ indicator: { type: id } });
+  expect(priceAlerts.get()).toHaveLength(studies.length);
+});
+
+test("an AI's alert is always noticed, never by Telegram, and set only when stored", async () => {
+  saveAlertDefaults({ ...DEFAULT_ALERT_NOTIFY, toast: false, sound: "", system: false, telegram: true, team: "go" });
+  await create({});
+  expect(first().notify).toEqual({ toast: true, sound: "", seconds: 0, system: false, telegram: false });
+  fillStorage();
+  await expect(create({})).rejects.toThrow("storage is full");
+  expect(priceAlerts.get()).toHaveLength(1);
+});
+
+test("a change arms a fired alert, leaves a paused one paused, and keeps an event", async () => {
+  priceAlerts.set([alertWith({ op: "event", event: "price_up", source: studySource("sma", "ma"), state: "fired" })]);
+  await update({ name: " New " });
+  expect(first()).toMatchObject({ op: "event", event: "price_up", name: "New", state: "active" });
+  await expect(update({ value: 1 })).rejects.toThrow('unknown condition "event"');
+
+  priceAlerts.set([alertWith({ op: "inside", price: 1.2, price2: 1.1, state: "paused" })]);
+  expect(await update({ value2: 1.3 })).toMatchObject({ value: 1.3, value2: 1.2, state: "paused" });
+
+  priceAlerts.set([alertWith({ state: "expired", expires: 5 })]);
+  await expect(update({ name: "x" })).rejects.toThrow("give a new expiry");
+  await expect(ask({ op: "pause", id: "a", paused: false })).rejects.toThrow("has expired");
+  await expect(ask({ op: "pause", id: "a", paused: true })).rejects.toThrow("is expired, not active");
+  expect(await update({ expiry: "none" })).toMatchObject({ state: "active", expires: null });
+});
+
+test("neither a change that waited nor an undo overwrites a firing", async () => {
+  priceAlerts.set([alertWith({ line: { drawing: 1, name: "Old" } })]);
+  const list = await ask({ op: "snapshot" });
+  expect(await ask({ op: "restore", list })).toEqual({ changed: 0 });
+  const firing = { state: "fired", count: 1, lastFired: 7, lastStamp: 8 } as const;
+  const changing = update({ bars: 2, name: "New" });
+  patchAlert("a", firing);
+  await changing;
+  expect(first()).toMatchObject({ ...firing, name: "New", line: { name: "Trend line" } });
+  expect(await ask({ op: "restore", list })).toEqual({ changed: 1 });
+  expect(first()).toMatchObject({ ...firing, name: "" });
+});

@@ -1,0 +1,82 @@
+import { beforeEach, expect, test } from "vitest";
+import { CACHE_KEY } from "../state/stored.ts";
+import { fakeStorage, fillStorage } from "../state/testing.ts";
+import { expiryTime, type PriceAlert } from "./records.ts";
+import { addAlert, priceAlerts } from "./store.ts";
+import { mergeStudyAlerts } from "./take-over.ts";
+import { alertWith, studySource } from "./testing.ts";
+import { alertMessage, alertTitle } from "./texts.ts";
+
+let texts: Map<string, string>;
+beforeEach(() => {
+  texts = fakeStorage();
+  priceAlerts.clear();
+});
+const ids = () => priceAlerts.get().map(({ id }) => id);
+
+test("a broken record doesn't stop the others", () => {
+  const list = [null, { ...alertWith(), price: "high" }, { ...alertWith({ id: "b" }), notify: 3, name: null }];
+  texts.set("zuv.priceAlerts", JSON.stringify(list));
+  expect(priceAlerts.get()).toMatchObject([{ id: "b", name: "", notify: { toast: true } }]);
+});
+
+test("cached answers make room for an alert; one that still finds none is not set", () => {
+  const { setItem } = localStorage;
+  texts.set(CACHE_KEY, "{}");
+  localStorage.setItem = (key, text) => {
+    if (texts.has(CACHE_KEY)) throw new Error("full");
+    setItem(key, text);
+  };
+  expect(addAlert(alertWith())).toBe(true);
+  fillStorage();
+  expect(addAlert(alertWith({ id: "b" }))).toBe(false);
+  expect(ids()).toEqual(["a"]);
+});
+
+test("older alerts are taken over once, and their text is kept", () => {
+  const old = { symbol: "EURUSD", tf: "H1" };
+  const raw = JSON.stringify([
+    { ...old, id: "abc", study: { type: "rsi" }, plot: "rsi", level: 70, op: "above" },
+    { ...old, op: "above" },
+    { ...old, id: 5, line: { drawing: 3 }, state: "fired", firedAt: "2026-01-01T00:00:00Z", account: "s:1" },
+    { ...old, id: "had", line: { drawing: 4 } },
+  ]);
+  addAlert(alertWith({ id: "shad" }));
+  texts.set("zuv.studyAlerts", raw);
+  expect([mergeStudyAlerts(9), mergeStudyAlerts(9)]).toEqual([2, 0]);
+  expect(priceAlerts.get()).toMatchObject([
+    { id: "sabc", op: "cross_up", price: 70, source: { name: "rsi" }, state: "active", fixDigits: true },
+    { id: "s1", op: "cross", state: "fired", count: 1, lastFired: Date.UTC(2026, 0), account: "s:1" },
+    { id: "shad", price: 1.1 },
+  ]);
+  expect([texts.get("zuv.studyAlerts"), texts.get("zuv.studyAlerts.before-merge")]).toEqual([undefined, raw]);
+});
+
+test("a day ends on this computer's clock, and a date that is none means today", () => {
+  const now = new Date(2026, 2, 4, 9).getTime();
+  const end = (day: number) => new Date(2026, 2, day, 23, 59, 59).getTime();
+  const dates = ["2026-03-09", "", "2026-02-31"];
+  expect(dates.map((date) => expiryTime("date", date, now))).toEqual([end(9), end(4), end(4)]);
+  expect(expiryTime("week", "", now)).toBe(now + 7 * 86_400_000);
+});
+
+test.each<[Partial<PriceAlert>, string]>([
+  [{ name: "  ", op: "enter", price2: 1.2 }, "EURUSD Masuk kanal 1,10000 – 1,20000"],
+  [{ op: "move_up", price: 0.002 }, "EURUSD Bergerak naik 0,00200 dalam 1 bar"],
+  [{ price: -0.00012, source: studySource("macd", "macd") }, "macd Melintas −0,00012"],
+  [{ price: 70, source: studySource("rsi", "rsi") }, "rsi Melintas 70,00"],
+  [{ source: studySource("gone", "x") }, "gone (indikator tidak dikenal) Melintas 1,10000"],
+  [
+    { line: { drawing: 1, name: "Ray" }, and: [{ op: "lt", price: 2 }] },
+    "EURUSD Melintas Ray dan EURUSD Lebih kecil dari 2,00000",
+  ],
+])("the title of %j", (fields, title) => expect(alertTitle(alertWith(fields))).toBe(title));
+
+test("a message's placeholders are filled, and strangers stay as written", () => {
+  const alert = alertWith({
+    message: "{{simbol}} {{ harga }} {{level}} {{constructor}}",
+    line: { drawing: 1, name: "Ray" },
+  });
+  expect(alertMessage(alert, 1.2, 0, 1.15)).toBe("EURUSD 1,20000 1,15000 {{constructor}}");
+  expect(alertMessage(alert, 1.2, 0)).toContain(" Ray ");
+});
