@@ -1,0 +1,95 @@
+import { useEffect, useRef, useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { Button } from "../../widgets/button.tsx";
+import { Dialog } from "../../widgets/dialog.tsx";
+import { useTelegramStatus } from "../telegram-status.ts";
+import { type AlertDialogDraft, choicesOf } from "./draft.ts";
+import { type AlertForm, eaCopyOf, firstForm, submitAlertDialog } from "./form.ts";
+import { Notices, telegramReady } from "./notices.tsx";
+import { Conditions, Expiry, Message, Trigger } from "./sections.tsx";
+import "../alerts.css";
+import "./dialog.css";
+
+interface AlertDialogProps {
+  /** Read once, when it opens. */
+  draft: AlertDialogDraft;
+  /** Of the draft's symbol, live. */
+  bid?: number;
+  onClose(): void;
+  onSaved?(text: string): void;
+  /** Leaves the dialog for the settings. */
+  onSettings(): void;
+}
+
+/** Makes a price alert, or changes one. */
+export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertDialogProps) {
+  const [choices] = useState(() => choicesOf(draft));
+  const [form, setForm] = useState(() => firstForm(choices));
+  const [error, setError] = useState("");
+  const [busy, setBusy] = useState(false);
+  const telegram = useTelegramStatus();
+  const { symbol, edit } = choices;
+
+  // Closed while the expert was asked, it must not close the dialog that came after it.
+  const shown = useRef(false);
+  useEffect(() => {
+    shown.current = true;
+    return () => {
+      shown.current = false;
+    };
+  }, []);
+
+  function change(patch: Partial<AlertForm>): void {
+    setForm((form) => ({ ...form, ...patch }));
+    setError("");
+  }
+
+  async function save(): Promise<void> {
+    setBusy(true);
+    const circumstances = { bid, telegramReady: telegramReady(telegram), now: Date.now() };
+    const { ok, text } = await submitAlertDialog(form, choices, circumstances);
+    setBusy(false);
+    if (!ok) return setError(text);
+    onSaved?.(text);
+    if (shown.current) onClose();
+  }
+
+  const section = { form, choices, change };
+  // The refusal stands at the foot, which never scrolls out of sight.
+  const actions = (
+    <>
+      {error && (
+        <p className="al-refusal loss" role="alert">
+          {error}
+        </p>
+      )}
+      <p className="al-hint">{t("Dipantau oleh aplikasi ini: hanya aktif saat aplikasi berjalan.")}</p>
+      <Button onClick={onClose}>{t("Batal")}</Button>
+      <Button kind="main" type="submit" disabled={busy}>
+        {edit ? t("Simpan") : t("Buat alert")}
+      </Button>
+    </>
+  );
+  return (
+    <Dialog
+      title={edit ? t("Ubah alert di {symbol}", { symbol }) : t("Buat alert di {symbol}", { symbol })}
+      className="al-dialog"
+      light
+      closeButton
+      onClose={onClose}
+      onSubmit={() => void save()}
+      actions={actions}
+    >
+      <Conditions {...section} />
+      <Trigger {...section} />
+      <Expiry {...section} />
+      <Message {...section} />
+      <Notices
+        {...section}
+        telegram={telegram}
+        eaCopyOffered={eaCopyOf(form, choices, bid) !== undefined}
+        onSettings={onSettings}
+      />
+    </Dialog>
+  );
+}

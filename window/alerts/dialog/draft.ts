@@ -1,0 +1,49 @@
+import { type AlertLine, type AlertSource, alertConditions, alertDrawnLines, type PriceAlert } from "../records.ts";
+
+export interface AlertLineChoice extends AlertLine {
+  /** The chart doesn't have it any more. */
+  gone?: boolean;
+}
+
+/** What the dialog is opened with. */
+export interface AlertDialogDraft {
+  symbol: string;
+  tf: string;
+  digits: number;
+  /** The starting level; 0 where none is known. */
+  price: number;
+  /** The studies' plots that a condition may watch. */
+  sources?: readonly AlertSource[];
+  /** The drawn lines that a condition may follow; none when the opener doesn't know the chart's drawings. */
+  lines?: readonly AlertLineChoice[];
+  edit?: PriceAlert;
+}
+
+/** A draft with all that its alert uses among the choices. */
+export interface AlertChoices extends AlertDialogDraft {
+  sources: readonly AlertSource[];
+  lines: readonly AlertLineChoice[];
+}
+
+export function draftOfAlert(edit: PriceAlert): AlertDialogDraft {
+  const { symbol, tf, digits, price } = edit;
+  return { symbol, tf, digits, price, edit };
+}
+
+export const sameSource = (a: AlertSource, b: AlertSource): boolean =>
+  a.type === b.type && a.plot === b.plot && JSON.stringify(a.inputs) === JSON.stringify(b.inputs);
+
+const eachOnce = <T>(list: readonly T[], same: (a: T, b: T) => boolean): T[] =>
+  list.filter((one, at) => list.findIndex((other) => same(one, other)) === at);
+
+export function choicesOf(draft: AlertDialogDraft): AlertChoices {
+  const { edit, sources = [], lines } = draft;
+  // An event's source names no plot, so no other condition could watch it.
+  const watched = edit ? alertConditions(edit).flatMap(({ op, source }) => (op !== "event" && source) || []) : [];
+  const followed = edit ? alertDrawnLines(edit).map((line) => ({ ...line, gone: lines !== undefined })) : [];
+  return {
+    ...draft,
+    sources: eachOnce([...sources, ...watched], sameSource),
+    lines: eachOnce([...(lines ?? []), ...followed], (a, b) => a.drawing === b.drawing),
+  };
+}

@@ -1,0 +1,152 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { failed } from "../../../shared/result.ts";
+import { callTool } from "../../data/call-tool.ts";
+import { humaniseError } from "../../errors.ts";
+import {
+  type AlertCondition,
+  type AlertNotify,
+  expiryTime,
+  isChannelOp,
+  conditionNeedsCandles,
+  newAlertId,
+  newAlertRecord,
+  type PriceAlert,
+} from "../records.ts";
+import { addAlert, loadAlertDefaults, patchAlert, priceAlerts, saveAlertDefaults } from "../store.ts";
+import { alertTitle, conditionSummary } from "../texts.ts";
+import { notStoredText } from "../words.ts";
+import type { AlertChoices } from "./draft.ts";
+import { type ConditionRowForm, firstRow, readConditionRow, rowOfCondition } from "./row-form.ts";
+
+/** All that the dialog holds, as it is typed and ticked. */
+export interface AlertForm extends Pick<PriceAlert, "trigger" | "expiry" | "name" | "message" | "notify"> {
+  main: ConditionRowForm;
+  extras: readonly ConditionRowForm[];
+  /** YYYY-MM-DD. */
+  date: string;
+  eaCopy: boolean;
+}
+
+function localDate(at: number): string {
+  const offsetMs = new Date(at).getTimezoneOffset() * 60_000;
+  return new Date(at - offsetMs).toISOString().slice(0, 10);
+}
+
+export function firstForm(choices: AlertChoices): AlertForm {
+  const { edit } = choices;
+  if (!edit) {
+    const usual = { trigger: "once", expiry: "month", date: "", name: "", message: "", eaCopy: false } as const;
+    return { ...usual, main: firstRow(choices), extras: [], notify: loadAlertDefaults() };
+  }
+  const { trigger, expiry, expires, name, message, notify, and = [] } = edit;
+  return {
+    ...{ trigger, expiry, name, message, notify, eaCopy: false },
+    main: rowOfCondition(edit, choices),
+    extras: and.map((condition) => rowOfCondition(condition, choices)),
+    date: expiry === "date" && expires !== null ? localDate(expires) : "",
+  };
+}
+
+const readsWell = (read: AlertCondition | string) => typeof read !== "string";
+
+/** The conditions in words, as far as they can be read yet. */
+export function previewSummary({ main, extras }: AlertForm, choices: AlertChoices): string {
+  const read = readConditionRow(main, choices);
+  const cond = readsWell(read) ? read : { op: main.op, price: choices.price };
+  const and = extras.map((row) => readConditionRow(row, choices)).filter(readsWell);
+  return conditionSummary({ ...newAlertRecord({ ...choices, id: "", cond, now: 0 }), and });
+}
+
+/** The expert knows one thing: a level above or below the bid, once. None where the form asks for more. */
+export function eaCopyOf({ main, extras, trigger }: AlertForm, choices: AlertChoices, bid: number | undefined) {
+  const cond = readConditionRow(main, choices);
+  if (choices.edit || extras.length > 0 || trigger !== "once" || bid === undefined || !readsWell(cond)) return;
+  if (conditionNeedsCandles(cond) || isChannelOp(cond.op) || cond.price === bid) return;
+  return { kind: cond.price > bid ? "price_above" : "price_below", value: cond.price, symbol: choices.symbol } as const;
+}
+
+/** `text` with the placeholder at `at`, and where the caret stands after it. */
+export function withPlaceholder(text: string, at: number, placeholder: string) {
+  const before = text.slice(0, at);
+  const head = before + (/\S$/.test(before) ? " " : "") + placeholder;
+  return { text: head + text.slice(at), caret: head.length };
+}
+
+export interface Circumstances {
+  bid: number | undefined;
+  /** Telegram is offered, and a bot is stored. */
+  telegramReady: boolean;
+  now: number;
+}
+
+/** A changed alert forgets what its old condition had. */
+const NO_CONDITION = { price2: undefined, bars: undefined, source: undefined, event: undefined, line: undefined };
+
+/** The fields of an alert that the dialog decides, or the first thing that is wrong. */
+function readForm(form: AlertForm, choices: AlertChoices, { telegramReady, now }: Circumstances) {
+  const { trigger, expiry, date } = form;
+  const cond = readConditionRow(form.main, choices);
+  if (!readsWell(cond)) return cond;
+  const extras = form.extras.map((row) => readConditionRow(row, choices));
+  const problem = extras.find((read) => typeof read === "string");
+  if (problem) return t("Syarat tambahan: {problem}", { problem });
+
+  if (expiry === "date" && !date) return t("Pilih tanggal berakhirnya alert.");
+  const expires = expiryTime(expiry, date, now);
+  if (expires !== null && expires <= now) return t("Tanggal berakhir sudah lewat.");
+
+  const notify: AlertNotify = {
+    ...form.notify,
+    telegram: form.notify.telegram && telegramReady,
+    team: form.notify.team?.trim() || undefined,
+  };
+  if (!(notify.toast || notify.sound || notify.system || notify.telegram || notify.team)) {
+    return t("Pilih paling sedikit satu cara pemberitahuan; tanpa itu alert hanya tercatat di Log.");
+  }
+
+  const message = form.message.trim();
+  return {
+    ...NO_CONDITION,
+    ...cond,
+    ...{ trigger, expiry, expires, notify },
+    and: extras.length > 0 ? extras.filter(readsWell) : undefined,
+    name: form.name.trim(),
+    // Left empty, it follows later changes of the conditions.
+    message: message === previewSummary(form, choices) ? "" : message,
+    state: "active" as const,
+    account: undefined,
+    lastStamp: undefined,
+  };
+}
+
+/** The alert is stored before the expert is asked: a save that fails leaves nothing there that the next would double. */
+export async function submitAlertDialog(
+  form: AlertForm,
+  choices: AlertChoices,
+  circumstances: Circumstances,
+): Promise<{ ok: boolean; text: string }> {
+  const fields = readForm(form, choices, circumstances);
+  if (typeof fields === "string") return { ok: false, text: fields };
+
+  const { edit } = choices;
+  const alert = {
+    ...(edit ?? newAlertRecord({ ...choices, id: newAlertId(), cond: fields, now: circumstances.now })),
+    ...fields,
+  };
+  // It may have fired while the dialog was open, or have been deleted: whoever saves it wants it set.
+  const exists = priceAlerts.get().some(({ id }) => id === alert.id);
+  if (!(exists ? patchAlert(alert.id, fields) : addAlert(alert))) return { ok: false, text: notStoredText() };
+  saveAlertDefaults(form.notify);
+
+  const title = alertTitle(alert);
+  const saved = edit
+    ? t("Alert diubah: {title}. Dipantau selama aplikasi berjalan.", { title })
+    : t("Alert dipasang: {title}. Dipantau selama aplikasi berjalan.", { title });
+  const copy = form.eaCopy && eaCopyOf(form, choices, circumstances.bid);
+  if (!copy) return { ok: true, text: saved };
+  const answer = await callTool("set_alert", copy).catch(failed);
+  const copied = answer.ok
+    ? t("Juga dipasang di EA MetaTrader.")
+    : t("Di EA gagal dipasang: {error}", { error: humaniseError(answer.error) });
+  return { ok: true, text: `${saved} ${copied}` };
+}

@@ -1,0 +1,103 @@
+import type { ReactNode } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import type { TelegramStatus } from "../../../shared/telegram.ts";
+import { playAlertSound } from "../../sound/alert-sound.ts";
+import { Button } from "../../widgets/button.tsx";
+import { Choice } from "../choice.tsx";
+import { type AlertNotify, DEFAULT_ALERT_NOTIFY } from "../records.ts";
+import { ALERT_REPEAT_CHOICES, ALERT_SOUND_CHOICES } from "../words.ts";
+import { Section, type SectionProps } from "./sections.tsx";
+
+const SOUNDS = ALERT_SOUND_CHOICES.filter(({ value }) => value !== "");
+const TEAM_REQUEST_LENGTH = 300;
+
+interface WayProps {
+  label: string;
+  on: boolean;
+  disabled?: boolean;
+  onChange(on: boolean): void;
+  /** What belongs to it, in the same line. */
+  children?: ReactNode;
+}
+
+const Way = ({ label, on, disabled, onChange, children }: WayProps) => (
+  <div className="al-way">
+    <label>
+      <input type="checkbox" checked={on} disabled={disabled} onChange={(event) => onChange(event.target.checked)} />
+      {label}
+    </label>
+    {children}
+  </div>
+);
+
+interface NoticesProps extends SectionProps {
+  telegram: TelegramStatus | undefined;
+  eaCopyOffered: boolean;
+  onSettings(): void;
+}
+
+export const telegramReady = (status: TelegramStatus | undefined): boolean => status?.soon === false && status.present;
+
+export function Notices({ form: { notify, eaCopy }, change, telegram, eaCopyOffered, onSettings }: NoticesProps) {
+  const { toast, sound, seconds, system, team } = notify;
+  const set = (patch: Partial<AlertNotify>) => change({ notify: { ...notify, ...patch } });
+  const ready = telegramReady(telegram);
+  const chooseSound = (sound: string) => {
+    set({ sound });
+    playAlertSound(sound, 0);
+  };
+  return (
+    <Section legend={t("Notifikasi")}>
+      <div>
+        <Way label={t("Pemberitahuan di dalam aplikasi")} on={toast} onChange={(toast) => set({ toast })} />
+        <Way label={t("Suara")} on={sound !== ""} onChange={(on) => set({ sound: on ? DEFAULT_ALERT_NOTIFY.sound : "" })}>
+          {sound && (
+            <>
+              <Choice label={t("Pilihan suara")} value={sound} options={SOUNDS} onChange={chooseSound} />
+              <Choice
+                label={t("Lama suara")}
+                value={seconds}
+                options={ALERT_REPEAT_CHOICES}
+                onChange={(seconds) => set({ seconds })}
+              />
+              <Button small onClick={() => playAlertSound(sound, 0)}>
+                {t("Coba")}
+              </Button>
+            </>
+          )}
+        </Way>
+        <Way label={t("Notifikasi sistem (macOS / Windows)")} on={system} onChange={(system) => set({ system })} />
+        <Way label="Telegram" on={ready && notify.telegram} disabled={!ready} onChange={(telegram) => set({ telegram })}>
+          {telegram?.soon !== false && <span className="al-tag">{t("Segera hadir")}</span>}
+          {telegram?.soon === false && !ready && (
+            <button type="button" className="link" onClick={onSettings}>
+              {t("Atur bot Telegram di Pengaturan")}
+            </button>
+          )}
+        </Way>
+        <Way
+          label={t("Buka peluang Tim Trading AI")}
+          on={team !== undefined}
+          onChange={(on) => set({ team: on ? t("Alert ini terpicu: cari setup, eksekusi bila layak") : undefined })}
+        />
+        {team !== undefined && (
+          <input
+            className="al-team"
+            maxLength={TEAM_REQUEST_LENGTH}
+            aria-label={t("Permintaan untuk tim saat alert terpicu")}
+            placeholder={t("Apa yang harus dicari tim saat alert ini terpicu")}
+            value={team}
+            onChange={(event) => set({ team: event.target.value })}
+          />
+        )}
+        {eaCopyOffered && (
+          <Way
+            label={t("Pasang juga di EA MetaTrader, supaya tetap berbunyi saat aplikasi ditutup (hanya level harga, sekali)")}
+            on={eaCopy}
+            onChange={(eaCopy) => change({ eaCopy })}
+          />
+        )}
+      </div>
+    </Section>
+  );
+}

@@ -1,0 +1,86 @@
+import { type FormEvent, useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { failed } from "../../../shared/result.ts";
+import { useApp } from "../../app-context.ts";
+import { callTool } from "../../data/call-tool.ts";
+import { useTool } from "../../data/use-tool.ts";
+import { Button } from "../../widgets/button.tsx";
+import { Field } from "../../widgets/field.tsx";
+import { typedFigure } from "../typed-figure.ts";
+import { EA_ALERT_KINDS } from "./kinds.ts";
+
+interface EaAlertFormProps {
+  /** The value of an `AccountSelect`. */
+  choice: string;
+  /** None takes the last one back. */
+  onError(error: string | undefined): void;
+}
+
+export function EaAlertForm({ choice, onError }: EaAlertFormProps) {
+  const { accounts, active, currency } = useApp();
+  const allowed = useTool("get_trade_limits", undefined, 60_000).data?.server_limits.allowed_symbols;
+  const [{ kind, unit }, setKind] = useState(EA_ALERT_KINDS[0]);
+  const [chosen, setChosen] = useState("");
+  const [text, setText] = useState("");
+  const [busy, setBusy] = useState(false);
+
+  const symbols = allowed?.length ? allowed : ["XAUUSD"];
+  const symbol = symbols.includes(chosen) ? chosen : symbols[0];
+  const target = accounts.find(({ key }) => key === choice) ?? active;
+  // Only the active account's currency is known here.
+  const money = (target?.key === active?.key && currency) || t("mata uang akun");
+  const unitText = { price: t("harga"), percent: "%", money }[unit];
+
+  async function submit(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    const value = typedFigure(text);
+    if (Number.isNaN(value)) return onError(t("Isi nilai alert dengan angka."));
+    setBusy(true);
+    const args = { kind, value, account: target?.key, ...(unit === "price" && { symbol }) };
+    const answer = await callTool("set_alert", args).catch(failed);
+    setBusy(false);
+    onError(answer.ok ? undefined : answer.error);
+    if (answer.ok) setText("");
+  }
+
+  return (
+    <form className="al-ea-form" onSubmit={(event) => void submit(event)}>
+      <Field label={t("Kondisi")}>
+        {(control) => (
+          <select {...control} value={kind} onChange={({ target }) => setKind(EA_ALERT_KINDS[target.selectedIndex])}>
+            {EA_ALERT_KINDS.map(({ kind, label }) => (
+              <option key={kind} value={kind}>
+                {t(label)}
+              </option>
+            ))}
+          </select>
+        )}
+      </Field>
+      {unit === "price" && (
+        <Field label={t("Simbol")}>
+          {(control) => (
+            <select {...control} value={symbol} onChange={(event) => setChosen(event.target.value)}>
+              {symbols.map((name) => (
+                <option key={name}>{name}</option>
+              ))}
+            </select>
+          )}
+        </Field>
+      )}
+      <Field label={`${t("Nilai")} (${unitText})`}>
+        {(control) => (
+          <input
+            {...control}
+            inputMode="decimal"
+            autoComplete="off"
+            value={text}
+            onChange={(event) => setText(event.target.value)}
+          />
+        )}
+      </Field>
+      <Button kind="main" type="submit" disabled={busy}>
+        {accounts.length > 1 && target ? t("Pasang di {account}", { account: target.label }) : t("Pasang alert")}
+      </Button>
+    </form>
+  );
+}

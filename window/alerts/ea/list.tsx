@@ -1,0 +1,135 @@
+import { useMemo, useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { failed } from "../../../shared/result.ts";
+import { AccountSelect, AccountTag } from "../../account/widgets.tsx";
+import { useApp } from "../../app-context.ts";
+import { callTool } from "../../data/call-tool.ts";
+import type { ToolAnswer } from "../../data/tools.ts";
+import { useTool, useToolForAll } from "../../data/use-tool.ts";
+import { decimalsOf, formatNumber } from "../../format.ts";
+import { Button } from "../../widgets/button.tsx";
+import { ErrorText } from "../../widgets/error-text.tsx";
+import { NumberHeads } from "../../widgets/number-heads.tsx";
+import { eaKindLabel, isPriceKind } from "./kinds.ts";
+
+const POLL_MS = 5000;
+
+/** An AI may use the rest of this screen freely; for these the user is asked. */
+const ASKS_THE_USER = { "data-ai": "confirm", "data-ai-kind": "alert" };
+
+/** Its id counts only on its own account. */
+function rowsOf(answer: ToolAnswer<"list_alerts"> | undefined, account: string | undefined) {
+  return Array.isArray(answer) ? answer.map((alert) => ({ ...alert, account })) : [];
+}
+type Row = ReturnType<typeof rowsOf>[number];
+
+/** Until another choice has answered, the rows of the one before stay, marked `stale`. */
+function useEaAlerts(choice: string) {
+  const all = choice === "all";
+  const active = useApp().active?.key;
+  const account = all ? active : choice || active;
+  const one = useTool("list_alerts", { account }, POLL_MS, !all);
+  const every = useToolForAll("list_alerts", POLL_MS, all);
+  const fresh = useMemo(() => {
+    if (all) return every.data?.accounts.flatMap(({ account, result }) => rowsOf(result, account));
+    return one.data && !one.stale ? rowsOf(one.data, account) : undefined;
+  }, [all, account, every.data, one.data, one.stale]);
+  const [last, setLast] = useState(fresh);
+  if (fresh && fresh !== last) setLast(fresh);
+  return { rows: fresh ?? last, stale: !fresh, error: (all ? every : one).error, account };
+}
+
+function figuresOf({ kind, threshold, current }: Row): string[] {
+  const decimals = isPriceKind(kind) ? Math.min(8, Math.max(2, decimalsOf(threshold), decimalsOf(current))) : 2;
+  return [threshold, current].map((value) => formatNumber(value, decimals));
+}
+
+interface TableProps {
+  rows: readonly Row[];
+  withAccount: boolean;
+  stale: boolean;
+  onDelete(row: Row): void;
+}
+
+function EaAlertTable({ rows, withAccount, stale, onDelete }: TableProps) {
+  const { accounts } = useApp();
+  return (
+    <table>
+      <thead>
+        <tr>
+          {withAccount && <th>{t("Akun")}</th>}
+          <th>{t("Kondisi")}</th>
+          <th>{t("Simbol")}</th>
+          <NumberHeads names={[t("Nilai"), t("Sekarang")]} />
+          <th>Status</th>
+          <th aria-label={t("Aksi")} />
+        </tr>
+      </thead>
+      <tbody>
+        {rows.map((row) => {
+          const [threshold, current] = figuresOf(row);
+          return (
+            <tr key={`${row.account} ${row.id}`}>
+              {withAccount && (
+                <td>
+                  <AccountTag a={accounts.find(({ key }) => key === row.account)} />
+                </td>
+              )}
+              <td>{eaKindLabel(row.kind)}</td>
+              <td>{row.symbol || "–"}</td>
+              <td className="num">{threshold}</td>
+              <td className="num">{current}</td>
+              <td>
+                <span className="al-tag" data-state={row.state}>
+                  {row.state === "fired" ? t("Terpicu") : t("Aktif")}
+                </span>
+              </td>
+              <td className="num">
+                <Button small kind="quiet" disabled={stale} onClick={() => onDelete(row)} {...ASKS_THE_USER}>
+                  {t("Hapus")}
+                </Button>
+              </td>
+            </tr>
+          );
+        })}
+      </tbody>
+    </table>
+  );
+}
+
+interface EaAlertListProps {
+  choice: string;
+  onChoice(choice: string): void;
+  onError(error: string | undefined): void;
+}
+
+export function EaAlertList({ choice, onChoice, onError }: EaAlertListProps) {
+  const { rows, stale, error, account } = useEaAlerts(choice);
+  const all = choice === "all";
+
+  async function remove(which: number | "fired", account: string | undefined): Promise<void> {
+    const answer = await callTool("delete_alert", { which, account }).catch(failed);
+    onError(answer.ok ? undefined : answer.error);
+  }
+
+  return (
+    <section className="al-ea-list">
+      <header>
+        <h3>{t("Daftar alert EA")}</h3>
+        <AccountSelect value={choice} onChange={onChoice} />
+        {!all && rows?.some(({ state }) => state === "fired") && (
+          <Button disabled={stale} onClick={() => void remove("fired", account)} {...ASKS_THE_USER}>
+            {t("Hapus yang sudah terpicu")}
+          </Button>
+        )}
+      </header>
+      {error && <ErrorText>{error}</ErrorText>}
+      {rows?.length === 0 && !error && (
+        <p className="al-empty">{t("Belum ada alert. Pasang satu di atas, misalnya saat harga emas menyentuh level penting.")}</p>
+      )}
+      {rows && rows.length > 0 && (
+        <EaAlertTable rows={rows} withAccount={all} stale={stale} onDelete={({ id, account }) => void remove(id, account)} />
+      )}
+    </section>
+  );
+}

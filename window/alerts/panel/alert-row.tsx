@@ -1,0 +1,69 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { Button } from "../../widgets/button.tsx";
+import { alertSwitch } from "../alert-switch.ts";
+import { alertConditions, type PriceAlert } from "../records.ts";
+import { patchAlert, removeAlert } from "../store.ts";
+import { namesUnknownStudy, shortAlertTime } from "../texts.ts";
+import { ALERT_STATE_LABELS, lineGoneText } from "../words.ts";
+import type { ListedAlert } from "./listing.ts";
+
+interface AlertRowProps extends ListedAlert {
+  /** It is on another symbol than the host shows. */
+  elsewhere: boolean;
+  lineGone: boolean;
+  onEdit?(alert: PriceAlert): void;
+  /** Told whether a change was stored. */
+  onStored(stored: boolean): void;
+}
+
+function facts({ trigger, state, expires, lastFired, count }: PriceAlert): string {
+  const parts = [trigger === "once" ? t("sekali") : t("setiap kali")];
+  if (state === "active" && expires !== null) parts.push(t("sampai {when}", { when: shortAlertTime(expires) }));
+  if (lastFired !== undefined) parts.push(t("terakhir {when}", { when: shortAlertTime(lastFired) }));
+  return parts.join(", ") + (count > 1 ? ` (${count}×)` : "");
+}
+
+/** Why it can't fire. Its name may hide the conditions, so this is said apart from the title. */
+function obstacle(alert: PriceAlert, lineGone: boolean): string | undefined {
+  if (lineGone) return lineGoneText();
+  const unknown = alertConditions(alert).find(namesUnknownStudy)?.source;
+  return unknown && t("{name} (indikator tidak dikenal)", { name: unknown.name });
+}
+
+export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }: AlertRowProps) {
+  const { id, symbol, state } = alert;
+  const why = obstacle(alert, lineGone);
+  const broken = why !== undefined && state === "active";
+  const switchState = () => {
+    const next = alertSwitch(alert, Date.now()).state;
+    if (next) onStored(patchAlert(id, { state: next }));
+    else onEdit?.(alert);
+  };
+  return (
+    <li className="al-row">
+      <div className="al-row-text">
+        <b>{title}</b>
+        <p className="al-hint">
+          {elsewhere ? <strong>{symbol}</strong> : symbol}, {facts(alert)}
+        </p>
+        {why && <p className="al-note warn">{why}</p>}
+      </div>
+      <span className="al-tag" data-state={broken ? "broken" : state} title={broken ? why : undefined}>
+        {broken ? t("Tidak jalan") : ALERT_STATE_LABELS[state]()}
+      </span>
+      <fieldset className="al-row-actions" aria-label={title}>
+        <Button small kind="quiet" onClick={switchState}>
+          {alertSwitch(alert, Date.now()).label}
+        </Button>
+        {onEdit && (
+          <Button small kind="quiet" onClick={() => onEdit(alert)}>
+            {t("Ubah")}
+          </Button>
+        )}
+        <Button small kind="quiet" onClick={() => onStored(removeAlert(id))}>
+          {t("Hapus")}
+        </Button>
+      </fieldset>
+    </li>
+  );
+}

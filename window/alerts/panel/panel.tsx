@@ -1,0 +1,146 @@
+import { useEffect, useMemo, useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { Button } from "../../widgets/button.tsx";
+import { ErrorText } from "../../widgets/error-text.tsx";
+import { Icon } from "../../widgets/icons.tsx";
+import { RowsInSight } from "../../widgets/rows-in-sight.tsx";
+import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
+import { Choice } from "../choice.tsx";
+import { useMissingLineAlerts } from "../drawn-lines.ts";
+import type { PriceAlert } from "../records.ts";
+import { priceAlerts, usePriceAlerts } from "../store.ts";
+import { shortAlertTime } from "../texts.ts";
+import { type AlertChoice, notStoredText } from "../words.ts";
+import { AlertRow } from "./alert-row.tsx";
+import { type AlertSort, foundAlerts, sortedAlerts } from "./listing.ts";
+import "../alerts.css";
+import "./panel.css";
+
+/** So few need neither search nor order. */
+const FEW = 3;
+
+const SORTS: readonly AlertChoice<AlertSort>[] = [
+  { value: "baru", label: () => t("Terbaru") },
+  { value: "nama", label: () => t("Nama") },
+  { value: "status", label: () => "Status" },
+];
+
+interface AlertsPanelProps {
+  /** Whether the host shows this symbol now. */
+  isShown?(symbol: string): boolean;
+  onNew?(): void;
+  onEdit?(alert: PriceAlert): void;
+}
+
+interface View {
+  search: string;
+  sort: AlertSort;
+}
+
+function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view: View; onView(view: View): void }) {
+  const list = priceAlerts.use();
+  const missing = useMissingLineAlerts(list);
+  const [stored, setStored] = useState(true);
+  const sorted = useMemo(() => sortedAlerts(list, view.sort), [list, view.sort]);
+  if (list.length === 0) {
+    return (
+      <p className="al-empty">{t("Belum ada alert. Tekan Alt+A di chart, atau klik kanan pada harga yang ingin dipantau.")}</p>
+    );
+  }
+  const tools = list.length > FEW;
+  // A search whose field has gone could not be taken back.
+  const rows = tools ? foundAlerts(sorted, view.search) : sorted;
+  return (
+    <>
+      {tools && (
+        <div className="al-tools">
+          <input
+            type="search"
+            aria-label={t("Cari alert")}
+            placeholder={t("Cari alert")}
+            value={view.search}
+            onChange={(event) => onView({ ...view, search: event.target.value })}
+          />
+          <Choice label={t("Urutkan")} value={view.sort} options={SORTS} onChange={(sort) => onView({ ...view, sort })} />
+        </div>
+      )}
+      {!stored && <ErrorText>{notStoredText()}</ErrorText>}
+      <ul className="al-rows">
+        <RowsInSight items={rows} as="li" within=".al-rows">
+          {({ alert, title }) => (
+            <AlertRow
+              key={alert.id}
+              {...{ alert, title, onEdit }}
+              elsewhere={isShown?.(alert.symbol) === false}
+              lineGone={missing.has(alert.id)}
+              onStored={setStored}
+            />
+          )}
+        </RowsInSight>
+      </ul>
+      <p className="al-hint">{t("Alert di daftar ini dipantau oleh aplikasi: hanya aktif saat aplikasi berjalan.")}</p>
+    </>
+  );
+}
+
+function AlertLog() {
+  const { log, markRead, clearLog } = usePriceAlerts();
+  // Not by the log's length: a full log keeps it while its rows change.
+  const unread = log.some(({ read }) => !read);
+  useEffect(() => {
+    if (unread) markRead();
+  }, [unread, markRead]);
+  if (log.length === 0) return <p className="al-empty">{t("Belum ada alert yang terpicu.")}</p>;
+  return (
+    <>
+      <ul className="al-rows">
+        {log.map(({ id, at, name, text, note }) => (
+          <li key={id} className="al-entry copyable">
+            <time className="al-hint">{shortAlertTime(at)}</time>
+            <b>{name}</b>
+            <p className="muted">{text}</p>
+            {note && <p className="al-note warn">{note}</p>}
+          </li>
+        ))}
+      </ul>
+      <Button small onClick={clearLog}>
+        {t("Kosongkan log")}
+      </Button>
+    </>
+  );
+}
+
+/** The window's alerts of every symbol, and the log of their firings. */
+export function AlertsPanel({ onNew, ...host }: AlertsPanelProps) {
+  const { list, log } = usePriceAlerts();
+  const [tab, setTab] = useState<"daftar" | "log">("daftar");
+  const [view, setView] = useState<View>({ search: "", sort: "baru" });
+  const n = log.filter(({ read }) => !read).length;
+  const badge = n > 0 && (
+    <span className="al-tag" data-state="fired" role="img" aria-label={t("{n} belum dibaca", { n })}>
+      {n}
+    </span>
+  );
+  return (
+    <div className="al-panel">
+      <div className="al-panel-head">
+        <SegmentedChoice
+          label="Alert"
+          value={tab}
+          options={[
+            { value: "daftar", label: list.length > 0 ? `${t("Daftar")} ${list.length}` : t("Daftar") },
+            { value: "log", label: <>Log {badge}</> },
+          ]}
+          onChange={setTab}
+        />
+        {onNew && (
+          <Button onClick={onNew}>
+            <Icon name="plus" size={14} />
+            {t("Alert baru")}
+          </Button>
+        )}
+      </div>
+      {tab === "daftar" ? <AlertList {...host} view={view} onView={setView} /> : <AlertLog />}
+    </div>
+  );
+}

@@ -1,0 +1,61 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { useAccountChoice } from "../account/widgets.tsx";
+import { useApp } from "../app-context.ts";
+import { EaMissingState } from "../connection/wait.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { AlertDialog } from "./dialog/dialog.tsx";
+import { draftOfAlert } from "./dialog/draft.ts";
+import { EaAlertForm } from "./ea/form.tsx";
+import { EaAlertList } from "./ea/list.tsx";
+import { AlertsPanel } from "./panel/panel.tsx";
+import type { PriceAlert } from "./records.ts";
+import "./screen.css";
+
+function ChartAlerts() {
+  const { go } = useApp();
+  const [edit, setEdit] = useState<PriceAlert>();
+  return (
+    <section>
+      <h2>{t("Alert dari chart")}</h2>
+      <p className="muted">
+        {t(
+          "Dibuat dari layar Pasar (Alt+A, klik kanan, atau tombol plus di sumbu harga), dengan pilihan kondisi, pesan, dan suara. Dipantau oleh aplikasi ini, jadi hanya aktif saat aplikasi berjalan.",
+        )}
+      </p>
+      <AlertsPanel onEdit={setEdit} />
+      {edit && (
+        <AlertDialog draft={draftOfAlert(edit)} onClose={() => setEdit(undefined)} onSettings={() => go("pengaturan/notif")} />
+      )}
+    </section>
+  );
+}
+
+function EaAlerts() {
+  const [choice, choose] = useAccountChoice();
+  const [error, setError] = useState<string>();
+  return (
+    <section>
+      <h2>{t("Alert di EA MetaTrader")}</h2>
+      <p className="muted">
+        {t(
+          "Alert diperiksa oleh EA di MetaTrader, jadi tetap jalan walau aplikasi ini ditutup. Notifikasi muncul di MT5 dan di HP jika push notification MT5 aktif.",
+        )}
+      </p>
+      <EaAlertForm choice={choice} onError={setError} />
+      {error && <ErrorText>{error}</ErrorText>}
+      <EaAlertList choice={choice} onChoice={choose} onError={setError} />
+    </section>
+  );
+}
+
+/** Both kinds of alert: those that this window watches, and those that the expert keeps inside the terminal. */
+export function AlertsScreen() {
+  if (!useApp().connected) return <EaMissingState what="Alert" />;
+  return (
+    <div className="alerts-screen">
+      <ChartAlerts />
+      <EaAlerts />
+    </div>
+  );
+}

@@ -1,0 +1,132 @@
+import { type FormEvent, useState } from "react";
+import { cleanInputs } from "../../core/studies/inputs.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { StudyDefinition } from "../studies/definitions.ts";
+import { type StudyInstance, studyLabel } from "../studies/instance.ts";
+import { Button, IconButton } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { Icon } from "../widgets/icons.tsx";
+import { Choice } from "./choice.tsx";
+import { type AlertCondition, newAlertId, newAlertRecord, type PriceAlert } from "./records.ts";
+import { addAlert, priceAlerts, removeAlert } from "./store.ts";
+import { alertTitle, plotSource } from "./texts.ts";
+import { typedFigure } from "./typed-figure.ts";
+import { ALERT_STATE_LABELS, notStoredText } from "./words.ts";
+import "./alerts.css";
+import "./study-tab.css";
+
+const EVENT = "event:";
+
+interface StudyAlertTabProps {
+  study: StudyInstance;
+  def: StudyDefinition;
+  /** The chart's, as it was chosen and as the broker writes it. */
+  symbol: string;
+  brokerSymbol: string | undefined;
+  digits: number;
+  /** The chart's. */
+  tf: string;
+}
+
+const stateText = ({ state }: PriceAlert): string =>
+  state === "fired" ? t("sudah berbunyi") : state === "active" ? t("aktif") : ALERT_STATE_LABELS[state]();
+
+function StudyAlerts({ alerts, onStored }: { alerts: readonly PriceAlert[]; onStored(stored: boolean): void }) {
+  return (
+    <ul>
+      {alerts.map((alert) => (
+        <li key={alert.id}>
+          <p>
+            {alertTitle(alert)}, {alert.symbol} {alert.tf}
+          </p>
+          <span className="al-tag" data-state={alert.state}>
+            {stateText(alert)}
+          </span>
+          <IconButton
+            small
+            label={t("Hapus alert {label}", { label: alertTitle(alert) })}
+            onClick={() => onStored(removeAlert(alert.id))}
+          >
+            <Icon name="trash" size={16} />
+          </IconButton>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+/** In a study's settings: alerts on its lines and its events. */
+export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: chartTf }: StudyAlertTabProps) {
+  const { type, inputs } = study;
+  const { plots, events } = def;
+  const tf = study.tf ?? chartTf;
+  const [plot, setPlot] = useState((plots.find(({ kind }) => kind !== "hist") ?? plots.at(0))?.key ?? "");
+  // A study without a line can only be watched for its events.
+  const [way, setWay] = useState(plots.length === 0 && events.length > 0 ? EVENT + events[0].key : "above");
+  const [text, setText] = useState(() => String(def.levels?.(cleanInputs(def, inputs))[0] ?? ""));
+  const [stored, setStored] = useState(true);
+  const alerts = priceAlerts.use().filter((alert) => alert.source?.type === type && [symbol, brokerSymbol].includes(alert.symbol));
+  const event = way.startsWith(EVENT) ? way.slice(EVENT.length) : undefined;
+  const price = typedFigure(text);
+  const ready = event !== undefined || (plot !== "" && !Number.isNaN(price));
+
+  function addIndicatorAlert(submit: FormEvent): void {
+    submit.preventDefault();
+    const line = plots.find(({ key }) => key === plot);
+    const cond: AlertCondition =
+      line && event === undefined
+        ? { source: plotSource(def, inputs, line), op: way === "above" ? "cross_up" : "cross_down", price }
+        : { source: { type, inputs, plot: "", name: studyLabel(def, inputs) }, op: "event", price: 0, event };
+    setStored(addAlert(newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, now: Date.now() })));
+  }
+
+  return (
+    <div className="al-study">
+      <form onSubmit={addIndicatorAlert}>
+        {event === undefined && plots.length > 1 && (
+          <Choice
+            label={t("Garis yang dipantau")}
+            value={plot}
+            options={plots.map(({ key, label }) => ({ value: key, label: () => label }))}
+            onChange={setPlot}
+          />
+        )}
+        <select aria-label={t("Arah")} value={way} onChange={({ target }) => setWay(target.value)}>
+          <optgroup label={t("Garis menembus nilai")} disabled={plots.length === 0}>
+            <option value="above">{t("menembus ke atas")}</option>
+            <option value="below">{t("menembus ke bawah")}</option>
+          </optgroup>
+          {events.length > 0 && (
+            <optgroup label={t("Kejadian")}>
+              {events.map(({ key, label }) => (
+                <option key={key} value={EVENT + key}>
+                  {label}
+                </option>
+              ))}
+            </optgroup>
+          )}
+        </select>
+        {event === undefined && (
+          <input
+            inputMode="decimal"
+            aria-label={t("Nilai batas")}
+            placeholder={t("Nilai")}
+            value={text}
+            onChange={({ target }) => setText(target.value)}
+          />
+        )}
+        <Button type="submit" disabled={!ready}>
+          {t("Pasang alert")}
+        </Button>
+      </form>
+      <p className="al-hint">
+        {t(
+          "Dipantau untuk {symbol} {tf} pada candle yang sudah tutup, selama aplikasi terbuka dan EA terhubung. Tiap alert berbunyi sekali.",
+          { symbol, tf },
+        )}
+      </p>
+      {!stored && <ErrorText>{notStoredText()}</ErrorText>}
+      <StudyAlerts alerts={alerts} onStored={setStored} />
+    </div>
+  );
+}

@@ -1,0 +1,70 @@
+import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { alertSwitch } from "../../alerts/alert-switch.ts";
+import { newAlertId, newAlertRecord, type PriceAlert } from "../../alerts/records.ts";
+import { addAlert, patchAlert, priceAlerts, removeAlert } from "../../alerts/store.ts";
+import { notStoredText } from "../../alerts/words.ts";
+import { formatNumber } from "../../format.ts";
+import { currentAccountKey } from "../../state/account-key.ts";
+import type { MenuItem } from "../../widgets/menu.tsx";
+import { copyPriceItem } from "../menus/copy-price.ts";
+import type { MenuScope } from "../menus/scope.ts";
+import { sayBad, setNote } from "../messages.ts";
+import { alertOfLine, movedAlert } from "./alert-lines.ts";
+import { lineName } from "./choices.ts";
+import { openAlertDraft } from "./open.ts";
+
+/** A change is told as done only when it was stored. */
+const tell = (stored: boolean, done: string | null): void => (stored ? setNote(done) : sayBad(notStoredText()));
+
+export const deleteAlert = ({ id }: PriceAlert): void => tell(removeAlert(id), t("Alert dihapus."));
+
+export function moveAlertLine(lineId: string, price: number): void {
+  const alert = alertOfLine(priceAlerts.get(), lineId);
+  const moved = alert && movedAlert(alert, lineId, price);
+  if (!moved) return;
+  tell(patchAlert(alert.id, moved), t("Alert dipindah ke {price}.", { price: formatNumber(price, alert.digits) }));
+}
+
+export function alertLineMenu(alert: PriceAlert): MenuItem[] {
+  const { label, state } = alertSwitch(alert, Date.now());
+  const edit = () => openAlertDraft(undefined, alert);
+  return [
+    {
+      icon: state === "paused" ? "pause" : "play",
+      label,
+      run: state ? () => tell(patchAlert(alert.id, { state }), null) : edit,
+    },
+    { icon: "edit", label: t("Ubah"), run: edit },
+    copyPriceItem(alert.price, alert.digits),
+    { icon: "trash", label: t("Hapus"), danger: true, sep: true, run: () => deleteAlert(alert) },
+  ];
+}
+
+export const alertAtPriceItem = ({ digits, bid }: Pick<MenuScope, "digits" | "bid">, price: number): MenuItem => ({
+  icon: "alert",
+  label: t("Pasang alert di {price}", { price: formatNumber(price, digits) }),
+  when: bid !== undefined,
+  run: () => openAlertDraft(price),
+});
+
+/** A drawing's id is the same under every name of its symbol, and no other drawing has it. */
+export const lineAlertOf = (list: readonly PriceAlert[], drawing: ChartDrawing): PriceAlert | undefined =>
+  list.find(({ state, line }) => state === "active" && line?.drawing === drawing.id);
+
+export function toggleLineAlert(chart: Pick<MenuScope, "symbol" | "digits" | "plan">, drawing: ChartDrawing): void {
+  const set = lineAlertOf(priceAlerts.get(), drawing);
+  if (set) {
+    tell(removeAlert(set.id), t("Alert garis dihapus."));
+    return;
+  }
+  const { symbol, digits, plan } = chart;
+  const cond = { op: "cross", price: 0, line: { drawing: drawing.id, name: lineName(drawing) } } as const;
+  const account = currentAccountKey();
+  const alert = newAlertRecord({ id: newAlertId(), symbol, tf: plan.id, digits, cond, account, now: Date.now() });
+  const note =
+    drawing.kind === "extended"
+      ? "Alert garis dipasang: berbunyi sekali saat candle {tf} tutup di seberang garis. Dipantau selama aplikasi terbuka."
+      : "Alert garis dipasang: berbunyi sekali saat candle {tf} tutup di seberang garis (dihitung dari titik pertama garis ke kanan). Dipantau selama aplikasi terbuka.";
+  tell(addAlert(alert), t(note, { tf: plan.label }));
+}

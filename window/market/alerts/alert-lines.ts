@@ -1,0 +1,43 @@
+import { isChannelOp, isPlainPriceAlert, type PriceAlert } from "../../alerts/records.ts";
+import { alertTitle } from "../../alerts/texts.ts";
+import { ALERT_STATE_LABELS } from "../../alerts/words.ts";
+import type { ChartLine } from "../../chart/chart-line.ts";
+
+const PREFIX = "a:";
+const LOWER = "~lo";
+
+interface AlertLinesInput {
+  list: readonly PriceAlert[];
+  /** The chart's symbol by all its names: the user's alerts store it as it was chosen, an AI's as the broker writes it. */
+  names: readonly string[];
+  show: boolean;
+  activeOnly: boolean;
+}
+
+export function alertLines({ list, names, show, activeOnly }: AlertLinesInput): ChartLine[] {
+  if (!show) return [];
+  return list.flatMap((alert) => {
+    const { id, symbol, op, price, price2, state } = alert;
+    const dim = state !== "active";
+    if (!names.includes(symbol) || !isPlainPriceAlert(alert) || (activeOnly && dim)) return [];
+    const tip = dim ? ALERT_STATE_LABELS[state]() : undefined;
+    const line: ChartLine = { id: PREFIX + id, kind: "alert", price, label: alertTitle(alert), drag: true, dim, tip };
+    return isChannelOp(op) && price2 !== undefined ? [line, { ...line, id: line.id + LOWER, price: price2 }] : [line];
+  });
+}
+
+export const isAlertLine = ({ id }: ChartLine): boolean => id.startsWith(PREFIX);
+export const isLowerLine = (lineId: string): boolean => lineId.endsWith(LOWER);
+
+/** Either line of a channel is the whole alert. The id may come without its prefix. */
+export const alertOfLine = (list: readonly PriceAlert[], lineId: string): PriceAlert | undefined =>
+  list.find(({ id }) => [id, id + LOWER].some((own) => lineId === own || lineId === PREFIX + own));
+
+/** What changes when one of its lines is dropped at `to`; none where the alert could never hold. */
+export function movedAlert(alert: PriceAlert, lineId: string, to: number): Partial<PriceAlert> | undefined {
+  const state = alert.state === "fired" ? "active" : alert.state;
+  if (!(to > 0)) return undefined;
+  if (!isChannelOp(alert.op)) return { price: to, state };
+  const other = isLowerLine(lineId) ? alert.price : (alert.price2 ?? alert.price);
+  return to === other ? undefined : { price: Math.max(to, other), price2: Math.min(to, other), state };
+}

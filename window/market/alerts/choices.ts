@@ -1,0 +1,28 @@
+import type { ChartDrawing } from "../../../shared/drawings.ts";
+import type { AlertLineChoice } from "../../alerts/dialog/draft.ts";
+import { canBeLevel } from "../../alerts/drawn-lines.ts";
+import type { AlertSource } from "../../alerts/records.ts";
+import { plotSource } from "../../alerts/texts.ts";
+import { kindName } from "../../drawings/kinds/index.ts";
+import { findStudy, isScriptStudy } from "../../studies/definitions.ts";
+import type { StudyInstance } from "../../studies/instance.ts";
+
+/** A drawing that is still being stored has an id below 0, which nobody else knows. */
+export const canFollow = (drawing: ChartDrawing): boolean => drawing.id > 0 && canBeLevel(drawing);
+
+export const lineName = ({ text, kind }: ChartDrawing): string => text || kindName(kind);
+
+export function lineChoices(drawings: readonly ChartDrawing[]): AlertLineChoice[] {
+  const lines = drawings.filter(canFollow);
+  return lines.map((line) => {
+    const name = lineName(line);
+    const namesakes = lines.filter((other) => lineName(other) === name);
+    return { drawing: line.id, name: namesakes.length > 1 ? `${name} ${namesakes.indexOf(line) + 1}` : name };
+  });
+}
+
+export const sourceChoices = (studies: readonly StudyInstance[]): AlertSource[] =>
+  studies.flatMap(({ type, inputs }) => {
+    const def = isScriptStudy(type) ? undefined : findStudy(type);
+    return def?.plots.map((plot) => plotSource(def, inputs, plot)) ?? [];
+  });

@@ -1,0 +1,66 @@
+import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { AlertsPanel } from "../../alerts/panel/panel.tsx";
+import { priceAlerts } from "../../alerts/store.ts";
+import { SmallAction } from "../../drawings/tools/small-action.tsx";
+import { IconButton } from "../../widgets/button.tsx";
+import { Icon } from "../../widgets/icons.tsx";
+import { useMarket } from "../context.tsx";
+import { lineAlertOf, toggleLineAlert } from "./actions.ts";
+import { isLowerLine } from "./alert-lines.ts";
+import { canFollow } from "./choices.ts";
+import { openAlertDraft } from "./open.ts";
+import { useAlertLines } from "./use-alert-props.ts";
+import "./controls.css";
+
+export function AlertButton() {
+  const { symbol, facts } = useMarket();
+  const alerts = useAlertLines().filter(({ id }) => !isLowerLine(id));
+  const active = alerts.filter(({ dim }) => !dim).length;
+  const name = t("Buat alert di {symbol} (Alt+A)", { symbol });
+  return (
+    <IconButton
+      className="mk-alert-button"
+      label={alerts.length > 0 ? `${name}, ${t("{n} alert di simbol ini", { n: alerts.length })}` : name}
+      tip={t("Buat alert (Alt+A)")}
+      aria-haspopup="dialog"
+      disabled={!facts}
+      onClick={() => openAlertDraft()}
+    >
+      <Icon name="alert" size={18} />
+      {active > 0 && <span className="mk-count">{active}</span>}
+    </IconButton>
+  );
+}
+
+export function AlertsPane() {
+  const { symbol, brokerSymbol, facts } = useMarket();
+  return (
+    <AlertsPanel
+      isShown={(name) => name === symbol || name === brokerSymbol}
+      onNew={() => facts && openAlertDraft()}
+      onEdit={(alert) => openAlertDraft(undefined, alert)}
+    />
+  );
+}
+
+/** In the bar of the selected drawing. */
+export function DrawingAlertButton({ drawing }: { drawing: ChartDrawing }) {
+  const market = useMarket();
+  const on = priceAlerts.usePart((list) => lineAlertOf(list, drawing) !== undefined);
+  if (!market.facts) return null;
+  if (drawing.kind === "hline" || drawing.kind === "hray") {
+    const label = t("Pasang alert di harga gambar ini");
+    return <SmallAction label={label} tip={label} icon="alert" onClick={() => openAlertDraft(drawing.points[0].p)} />;
+  }
+  if (!canFollow(drawing)) return null;
+  return (
+    <SmallAction
+      label={t("Alert saat candle tutup menembus garis ini")}
+      tip={on ? t("Hapus alert garis ini") : t("Pasang alert saat candle tutup menembus garis ini")}
+      icon="alert"
+      aria-pressed={on}
+      onClick={() => toggleLineAlert(market, drawing)}
+    />
+  );
+}

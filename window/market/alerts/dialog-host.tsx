@@ -1,0 +1,65 @@
+import { useEffect, useState } from "react";
+import { AlertDialog } from "../../alerts/dialog/dialog.tsx";
+import { type AlertDialogDraft, draftOfAlert } from "../../alerts/dialog/draft.ts";
+import { useApp } from "../../app-context.ts";
+import { useLiveQuote } from "../../candles/quote-store.ts";
+import { useMarket } from "../context.tsx";
+import { useDrawingEditor } from "../drawings/context.tsx";
+import { setNote } from "../messages.ts";
+import { useMarketStudies } from "../studies/context.tsx";
+import { lineChoices, sourceChoices } from "./choices.ts";
+import { type AlertRequest, alertRequest } from "./open.ts";
+
+function useBid(): number | undefined {
+  const { symbol, facts } = useMarket();
+  const quote = useLiveQuote(symbol);
+  return facts && quote?.bid;
+}
+
+/** None until the chart knows enough of its symbol. */
+function useDraft({ price, edit, symbol: asked }: AlertRequest): AlertDialogDraft | undefined {
+  const { symbol, baseName, plan, facts } = useMarket();
+  const drawings = useDrawingEditor().drawings.state.usePart(({ list }) => list);
+  const studies = useMarketStudies().list;
+  const bid = useBid();
+  if (edit && baseName(edit.symbol) !== baseName(symbol)) return draftOfAlert(edit);
+  const lines = lineChoices(drawings);
+  const sources = !edit || edit.tf === plan.id ? sourceChoices(studies) : [];
+  if (edit) return { ...draftOfAlert(edit), sources, lines: facts && lines, price: edit.line ? (bid ?? 0) : edit.price };
+  const level = price ?? bid;
+  if (asked !== symbol || !facts || level === undefined) return undefined;
+  return { symbol, tf: plan.id, digits: facts.digits, price: level, sources, lines };
+}
+
+function Opening({ request, onReady }: { request: AlertRequest; onReady(draft: AlertDialogDraft): void }) {
+  const draft = useDraft(request);
+  useEffect(() => {
+    if (!draft) return;
+    alertRequest.set(null);
+    onReady(draft);
+  }, [draft, onReady]);
+  return null;
+}
+
+function Opened({ draft, onClose }: { draft: AlertDialogDraft; onClose(): void }) {
+  const { go } = useApp();
+  const { symbol } = useMarket();
+  const bid = useBid();
+  return (
+    <AlertDialog
+      draft={draft}
+      bid={draft.symbol === symbol ? bid : undefined}
+      onSaved={setNote}
+      onClose={onClose}
+      onSettings={() => go("pengaturan/notif")}
+    />
+  );
+}
+
+/** Its parts hear the live price only while a dialog is asked for or open. */
+export function AlertDialogHost() {
+  const request = alertRequest.use();
+  const [draft, setDraft] = useState<AlertDialogDraft>();
+  if (draft) return <Opened draft={draft} onClose={() => setDraft(undefined)} />;
+  return request && <Opening request={request} onReady={setDraft} />;
+}

@@ -1,0 +1,130 @@
+import { type FormEvent, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
+import { readTelegramStatus, useTelegramStatus } from "../alerts/telegram-status.ts";
+import { windowApi } from "../api.ts";
+import { humaniseError } from "../errors.ts";
+import { Button } from "../widgets/button.tsx";
+import { Field } from "../widgets/field.tsx";
+import { SettingsSection } from "./section.tsx";
+
+/** Whoever sets the bot decides where the user's alerts go: that is never an AI. */
+const USER_ONLY = { "data-ai": "deny" };
+
+function ComingSoon({ stored }: { stored: boolean }) {
+  return (
+    <SettingsSection title="Telegram" tag={t("Segera hadir")}>
+      <p className="settings-hint">
+        {t(
+          "Alert ke Telegram belum tersedia di versi ini dan akan hadir di pembaruan berikutnya. Untuk sekarang, alert memberi tahu lewat aplikasi, suara, dan notifikasi sistem.",
+        )}
+        {stored && ` ${t("Bot yang sudah Anda simpan tetap tersimpan dan belum dipakai.")}`}
+      </p>
+    </SettingsSection>
+  );
+}
+
+function BotForm({ busy, onSave }: { busy: boolean; onSave(token: string, chatId: string): void }) {
+  const [token, setToken] = useState("");
+  const [chatId, setChatId] = useState("");
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    onSave(token, chatId);
+  };
+  return (
+    <form className="settings-line" onSubmit={submit} {...USER_ONLY}>
+      <Field label={t("Token bot")}>
+        {(control) => (
+          <input
+            {...control}
+            {...USER_ONLY}
+            type="password"
+            autoComplete="off"
+            spellCheck={false}
+            placeholder="123456789:ZA…"
+            value={token}
+            onChange={(event) => setToken(event.target.value)}
+          />
+        )}
+      </Field>
+      <Field label="Chat ID">
+        {(control) => (
+          <input
+            {...control}
+            {...USER_ONLY}
+            inputMode="numeric"
+            autoComplete="off"
+            placeholder={t("mis. 123456789")}
+            value={chatId}
+            onChange={(event) => setChatId(event.target.value)}
+          />
+        )}
+      </Field>
+      <Button kind="main" type="submit" disabled={busy || !token.trim() || !chatId.trim()} {...USER_ONLY}>
+        {busy ? t("Memeriksa…") : t("Simpan")}
+      </Button>
+    </form>
+  );
+}
+
+export function TelegramSettings() {
+  const status = useTelegramStatus();
+  const [busy, setBusy] = useState(false);
+  const [message, setMessage] = useState<{ ok: boolean; text: string }>();
+  if (status?.soon !== false) return <ComingSoon stored={status?.present ?? false} />;
+
+  async function attempt(call: Promise<IpcResult>, done: string): Promise<void> {
+    setBusy(true);
+    setMessage(undefined);
+    const answer = await call.catch(failed);
+    await readTelegramStatus();
+    setBusy(false);
+    setMessage({ ok: answer.ok, text: answer.ok ? done : humaniseError(answer.error) });
+  }
+  const save = (token: string, chatId: string) =>
+    void attempt(windowApi.telegramSave(token, chatId), t("Tersimpan. Kirim pesan uji untuk memastikan pesannya sampai."));
+  const test = () =>
+    void attempt(
+      windowApi.telegramSend(t("Pesan uji dari Zuvara. Alert yang mencentang Telegram akan masuk ke chat ini.")),
+      t("Pesan uji terkirim. Periksa Telegram Anda."),
+    );
+  const remove = () => void attempt(windowApi.telegramRemove().then(() => ({ ok: true })), "");
+
+  return (
+    <SettingsSection title="Telegram">
+      <p className="settings-hint">
+        {t(
+          "Alert yang mencentang Telegram dikirim lewat bot milik Anda sendiri. Buat bot di @BotFather, kirim satu pesan ke bot itu, lalu isi token dan chat ID di sini. Token disimpan terenkripsi oleh sistem operasi dan hanya dipakai untuk mengirim pesan ke Telegram.",
+        )}
+      </p>
+      {status.present ? (
+        <>
+          <dl className="settings-facts">
+            <dt>Bot</dt>
+            <dd>{t("Token tersimpan, berakhiran {last4}", { last4: status.last4 ?? "" })}</dd>
+            <dt>Chat ID</dt>
+            <dd className="copyable">{status.chatId}</dd>
+          </dl>
+          <div className="settings-actions">
+            <Button disabled={busy} onClick={test} {...USER_ONLY}>
+              {t("Kirim pesan uji")}
+            </Button>
+            <Button onClick={remove} {...USER_ONLY}>
+              {t("Hapus token")}
+            </Button>
+          </div>
+        </>
+      ) : (
+        <BotForm busy={busy} onSave={save} />
+      )}
+      {!status.encryption && (
+        <p className="warn">
+          {t("Sistem operasi ini tidak menyediakan penyimpanan terenkripsi, jadi token tidak bisa disimpan.")}
+        </p>
+      )}
+      <p role="status" className={!message?.text ? "unseen" : message.ok ? "settings-hint" : "loss copyable"}>
+        {message?.text}
+      </p>
+    </SettingsSection>
+  );
+}
