@@ -5,6 +5,7 @@ SCREENS.ringkasan.load = async () => (await import("./orders/overview.tsx")).Ove
 SCREENS.pasar.load = async () => (await import("./market/screen.tsx")).MarketScreen;
 SCREENS.pengaturan.load = async () => (await import("./settings/frame.tsx")).SettingsScreen;
 SCREENS.otomasi.load = async () => (await import("./automation/screen.tsx")).AutomationScreen;
+SCREENS.alert.load = async () => (await import("./alerts/screen.tsx")).AlertsScreen;
 SCREENS.report.load = async () => (await import("./reports/screen.tsx")).ReportsScreen;
 SCREENS.analytic.load = async () => (await import("./figures/analytic.tsx")).AnalyticScreen;
 SCREENS["semua-akun"].load = async () => (await import("./figures/all-accounts.tsx")).AllAccountsScreen;

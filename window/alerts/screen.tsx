@@ -25,7 +25,11 @@ function ChartAlerts() {
       </p>
       <AlertsPanel onEdit={setEdit} />
       {edit && (
-        <AlertDialog draft={draftOfAlert(edit)} onClose={() => setEdit(undefined)} onSettings={() => go("pengaturan/notif")} />
+        <AlertDialog
+          draft={draftOfAlert(edit)}
+          onClose={() => setEdit(undefined)}
+          onSettings={() => go("pengaturan/notif")}
+        />
       )}
     </section>
   );

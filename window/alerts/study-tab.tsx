@@ -6,8 +6,9 @@ import { type StudyInstance, studyLabel } from "../studies/instance.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Icon } from "../widgets/icons.tsx";
-import { Choice } from "./choice.tsx";
+import { Select } from "../widgets/select.tsx";
 import { type AlertCondition, newAlertId, newAlertRecord, type PriceAlert } from "./records.ts";
+import { AlertStateChip } from "./state-chip.tsx";
 import { addAlert, priceAlerts, removeAlert } from "./store.ts";
 import { alertTitle, plotSource } from "./texts.ts";
 import { typedFigure } from "./typed-figure.ts";
@@ -39,9 +40,7 @@ function StudyAlerts({ alerts, onStored }: { alerts: readonly PriceAlert[]; onSt
           <p>
             {alertTitle(alert)}, {alert.symbol} {alert.tf}
           </p>
-          <span className="al-tag" data-state={alert.state}>
-            {stateText(alert)}
-          </span>
+          <AlertStateChip state={alert.state} text={stateText(alert)} />
           <IconButton
             small
             label={t("Hapus alert {label}", { label: alertTitle(alert) })}
@@ -60,12 +59,14 @@ export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: ch
   const { type, inputs } = study;
   const { plots, events } = def;
   const tf = study.tf ?? chartTf;
-  const [plot, setPlot] = useState((plots.find(({ kind }) => kind !== "hist") ?? plots.at(0))?.key ?? "");
+  const [plot, setPlot] = useState<string>((plots.find(({ kind }) => kind !== "hist") ?? plots.at(0))?.key ?? "");
   // A study without a line can only be watched for its events.
   const [way, setWay] = useState(plots.length === 0 && events.length > 0 ? EVENT + events[0].key : "above");
   const [text, setText] = useState(() => String(def.levels?.(cleanInputs(def, inputs))[0] ?? ""));
   const [stored, setStored] = useState(true);
-  const alerts = priceAlerts.use().filter((alert) => alert.source?.type === type && [symbol, brokerSymbol].includes(alert.symbol));
+  const alerts = priceAlerts
+    .use()
+    .filter((alert) => alert.source?.type === type && [symbol, brokerSymbol].includes(alert.symbol));
   const event = way.startsWith(EVENT) ? way.slice(EVENT.length) : undefined;
   const price = typedFigure(text);
   const ready = event !== undefined || (plot !== "" && !Number.isNaN(price));
@@ -84,10 +85,10 @@ export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: ch
     <div className="al-study">
       <form onSubmit={addIndicatorAlert}>
         {event === undefined && plots.length > 1 && (
-          <Choice
+          <Select
             label={t("Garis yang dipantau")}
             value={plot}
-            options={plots.map(({ key, label }) => ({ value: key, label: () => label }))}
+            options={plots.map(({ key, label }) => ({ value: key, label }))}
             onChange={setPlot}
           />
         )}

@@ -24,6 +24,9 @@ export interface AlertChoice<Value> {
   label: () => string;
 }
 
+export const worded = <Value>(choices: readonly AlertChoice<Value>[]) =>
+  choices.map(({ value, label }) => ({ value, label: label() }));
+
 export const ALERT_EXPIRY_CHOICES: readonly AlertChoice<AlertExpiry>[] = [
   { value: "none", label: () => t("Tanpa batas") },
   { value: "day", label: () => t("Akhir hari ini") },

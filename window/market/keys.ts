@@ -1,5 +1,6 @@
 import type { ScaleMode } from "../chart/scales/price-scale.ts";
 import { useCommands } from "../widgets/commands.ts";
+import { openAlertDraft } from "./alerts/open.ts";
 import { useMarket } from "./context.tsx";
 import { copiedDrawing, copyDrawing, duplicateDrawing } from "./drawing-copies.ts";
 import { useDrawingEditor } from "./drawings/context.tsx";
@@ -12,7 +13,7 @@ const noTextSelected = () => !getSelection()?.toString();
 
 /** The keys of the drawing tools and of the several charts stand with those. */
 export function MarketKeys(): null {
-  const { symbol, digits, plan } = useMarket();
+  const { symbol, digits, plan, facts } = useMarket();
   const editor = useDrawingEditor();
   const studies = useMarketStudies();
   const { undo, redo } = useUndo();
@@ -25,6 +26,7 @@ export function MarketKeys(): null {
     { keys: "Mod+Z", run: undo },
     { keys: ["Mod+Shift+Z", "Mod+Y"], run: redo },
     { keys: "Shift+H", run: () => hideAllStudies(studies) },
+    { keys: "Alt+A", when: facts !== undefined, run: () => openAlertDraft() },
     { keys: "Alt+I", run: () => scale.patch({ invert: !scale.get().invert }) },
     { keys: "Alt+P", run: toggle("percent") },
     { keys: "Alt+L", run: toggle("log") },

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect } from "react";
 import { useApp } from "../app-context.ts";
 import { EaMissingState } from "../connection/wait.tsx";
 import { countRender } from "../count-render.ts";
+import { AlertDialogHost } from "./alerts/dialog-host.tsx";
 import { ChartArea } from "./chart-area.tsx";
 import { MarketProvider } from "./context.tsx";
 import { DrawingsProvider } from "./drawings/context.tsx";
@@ -48,6 +49,7 @@ export function MarketScreen() {
             </div>
             <OpenMenu />
             <StudyDialogs />
+            <AlertDialogHost />
             <MarketKeys />
             <ChartSettingsHost />
           </WhileConnected>

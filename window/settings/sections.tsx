@@ -13,6 +13,7 @@ import { InstantCloseSettings } from "./quick-close.tsx";
 import { QuickOrderSettings } from "./quick-orders.tsx";
 import { ReportSettings } from "./report.tsx";
 import { RiskLimitsSection } from "./risk.tsx";
+import { TelegramSettings } from "./telegram.tsx";
 import { TerminalOrdersSection } from "./terminal-orders.tsx";
 import { UpdateSection } from "./updates.tsx";
 
@@ -43,6 +44,7 @@ export const SECTIONS: Partial<Record<CategoryId, ReactElement>> = {
     <>
       <DesktopNotifications />
       <CloseSound />
+      <TelegramSettings />
     </>
   ),
   ai: <TerminalOrdersSection />,

@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from "react";
+import { TELEGRAM_BOT_HELP } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { readTelegramStatus, useTelegramStatus } from "../alerts/telegram-status.ts";
@@ -82,21 +83,24 @@ export function TelegramSettings() {
     setMessage({ ok: answer.ok, text: answer.ok ? done : humaniseError(answer.error) });
   }
   const save = (token: string, chatId: string) =>
-    void attempt(windowApi.telegramSave(token, chatId), t("Tersimpan. Kirim pesan uji untuk memastikan pesannya sampai."));
+    void attempt(
+      windowApi.telegramSave(token, chatId),
+      t("Tersimpan. Kirim pesan uji untuk memastikan pesannya sampai."),
+    );
   const test = () =>
     void attempt(
       windowApi.telegramSend(t("Pesan uji dari Zuvara. Alert yang mencentang Telegram akan masuk ke chat ini.")),
       t("Pesan uji terkirim. Periksa Telegram Anda."),
     );
-  const remove = () => void attempt(windowApi.telegramRemove().then(() => ({ ok: true })), "");
+  const remove = () =>
+    void attempt(
+      windowApi.telegramRemove().then(() => ({ ok: true })),
+      "",
+    );
 
   return (
     <SettingsSection title="Telegram">
-      <p className="settings-hint">
-        {t(
-          "Alert yang mencentang Telegram dikirim lewat bot milik Anda sendiri. Buat bot di @BotFather, kirim satu pesan ke bot itu, lalu isi token dan chat ID di sini. Token disimpan terenkripsi oleh sistem operasi dan hanya dipakai untuk mengirim pesan ke Telegram.",
-        )}
-      </p>
+      <p className="settings-hint">{t(TELEGRAM_BOT_HELP)}</p>
       {status.present ? (
         <>
           <dl className="settings-facts">

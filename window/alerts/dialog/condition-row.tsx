@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from "react";
 import { ALERT_OPS } from "../../../shared/app-alerts.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { Choice } from "../choice.tsx";
+import { Select } from "../../widgets/select.tsx";
 import { isChannelOp, isMoveOp, STATE_ALERT_OPS } from "../records.ts";
 import { conditionText } from "../texts.ts";
 import { opLabel } from "../words.ts";
@@ -86,15 +86,15 @@ function Levels(props: RowProps) {
   if (row.src !== PRICE) return <Level {...props} field="price" label={t("Nilai alert")} placeholder={t("Nilai")} />;
   const lines = choices.lines.map(({ drawing, name, gone }) => ({
     value: drawing,
-    label: () => (gone ? `${name} (${t("sudah dihapus")})` : name),
+    label: gone ? `${name} (${t("sudah dihapus")})` : name,
   }));
   return (
     <>
       {mayFollowLine(row) && lines.length > 0 && (
-        <Choice
+        <Select
           label={t("Level alert")}
           value={row.line}
-          options={[{ value: PRICE, label: () => t("Harga tertentu") }, ...lines]}
+          options={[{ value: PRICE, label: t("Harga tertentu") }, ...lines]}
           onChange={(line) => set({ line })}
         />
       )}
@@ -115,17 +115,17 @@ export function AlertConditionRow(props: RowProps) {
       {sources.length === 0 ? (
         <p className="al-fixed">{price}</p>
       ) : (
-        <Choice
+        <Select
           label={t("Yang dipantau")}
           value={row.src}
-          options={[{ value: PRICE, label: () => price }, ...sources.map(({ name }, value) => ({ value, label: () => name }))]}
+          options={[{ value: PRICE, label: price }, ...sources.map(({ name }, value) => ({ value, label: name }))]}
           onChange={(src) => set({ src, price: src === PRICE ? row.price : "", price2: "" })}
         />
       )}
-      <Choice
+      <Select
         label={t("Jenis kondisi")}
         value={row.op}
-        options={(extra ? STATE_ALERT_OPS : ALERT_OPS).map((op) => ({ value: op, label: () => opLabel(op) }))}
+        options={(extra ? STATE_ALERT_OPS : ALERT_OPS).map((op) => ({ value: op, label: opLabel(op) }))}
         onChange={(op) => set({ op })}
       />
       <div className="al-levels">

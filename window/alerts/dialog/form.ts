@@ -5,9 +5,9 @@ import { humaniseError } from "../../errors.ts";
 import {
   type AlertCondition,
   type AlertNotify,
+  conditionNeedsCandles,
   expiryTime,
   isChannelOp,
-  conditionNeedsCandles,
   newAlertId,
   newAlertRecord,
   type PriceAlert,

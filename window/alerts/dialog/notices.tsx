@@ -3,9 +3,10 @@ import { t } from "../../../shared/i18n/t.ts";
 import type { TelegramStatus } from "../../../shared/telegram.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
 import { Button } from "../../widgets/button.tsx";
-import { Choice } from "../choice.tsx";
+import { Select } from "../../widgets/select.tsx";
+import { StatusChip } from "../../widgets/status-chip.tsx";
 import { type AlertNotify, DEFAULT_ALERT_NOTIFY } from "../records.ts";
-import { ALERT_REPEAT_CHOICES, ALERT_SOUND_CHOICES } from "../words.ts";
+import { ALERT_REPEAT_CHOICES, ALERT_SOUND_CHOICES, worded } from "../words.ts";
 import { Section, type SectionProps } from "./sections.tsx";
 
 const SOUNDS = ALERT_SOUND_CHOICES.filter(({ value }) => value !== "");
@@ -50,14 +51,18 @@ export function Notices({ form: { notify, eaCopy }, change, telegram, eaCopyOffe
     <Section legend={t("Notifikasi")}>
       <div>
         <Way label={t("Pemberitahuan di dalam aplikasi")} on={toast} onChange={(toast) => set({ toast })} />
-        <Way label={t("Suara")} on={sound !== ""} onChange={(on) => set({ sound: on ? DEFAULT_ALERT_NOTIFY.sound : "" })}>
+        <Way
+          label={t("Suara")}
+          on={sound !== ""}
+          onChange={(on) => set({ sound: on ? DEFAULT_ALERT_NOTIFY.sound : "" })}
+        >
           {sound && (
             <>
-              <Choice label={t("Pilihan suara")} value={sound} options={SOUNDS} onChange={chooseSound} />
-              <Choice
+              <Select label={t("Pilihan suara")} value={sound} options={worded(SOUNDS)} onChange={chooseSound} />
+              <Select
                 label={t("Lama suara")}
                 value={seconds}
-                options={ALERT_REPEAT_CHOICES}
+                options={worded(ALERT_REPEAT_CHOICES)}
                 onChange={(seconds) => set({ seconds })}
               />
               <Button small onClick={() => playAlertSound(sound, 0)}>
@@ -67,8 +72,13 @@ export function Notices({ form: { notify, eaCopy }, change, telegram, eaCopyOffe
           )}
         </Way>
         <Way label={t("Notifikasi sistem (macOS / Windows)")} on={system} onChange={(system) => set({ system })} />
-        <Way label="Telegram" on={ready && notify.telegram} disabled={!ready} onChange={(telegram) => set({ telegram })}>
-          {telegram?.soon !== false && <span className="al-tag">{t("Segera hadir")}</span>}
+        <Way
+          label="Telegram"
+          on={ready && notify.telegram}
+          disabled={!ready}
+          onChange={(telegram) => set({ telegram })}
+        >
+          {telegram?.soon !== false && <StatusChip tone="off" text={t("Segera hadir")} />}
           {telegram?.soon === false && !ready && (
             <button type="button" className="link" onClick={onSettings}>
               {t("Atur bot Telegram di Pengaturan")}
@@ -92,7 +102,9 @@ export function Notices({ form: { notify, eaCopy }, change, telegram, eaCopyOffe
         )}
         {eaCopyOffered && (
           <Way
-            label={t("Pasang juga di EA MetaTrader, supaya tetap berbunyi saat aplikasi ditutup (hanya level harga, sekali)")}
+            label={t(
+              "Pasang juga di EA MetaTrader, supaya tetap berbunyi saat aplikasi ditutup (hanya level harga, sekali)",
+            )}
             on={eaCopy}
             onChange={(eaCopy) => change({ eaCopy })}
           />

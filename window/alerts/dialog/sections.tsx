@@ -5,10 +5,10 @@ import { Button, IconButton } from "../../widgets/button.tsx";
 import { Field } from "../../widgets/field.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
+import { Select } from "../../widgets/select.tsx";
 import { Tip } from "../../widgets/tip.tsx";
-import { Choice } from "../choice.tsx";
 import { isMoveOp, MAX_EXTRA_CONDITIONS } from "../records.ts";
-import { ALERT_EXPIRY_CHOICES, MESSAGE_PLACEHOLDERS } from "../words.ts";
+import { ALERT_EXPIRY_CHOICES, MESSAGE_PLACEHOLDERS, worded } from "../words.ts";
 import { AlertConditionRow } from "./condition-row.tsx";
 import type { AlertChoices } from "./draft.ts";
 import { type AlertForm, previewSummary, withPlaceholder } from "./form.ts";
@@ -36,7 +36,11 @@ export function Conditions({ form: { main, extras }, choices, change }: SectionP
   const { tf } = choices;
   return (
     <Section legend={t("Kondisi")}>
-      <AlertConditionRow row={main} choices={choices} set={(patch) => change({ main: changeMainRow(main, patch, choices) })} />
+      <AlertConditionRow
+        row={main}
+        choices={choices}
+        set={(patch) => change({ main: changeMainRow(main, patch, choices) })}
+      />
       {extras.map((row, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a row has no state but its fields, and no name but its place
         <div key={at} className="al-extra">
@@ -47,7 +51,10 @@ export function Conditions({ form: { main, extras }, choices, change }: SectionP
             choices={choices}
             set={(patch) => change({ extras: extras.map((one, i) => (i === at ? { ...one, ...patch } : one)) })}
           />
-          <IconButton label={t("Hapus syarat ini")} onClick={() => change({ extras: extras.filter((_, i) => i !== at) })}>
+          <IconButton
+            label={t("Hapus syarat ini")}
+            onClick={() => change({ extras: extras.filter((_, i) => i !== at) })}
+          >
             <Icon name="t-no" size={16} />
           </IconButton>
         </div>
@@ -105,7 +112,12 @@ export function Expiry({ form: { expiry, date }, change }: SectionProps) {
   return (
     <Section legend={t("Masa berlaku")}>
       <div className="al-line">
-        <Choice label={t("Masa berlaku")} value={expiry} options={ALERT_EXPIRY_CHOICES} onChange={(expiry) => change({ expiry })} />
+        <Select
+          label={t("Masa berlaku")}
+          value={expiry}
+          options={worded(ALERT_EXPIRY_CHOICES)}
+          onChange={(expiry) => change({ expiry })}
+        />
         {expiry === "date" && (
           <input
             type="date"
@@ -128,7 +140,11 @@ export function Message({ form, choices, change }: SectionProps) {
   function insert(placeholder: string): void {
     const field = area.current;
     if (!field) return;
-    const { text, caret } = withPlaceholder(message || summary, message ? field.selectionStart : summary.length, placeholder);
+    const { text, caret } = withPlaceholder(
+      message || summary,
+      message ? field.selectionStart : summary.length,
+      placeholder,
+    );
     // The field must hold the new text before its caret can be placed.
     if (text.length <= MESSAGE_LENGTH) flushSync(() => change({ message: text }));
     field.focus();

@@ -10,6 +10,7 @@ import { decimalsOf, formatNumber } from "../../format.ts";
 import { Button } from "../../widgets/button.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
 import { NumberHeads } from "../../widgets/number-heads.tsx";
+import { AlertStateChip } from "../state-chip.tsx";
 import { eaKindLabel, isPriceKind } from "./kinds.ts";
 
 const POLL_MS = 5000;
@@ -80,9 +81,7 @@ function EaAlertTable({ rows, withAccount, stale, onDelete }: TableProps) {
               <td className="num">{threshold}</td>
               <td className="num">{current}</td>
               <td>
-                <span className="al-tag" data-state={row.state}>
-                  {row.state === "fired" ? t("Terpicu") : t("Aktif")}
-                </span>
+                <AlertStateChip state={row.state} />
               </td>
               <td className="num">
                 <Button small kind="quiet" disabled={stale} onClick={() => onDelete(row)} {...ASKS_THE_USER}>
@@ -125,10 +124,17 @@ export function EaAlertList({ choice, onChoice, onError }: EaAlertListProps) {
       </header>
       {error && <ErrorText>{error}</ErrorText>}
       {rows?.length === 0 && !error && (
-        <p className="al-empty">{t("Belum ada alert. Pasang satu di atas, misalnya saat harga emas menyentuh level penting.")}</p>
+        <p className="al-empty">
+          {t("Belum ada alert. Pasang satu di atas, misalnya saat harga emas menyentuh level penting.")}
+        </p>
       )}
       {rows && rows.length > 0 && (
-        <EaAlertTable rows={rows} withAccount={all} stale={stale} onDelete={({ id, account }) => void remove(id, account)} />
+        <EaAlertTable
+          rows={rows}
+          withAccount={all}
+          stale={stale}
+          onDelete={({ id, account }) => void remove(id, account)}
+        />
       )}
     </section>
   );

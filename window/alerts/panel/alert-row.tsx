@@ -1,10 +1,12 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { Button } from "../../widgets/button.tsx";
+import { StatusChip } from "../../widgets/status-chip.tsx";
 import { alertSwitch } from "../alert-switch.ts";
 import { alertConditions, type PriceAlert } from "../records.ts";
+import { AlertStateChip } from "../state-chip.tsx";
 import { patchAlert, removeAlert } from "../store.ts";
 import { namesUnknownStudy, shortAlertTime } from "../texts.ts";
-import { ALERT_STATE_LABELS, lineGoneText } from "../words.ts";
+import { lineGoneText } from "../words.ts";
 import type { ListedAlert } from "./listing.ts";
 
 interface AlertRowProps extends ListedAlert {
@@ -48,8 +50,8 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
         </p>
         {why && <p className="al-note warn">{why}</p>}
       </div>
-      <span className="al-tag" data-state={broken ? "broken" : state} title={broken ? why : undefined}>
-        {broken ? t("Tidak jalan") : ALERT_STATE_LABELS[state]()}
+      <span className="al-row-state" title={broken ? why : undefined}>
+        {broken ? <StatusChip tone="bad" text={t("Tidak jalan")} /> : <AlertStateChip state={state} />}
       </span>
       <fieldset className="al-row-actions" aria-label={title}>
         <Button small kind="quiet" onClick={switchState}>

@@ -5,12 +5,12 @@ import { ErrorText } from "../../widgets/error-text.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { RowsInSight } from "../../widgets/rows-in-sight.tsx";
 import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
-import { Choice } from "../choice.tsx";
+import { Select } from "../../widgets/select.tsx";
 import { useMissingLineAlerts } from "../drawn-lines.ts";
 import type { PriceAlert } from "../records.ts";
 import { priceAlerts, usePriceAlerts } from "../store.ts";
 import { shortAlertTime } from "../texts.ts";
-import { type AlertChoice, notStoredText } from "../words.ts";
+import { type AlertChoice, notStoredText, worded } from "../words.ts";
 import { AlertRow } from "./alert-row.tsx";
 import { type AlertSort, foundAlerts, sortedAlerts } from "./listing.ts";
 import "../alerts.css";
@@ -44,7 +44,9 @@ function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view:
   const sorted = useMemo(() => sortedAlerts(list, view.sort), [list, view.sort]);
   if (list.length === 0) {
     return (
-      <p className="al-empty">{t("Belum ada alert. Tekan Alt+A di chart, atau klik kanan pada harga yang ingin dipantau.")}</p>
+      <p className="al-empty">
+        {t("Belum ada alert. Tekan Alt+A di chart, atau klik kanan pada harga yang ingin dipantau.")}
+      </p>
     );
   }
   const tools = list.length > FEW;
@@ -61,7 +63,12 @@ function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view:
             value={view.search}
             onChange={(event) => onView({ ...view, search: event.target.value })}
           />
-          <Choice label={t("Urutkan")} value={view.sort} options={SORTS} onChange={(sort) => onView({ ...view, sort })} />
+          <Select
+            label={t("Urutkan")}
+            value={view.sort}
+            options={worded(SORTS)}
+            onChange={(sort) => onView({ ...view, sort })}
+          />
         </div>
       )}
       {!stored && <ErrorText>{notStoredText()}</ErrorText>}
@@ -117,7 +124,7 @@ export function AlertsPanel({ onNew, ...host }: AlertsPanelProps) {
   const [view, setView] = useState<View>({ search: "", sort: "baru" });
   const n = log.filter(({ read }) => !read).length;
   const badge = n > 0 && (
-    <span className="al-tag" data-state="fired" role="img" aria-label={t("{n} belum dibaca", { n })}>
+    <span className="al-unread" role="img" aria-label={t("{n} belum dibaca", { n })}>
       {n}
     </span>
   );

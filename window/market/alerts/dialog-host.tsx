@@ -25,7 +25,8 @@ function useDraft({ price, edit, symbol: asked }: AlertRequest): AlertDialogDraf
   if (edit && baseName(edit.symbol) !== baseName(symbol)) return draftOfAlert(edit);
   const lines = lineChoices(drawings);
   const sources = !edit || edit.tf === plan.id ? sourceChoices(studies) : [];
-  if (edit) return { ...draftOfAlert(edit), sources, lines: facts && lines, price: edit.line ? (bid ?? 0) : edit.price };
+  if (edit)
+    return { ...draftOfAlert(edit), sources, lines: facts && lines, price: edit.line ? (bid ?? 0) : edit.price };
   const level = price ?? bid;
   if (asked !== symbol || !facts || level === undefined) return undefined;
   return { symbol, tf: plan.id, digits: facts.digits, price: level, sources, lines };

@@ -3,6 +3,7 @@ import { StructureButton } from "../../drawings/structure-sets/button.tsx";
 import { DrawingToolsRail } from "../../drawings/tools/rail.tsx";
 import { RailButton } from "../../drawings/tools/rail-button.tsx";
 import { DrawingSelectionBar } from "../../drawings/tools/selection-bar.tsx";
+import { DrawingAlertButton } from "../alerts/controls.tsx";
 import { useMarket } from "../context.tsx";
 import { deleteAllMenu } from "../menus/chart-menu.ts";
 import { showMenu } from "../menus/open-menu.tsx";
@@ -61,7 +62,12 @@ export function SelectedDrawing() {
         editor={editor}
         selected={selected}
         onActions={openMenu}
-        extra={<RiskLot drawing={selected} />}
+        extra={
+          <>
+            <DrawingAlertButton drawing={selected} />
+            <RiskLot drawing={selected} />
+          </>
+        }
       />
     )
   );

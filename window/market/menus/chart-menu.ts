@@ -6,6 +6,8 @@ import { hideDraw, lockAll } from "../../drawings/prefs.ts";
 import { formatNumber, lotText } from "../../format.ts";
 import { modifierName } from "../../widgets/keys.ts";
 import type { MenuItem } from "../../widgets/menu.tsx";
+import { alertAtPriceItem } from "../alerts/actions.ts";
+import { openAlertDraft } from "../alerts/open.ts";
 import { copiedDrawing, duplicateDrawing } from "../drawing-copies.ts";
 import { setNote } from "../messages.ts";
 import { chartSettings } from "../settings/chart-settings.ts";
@@ -40,7 +42,6 @@ function orderEntries({ digits, bid, lot, orderAtPrice }: MenuScope, price: numb
     return {
       icon: side === "BUY" ? "up" : "down",
       label: t("{side} {type} {lot} lot di {price}", words),
-      sep: type === "limit",
       when: bid !== undefined,
       run: () => orderAtPrice(side, type, price),
     };
@@ -94,12 +95,14 @@ export function deleteAllMenu(editor: MenuScope["editor"]): MenuItem[] {
 
 export function chartAreaMenu(scope: MenuScope, at: ChartMenuEvent): MenuItem[] {
   const price = round(at.price, scope.digits);
+  const alert: MenuItem = { ...alertAtPriceItem(scope, price), keys: "Alt+A" };
   if (at.candle) {
     const note = () => {
       hideDraw.set(false);
       at.note();
     };
     return [
+      alert,
       ...newOrderEntries(scope, price),
       { ...copyPriceItem(price, scope.digits), sep: true },
       { icon: "note", label: t("Catatan teks di sini"), sep: true, when: !lockAll.get(), run: note },
@@ -111,6 +114,7 @@ export function chartAreaMenu(scope: MenuScope, at: ChartMenuEvent): MenuItem[] 
     { icon: "reset", label: t("Reset tampilan"), keys: "Alt+R", run: at.reset },
     copyPriceItem(price, scope.digits),
     ...pasteEntries(scope, price),
+    { ...alert, sep: true },
     ...orderEntries(scope, price),
     ...newOrderEntries(scope, price),
     lockEntry(at.time),
@@ -146,11 +150,23 @@ export function plusButtonMenu({ symbol, digits, bid, editor, draftOrder }: Menu
     const side = sidesAt(price, bid)[type];
     const run = () => draftOrder({ symbol, side, type, price });
     return [
-      { icon: side === "BUY" ? "up" : "down", label: t(DRAFT_LABELS[type][side], words), when: bid !== undefined, run },
+      {
+        icon: side === "BUY" ? "up" : "down",
+        label: t(DRAFT_LABELS[type][side], words),
+        sep: type === "limit",
+        when: bid !== undefined,
+        run,
+      },
     ];
   });
   const draw = () => void editor.create({ kind: "hline", points: [{ t: Math.floor(Date.now() / 1000), p: price }] });
   return [
+    {
+      icon: "alert",
+      label: t("Pasang alert di {price} (Alt+A)", words),
+      when: bid !== undefined,
+      run: () => openAlertDraft(price),
+    },
     ...drafts,
     { icon: "hline", label: t("Garis horizontal di {price}", words), sep: true, when: !lockAll.get(), run: draw },
   ];

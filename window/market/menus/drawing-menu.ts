@@ -8,6 +8,7 @@ import { isLocked } from "../../drawings/prefs.ts";
 import type { DrawingPatch } from "../../drawings/record.ts";
 import { humaniseError } from "../../errors.ts";
 import type { MenuItem } from "../../widgets/menu.tsx";
+import { drawingAlertEntries } from "../alerts/drawing-entries.ts";
 import { copyDrawing, duplicateDrawing } from "../drawing-copies.ts";
 import { setNote } from "../messages.ts";
 import { positionDrawingToOrder } from "../trading/position-draft.ts";
@@ -74,6 +75,7 @@ export function drawingMenu(scope: DrawingScope, id: number): MenuItem[] {
   };
   const elsewhere = (tfs ?? STANDARD_TIMEFRAMES).filter((one) => one !== plan.id);
   return [
+    ...drawingAlertEntries(scope, drawing),
     ...entriesOfKind(scope, drawing),
     { icon: "front", label: t("Bawa ke depan"), sep: true, run: change({ z: Math.max(...depths) + 1 }) },
     { icon: "back", label: t("Kirim ke belakang"), run: change({ z: Math.min(...depths) - 1 }) },

@@ -1,6 +1,7 @@
 import type { ComponentType } from "react";
 import type { Phrase } from "../../../shared/i18n/t.ts";
 import type { IconName } from "../../widgets/icons.tsx";
+import { AlertsPane } from "../alerts/controls.tsx";
 import { DrawingsPane, useDrawingCount } from "../drawings/pane.tsx";
 import { GridPane } from "../grids/pane.tsx";
 import { useGridCount } from "../grids/use-grids.ts";
@@ -28,5 +29,6 @@ export const PANEL_TABS: readonly PanelTab[] = [
   { id: "berita", name: "Berita", icon: "kalender", Pane: NewsPane },
   { id: "data", name: "Data", icon: "analytic", Pane: DataPane },
   { id: "gambar", name: "Gambar", icon: "edit", onRail: true, Pane: DrawingsPane, useCount: useDrawingCount },
+  { id: "alert", name: "Alert", icon: "alert", onRail: true, Pane: AlertsPane },
   { id: "grid", name: "Grid", icon: "grid", onRail: true, Pane: GridPane, useCount: useGridCount },
 ];

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useServerClockOffset } from "../../account/use-trade-profit.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
+import { useAlertProps } from "../alerts/use-alert-props.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { SelectedDrawing } from "../drawings/controls.tsx";
 import { useDrawProps } from "../drawings/use-draw-props.ts";
@@ -36,7 +37,7 @@ export function MarketPlot() {
     ...useMarkProps(),
     ...useMenuProps(),
     ...useStudyProps(),
-    ...useTradeProps(),
+    ...useAlertProps(useTradeProps()),
     ...useGridProps(),
     ...useDrawProps(),
   };

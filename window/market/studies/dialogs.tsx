@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { StudyAlertTab } from "../../alerts/study-tab.tsx";
 import { ScriptEditor } from "../../scripts/script-editor.tsx";
 import { type ChartScript, scriptOf } from "../../scripts/script-study.ts";
 import { deleteScript, saveScript } from "../../scripts/use-chart-scripts.ts";
@@ -55,7 +56,7 @@ function Editor({ script }: { script: ChartScript | undefined }) {
 
 function Settings({ uid }: { uid: string }) {
   const { list, scripts, patch } = useMarketStudies();
-  const { plan } = useMarket();
+  const { plan, symbol, brokerSymbol, digits } = useMarket();
   const study = list.find((study) => study.uid === uid);
   const def = study && findStudy(study.type);
   // Else it would open again when an undo brings the study back.
@@ -75,6 +76,7 @@ function Settings({ uid }: { uid: string }) {
       study={study}
       def={def}
       tf={plan.id}
+      alerts={<StudyAlertTab {...{ study, def, symbol, brokerSymbol, digits }} tf={plan.id} />}
       onPatch={(changes) => patch(uid, changes)}
       onEditScript={script && (() => edit(script))}
       onClose={close}

@@ -3,6 +3,7 @@ import { TimeframePicker } from "../../chart/timeframe-picker/timeframe-picker.t
 import { SymbolPicker } from "../../symbols/picker.tsx";
 import { IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
+import { AlertButton } from "../alerts/controls.tsx";
 import { LayoutButton } from "../charts/layout-menu.tsx";
 import { DrawStructure } from "../drawings/controls.tsx";
 import { GridButton } from "../grids/button.tsx";
@@ -56,6 +57,7 @@ export function Toolbar() {
         <TradeModeMenu />
       </div>
       <div className="mk-tools" data-tools="edit">
+        <AlertButton />
         <ChartSettingsButton />
         <UndoButtons />
       </div>

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Dialog } from "../../widgets/dialog.tsx";
@@ -14,25 +14,27 @@ import "./settings-dialog.css";
 interface SettingsProps extends TabProps {
   /** The chart's timeframe. */
   tf: string;
+  /** The panel of the tab "Alert". */
+  alerts: ReactNode;
   /** For a script's study. */
   onEditScript?(): void;
   onClose(): void;
 }
 
 const PANELS = { input: InputsTab, style: StyleTab, visibility: VisibilityTab };
+type TabId = keyof typeof PANELS | "alert";
 
 /** The settings of one study. Every change goes to the chart at once, and can be undone there. */
-export function IndicatorSettingsDialog({ onEditScript, onClose, ...panel }: SettingsProps) {
+export function IndicatorSettingsDialog({ alerts, onEditScript, onClose, ...panel }: SettingsProps) {
   const { study, def, onPatch } = panel;
-  const [tab, setTab] = useState<keyof typeof PANELS>(
-    isScriptStudy(study.type) && def.inputs.length === 0 ? "style" : "input",
-  );
+  const [tab, setTab] = useState<TabId>(isScriptStudy(study.type) && def.inputs.length === 0 ? "style" : "input");
   const tabs = [
     { id: "input", label: "Input" },
     { id: "style", label: t("Gaya") },
     { id: "visibility", label: t("Tampil") },
+    { id: "alert", label: "Alert" },
   ] as const;
-  const Panel = PANELS[tab];
+  const Panel = tab === "alert" ? undefined : PANELS[tab];
 
   const actions = (
     <>
@@ -52,8 +54,8 @@ export function IndicatorSettingsDialog({ onEditScript, onClose, ...panel }: Set
       onClose={onClose}
       actions={actions}
     >
-      <Tabs<keyof typeof PANELS> label={t("Pengaturan")} tabs={tabs} value={tab} onChange={setTab} autoFocus>
-        <Panel {...panel} />
+      <Tabs<TabId> label={t("Pengaturan")} tabs={tabs} value={tab} onChange={setTab} autoFocus>
+        {Panel ? <Panel {...panel} /> : alerts}
       </Tabs>
     </Dialog>
   );
