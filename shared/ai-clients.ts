@@ -27,6 +27,13 @@ export interface CliModel {
   resolved: string;
 }
 
+/** When the CLI can't be asked: names that every version knows. */
+export const MODEL_ALIASES: CliModel[] = [
+  { value: "haiku", name: "Haiku", resolved: "" },
+  { value: "sonnet", name: "Sonnet", resolved: "" },
+  { value: "opus", name: "Opus", resolved: "" },
+];
+
 export interface CliModelList {
   models: CliModel[];
   /** False for the fallback list. */

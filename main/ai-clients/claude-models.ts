@@ -1,7 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { z } from "zod";
 import { endTree } from "../../desktop/processes.ts";
-import type { CliModel, CliModelList } from "../../shared/ai-clients.ts";
+import { type CliModel, type CliModelList, MODEL_ALIASES } from "../../shared/ai-clients.ts";
 import { priceFor } from "../providers/prices.ts";
 import { type CliLaunch, defaultLaunch, MODEL_OK } from "./claude-cli.ts";
 
@@ -9,13 +9,6 @@ const KEEP_MS = 10 * 60_000;
 const LIMIT_MS = 20_000;
 /** Longer output without an end of line is no answer. */
 const MAX_LINE = 4_000_000;
-
-/** When the CLI can't be asked: names that every version knows. */
-const ALIASES: CliModel[] = [
-  { value: "haiku", name: "Haiku", resolved: "" },
-  { value: "sonnet", name: "Sonnet", resolved: "" },
-  { value: "opus", name: "Opus", resolved: "" },
-];
 
 /** Asks without a request to a model: it costs nothing. No server of the user's own is started for it. */
 const ARGS = [
@@ -107,7 +100,7 @@ export class ClaudeModels {
 
   async #ask(): Promise<CliModelList> {
     const read = await ask(this.#options).catch(() => undefined);
-    const models = cheapestFirst(read ?? ALIASES);
+    const models = cheapestFirst(read ?? MODEL_ALIASES);
     if (read) this.#kept = { models, at: this.#options.now() };
     return { models, live: read !== undefined };
   }

@@ -14,6 +14,9 @@ export const watch = {
     "Simulation mode (DRY_RUN): opportunities are sized and checked, but no order is sent.",
   "Order tidak dikirim.": "Order not sent.",
   "Order {ticket} dibatalkan.": "Order {ticket} cancelled.",
+  "Mode simulasi: pembatalan order {ticket} divalidasi broker, tidak dikirim.": "Simulation mode: the broker validated the cancelling of order {ticket}; it was not sent.",
+  "Pantauan ini mati: AI menganalisa, tetapi peluangnya tidak dikirim dan tidak diserahkan ke Tim.": "This watch is off: the AI analyses, but what it finds is neither sent nor handed to the Team.",
+  "Belum pasti terkirim.": "Not known whether it was sent.",
   Pantau: "Watcher",
   "Pantauan baru": "New watch",
   "Pantauan berhenti memanggil AI dan mencoba lagi pukul {time}. Order dan posisi yang sudah ada tetap memakai stop loss dan take profit-nya; order bersyarat dan alert tetap berjalan karena tidak memakai AI.":
@@ -208,6 +211,7 @@ export const watch = {
 
   // Watch editor: active hours and the weekly hours editor
   "Atur per hari": "Set per day",
+  "Berikutnya, menurut jam komputer ini: {times}": "Next, by this computer's clock: {times}",
   "Cara mengatur jam": "How to set the hours",
   "Hapus {time} dari {day}": "Delete {time} from {day}",
   "Jam aktif (WIB)": "Active hours (WIB)",

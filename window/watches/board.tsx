@@ -1,0 +1,121 @@
+import { useMemo } from "react";
+import type { WatchBoardData } from "../../shared/desks.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { windowApi } from "../api.ts";
+import { useNow } from "../clocks.ts";
+import { callTool } from "../data/call-tool.ts";
+import { clockText } from "../format.ts";
+import { Button } from "../widgets/button.tsx";
+import { Dialog } from "../widgets/dialog.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { boardCommands } from "./commands.ts";
+import { WatchEditor } from "./editor/editor.tsx";
+import { type ColumnProps, FindingsColumn } from "./findings-column.tsx";
+import { FindingSendDialog } from "./send-dialog.tsx";
+import type { WatchBoardReading } from "./use-watch-board.ts";
+import { WatchesColumn } from "./watches-column.tsx";
+import "./board.css";
+
+/** The active account's watches, what they found, and every command over both. */
+export function WatchBoard({ data: { data, error, refresh } }: { data: WatchBoardReading }) {
+  if (!data) return error ? <ErrorText>{error}</ErrorText> : null;
+  // What was open for one account must not be answered for another.
+  return <AccountBoard key={data.account} board={data} readError={error} refresh={refresh} />;
+}
+
+interface AccountBoardProps {
+  board: WatchBoardData;
+  readError: string | undefined;
+  refresh(): void;
+}
+
+function AccountBoard({ board, readError, refresh }: AccountBoardProps) {
+  const account = board.account ?? undefined;
+  const commands = useMemo(
+    () => boardCommands({ account, call: callTool, api: windowApi, refresh }),
+    [account, refresh],
+  );
+  const view = commands.view.use();
+  const column = { board, view, commands, now: useNow(60_000) };
+  const error = view.error ?? readError;
+  return (
+    <div className="watch-board">
+      {(error || view.note) && (
+        <div className="watch-messages">
+          {error && <ErrorText>{error}</ErrorText>}
+          {view.note && <p role="status">{view.note}</p>}
+        </div>
+      )}
+      {board.quota && <QuotaNote quota={board.quota} onLift={commands.liftQuota} />}
+      <div className="watch-columns">
+        <FindingsColumn {...column} />
+        <WatchesColumn {...column} />
+      </div>
+      <div data-ai="deny">
+        <BoardDialogs {...column} refresh={refresh} />
+      </div>
+      {view.brief && <BriefDialog {...view.brief} onClose={() => commands.show({ brief: undefined })} />}
+    </div>
+  );
+}
+
+function QuotaNote({ quota, onLift }: { quota: NonNullable<WatchBoardData["quota"]>; onLift(): void }) {
+  return (
+    <div className="watch-quota" role="status">
+      <div>
+        <b>{t("Batas pemakaian Claude tercapai pukul {time}", { time: clockText(quota.since) })}</b>
+        <p>
+          {t(
+            "Pantauan berhenti memanggil AI dan mencoba lagi pukul {time}. Order dan posisi yang sudah ada tetap memakai stop loss dan take profit-nya; order bersyarat dan alert tetap berjalan karena tidak memakai AI.",
+            { time: clockText(quota.until) },
+          )}
+        </p>
+      </div>
+      <Button onClick={onLift}>{t("Coba sekarang")}</Button>
+    </div>
+  );
+}
+
+function BoardDialogs({ board, view, commands, refresh }: ColumnProps & { refresh(): void }) {
+  const { editor, sending } = view;
+  const closeEditor = () => commands.show({ editor: undefined });
+  return (
+    <>
+      {editor && (
+        <WatchEditor
+          initial={editor === "new" ? undefined : editor}
+          board={board}
+          onLimit={refresh}
+          onClose={closeEditor}
+          onSaved={() => {
+            closeEditor();
+            refresh();
+          }}
+        />
+      )}
+      {sending && (
+        <FindingSendDialog
+          finding={sending}
+          watch={board.watches.find(({ id }) => id === sending.watch_id)}
+          real={board.real}
+          busy={view.running > 0}
+          onClose={() => commands.show({ sending: undefined })}
+          onSend={() => commands.send(sending, !board.dryRun)}
+        />
+      )}
+    </>
+  );
+}
+
+function BriefDialog({ name, text, onClose }: { name: string; text: string; onClose(): void }) {
+  return (
+    <Dialog className="watch-brief" title={t("Brief untuk AI: {name}", { name })} light closeButton onClose={onClose}>
+      <p className="muted">
+        {t(
+          "Teks persis yang diterima AI bila putaran dimulai sekarang. Aplikasi menulisnya dalam bahasa Inggris; kata-kata Anda disalin apa adanya.",
+        )}
+      </p>
+      <pre className="copyable">{text}</pre>
+    </Dialog>
+  );
+}

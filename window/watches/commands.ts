@@ -1,0 +1,112 @@
+import type { WindowApi } from "../../shared/api.ts";
+import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
+import type { CallTool } from "../data/tools.ts";
+import { ask, confirm, send } from "../orders/without-slip.ts";
+import { failureText } from "../slip/failure.ts";
+import { store } from "../state/store.ts";
+
+export interface BoardView {
+  error?: string;
+  note?: string;
+  /** How many commands are under way. */
+  running: number;
+  editor?: WatchBoardWatch | "new";
+  question?: { watch: number; about: "on" | "delete" };
+  /** The finding whose send dialog is open. */
+  sending?: WatchBoardFinding;
+  /** The findings whose correction was begun from their history line. */
+  corrected: readonly number[];
+  /** The watch on whose card a correction is being written. */
+  teaching?: number;
+  brief?: { name: string; text: string };
+}
+
+export interface BoardOutside {
+  /** Named in every call: another account may have a watch of the same name, or an order of the same number. */
+  account: string | undefined;
+  call: CallTool;
+  api: Pick<WindowApi, "watchLiftQuota" | "watchRate" | "watchLearn" | "watchBrief" | "watchRunNow">;
+  refresh(): void;
+}
+
+type Done = IpcResult & { note?: string };
+type Finding = Pick<WatchBoardFinding, "id" | "ticket">;
+
+/** All that the user can do on one account's board. Nothing is changed here: the board is read again afterwards. */
+export function boardCommands({ account, call, api, refresh }: BoardOutside) {
+  const view = store<BoardView>({ running: 0, corrected: [] });
+  const show = (change: Partial<BoardView>) => view.set({ ...view.get(), ...change });
+
+  async function run(command: () => Promise<Done>): Promise<boolean> {
+    show({ error: undefined, note: undefined, running: view.get().running + 1 });
+    const done: Done = await command().catch(failed);
+    show({ running: view.get().running - 1, ...(done.ok ? { note: done.note } : { error: done.error }) });
+    refresh();
+    return done.ok;
+  }
+
+  function switchTo({ name }: WatchBoardWatch, enabled: boolean) {
+    show({ question: undefined });
+    return run(() => call("switch_watch", { account, name, enabled }));
+  }
+
+  async function sendFinding({ id }: Finding, live: boolean): Promise<Done> {
+    const answer = await send(call("decide_watch_finding", { account, id, decision: "send" }), live);
+    if (!answer.ok) return { ok: false, error: answer.reason };
+    const { status, status_note } = answer.data.finding;
+    if (status === "sent" || status === "dry_run") return { ok: true };
+    // What is still being sent may be at the broker, and is never called unsent.
+    return { ok: false, error: status_note ?? failureText(t("Order tidak dikirim."), status === "sending") };
+  }
+
+  async function cancelOrder(ticket: number): Promise<Done> {
+    const preview = await ask(call("preview_cancel_order", { account, ticket }));
+    const answer = preview.ok ? await confirm({ call }, preview.data) : preview;
+    if (!answer.ok) return { ok: false, error: answer.reason };
+    const what = answer.data.executed
+      ? "Order {ticket} dibatalkan."
+      : "Mode simulasi: pembatalan order {ticket} divalidasi broker, tidak dikirim.";
+    return { ok: true, note: t(what, { ticket }) };
+  }
+
+  return {
+    view,
+    show,
+    switchTo,
+    /** A watch that would send real orders by itself is asked about first. */
+    async toggle(watch: WatchBoardWatch, real: boolean) {
+      if (!watch.enabled && real && watch.config.entry === "auto") show({ question: { watch: watch.id, about: "on" } });
+      else await switchTo(watch, !watch.enabled);
+    },
+    remove({ name }: WatchBoardWatch) {
+      show({ question: undefined });
+      return run(() => call("delete_watch", { account, name }));
+    },
+    runNow: (watch: WatchBoardWatch) =>
+      run(async () => ({ ...(await api.watchRunNow(watch.id)), note: onlyLooksText(watch) })),
+    async send(finding: Finding, live: boolean) {
+      await run(() => sendFinding(finding, live));
+      show({ sending: undefined });
+    },
+    skip: ({ id }: Finding) => run(() => call("decide_watch_finding", { account, id, decision: "skip" })),
+    cancel: ({ ticket }: Finding) => run(() => cancelOrder(ticket ?? 0)),
+    rate: (...rating: Parameters<WindowApi["watchRate"]>) => run(() => api.watchRate(...rating)),
+    correct: ({ id }: Finding) => show({ corrected: [...view.get().corrected, id] }),
+    learn: (...lesson: Parameters<WindowApi["watchLearn"]>) => run(() => api.watchLearn(...lesson)),
+    liftQuota: () => run(() => api.watchLiftQuota()),
+    async openBrief({ id, name }: WatchBoardWatch) {
+      const answer = await api.watchBrief(id).catch(failed);
+      show(answer.ok ? { brief: { name, text: answer.data ?? "" } } : { error: answer.error });
+    },
+  };
+}
+
+export type BoardCommands = ReturnType<typeof boardCommands>;
+
+/** A watch that is off sends and hands over nothing; what it leaves to its user can still be sent. */
+export const onlyLooksText = ({ enabled, config }: WatchBoardWatch): string | undefined =>
+  enabled || config.entry === "ask"
+    ? undefined
+    : t("Pantauan ini mati: AI menganalisa, tetapi peluangnya tidak dikirim dan tidak diserahkan ke Tim.");

@@ -1,0 +1,118 @@
+import { useId, useState } from "react";
+import type { WatchBoardFinding } from "../../shared/desks.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { MAX_CORRECTIONS } from "../../shared/watch.ts";
+import { Button } from "../widgets/button.tsx";
+import { Field } from "../widgets/field.tsx";
+import type { BoardCommands } from "./commands.ts";
+import { CORRECTION_REASONS, correctionField, isCorrection, ruleOf } from "./corrections.ts";
+import { toggled } from "./toggled.ts";
+
+interface CorrectionFormProps {
+  finding: WatchBoardFinding;
+  /** How many corrections its watch has. */
+  rules: number;
+  startOpen: boolean;
+  busy: boolean;
+  rate: BoardCommands["rate"];
+}
+
+/** The user rates the AI's call; a bad one can become a rule that every later round is told. */
+export function FindingCorrectionForm({ finding, rules, startOpen, busy, rate }: CorrectionFormProps) {
+  const [open, setOpen] = useState(startOpen && !finding.rating);
+  const [reasons, setReasons] = useState<string[]>([]);
+  const [text, setText] = useState("");
+  const [wantsRule, setWantsRule] = useState(true);
+  const group = useId();
+  if (!open) return <RatingLine finding={finding} busy={busy} rate={rate} onBad={() => setOpen(true)} />;
+
+  const full = rules >= MAX_CORRECTIONS;
+  const asRule = wantsRule && !full;
+  const choose = (key: string) => {
+    const chosen = toggled(reasons, key);
+    setReasons(chosen);
+    setText(ruleOf(chosen));
+  };
+  const save = () => {
+    void rate(finding.id, "bad", asRule ? { rule: text.trim() } : { note: text.trim() || undefined });
+    setOpen(false);
+  };
+  return (
+    <div className="finding-correction" data-ai="deny">
+      <fieldset className="watch-row">
+        <legend>{t("Apa yang salah?")}</legend>
+        {CORRECTION_REASONS.map(({ key, label }) => (
+          <Button key={key} small aria-pressed={reasons.includes(key)} onClick={() => choose(key)}>
+            {t(label)}
+          </Button>
+        ))}
+      </fieldset>
+      <Field label={t("Aturan yang diikuti AI mulai putaran berikutnya")}>
+        {(control) => (
+          <textarea {...control} {...correctionField()} autoFocus value={text} onChange={(event) => setText(event.target.value)} />
+        )}
+      </Field>
+      <div className="finding-choice" role="radiogroup" aria-label={t("Simpan sebagai")}>
+        <label>
+          <input type="radio" name={group} checked={asRule} disabled={full} onChange={() => setWantsRule(true)} />
+          {t("Jadikan aturan untuk pantauan ini")}
+        </label>
+        <label>
+          <input type="radio" name={group} checked={!asRule} onChange={() => setWantsRule(false)} />
+          {t("Hanya tandai peluang ini sebagai keputusan buruk")}
+        </label>
+      </div>
+      {full && (
+        <p className="warn">
+          {t("Pantauan ini sudah punya {n} koreksi. Hapus satu dulu di kartunya.", { n: MAX_CORRECTIONS })}
+        </p>
+      )}
+      <div className="watch-row">
+        <Button kind="main" small disabled={busy || (asRule && !isCorrection(text))} onClick={save}>
+          {t("Simpan koreksi")}
+        </Button>
+        <Button small onClick={() => setOpen(false)}>
+          {t("Batal")}
+        </Button>
+        <span className="watch-small">
+          {t("Berlaku mulai putaran berikutnya. Order yang sudah terpasang tidak diubah.")}
+        </span>
+      </div>
+    </div>
+  );
+}
+
+type RatingLineProps = Pick<CorrectionFormProps, "finding" | "busy" | "rate"> & { onBad(): void };
+
+function RatingLine({ finding: { id, rating, rating_note }, busy, rate, onBad }: RatingLineProps) {
+  if (!rating) {
+    return (
+      <div className="watch-row" data-ai="deny">
+        <span className="muted">{t("Keputusan AI ini bagus?")}</span>
+        <RateButtons busy={busy} onGood={() => rate(id, "good")} onBad={onBad} />
+      </div>
+    );
+  }
+  return (
+    <p>
+      <b>{t(rating === "good" ? "Anda menilai ini keputusan bagus." : "Anda menilai ini keputusan buruk.")}</b>{" "}
+      {rating_note}{" "}
+      <button type="button" className="link" data-ai="deny" disabled={busy} onClick={() => rate(id, null)}>
+        {t("Ubah")}
+      </button>
+    </p>
+  );
+}
+
+export function RateButtons({ busy, onGood, onBad }: { busy: boolean; onGood(): void; onBad(): void }) {
+  return (
+    <>
+      <Button small disabled={busy} onClick={onGood}>
+        {t("Bagus")}
+      </Button>
+      <Button small disabled={busy} onClick={onBad}>
+        {t("Buruk")}
+      </Button>
+    </>
+  );
+}

@@ -1,0 +1,129 @@
+import { useCallback, useState } from "react";
+import type { WatchBoardData, WatchBoardWatch } from "../../../shared/desks.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { failed } from "../../../shared/result.ts";
+import { MAX_WATCH_BRIEF, MAX_WATCH_NAME } from "../../../shared/watch.ts";
+import { callTool } from "../../data/call-tool.ts";
+import { formatNumber } from "../../format.ts";
+import { Button } from "../../widgets/button.tsx";
+import { Dialog } from "../../widgets/dialog.tsx";
+import { ErrorText } from "../../widgets/error-text.tsx";
+import { Field } from "../../widgets/field.tsx";
+import { CostBox } from "./cost-box.tsx";
+import { EntryFields, Switches } from "./entry-fields.tsx";
+import { configOf, type FormProps, firstForm, formProblem, type WatchForm, weeklyRounds } from "./form.ts";
+import { HoursFields } from "./hours-fields.tsx";
+import { modelChoice, useModelList } from "./models.ts";
+import { EveryField, ModelField } from "./round-fields.tsx";
+import { SymbolFields } from "./symbol-fields.tsx";
+import "./editor.css";
+
+const BRIEF_NEARLY_FULL = 9000;
+
+interface WatchEditorProps {
+  /** None for a new watch. */
+  initial: WatchBoardWatch | undefined;
+  board: WatchBoardData;
+  /** The account's lot limit was raised. */
+  onLimit(): void;
+  onClose(): void;
+  onSaved(): void;
+}
+
+export function WatchEditor({ initial, board, onLimit, onClose, onSaved }: WatchEditorProps) {
+  const [form, setForm] = useState(() => firstForm(initial, board.sizing));
+  const [error, setError] = useState<string>();
+  const [saving, setSaving] = useState(false);
+  const models = useModelList();
+  const change = useCallback((fields: Partial<WatchForm>) => setForm((before) => ({ ...before, ...fields })), []);
+  const fields = { form, change };
+  const { model } = modelChoice(form, models.list);
+
+  /** Without a word on it, the watch stays on or off as it is. */
+  async function save(enabled?: boolean) {
+    const problem = formProblem(form, initial ? [] : board.watches.map(({ name }) => name));
+    setError(problem);
+    if (problem) return;
+    setSaving(true);
+    const watch = { account: board.account ?? undefined, name: form.name.trim(), ...configOf(form, model), enabled };
+    const answer = await callTool("save_watch", watch).catch(failed);
+    setSaving(false);
+    if (answer.ok) onSaved();
+    else setError(answer.error);
+  }
+
+  const foot = (
+    <>
+      {error && <ErrorText>{error}</ErrorText>}
+      {board.real && form.entry === "auto" && <b className="watch-live">{t("Akun LIVE: order sungguhan")}</b>}
+      <Button onClick={onClose}>{t("Batal")}</Button>
+      {!initial && (
+        <Button disabled={saving} onClick={() => save(false)}>
+          {t("Simpan dulu")}
+        </Button>
+      )}
+      <Button kind="main" type="submit" disabled={saving}>
+        {t(initial ? "Simpan" : "Mulai pantauan")}
+      </Button>
+    </>
+  );
+  return (
+    <Dialog
+      className="watch-editor"
+      title={t(initial ? "Sunting pantauan" : "Pantauan baru")}
+      light
+      closeButton
+      onClose={onClose}
+      onSubmit={() => save(initial ? undefined : true)}
+      actions={foot}
+    >
+      <Field label={t("Nama")}>
+        {(control) => (
+          <input
+            {...control}
+            data-autofocus={!initial || undefined}
+            maxLength={MAX_WATCH_NAME}
+            placeholder={t("Misalnya: Emas sesi London")}
+            disabled={initial !== undefined}
+            value={form.name}
+            onChange={(event) => change({ name: event.target.value })}
+          />
+        )}
+      </Field>
+      <SymbolFields {...fields} />
+      <div className="watch-pair">
+        <EveryField {...fields} />
+        <ModelField {...fields} {...models} />
+      </div>
+      <HoursFields {...fields} />
+      {initial && <CostBox average={initial.avg[model]} rounds={weeklyRounds(form)} />}
+      <BriefField {...fields} />
+      <EntryFields {...fields} board={board} onLimit={onLimit} onError={setError} />
+      <Switches {...fields} usual={board.sizing} onExits={() => setError(undefined)} />
+    </Dialog>
+  );
+}
+
+function BriefField({ form: { brief }, change }: FormProps) {
+  return (
+    <div className="watch-brief-field">
+      <span className={brief.length >= BRIEF_NEARLY_FULL ? "warn" : "muted"}>
+        {formatNumber(brief.length, 0)}/{formatNumber(MAX_WATCH_BRIEF, 0)}
+      </span>
+      <Field label={t("Yang dicari")}>
+        {(control) => (
+          <textarea
+            {...control}
+            rows={5}
+            maxLength={MAX_WATCH_BRIEF}
+            placeholder={t(
+              "Misalnya: pullback ke zona permintaan atau penawaran H1 searah tren H1, dengan candle M15 penolakan. Risiko banding hasil minimal 1 : 2.",
+            )}
+            value={brief}
+            onChange={(event) => change({ brief: event.target.value })}
+          />
+        )}
+      </Field>
+    </div>
+  );
+}

@@ -1,0 +1,119 @@
+import { type Phrase, t } from "../../../shared/i18n/t.ts";
+import { WATCH_ENTRIES, type WatchConfig, type WatchSizing } from "../../../shared/watch.ts";
+import { Field } from "../../widgets/field.tsx";
+import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
+import { Toggle } from "../../widgets/toggle.tsx";
+import { digitsOf, type FormProps, sizeFields } from "./form.ts";
+import { Group } from "./group.tsx";
+import { SizeField, type SizeFieldProps } from "./size-field.tsx";
+
+const ENTRIES: Record<WatchConfig["entry"], { label: Phrase; hint: Phrase }> = {
+  auto: {
+    label: "Entry otomatis",
+    hint: "Aplikasi langsung mengirim ordernya, tanpa bertanya, dalam batas risiko akun Anda.",
+  },
+  ask: {
+    label: "Tanya saya dulu",
+    hint: "Peluang menunggu di tab ini sampai Anda menekan Kirim order atau masa berlakunya habis.",
+  },
+  team: {
+    label: "Serahkan ke Tim",
+    hint: "Peluang dibuka sebagai peluang Tim Trading AI: analis memeriksa ulang dan manajer risiko bisa menolak. Mode, lot, dan izin kirim order mengikuti pengaturan Tim. Tiap peluang memakai kuota Claude lebih banyak.",
+  },
+};
+
+/** What happens with a finding, at what size and how often. */
+export function EntryFields(props: SizeFieldProps) {
+  const { form, change } = props;
+  const team = form.entry === "team";
+  return (
+    <>
+      <Group label={t("Saat peluang ditemukan")}>
+        <SegmentedChoice
+          label={t("Saat peluang ditemukan")}
+          value={form.entry}
+          options={WATCH_ENTRIES.map((value) => ({ value, label: t(ENTRIES[value].label) }))}
+          onChange={(entry) => change({ entry })}
+        />
+        <p className="watch-small">{t(ENTRIES[form.entry].hint)}</p>
+      </Group>
+      <div className="watch-pair">
+        {!team && <SizeField {...props} />}
+        <Field
+          label={t(team ? "Batas peluang sehari" : "Batas entry sehari")}
+          hint={t("Kosong: tanpa batas. Batas risiko akun tetap berlaku.")}
+        >
+          {(control) => (
+            <input
+              {...control}
+              inputMode="numeric"
+              placeholder={t("Tanpa batas")}
+              value={form.dailyLimit}
+              onChange={(event) => change({ dailyLimit: digitsOf(event.target.value) })}
+            />
+          )}
+        </Field>
+      </div>
+    </>
+  );
+}
+
+interface SwitchesProps extends FormProps {
+  /** The size that new watches start with. */
+  usual: WatchSizing;
+  onExits(): void;
+}
+
+export function Switches({ form, change, usual, onExits }: SwitchesProps) {
+  const sends = form.entry !== "team";
+  const setExits = (manualExits: boolean) => {
+    // Without a stop there is no loss to size a lot by.
+    change({ manualExits, ...(manualExits && form.sizeMode === "risk" && sizeFields("lot", usual)) });
+    onExits();
+  };
+  return (
+    <div className="watch-switches">
+      {sends && (
+        <Toggle
+          checked={form.manualExits}
+          onChange={setExits}
+          label={t("Tanpa SL dan TP (saya tutup sendiri)")}
+          hint={t(
+            "Order dikirim tanpa stop loss dan take profit; ruginya tidak dibatasi sampai Anda menutupnya. Hanya dengan lot tetap, dan AI tidak mengurus posisinya.",
+          )}
+        />
+      )}
+      {sends && form.manualExits && (
+        <p className="watch-warning">
+          {t(
+            "Pastikan batas risiko per order di Pengaturan > Order dan risiko kosong; bila diisi, order tanpa SL ditolak.",
+          )}
+        </p>
+      )}
+      {sends && !form.manualExits && (
+        <Toggle
+          checked={form.manage}
+          onChange={(manage) => change({ manage })}
+          label={t("AI boleh mengurus posisi dan order yang menunggu")}
+          hint={t(
+            "Geser stop loss ke arah untung, tutup lebih awal, ubah atau batalkan order. Hanya yang dibuka pantauan ini.",
+          )}
+        />
+      )}
+      <Toggle
+        checked={form.skip_closed}
+        onChange={(skip_closed) => change({ skip_closed })}
+        label={t("Lewati putaran saat pasar tutup")}
+        hint={t(
+          "Nyala: saat tidak ada harga masuk (akhir pekan, jeda harian, hari libur) AI tidak dipanggil, jadi kuota Claude tidak terpakai. Dibaca langsung dari pasar, tanpa mengatur jam.",
+        )}
+      />
+      <Toggle
+        checked={form.skip_quiet}
+        onChange={(skip_quiet) => change({ skip_quiet })}
+        label={t("Lewati putaran bila pasar nyaris tidak bergerak")}
+        hint={t("Mati: AI menganalisa di setiap putaran. Nyala: menghemat kuota Claude saat pasar diam.")}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,152 @@
+import type { WatchBoardWatch } from "../../../shared/desks.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { MAX_WATCH_SYMBOLS, MIN_EVERY_MIN, type WatchConfig, type WatchSizing } from "../../../shared/watch.ts";
+import { nextRound, roundsPerWeek, type WatchSchedule } from "../../../shared/watch-schedule.ts";
+import { numberText, typedNumber } from "../../settings/numbers.ts";
+import { DEFAULT_WATCH_WEEK, filledDays, type Week } from "./week.ts";
+
+/** The editor's fields, as they are typed. */
+export interface WatchForm extends Pick<WatchConfig, Plain> {
+  name: string;
+  typedSymbol: string;
+  /** Whether the broker has the typed symbol; none while that isn't known. */
+  symbolKnown?: boolean;
+  every: string;
+  /** None: the first of the list. */
+  model?: string;
+  typesModel: boolean;
+  typedModel: string;
+  hours: "all_day" | "range" | "weekly";
+  from: string;
+  to: string;
+  days: number[];
+  week: Week;
+  dailyLimit: string;
+  sizeMode: WatchSizing["mode"];
+  size: string;
+  manualExits: boolean;
+  /** What it came with; the team sizes by its own rules, and leaves this as it is. */
+  firstSizing: WatchSizing;
+}
+
+type Plain = "symbols" | "timeframe" | "brief" | "entry" | "manage" | "skip_closed" | "skip_quiet";
+
+export interface FormProps {
+  form: WatchForm;
+  change(fields: Partial<WatchForm>): void;
+}
+
+const FIRST_HOURS = { from: "13:00", to: "22:00", days: [1, 2, 3, 4, 5] };
+
+/** A size mode with its text: that of the given size where it has that mode. */
+export function sizeFields(sizeMode: WatchSizing["mode"], sizing: WatchSizing) {
+  const own = sizing.mode === "risk" ? sizing.percent : sizing.lot;
+  return { sizeMode, size: numberText(sizing.mode === sizeMode ? own : { risk: 1, lot: 0.01 }[sizeMode]) };
+}
+
+function hoursFields(schedule: WatchSchedule | undefined): Pick<WatchForm, "hours" | "from" | "to" | "days" | "week"> {
+  if (schedule?.kind === "weekly") return { ...FIRST_HOURS, hours: "weekly", week: schedule.days };
+  const { all_day = false, from = FIRST_HOURS.from, to = FIRST_HOURS.to, days = FIRST_HOURS.days } = schedule ?? {};
+  return { hours: all_day ? "all_day" : "range", from, to, days, week: DEFAULT_WATCH_WEEK };
+}
+
+export function firstForm(watch: Pick<WatchBoardWatch, "name" | "config"> | undefined, usual: WatchSizing): WatchForm {
+  const config = watch?.config;
+  const sizing = config?.sizing ?? usual;
+  return {
+    name: watch?.name ?? "",
+    symbols: config?.symbols ?? [],
+    typedSymbol: "",
+    timeframe: config?.timeframe ?? "M15",
+    every: String(config?.every_min ?? 15),
+    model: config?.model,
+    typesModel: false,
+    typedModel: config?.model ?? "",
+    ...hoursFields(config?.schedule),
+    brief: config?.brief ?? "",
+    entry: config?.entry ?? "auto",
+    dailyLimit: String(config?.max_entries_day ?? ""),
+    ...sizeFields(sizing.mode, sizing),
+    firstSizing: sizing,
+    manage: config?.manage ?? true,
+    manualExits: config?.exits === "manual",
+    skip_closed: config?.skip_closed ?? false,
+    skip_quiet: config?.skip_quiet ?? false,
+  };
+}
+
+export const digitsOf = (text: string): string => text.replace(/\D/g, "");
+
+export function withSymbol(symbols: string[], typed: string): string[] {
+  const symbol = typed.trim();
+  const there = symbols.some((other) => other.toLowerCase() === symbol.toLowerCase());
+  return symbol && !there && symbols.length < MAX_WATCH_SYMBOLS ? [...symbols, symbol] : symbols;
+}
+
+function scheduleOf({ hours, week, days, from, to }: WatchForm): WatchSchedule {
+  if (hours === "weekly") return { kind: "weekly", days: filledDays(week) };
+  return { kind: "simple", days, all_day: hours === "all_day", ...(hours === "range" && { from, to }) };
+}
+
+/** The interval that rounds are counted with, also while none is typed. */
+export const countedEvery = (form: WatchForm): number => Math.max(MIN_EVERY_MIN, Number(form.every));
+
+export const weeklyRounds = (form: WatchForm): number => roundsPerWeek(scheduleOf(form), countedEvery(form));
+
+export function nextRounds(form: WatchForm, after: number, count: number): number[] {
+  const next = count > 0 ? nextRound(scheduleOf(form), countedEvery(form), after) : null;
+  return next === null ? [] : [next, ...nextRounds(form, next, count - 1)];
+}
+
+/** Not a number while the field holds none. */
+export const sizeOf = (form: WatchForm): number => typedNumber(form.size) ?? Number.NaN;
+
+/** As the store compares names. */
+const folded = (name: string) => name.trim().replace(/\s+/g, " ").toLowerCase();
+
+/** The first thing that keeps it from being saved. Saving under a taken name would replace that other watch. */
+export function formProblem(form: WatchForm, takenNames: readonly string[]): string | undefined {
+  const symbol = form.typedSymbol.trim();
+  const size = sizeOf(form);
+  const team = form.entry === "team";
+  if (symbol && form.symbolKnown === false) {
+    return t("Simbol {symbol} tidak ada di broker akun ini. Pilih dari daftar.", { symbol });
+  }
+  if (!form.name.trim()) return t("Beri pantauan ini nama.");
+  if (takenNames.map(folded).includes(folded(form.name))) return t("Nama itu sudah dipakai. Pilih nama lain.");
+  if (withSymbol(form.symbols, symbol).length === 0) return t("Isi paling sedikit satu simbol.");
+  if (Number(form.every) < MIN_EVERY_MIN) return t("Jarak antar putaran paling cepat 5 menit.");
+  if (form.brief.trim().length < 5) return t("Tulis apa yang dicari, dengan kata-kata Anda sendiri.");
+  if (weeklyRounds(form) === 0) return t("Jadwalnya belum punya jam: pilih paling sedikit satu hari atau satu jam.");
+  if (!team && form.sizeMode === "risk" && !(size >= 0.01 && size <= 99)) {
+    return t("Isi risiko per entry dari 0,01 sampai 99 persen.");
+  }
+  if (!team && form.sizeMode === "lot" && !(size >= 0.01 && size <= 100)) {
+    return t("Isi lot per entry, paling kecil 0,01.");
+  }
+  if (form.dailyLimit && Number(form.dailyLimit) < 1) {
+    return team
+      ? t("Batas peluang sehari diisi angka, atau dikosongkan untuk tanpa batas.")
+      : t("Batas entry sehari diisi angka, atau dikosongkan untuk tanpa batas.");
+  }
+  return undefined;
+}
+
+function sizingOf(form: WatchForm): WatchSizing {
+  if (form.entry === "team") return form.firstSizing;
+  return form.sizeMode === "risk" ? { mode: "risk", percent: sizeOf(form) } : { mode: "lot", lot: sizeOf(form) };
+}
+
+export function configOf(form: WatchForm, model: string): WatchConfig {
+  const { timeframe, entry, manage, skip_closed, skip_quiet } = form;
+  return {
+    ...{ timeframe, entry, manage, skip_closed, skip_quiet, model },
+    symbols: withSymbol(form.symbols, form.typedSymbol),
+    every_min: Number(form.every),
+    schedule: scheduleOf(form),
+    brief: form.brief.trim(),
+    max_entries_day: form.dailyLimit ? Number(form.dailyLimit) : null,
+    exits: entry !== "team" && form.manualExits ? "manual" : "ai",
+    sizing: sizingOf(form),
+  };
+}

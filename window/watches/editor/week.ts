@@ -1,0 +1,28 @@
+import type { WatchSchedule, WatchSlot } from "../../../shared/watch-schedule.ts";
+
+export type Week = Extract<WatchSchedule, { kind: "weekly" }>["days"];
+export type Weekday = 0 | 1 | 2 | 3 | 4 | 5 | 6;
+
+export const MAX_SLOTS = 12;
+
+const USUAL_DAY = [{ from: "13:00", to: "22:00" }];
+export const DEFAULT_WATCH_WEEK: Week = { 1: USUAL_DAY, 2: USUAL_DAY, 3: USUAL_DAY, 4: USUAL_DAY, 5: USUAL_DAY };
+
+const startOf = (slot: WatchSlot) => ("at" in slot ? slot.at : slot.from);
+
+export const slotsOf = (week: Week, day: Weekday): WatchSlot[] => week[day] ?? [];
+
+export function withSlot(week: Week, day: Weekday, slot: WatchSlot): Week {
+  const slots = [...slotsOf(week, day), slot].sort((a, b) => startOf(a).localeCompare(startOf(b)));
+  return { ...week, [day]: slots.slice(0, MAX_SLOTS) };
+}
+
+export const withoutSlot = (week: Week, day: Weekday, index: number): Week => ({
+  ...week,
+  [day]: slotsOf(week, day).toSpliced(index, 1),
+});
+
+export const withCopiedDay = (week: Week, from: Weekday, to: Weekday): Week => ({ ...week, [to]: slotsOf(week, from) });
+
+export const filledDays = (week: Week): Week =>
+  Object.fromEntries(Object.entries(week).filter(([, slots]) => slots.length > 0));

@@ -1,0 +1,161 @@
+import { memo } from "react";
+import type { WatchBoardFinding } from "../../shared/desks.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { orderName, type TicketOutcome } from "../../shared/watch.ts";
+import { clockText, formatAmount, formatNumber, formatWithUnit, lotText } from "../format.ts";
+import { setSymbol } from "../market/state.ts";
+import { Button } from "../widgets/button.tsx";
+import type { BoardCommands } from "./commands.ts";
+import { FindingCorrectionForm } from "./correction-form.tsx";
+import { joined, outcomeKindText, outcomeRText, outcomeTone, priceText, rewardText, sideText } from "./texts.ts";
+import "./finding-card.css";
+
+interface FindingCardProps {
+  finding: WatchBoardFinding;
+  real: boolean;
+  /** How many corrections its watch has. */
+  rules: number;
+  /** Its correction form starts open. */
+  fixOpen: boolean;
+  busy: boolean;
+  commands: BoardCommands;
+}
+
+/** What the AI found and why, what became of it, and the user's word on it. */
+export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
+  const { finding, rules, fixOpen, busy, commands } = props;
+  const { symbol, side, status, size, lot } = finding;
+  const title = `${symbol} ${sideText(side)}`;
+  return (
+    <article className="watch-box finding-card" data-fresh={status === "waiting" || undefined} aria-label={title}>
+      <header className="watch-row">
+        <h4>
+          {symbol} <span className={side === "buy" ? "gain" : "loss"}>{sideText(side)}</span>
+        </h4>
+        <span className="watch-chip">{finding.timeframe}</span>
+        <span className="watch-small watch-far">
+          {t("Ditemukan {time} oleh pantauan {name}", { time: clockText(finding.created_at), name: finding.watch })}
+        </span>
+      </header>
+      <FindingLevels finding={finding} />
+      <p className="copyable">{finding.reason}</p>
+      <FindingState finding={finding} />
+      {size && lot !== null && (
+        <p className="muted">
+          {t("Lot {lot}; rugi di stop loss {money} ({pct}% ekuitas).", {
+            lot: lotText(lot),
+            money: formatWithUnit(size.risk_money, size.currency),
+            pct: formatNumber(size.risk_pct, size.risk_pct < 10 ? 2 : 1),
+          })}
+        </p>
+      )}
+      {finding.outcome && <FindingResult outcome={finding.outcome} />}
+      <FindingCorrectionForm finding={finding} rules={rules} startOpen={fixOpen} busy={busy} rate={commands.rate} />
+      <FindingButtons {...props} />
+    </article>
+  );
+});
+
+function FindingLevels({ finding }: { finding: WatchBoardFinding }) {
+  const { order_type, entry, sl, tp } = finding;
+  const levels = [
+    [
+      order_type === "market" ? t("Entry") : t("Entry ({kind})", { kind: orderName(finding) }),
+      entry === null ? t("harga pasar") : priceText(entry),
+    ],
+    [t("Stop loss"), priceText(sl)],
+    [t("Take profit"), priceText(tp)],
+    [t("Risiko banding hasil"), rewardText(finding)],
+  ];
+  return (
+    <dl className="watch-figures copyable">
+      {levels.map(([name, value]) => (
+        <div key={name}>
+          <dt>{name}</dt>
+          <dd>{value}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+function FindingState({ finding: { status, status_note, valid_until, void_beyond } }: { finding: WatchBoardFinding }) {
+  if (status === "waiting") {
+    const time = clockText(valid_until);
+    return (
+      <p className="muted">
+        {void_beyond === null
+          ? t("Berlaku sampai {time}", { time })
+          : t("Berlaku sampai {time}, atau gugur bila harga melewati {level}", { time, level: priceText(void_beyond) })}
+      </p>
+    );
+  }
+  if (status !== "sending") return status_note && <p className="muted copyable">{status_note}</p>;
+  // A note on an order that is still being sent tells why nobody knows its fate.
+  return status_note ? (
+    <p className="watch-warning copyable">
+      <b>{t("Belum pasti terkirim.")}</b> {status_note}
+    </p>
+  ) : (
+    <p className="watch-pulse">{t("Mengirim…")}</p>
+  );
+}
+
+function FindingResult({ outcome }: { outcome: TicketOutcome }) {
+  const { filled_at, entry, exit, profit, currency } = outcome;
+  const course = joined(
+    " ",
+    filled_at && entry !== null && t("Terisi {time} di {price}.", { time: clockText(filled_at), price: priceText(entry) }),
+    exit !== null && t("Keluar di {price}.", { price: priceText(exit) }),
+  );
+  return (
+    <div className={`finding-result ${outcomeTone(outcome)}`}>
+      <b className="finding-r">{outcomeRText(outcome) || "–"}</b>
+      <div>
+        <b>{t("{what} pukul {time}", { what: outcomeKindText(outcome), time: clockText(outcome.closed_at) })}</b>
+        {course && <p className="muted">{course}</p>}
+      </div>
+      {profit !== null && (
+        <b className="watch-far">{joined(" ", (profit < 0 ? "−" : "+") + formatAmount(Math.abs(profit)), currency)}</b>
+      )}
+    </div>
+  );
+}
+
+function FindingButtons({ finding, real, busy, commands }: FindingCardProps) {
+  const { status, open, order_type, ticket } = finding;
+  const waiting = status === "waiting";
+  const showChart = () => {
+    setSymbol(finding.symbol);
+    location.hash = "/pasar";
+  };
+  return (
+    <footer className="watch-row">
+      {waiting && (
+        <Button
+          kind="main"
+          data-real={real || undefined}
+          data-ai="deny"
+          disabled={busy}
+          onClick={() => commands.show({ sending: finding })}
+        >
+          {t("Kirim order")}
+        </Button>
+      )}
+      <Button onClick={showChart}>{t("Lihat di chart")}</Button>
+      {!waiting && open && order_type !== "market" && (
+        <Button data-ai="deny" disabled={busy} onClick={() => commands.cancel(finding)}>
+          {t("Batalkan order")}
+        </Button>
+      )}
+      {waiting && (
+        <Button kind="quiet" className="watch-far" data-ai="deny" disabled={busy} onClick={() => commands.skip(finding)}>
+          {t("Lewati")}
+        </Button>
+      )}
+      {!waiting && ticket !== null && (
+        <span className="watch-small watch-far copyable">{t("Tiket {ticket}", { ticket })}</span>
+      )}
+    </footer>
+  );
+}

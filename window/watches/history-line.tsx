@@ -1,0 +1,47 @@
+import type { WatchBoardFinding } from "../../shared/desks.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { BoardCommands } from "./commands.ts";
+import { RateButtons } from "./correction-form.tsx";
+import type { WatchHistoryLine } from "./history.ts";
+import { joined, outcomeKindText, outcomeRText, outcomeTone, sideText } from "./texts.ts";
+
+interface LineProps {
+  busy: boolean;
+  commands: BoardCommands;
+}
+
+export function HistoryLine({ line: { finding, text, tone }, ...rest }: LineProps & { line: WatchHistoryLine }) {
+  return (
+    <li>
+      <p className={`copyable ${tone ?? "muted"}`}>
+        {finding && <b>{`${finding.symbol} ${sideText(finding.side)} `}</b>}
+        {text}
+      </p>
+      {finding?.status === "handed" && finding.team && (
+        <a className="link" href="#/tim">
+          {t("Lihat di Tim")}
+        </a>
+      )}
+      {finding && <LineOutcome finding={finding} {...rest} />}
+    </li>
+  );
+}
+
+function LineOutcome({ finding, busy, commands }: LineProps & { finding: WatchBoardFinding }) {
+  const { outcome, rating } = finding;
+  if (!outcome) return null;
+  return (
+    <div className="watch-row" data-ai="deny">
+      <span className={outcomeTone(outcome)}>{joined(", ", outcomeKindText(outcome), outcomeRText(outcome))}</span>
+      {rating ? (
+        <span className="watch-chip">{t(rating === "good" ? "Bagus" : "Buruk")}</span>
+      ) : (
+        <RateButtons
+          busy={busy}
+          onGood={() => commands.rate(finding.id, "good")}
+          onBad={() => commands.correct(finding)}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,49 @@
+import type { WatchBoardAction, WatchBoardData, WatchBoardFinding } from "../../shared/desks.ts";
+import { clockText, isToday } from "../format.ts";
+import { findingStatusText } from "./texts.ts";
+
+const SHOWN_LINES = 12;
+
+export interface WatchHistoryLine {
+  key: string;
+  at: string;
+  text: string;
+  /** "warn": nobody knows whether the broker did it. */
+  tone?: "loss" | "warn";
+  /** None for an action. */
+  finding?: WatchBoardFinding;
+}
+
+const stillMatters = ({ status, open, outcome }: WatchBoardFinding, now: number) =>
+  ["waiting", "new", "sending"].includes(status) ||
+  (status === "sent" && open) ||
+  (outcome !== null && isToday(outcome.closed_at, now));
+
+const findingLine = (finding: WatchBoardFinding): WatchHistoryLine => ({
+  key: `f${finding.id}`,
+  at: finding.created_at,
+  text: findingStatusText(finding),
+  tone: finding.status === "refused" || finding.status === "not_handed" ? "loss" : undefined,
+  finding,
+});
+
+const actionLine = ({ id, created_at, text, status }: WatchBoardAction): WatchHistoryLine => ({
+  key: `a${id}`,
+  at: created_at,
+  text: `${text} (${clockText(created_at)})`,
+  tone: status === "refused" ? "loss" : status === "unknown" ? "warn" : undefined,
+});
+
+/** What still matters, or is being corrected, gets a card; the newest of all else get a line. */
+export function cardsAndLines(
+  { findings, actions }: Pick<WatchBoardData, "findings" | "actions">,
+  corrected: readonly number[],
+  now: number,
+): { cards: WatchBoardFinding[]; lines: WatchHistoryLine[] } {
+  const cards = findings.filter((finding) => stillMatters(finding, now) || corrected.includes(finding.id));
+  const lines = [
+    ...findings.filter((finding) => !cards.includes(finding)).map(findingLine),
+    ...actions.filter(({ status }) => status !== "new").map(actionLine),
+  ];
+  return { cards, lines: lines.sort((a, b) => Date.parse(b.at) - Date.parse(a.at)).slice(0, SHOWN_LINES) };
+}

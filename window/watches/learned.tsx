@@ -1,0 +1,145 @@
+import { useState } from "react";
+import type { WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { MAX_CORRECTIONS, orderName, type TicketOutcome } from "../../shared/watch.ts";
+import { monthShort } from "../format.ts";
+import { Button, IconButton } from "../widgets/button.tsx";
+import { Icon } from "../widgets/icons.tsx";
+import { Toggle } from "../widgets/toggle.tsx";
+import type { BoardCommands } from "./commands.ts";
+import { correctionField, isCorrection } from "./corrections.ts";
+import { joined, outcomeTone, priceText, rText } from "./texts.ts";
+
+const SHOWN_RESULTS = 3;
+
+interface LearnedProps {
+  watch: WatchBoardWatch;
+  /** A new correction is being written. */
+  teaching: boolean;
+  busy: boolean;
+  commands: BoardCommands;
+}
+
+/** What every round of a watch is told beside its brief: how earlier entries ended, and its user's corrections. */
+export function Learned(props: LearnedProps) {
+  return (
+    <div className="watch-learned">
+      <p className="watch-small">{t("Yang diberitahukan ke AI")}</p>
+      <Results {...props} />
+      <Corrections {...props} />
+      <button type="button" className="link" onClick={() => props.commands.openBrief(props.watch)}>
+        {t("Lihat brief lengkap")}
+      </button>
+    </div>
+  );
+}
+
+function Results({ watch: { id, results, tally, tell_results }, busy, commands }: LearnedProps) {
+  return (
+    <div>
+      <div className="watch-row">
+        <b>{t("Hasil entry sebelumnya")}</b>
+        <div className="watch-far" data-ai="deny">
+          <Toggle
+            checked={tell_results}
+            disabled={busy}
+            label={<span className="unseen">{t("Beri tahu AI hasil entry sebelumnya")}</span>}
+            onChange={(on) => commands.learn(id, { tell_results: on })}
+          />
+        </div>
+      </div>
+      <ul>
+        {results.slice(0, SHOWN_RESULTS).map((result) => (
+          <ResultLine key={`${result.finding} ${result.at}`} result={result} />
+        ))}
+      </ul>
+      <p className="muted">
+        {results.length === 0
+          ? t("Belum ada entry yang selesai.")
+          : t("{n} entry terakhir: {w} untung, {l} rugi, {u} tidak terisi. Bersih {r}.", {
+              n: results.length,
+              w: tally.won,
+              l: tally.lost,
+              u: tally.unfilled,
+              r: rText(tally.net_r),
+            })}
+      </p>
+    </div>
+  );
+}
+
+function endingText({ kind, r }: TicketOutcome): string {
+  if (kind === "not_filled") return t("tidak terisi");
+  return joined(" ", kind === "closed" ? t("ditutup") : kind.toUpperCase(), rText(r));
+}
+
+function ResultLine({ result: { at, side, order_type, entry, outcome } }: { result: WatchBoardResult }) {
+  const date = new Date(at);
+  return (
+    <li className="watch-result">
+      <span className="muted">{`${date.getDate()} ${monthShort(date.getMonth())}`}</span>
+      <span>{`${orderName({ side, order_type: order_type ?? "market" })} ${priceText(entry)}`}</span>
+      <span className={outcomeTone(outcome)}>{endingText(outcome)}</span>
+    </li>
+  );
+}
+
+function Corrections(props: LearnedProps) {
+  const { watch, teaching, busy, commands } = props;
+  const { id, corrections } = watch;
+  const without = (index: number) => commands.learn(id, { corrections: corrections.toSpliced(index, 1) });
+  return (
+    <div data-ai="deny">
+      <p className="watch-row">
+        <b>{t("Koreksi Anda")}</b>
+        <span className="watch-small">{t("{n} dari {max}", { n: corrections.length, max: MAX_CORRECTIONS })}</span>
+        {!teaching && corrections.length < MAX_CORRECTIONS && (
+          <button type="button" className="link watch-far" onClick={() => commands.show({ teaching: id })}>
+            {t("Tambah koreksi")}
+          </button>
+        )}
+      </p>
+      {corrections.length === 0 && !teaching && (
+        <p className="muted">{t("Belum ada. Nilai sebuah peluang sebagai Buruk untuk menambahkannya.")}</p>
+      )}
+      <ol className="watch-corrections">
+        {corrections.map((text, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a correction is known by its number, also to the AI
+          <li key={index}>
+            <span className="copyable">{text}</span>
+            <IconButton small label={t("Hapus koreksi ini")} disabled={busy} onClick={() => without(index)}>
+              <Icon name="t-no" size={14} />
+            </IconButton>
+          </li>
+        ))}
+      </ol>
+      {teaching && <NewCorrection {...props} />}
+    </div>
+  );
+}
+
+function NewCorrection({ watch: { id, corrections }, busy, commands }: LearnedProps) {
+  const [text, setText] = useState("");
+  const close = () => commands.show({ teaching: undefined });
+  async function add() {
+    if (await commands.learn(id, { corrections: [...corrections, text.trim()] })) close();
+  }
+  return (
+    <div className="watch-row watch-new-correction">
+      <textarea
+        {...correctionField()}
+        aria-label={t("Tambah koreksi")}
+        // biome-ignore lint/a11y/noAutofocus: it was opened to be typed into
+        autoFocus
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+      />
+      <Button kind="main" small disabled={busy || !isCorrection(text)} onClick={add}>
+        {t("Tambah")}
+      </Button>
+      <Button small onClick={close}>
+        {t("Batal")}
+      </Button>
+    </div>
+  );
+}

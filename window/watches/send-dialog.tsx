@@ -1,0 +1,65 @@
+import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { orderName } from "../../shared/watch.ts";
+import { clockText } from "../format.ts";
+import { Button } from "../widgets/button.tsx";
+import { Dialog } from "../widgets/dialog.tsx";
+import { priceText, sideText, sizingText } from "./texts.ts";
+
+interface SendDialogProps {
+  finding: WatchBoardFinding;
+  watch: WatchBoardWatch | undefined;
+  real: boolean;
+  busy: boolean;
+  onClose(): void;
+  onSend(): void;
+}
+
+export function FindingSendDialog({ finding, watch, real, busy, onClose, onSend }: SendDialogProps) {
+  const { symbol, side, entry } = finding;
+  const kind = orderName(finding);
+  // The AI's levels are not what such a watch sends.
+  const level = (price: number | null) => (watch?.config.exits === "manual" ? t("tanpa SL/TP") : priceText(price));
+  const rows = [
+    [
+      t("Jenis"),
+      entry === null ? t("{kind} di harga pasar", { kind }) : t("{kind} di {price}", { kind, price: priceText(entry) }),
+    ],
+    [t("Stop loss"), level(finding.sl)],
+    [t("Take profit"), level(finding.tp)],
+    [t("Lot"), watch ? t("dihitung aplikasi: {rule}", { rule: sizingText(watch.config.sizing) }) : "–"],
+    [t("Berlaku sampai"), clockText(finding.valid_until)],
+  ];
+  return (
+    <Dialog
+      className="finding-send"
+      title={t("Kirim order {side} {symbol}?", { side: sideText(side), symbol })}
+      light
+      onClose={onClose}
+      actions={
+        <>
+          <Button data-autofocus onClick={onClose}>
+            {t("Batal")}
+          </Button>
+          <Button kind="main" data-real={real || undefined} disabled={busy} onClick={onSend}>
+            {t(busy ? "Mengirim…" : "Kirim order")}
+          </Button>
+        </>
+      }
+    >
+      <dl>
+        {rows.map(([name, value]) => (
+          <div key={name}>
+            <dt>{name}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+      <p className={real ? "watch-warning" : "muted"}>
+        {real
+          ? t("Akun ini LIVE: order sungguhan. Batas risiko Anda tetap diperiksa sebelum order dikirim.")
+          : t("Batas risiko Anda tetap diperiksa sebelum order dikirim.")}
+      </p>
+    </Dialog>
+  );
+}

@@ -1,0 +1,91 @@
+import type { WatchBoardFinding, WatchBoardRound } from "../../shared/desks.ts";
+import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
+import type { TicketOutcome, WatchSizing } from "../../shared/watch.ts";
+import {
+  clockText,
+  decimalsOf,
+  figureText,
+  formatNumber,
+  formatPrice,
+  formatSigned,
+  isToday,
+  lotText,
+  weekdayLong,
+} from "../format.ts";
+
+/** The parts that there are, one after the other. */
+export const joined = (between: string, ...parts: (string | false | null | undefined)[]): string =>
+  parts.filter(Boolean).join(between);
+
+export const dayAndClockText = (time: string | number, now: number): string =>
+  isToday(time, now) ? clockText(time) : `${weekdayLong(new Date(time).getDay())} ${clockText(time)}`;
+
+/** With as many decimals as it came with. */
+export const priceText = (price: number | null): string => formatPrice(price, decimalsOf(price ?? 0));
+
+export const sideText = (side: WatchBoardFinding["side"]): string => side.toUpperCase();
+
+export const sizingText = (sizing: WatchSizing): string =>
+  sizing.mode === "risk"
+    ? t("risiko {p}% ekuitas per entry", { p: figureText(sizing.percent) })
+    : t("lot tetap {lot}", { lot: lotText(sizing.lot) });
+
+export const rText = (r: number | null): string => (r === null ? "" : `${formatSigned(Math.abs(r) < 0.05 ? 0 : r, 1)} R`);
+
+/** What the tokens would have cost at API prices. */
+export const costText = (usd: number): string => `≈ $${formatNumber(usd, usd >= 10 ? 0 : usd >= 1 ? 2 : 3)}`;
+
+const compactFormats = new Map<string, Intl.NumberFormat>();
+
+export function compactNumber(count: number): string {
+  const format =
+    compactFormats.get(locale()) ?? new Intl.NumberFormat(locale(), { notation: "compact", maximumFractionDigits: 1 });
+  compactFormats.set(locale(), format);
+  return format.format(count);
+}
+
+/** Empty while nothing was used. */
+export const usageText = ({ tokens, cost_usd }: { tokens: number; cost_usd: number }): string =>
+  tokens > 0 ? t("{tok} token, {cost}", { tok: compactNumber(tokens), cost: costText(cost_usd) }) : "";
+
+const OUTCOME_KINDS: Record<TicketOutcome["kind"], Phrase> = {
+  tp: "Take profit kena",
+  sl: "Stop loss kena",
+  not_filled: "Tidak terisi",
+  closed: "Ditutup sebelum SL atau TP",
+};
+
+export const outcomeKindText = ({ kind }: TicketOutcome): string => t(OUTCOME_KINDS[kind]);
+
+/** An order that was never filled has risked nothing. */
+export const outcomeRText = ({ kind, r }: TicketOutcome): string => (kind === "not_filled" ? "" : rText(r));
+
+/** As a class name. */
+export function outcomeTone({ kind, r, profit }: TicketOutcome): "gain" | "loss" | "muted" {
+  const result = kind === "not_filled" ? 0 : (r ?? profit ?? 0);
+  return result > 0 ? "gain" : result < 0 ? "loss" : "muted";
+}
+
+export function rewardText({ entry, sl, tp }: Pick<WatchBoardFinding, "entry" | "sl" | "tp">): string {
+  if (entry === null || tp === null || entry === sl) return "–";
+  return `1 : ${formatNumber(Math.abs((tp - entry) / (entry - sl)), 1)}`;
+}
+
+export function roundStatusText({ status, findings, actions }: WatchBoardRound) {
+  if (status === "running") return { tone: "running", text: t("AI sedang menganalisa") };
+  if (status === "skipped") return { tone: "free", text: t("Dilewati tanpa AI") };
+  if (status === "failed") return { tone: "bad", text: t("Tidak selesai") };
+  if (findings > 0) return { tone: "found", text: t("Peluang ditemukan") };
+  return { tone: "plain", text: t(actions > 0 ? "Posisi diurus" : "AI memeriksa") };
+}
+
+export function findingStatusText({ status, status_note, team, created_at }: WatchBoardFinding): string {
+  const time = clockText(created_at);
+  if (status === "handed" && team) {
+    const what = team.status === "done" ? team.summary || t("selesai") : t("Tim masih bekerja");
+    return t("Diserahkan ke Tim {time}, peluang #{id}: {what}", { time, id: team.id, what });
+  }
+  if (status_note) return `${status_note} (${time})`;
+  if (status === "expired") return t("Gugur {time}: masa berlakunya habis", { time });
+  return t(status === "skipped" ? "Dilewati {time}" : "Ditemukan {time}", { time });
+}

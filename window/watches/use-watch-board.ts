@@ -1,0 +1,14 @@
+import type { WatchBoardData } from "../../shared/desks.ts";
+import { windowApi } from "../api.ts";
+import { type PushedSource, usePushed } from "../data/use-pushed.ts";
+
+const BOARD: PushedSource<WatchBoardData> = {
+  name: "watchBoard",
+  read: () => windowApi.watchBoard(),
+  onChange: (listener) => windowApi.onWatchChanged(listener),
+  everyMs: 10_000,
+};
+
+export const useWatchBoard = () => usePushed(BOARD);
+
+export type WatchBoardReading = ReturnType<typeof useWatchBoard>;

@@ -1,0 +1,187 @@
+import { memo } from "react";
+import type { WatchBoardWatch } from "../../shared/desks.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { clockText, lotText } from "../format.ts";
+import { Button } from "../widgets/button.tsx";
+import { Tip } from "../widgets/tip.tsx";
+import { Toggle } from "../widgets/toggle.tsx";
+import { type BoardCommands, onlyLooksText } from "./commands.ts";
+import { Learned } from "./learned.tsx";
+import { exceeds } from "./lot-limit.ts";
+import { watchScheduleText } from "./schedule-text.ts";
+import { dayAndClockText, joined, sizingText, usageText } from "./texts.ts";
+import "./watch-card.css";
+
+interface WatchCardProps {
+  watch: WatchBoardWatch;
+  real: boolean;
+  maxLot: number | null;
+  /** The end of the hold after a usage limit. */
+  heldUntil: number | undefined;
+  question: "on" | "delete" | undefined;
+  /** A new correction is being written on it. */
+  teaching: boolean;
+  busy: boolean;
+  now: number;
+  commands: BoardCommands;
+}
+
+export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
+  const { watch, real, question, teaching, busy, now, commands } = props;
+  const { name, config, enabled, note, note_at } = watch;
+  return (
+    <article className="watch-box watch-card" data-off={!enabled || undefined} aria-label={name}>
+      <header className="watch-row">
+        <h4>{name}</h4>
+        {watch.created_by !== "user" && <span className="watch-chip">{t("dibuat AI")}</span>}
+        <div className="watch-far" data-ai="deny">
+          <Toggle
+            checked={enabled}
+            disabled={busy}
+            label={<span className="unseen">{t("Nyalakan pantauan {name}", { name })}</span>}
+            onChange={() => commands.toggle(watch, real)}
+          />
+        </div>
+      </header>
+      {question === "on" && <SwitchQuestion {...props} />}
+      <p className="watch-chips">
+        {[...new Set([...config.symbols, config.timeframe, config.model])].map((chip) => (
+          <span key={chip} className="watch-chip">
+            {chip}
+          </span>
+        ))}
+      </p>
+      <div>
+        <p>{watchScheduleText(config)}</p>
+        <EntryLine {...props} />
+      </div>
+      <StateLine {...props} />
+      <Learned watch={watch} teaching={teaching} busy={busy} commands={commands} />
+      {note && (
+        <div>
+          <p className="watch-small">
+            {t("Catatan AI dari putaran {time}", { time: note_at ? dayAndClockText(note_at, now) : "" })}
+          </p>
+          <p className="copyable">{note}</p>
+        </div>
+      )}
+      <CostLine {...props} />
+      {question === "delete" ? <DeleteQuestion {...props} /> : <WatchButtons {...props} />}
+    </article>
+  );
+});
+
+function SwitchQuestion({ watch, commands }: WatchCardProps) {
+  return (
+    <div className="watch-warning watch-row" data-ai="deny">
+      <p role="alert">
+        {t("Akun ini LIVE. Pantauan ini mengirim order sungguhan tanpa bertanya, dalam batas risiko Anda. Nyalakan?")}
+      </p>
+      <Button kind="main" small data-real onClick={() => commands.switchTo(watch, true)}>
+        {t("Nyalakan")}
+      </Button>
+      <Button small onClick={() => commands.show({ question: undefined })}>
+        {t("Batal")}
+      </Button>
+    </div>
+  );
+}
+
+function EntryLine({ watch: { config, today }, maxLot }: WatchCardProps) {
+  const { entry, max_entries_day: most, sizing, exits } = config;
+  const cut = sizing.mode === "lot" && maxLot !== null && exceeds(sizing.lot, maxLot);
+  return (
+    <p className="watch-entry">
+      {entry === "ask" ? (
+        t("Bertanya dulu sebelum entry")
+      ) : (
+        <>
+          <b>{t(entry === "auto" ? "Entry otomatis" : "Serahkan ke Tim")}</b>
+          {`, ${most === null ? t("tanpa batas harian") : t("Anda batasi {n} sehari", { n: most })}`}
+          {`, ${t("hari ini {n}", { n: today.entries })}`}
+        </>
+      )}
+      {entry !== "team" && (
+        <>
+          {` · ${sizingText(sizing)}`}
+          {exits === "manual" && <span className="warn"> · {t("tanpa SL/TP")}</span>}
+          {cut && <span className="warn"> · {t("dikirim {max} (batas lot akun)", { max: lotText(maxLot) })}</span>}
+        </>
+      )}
+    </p>
+  );
+}
+
+function StateLine({ watch: { enabled, running, waiting, open }, heldUntil }: WatchCardProps) {
+  if (enabled && heldUntil !== undefined) {
+    return <p className="warn">{t("Berhenti sementara, dicoba lagi {time}", { time: clockText(heldUntil) })}</p>;
+  }
+  const text =
+    (running && t("AI sedang menganalisa")) ||
+    (waiting > 0 && t("Menunggu keputusan Anda atas {n} peluang", { n: waiting })) ||
+    (open > 0 && t("{n} order atau posisi terbuka", { n: open }));
+  return text && <p className="watch-pulse">{text}</p>;
+}
+
+function CostLine({ watch: { enabled, today, next_at, created_by }, now }: WatchCardProps) {
+  if (!enabled) {
+    return (
+      <p className="muted">
+        {created_by !== "user" && today.asked === 0
+          ? t("Dibuat AI dan belum Anda nyalakan.")
+          : t("Mati. Order dan posisinya tetap di broker dengan SL dan TP-nya, tetapi tidak ditinjau lagi.")}
+      </p>
+    );
+  }
+  const rounds = t("Hari ini: AI dipanggil {a} kali, {s} putaran dilewati", { a: today.asked, s: today.skipped });
+  return (
+    <p className="watch-entry">
+      {`${joined(", ", rounds, usageText(today))}. `}
+      <b className="watch-next">
+        {next_at ? t("Berikutnya {time}", { time: dayAndClockText(next_at, now) }) : t("Jadwalnya tidak punya jam lagi")}
+      </b>
+    </p>
+  );
+}
+
+function DeleteQuestion({ watch, commands }: WatchCardProps) {
+  return (
+    <footer className="watch-row" data-ai="deny">
+      <p role="alert">
+        {watch.open > 0
+          ? t("Hapus? {n} order atau posisinya tetap di broker.", { n: watch.open })
+          : t("Hapus pantauan ini?")}
+      </p>
+      <Button kind="danger" small onClick={() => commands.remove(watch)}>
+        {t("Hapus")}
+      </Button>
+      {/* Where the button that asked has stood: a double click deletes nothing. */}
+      <Button small className="watch-far" autoFocus onClick={() => commands.show({ question: undefined })}>
+        {t("Batal")}
+      </Button>
+    </footer>
+  );
+}
+
+function WatchButtons({ watch, busy, commands }: WatchCardProps) {
+  return (
+    <footer className="watch-row" data-ai="deny">
+      <Button small onClick={() => commands.show({ editor: watch })}>
+        {t("Sunting")}
+      </Button>
+      <Tip text={joined(". ", t("Satu putaran sekarang, di luar jadwal"), onlyLooksText(watch))}>
+        <Button small disabled={busy || watch.running} onClick={() => commands.runNow(watch)}>
+          {t("Periksa sekarang")}
+        </Button>
+      </Tip>
+      <Button
+        kind="quiet"
+        small
+        className="watch-far"
+        onClick={() => commands.show({ question: { watch: watch.id, about: "delete" } })}
+      >
+        {t("Hapus")}
+      </Button>
+    </footer>
+  );
+}
