@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { HHMM, MAX_TIMES, MIN_EVERY_MIN } from "../../core/automation/schedule.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { weekdayLong, weekdayShort } from "../format.ts";
 import { Button } from "../widgets/button.tsx";
 import { NumberInput } from "../widgets/number-input.tsx";
+import { DayButtons } from "./day-buttons.tsx";
 import { WEEK_ORDER, WORK_DAYS } from "./editable.ts";
 import { type PartProps, Row } from "./row.tsx";
 import { dottedClock } from "./texts.ts";
@@ -12,22 +12,9 @@ import { zoneLabel } from "./zones.ts";
 const USUAL_EVERY_MIN = 60;
 
 function Days({ value: { days }, change }: PartProps) {
-  const toggle = (day: number) => change({ days: days.includes(day) ? days.filter((d) => d !== day) : [...days, day] });
   return (
     <Row label={t("Hari")}>
-      <div className="schedule-days">
-        {WEEK_ORDER.map((day) => (
-          <button
-            key={day}
-            type="button"
-            aria-label={weekdayLong(day)}
-            aria-pressed={days.includes(day)}
-            onClick={() => toggle(day)}
-          >
-            {weekdayShort(day)}
-          </button>
-        ))}
-      </div>
+      <DayButtons days={days} onChange={(days) => change({ days })} />
       <button type="button" className="link" onClick={() => change({ days: WORK_DAYS })}>
         {t("Hari kerja")}
       </button>

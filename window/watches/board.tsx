@@ -12,12 +12,13 @@ import { boardCommands } from "./commands.ts";
 import { WatchEditor } from "./editor/editor.tsx";
 import { type ColumnProps, FindingsColumn } from "./findings-column.tsx";
 import { FindingSendDialog } from "./send-dialog.tsx";
-import type { WatchBoardReading } from "./use-watch-board.ts";
+import { useWatchBoard } from "./use-watch-board.ts";
 import { WatchesColumn } from "./watches-column.tsx";
 import "./board.css";
 
 /** The active account's watches, what they found, and every command over both. */
-export function WatchBoard({ data: { data, error, refresh } }: { data: WatchBoardReading }) {
+export function WatchBoard() {
+  const { data, error, refresh } = useWatchBoard();
   if (!data) return error ? <ErrorText>{error}</ErrorText> : null;
   // What was open for one account must not be answered for another.
   return <AccountBoard key={data.account} board={data} readError={error} refresh={refresh} />;

@@ -6,7 +6,7 @@ import { Button } from "../widgets/button.tsx";
 import { Field } from "../widgets/field.tsx";
 import type { BoardCommands } from "./commands.ts";
 import { CORRECTION_REASONS, correctionField, isCorrection, ruleOf } from "./corrections.ts";
-import { toggled } from "./toggled.ts";
+import { toggled } from "../widgets/toggled.ts";
 
 interface CorrectionFormProps {
   finding: WatchBoardFinding;
@@ -49,7 +49,14 @@ export function FindingCorrectionForm({ finding, rules, startOpen, busy, rate }:
       </fieldset>
       <Field label={t("Aturan yang diikuti AI mulai putaran berikutnya")}>
         {(control) => (
-          <textarea {...control} {...correctionField()} autoFocus value={text} onChange={(event) => setText(event.target.value)} />
+          <textarea
+            {...control}
+            {...correctionField()}
+            // biome-ignore lint/a11y/noAutofocus: the button that opened the form is gone
+            autoFocus
+            value={text}
+            onChange={(event) => setText(event.target.value)}
+          />
         )}
       </Field>
       <div className="finding-choice" role="radiogroup" aria-label={t("Simpan sebagai")}>

@@ -105,7 +105,9 @@ function FindingResult({ outcome }: { outcome: TicketOutcome }) {
   const { filled_at, entry, exit, profit, currency } = outcome;
   const course = joined(
     " ",
-    filled_at && entry !== null && t("Terisi {time} di {price}.", { time: clockText(filled_at), price: priceText(entry) }),
+    filled_at &&
+      entry !== null &&
+      t("Terisi {time} di {price}.", { time: clockText(filled_at), price: priceText(entry) }),
     exit !== null && t("Keluar di {price}.", { price: priceText(exit) }),
   );
   return (
@@ -149,7 +151,13 @@ function FindingButtons({ finding, real, busy, commands }: FindingCardProps) {
         </Button>
       )}
       {waiting && (
-        <Button kind="quiet" className="watch-far" data-ai="deny" disabled={busy} onClick={() => commands.skip(finding)}>
+        <Button
+          kind="quiet"
+          className="watch-far"
+          data-ai="deny"
+          disabled={busy}
+          onClick={() => commands.skip(finding)}
+        >
           {t("Lewati")}
         </Button>
       )}

@@ -2,16 +2,14 @@ import { t } from "../../shared/i18n/t.ts";
 import type { WatchConfig } from "../../shared/watch.ts";
 import { roundsPerWeek, type WatchSlot } from "../../shared/watch-schedule.ts";
 import { weekdayShort } from "../format.ts";
-
-export const MONDAY_FIRST = [1, 2, 3, 4, 5, 6, 0] as const;
-
-const pointed = (time: string) => time.replace(":", ".");
+import { WEEK_ORDER } from "../schedule/editable.ts";
+import { dottedClock } from "../schedule/texts.ts";
 
 export const watchSlotText = (slot: WatchSlot): string =>
-  "at" in slot ? pointed(slot.at) : t("{from} sampai {to}", { from: pointed(slot.from), to: pointed(slot.to) });
+  "at" in slot ? dottedClock(slot.at) : t("{from} sampai {to}", { from: dottedClock(slot.from), to: dottedClock(slot.to) });
 
 function watchDaysText(days: readonly number[]): string {
-  const chosen = MONDAY_FIRST.filter((day) => days.includes(day));
+  const chosen = WEEK_ORDER.filter((day) => days.includes(day));
   if (chosen.length === 7) return t("setiap hari");
   if (chosen.join("") === "12345") return t("hari kerja");
   if (chosen.join("") === "60") return t("Sabtu dan Minggu");
@@ -26,5 +24,5 @@ export function watchScheduleText({ schedule, every_min: n }: Pick<WatchConfig, 
   const days = watchDaysText(schedule.days);
   return all_day
     ? t("Tiap {n} menit, {days}, sepanjang hari", { n, days })
-    : t("Tiap {n} menit, {days} {from} sampai {to} WIB", { n, days, from: pointed(from), to: pointed(to) });
+    : t("Tiap {n} menit, {days} {from} sampai {to} WIB", { n, days, from: dottedClock(from), to: dottedClock(to) });
 }

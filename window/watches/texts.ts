@@ -30,7 +30,8 @@ export const sizingText = (sizing: WatchSizing): string =>
     ? t("risiko {p}% ekuitas per entry", { p: figureText(sizing.percent) })
     : t("lot tetap {lot}", { lot: lotText(sizing.lot) });
 
-export const rText = (r: number | null): string => (r === null ? "" : `${formatSigned(Math.abs(r) < 0.05 ? 0 : r, 1)} R`);
+export const rText = (r: number | null): string =>
+  r === null ? "" : `${formatSigned(Math.abs(r) < 0.05 ? 0 : r, 1)} R`;
 
 /** What the tokens would have cost at API prices. */
 export const costText = (usd: number): string => `≈ $${formatNumber(usd, usd >= 10 ? 0 : usd >= 1 ? 2 : 3)}`;

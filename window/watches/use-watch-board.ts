@@ -11,4 +11,4 @@ const BOARD: PushedSource<WatchBoardData> = {
 
 export const useWatchBoard = () => usePushed(BOARD);
 
-export type WatchBoardReading = ReturnType<typeof useWatchBoard>;
+export const useWatchCount = (): number => useWatchBoard().data?.watches.length ?? 0;

@@ -138,7 +138,9 @@ function CostLine({ watch: { enabled, today, next_at, created_by }, now }: Watch
     <p className="watch-entry">
       {`${joined(", ", rounds, usageText(today))}. `}
       <b className="watch-next">
-        {next_at ? t("Berikutnya {time}", { time: dayAndClockText(next_at, now) }) : t("Jadwalnya tidak punya jam lagi")}
+        {next_at
+          ? t("Berikutnya {time}", { time: dayAndClockText(next_at, now) })
+          : t("Jadwalnya tidak punya jam lagi")}
       </b>
     </p>
   );

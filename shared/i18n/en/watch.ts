@@ -14,8 +14,10 @@ export const watch = {
     "Simulation mode (DRY_RUN): opportunities are sized and checked, but no order is sent.",
   "Order tidak dikirim.": "Order not sent.",
   "Order {ticket} dibatalkan.": "Order {ticket} cancelled.",
-  "Mode simulasi: pembatalan order {ticket} divalidasi broker, tidak dikirim.": "Simulation mode: the broker validated the cancelling of order {ticket}; it was not sent.",
-  "Pantauan ini mati: AI menganalisa, tetapi peluangnya tidak dikirim dan tidak diserahkan ke Tim.": "This watch is off: the AI analyses, but what it finds is neither sent nor handed to the Team.",
+  "Mode simulasi: pembatalan order {ticket} divalidasi broker, tidak dikirim.":
+    "Simulation mode: the broker validated the cancelling of order {ticket}; it was not sent.",
+  "Pantauan ini mati: AI menganalisa, tetapi peluangnya tidak dikirim dan tidak diserahkan ke Tim.":
+    "This watch is off: the AI analyses, but what it finds is neither sent nor handed to the Team.",
   "Belum pasti terkirim.": "Not known whether it was sent.",
   Pantau: "Watcher",
   "Pantauan baru": "New watch",

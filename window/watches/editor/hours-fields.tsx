@@ -1,11 +1,9 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { useNow } from "../../clocks.ts";
-import { formatNumber, weekdayShort } from "../../format.ts";
-import { Button } from "../../widgets/button.tsx";
+import { formatNumber } from "../../format.ts";
+import { DayButtons } from "../../schedule/day-buttons.tsx";
 import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
-import { MONDAY_FIRST } from "../schedule-text.ts";
 import { dayAndClockText } from "../texts.ts";
-import { toggled } from "../toggled.ts";
 import { countedEvery, type FormProps, nextRounds, weeklyRounds } from "./form.ts";
 import { Group } from "./group.tsx";
 import { TimeFields, WeeklyHoursEditor } from "./weekly-hours.tsx";
@@ -34,13 +32,7 @@ export function HoursFields({ form, change }: FormProps) {
       {hours === "weekly" ? (
         <WeeklyHoursEditor week={form.week} every={countedEvery(form)} onChange={(week) => change({ week })} />
       ) : (
-        <fieldset className="watch-chips watch-days" aria-label={t("Hari")}>
-          {MONDAY_FIRST.map((day) => (
-            <Button key={day} aria-pressed={days.includes(day)} onClick={() => change({ days: toggled(days, day) })}>
-              {weekdayShort(day)}
-            </Button>
-          ))}
-        </fieldset>
+        <DayButtons days={days} onChange={(days) => change({ days })} />
       )}
       <div className="watch-small">
         <p>

@@ -36,7 +36,8 @@ type ModelList = ReturnType<typeof useModelList>;
 
 export function ModelField({ form, change, ...models }: FormProps & ModelList) {
   const { options, typed, model } = modelChoice(form, models.list);
-  const choose = (value: string) => change(value === TYPED ? { typesModel: true } : { typesModel: false, model: value });
+  const choose = (value: string) =>
+    change(value === TYPED ? { typesModel: true } : { typesModel: false, model: value });
   return (
     <Field label={t("Model AI")} hint={<ModelNote {...models} />}>
       {(control) => (

@@ -121,7 +121,7 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
         inputMode="decimal"
         value={typed}
         onChange={(event) => setTyped(event.target.value)}
-        onKeyDown={onEnter(raise)}
+        onKeyDown={onEnter(() => void raise())}
       />
       <Button disabled={!canRaise} onClick={raise}>
         {t("Naikkan batas")}

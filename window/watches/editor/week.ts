@@ -1,7 +1,7 @@
-import type { WatchSchedule, WatchSlot } from "../../../shared/watch-schedule.ts";
+import type { WatchSlot } from "../../../shared/watch-schedule.ts";
 
-export type Week = Extract<WatchSchedule, { kind: "weekly" }>["days"];
-export type Weekday = 0 | 1 | 2 | 3 | 4 | 5 | 6;
+/** By the day's number; 0 is Sunday. */
+export type Week = Record<string, WatchSlot[]>;
 
 export const MAX_SLOTS = 12;
 
@@ -10,19 +10,19 @@ export const DEFAULT_WATCH_WEEK: Week = { 1: USUAL_DAY, 2: USUAL_DAY, 3: USUAL_D
 
 const startOf = (slot: WatchSlot) => ("at" in slot ? slot.at : slot.from);
 
-export const slotsOf = (week: Week, day: Weekday): WatchSlot[] => week[day] ?? [];
+export const slotsOf = (week: Week, day: number): WatchSlot[] => week[day] ?? [];
 
-export function withSlot(week: Week, day: Weekday, slot: WatchSlot): Week {
+export function withSlot(week: Week, day: number, slot: WatchSlot): Week {
   const slots = [...slotsOf(week, day), slot].sort((a, b) => startOf(a).localeCompare(startOf(b)));
   return { ...week, [day]: slots.slice(0, MAX_SLOTS) };
 }
 
-export const withoutSlot = (week: Week, day: Weekday, index: number): Week => ({
+export const withoutSlot = (week: Week, day: number, index: number): Week => ({
   ...week,
   [day]: slotsOf(week, day).toSpliced(index, 1),
 });
 
-export const withCopiedDay = (week: Week, from: Weekday, to: Weekday): Week => ({ ...week, [to]: slotsOf(week, from) });
+export const withCopiedDay = (week: Week, from: number, to: number): Week => ({ ...week, [to]: slotsOf(week, from) });
 
 export const filledDays = (week: Week): Week =>
   Object.fromEntries(Object.entries(week).filter(([, slots]) => slots.length > 0));

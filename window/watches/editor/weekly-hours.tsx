@@ -4,9 +4,11 @@ import type { WatchSlot } from "../../../shared/watch-schedule.ts";
 import { weekdayShort } from "../../format.ts";
 import { Button, IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
-import { MONDAY_FIRST, watchSlotText } from "../schedule-text.ts";
+import { WEEK_ORDER } from "../../schedule/editable.ts";
+import { Select } from "../../widgets/select.tsx";
+import { watchSlotText } from "../schedule-text.ts";
 import { onEnter, RemovableChip } from "./group.tsx";
-import { MAX_SLOTS, slotsOf, type Week, type Weekday, withCopiedDay, withoutSlot, withSlot } from "./week.ts";
+import { MAX_SLOTS, slotsOf, type Week, withCopiedDay, withoutSlot, withSlot } from "./week.ts";
 
 interface WeekProps {
   week: Week;
@@ -21,15 +23,15 @@ interface SlotDraft {
 }
 
 export function WeeklyHoursEditor({ week, every, onChange }: WeekProps & { every: number }) {
-  const [adding, setAdding] = useState<Weekday>();
+  const [adding, setAdding] = useState<number>();
   const [draft, setDraft] = useState<SlotDraft>({ range: false, from: "08:00", to: "12:00" });
-  const add = (day: Weekday, slot: WatchSlot) => {
+  const add = (day: number, slot: WatchSlot) => {
     onChange(withSlot(week, day, slot));
     setAdding(undefined);
   };
   return (
     <div className="watch-week">
-      {MONDAY_FIRST.map((day) => {
+      {WEEK_ORDER.map((day) => {
         const slots = slotsOf(week, day);
         const name = weekdayShort(day);
         return (
@@ -147,8 +149,8 @@ export function TimeFields({ from, to, onChange, onKeyDown }: TimeFieldsProps) {
 
 function DayCopier({ week, onChange }: WeekProps) {
   const [open, setOpen] = useState(false);
-  const [from, setFrom] = useState<Weekday>(1);
-  const [to, setTo] = useState<Weekday>(2);
+  const [from, setFrom] = useState(1);
+  const [to, setTo] = useState(2);
   if (!open) {
     return (
       <button type="button" className="link" onClick={() => setOpen(true)}>
@@ -174,14 +176,7 @@ function DayCopier({ week, onChange }: WeekProps) {
   );
 }
 
-function DaySelect({ label, value, onChange }: { label: string; value: Weekday; onChange(day: Weekday): void }) {
-  return (
-    <select aria-label={label} value={value} onChange={(event) => onChange(MONDAY_FIRST[event.target.selectedIndex])}>
-      {MONDAY_FIRST.map((day) => (
-        <option key={day} value={day}>
-          {weekdayShort(day)}
-        </option>
-      ))}
-    </select>
-  );
+function DaySelect(props: { label: string; value: number; onChange(day: number): void }) {
+  const options = WEEK_ORDER.map((day) => ({ value: day, label: weekdayShort(day) }));
+  return <Select {...props} options={options} />;
 }
