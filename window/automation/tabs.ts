@@ -1,5 +1,7 @@
 import type { ComponentType } from "react";
 import type { Phrase } from "../../shared/i18n/t.ts";
+import { WatchBoard } from "../watches/board.tsx";
+import { useWatchCount } from "../watches/use-watch-board.ts";
 
 /** A tab that another feature fills. */
 export interface HostedTab {
@@ -12,4 +14,6 @@ export interface HostedTab {
 }
 
 /** In the order in which they follow the tabs of the table. */
-export const HOSTED_TABS: readonly HostedTab[] = [];
+export const HOSTED_TABS: readonly HostedTab[] = [
+  { id: "pt", name: "Pantau", useCount: useWatchCount, Pane: WatchBoard },
+];

@@ -4,9 +4,9 @@ import { t } from "../../shared/i18n/t.ts";
 import { MAX_CORRECTIONS } from "../../shared/watch.ts";
 import { Button } from "../widgets/button.tsx";
 import { Field } from "../widgets/field.tsx";
+import { toggled } from "../widgets/toggled.ts";
 import type { BoardCommands } from "./commands.ts";
 import { CORRECTION_REASONS, correctionField, isCorrection, ruleOf } from "./corrections.ts";
-import { toggled } from "../widgets/toggled.ts";
 
 interface CorrectionFormProps {
   finding: WatchBoardFinding;

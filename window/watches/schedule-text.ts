@@ -6,7 +6,9 @@ import { WEEK_ORDER } from "../schedule/editable.ts";
 import { dottedClock } from "../schedule/texts.ts";
 
 export const watchSlotText = (slot: WatchSlot): string =>
-  "at" in slot ? dottedClock(slot.at) : t("{from} sampai {to}", { from: dottedClock(slot.from), to: dottedClock(slot.to) });
+  "at" in slot
+    ? dottedClock(slot.at)
+    : t("{from} sampai {to}", { from: dottedClock(slot.from), to: dottedClock(slot.to) });
 
 function watchDaysText(days: readonly number[]): string {
   const chosen = WEEK_ORDER.filter((day) => days.includes(day));
