@@ -7,9 +7,9 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-type FixedZone = "wib" | "wita" | "wit";
+export type FixedZone = "wib" | "wita" | "wit";
 /** "server" is the broker's own clock. */
-type ClockZone = FixedZone | "server";
+export type ClockZone = FixedZone | "server";
 
 export const CLOCK_ZONES: readonly { zone: FixedZone; label: string; hours: number }[] = [
   { zone: "wib", label: "WIB", hours: 7 },

@@ -9,3 +9,5 @@ SCREENS.alert.load = async () => (await import("./alerts/screen.tsx")).AlertsScr
 SCREENS.report.load = async () => (await import("./reports/screen.tsx")).ReportsScreen;
 SCREENS.analytic.load = async () => (await import("./figures/analytic.tsx")).AnalyticScreen;
 SCREENS["semua-akun"].load = async () => (await import("./figures/all-accounts.tsx")).AllAccountsScreen;
+SCREENS.kalender.load = async () => (await import("./calendar/screen.tsx")).CalendarScreen;
+SCREENS.jurnal.load = async () => (await import("./journal/screen.tsx")).JournalScreen;

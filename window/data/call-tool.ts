@@ -38,6 +38,8 @@ const CHANGES: Record<ToolThat<{ does: "sends" }>, Changed> & Partial<Record<Too
   save_routine: ["list_routines", "list_automations"],
   run_routine: ["list_routines", "list_automations"],
   delete_routine: ["list_routines", "list_automations"],
+  add_journal_note: ["get_journal"],
+  delete_journal_note: ["get_journal"],
   save_chart_script: ["list_chart_scripts"],
   delete_chart_script: ["list_chart_scripts"],
 };

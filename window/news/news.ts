@@ -27,3 +27,11 @@ export function relativeMinutesText(minutes: number): string {
   const span = h === 0 ? t("{m} menit", { m }) : m === 0 ? t("{h} jam", { h }) : t("{h} jam {m} menit", { h, m });
   return minutes >= 0 ? t("{t} lagi", { t: span }) : t("{t} lalu", { t: span });
 }
+
+export type Importance = CalendarEvent["importance"] | "none";
+
+/** Read by every place that names a release's importance. */
+export function impactLabel(importance: Importance): string {
+  if (importance === "none") return "–";
+  return { high: t("Tinggi"), moderate: t("Sedang"), low: t("Rendah") }[importance];
+}

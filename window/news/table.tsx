@@ -2,14 +2,8 @@ import { t } from "../../shared/i18n/t.ts";
 import type { ToolQuery } from "../data/use-tool.ts";
 import { humaniseError } from "../errors.ts";
 import { figureText, formatTime } from "../format.ts";
-import { type CalendarEvent, type NewsCalendar, relativeMinutesText } from "./news.ts";
+import { impactLabel, type NewsCalendar, relativeMinutesText } from "./news.ts";
 import "./table.css";
-
-/** Read by every place that names a release's importance. */
-function impactLabel(importance: CalendarEvent["importance"] | "none"): string {
-  if (importance === "none") return "–";
-  return { high: t("Tinggi"), moderate: t("Sedang"), low: t("Rendah") }[importance];
-}
 
 /** The releases of the next day for one symbol, oldest first. */
 export function NewsTable({ data, error }: Pick<ToolQuery<NewsCalendar>, "data" | "error">) {

@@ -390,6 +390,8 @@ export const screensFigures = {
     "Cent accounts (USC) are divided by 100 for the USD column. Demo accounts and accounts that are offline are still shown, but are not part of the totals.",
 
   // Journal screen
+  "Ticket harus bilangan bulat positif.": "The ticket must be a positive whole number.",
+  "Paling banyak 10 tag, masing-masing sampai 30 karakter.": "At most 10 tags, of up to 30 characters each.",
   "Tulis catatannya dulu.": "Write the note first.",
   "Catatan baru": "New note",
   "Kenapa masuk, apa rencananya, apa yang dipelajari.": "Why you entered, what the plan is, what you learned.",

@@ -319,11 +319,13 @@ export const screensSetup = {
   "Centang rilis yang mau dibagikan.": "Tick the releases to share.",
   "Gambar {w} x {h} px, PNG. Tidak ada yang dikirim ke server ZUV.":
     "Picture {w} x {h} px, PNG. Nothing is sent to the ZUV server.",
+  "Paling banyak {n} gambar sekaligus. Persempit dampak atau mata uangnya.":
+    "At most {n} pictures at a time. Narrow the impact or the currencies.",
   "Salin teks": "Copy text",
   "Bagikan…": "Share…",
   server: "server",
-  "Hasil rilis": "Release results",
-  "Rilis mendatang": "Upcoming releases",
+  "Hasil rilis": "Release result",
+  "Rilis mendatang": "Upcoming release",
   "per {time} {zone}": "as of {time} {zone}",
   "perk.": "fcst.",
   "seb.": "prev.",

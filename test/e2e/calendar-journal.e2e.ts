@@ -1,0 +1,65 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { freshFolder } from "../fresh-folder.ts";
+import { freshData } from "./data.ts";
+import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+
+test("a trader looks up the news, saves a card of it, and keeps a journal for two accounts", async () => {
+  const pictures = freshFolder();
+  const { dataDir, port } = await freshData({ onboardingDone: true, language: "en" });
+  const terminal = await openTerminal({ port, login: 1001, historyDays: 0 });
+  const time = terminal.market.clock.server() + 600;
+  const figures = { importance: "high", actual: null, forecast: 165, previous: 142 } as const;
+  terminal.setCalendar([
+    { id: 1, time, currency: "USD", event: "Payrolls", ...figures },
+    { id: 2, time: time + 60, currency: "EUR", event: "Rate decision", ...figures },
+  ]);
+  const { page } = await openProgram(dataDir, { ZUV_SNAP_DIR: pictures });
+  await terminalConnected(page);
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  const go = (route: string) => page.evaluate(`location.hash = "/${route}"`);
+
+  await go("kalender");
+  await page.locator(".calendar-next[data-urgent]", { hasText: "Payrolls" }).waitFor();
+  expect(await button("Share Rate decision").count()).toBe(0);
+  await button("EUR").press("Space");
+  await button("Share Rate decision").waitFor();
+
+  await button("Share").press("Enter");
+  await page.getByRole("radio", { name: "Pick releases" }).click();
+  expect(await button("Save").isDisabled()).toBe(true);
+  await page.getByRole("checkbox", { name: /Payrolls/ }).check();
+  await page.getByRole("radio", { name: /^Feed/ }).press("ArrowRight");
+  await button("Save").click();
+  await page.getByRole("status").getByText(/saved/).waitFor();
+  const [file] = readdirSync(pictures);
+  const png = readFileSync(join(pictures, file));
+  expect(file).toMatch(/^kalender-\d{4}-\d\d-\d\d\.png$/);
+  expect([png.readUInt32BE(16), png.readUInt32BE(20)]).toEqual([1080, 1920]);
+  await page.keyboard.press("Escape");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+
+  await openTerminal({ port, login: 1002, historyDays: 0 });
+  await go("jurnal");
+  const journal = page.locator(".journal");
+  const notes = journal.getByRole("listitem");
+  const account = journal.getByRole("combobox", { name: "Account" });
+  async function write(note: string, tags: string): Promise<void> {
+    await journal.getByRole("textbox", { name: "Note" }).fill(note);
+    await journal.getByRole("textbox", { name: "Tag" }).fill(tags);
+    await page.keyboard.press("Enter");
+    await notes.getByText(note).waitFor();
+  }
+  await write("Waited for the retest", " Breakout, , FOMC");
+  await account.selectOption({ label: "1002" });
+  await write("Chased the spike", "news");
+  await account.selectOption("all");
+  await notes.nth(1).getByText("fomc").waitFor();
+  await journal.getByRole("combobox", { name: "Tag" }).selectOption("news");
+  await notes.nth(1).waitFor({ state: "detached" });
+  await button("Delete").click();
+  await button("Tag: news").click();
+  await notes.getByText("Waited for the retest").waitFor();
+  expect(await notes.count()).toBe(1);
+});

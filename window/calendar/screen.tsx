@@ -1,0 +1,106 @@
+import { useMemo, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { useApp } from "../app-context.ts";
+import { clockZone, useNow, ZONE_LABELS, zoneDayStart } from "../clocks.ts";
+import { EaMissingState } from "../connection/wait.tsx";
+import { useTool } from "../data/use-tool.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import {
+  CALENDAR_CURRENCIES,
+  CALENDAR_PERIODS,
+  calendarCurrencies,
+  calendarImpact,
+  calendarPeriod,
+  PERIOD_KEYS,
+} from "./choices.ts";
+import { NextReleaseStrip, ZONES } from "./next-release.tsx";
+import { CurrencyChips, ImpactChoice } from "./parts.tsx";
+import { MINUTE, type Release, withInstants } from "./releases.ts";
+import { CalendarShareDialog } from "./share/dialog.tsx";
+import { CalendarTable } from "./table.tsx";
+import { useServerOffset } from "./use-offset.ts";
+import "./screen.css";
+
+/** The economic releases that the terminal knows, day by day. */
+export function CalendarScreen() {
+  const { connected } = useApp();
+  const period = calendarPeriod.use();
+  const impact = calendarImpact.use();
+  const currencies = calendarCurrencies.use();
+  const chosenZone = clockZone.use();
+  const [sharing, share] = useState<Release | "list">();
+
+  const { hours_back, hours_ahead } = CALENDAR_PERIODS[period];
+  const asked = currencies.length > 0 ? currencies : CALENDAR_CURRENCIES;
+  const args = { currencies: asked, hours_back, hours_ahead, min_importance: impact, limit: 2000 };
+  const { data, error, stale } = useTool("get_economic_calendar", args, 5 * MINUTE, connected);
+
+  const offset = useServerOffset(data);
+  const zone = offset === null ? "server" : chosenZone;
+  const clock = useMemo(() => ({ zone, offset: offset ?? 0 }), [zone, offset]);
+  const today = zoneDayStart(useNow(MINUTE), zone, clock.offset);
+  const events = data?.events;
+  const releases = useMemo(
+    () => withInstants(events ?? [], clock.offset).filter(({ at }) => period === "past7" || at >= today),
+    [events, clock, period, today],
+  );
+
+  if (!connected) return <EaMissingState what={t("Kalender ekonomi")} />;
+  return (
+    <div className="calendar">
+      <header>
+        <h1>{t("Kalender ekonomi")}</h1>
+        <p className="muted">{t("Sumber: kalender MT5.")}</p>
+        <Button kind="main" onClick={() => share("list")}>
+          {t("Bagikan")}
+        </Button>
+      </header>
+      {offset !== null && <NextReleaseStrip releases={releases} clock={clock} onShare={share} />}
+      <div className="calendar-filters">
+        <SegmentedChoice
+          label={t("Periode")}
+          value={period}
+          options={PERIOD_KEYS.map((value) => ({ value, label: t(CALENDAR_PERIODS[value].label) }))}
+          onChange={calendarPeriod.set}
+        />
+        <ImpactChoice value={impact} onChange={calendarImpact.set} />
+        {offset !== null && (
+          <SegmentedChoice
+            label={t("Zona waktu")}
+            value={zone}
+            options={ZONES.map((value) => ({ value, label: ZONE_LABELS[value] }))}
+            onChange={clockZone.set}
+          />
+        )}
+      </div>
+      <div className="calendar-filters">
+        <CurrencyChips chosen={currencies} onChange={calendarCurrencies.set} />
+        <p className="calendar-caption">
+          {t(currencies.length === 0 ? "Semua mata uang" : "XAUUSD dan BTCUSD digerakkan berita USD.")}
+        </p>
+      </div>
+      {error && <ErrorText>{error}</ErrorText>}
+      <div className="calendar-result" data-stale={stale || undefined}>
+        {releases.length > 0 ? (
+          <CalendarTable releases={releases} clock={clock} onShare={share} />
+        ) : (
+          (data || !error) && (
+            <p className="muted">{t(data ? "Tidak ada rilis yang cocok dengan filter ini." : "Membaca kalender…")}</p>
+          )
+        )}
+      </div>
+      {sharing && (
+        <CalendarShareDialog
+          start={sharing}
+          zone={zone}
+          impact={impact}
+          currencies={currencies}
+          offset={offset}
+          onClose={() => share(undefined)}
+        />
+      )}
+    </div>
+  );
+}

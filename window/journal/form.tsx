@@ -1,0 +1,71 @@
+import { type ChangeEvent, type FormEvent, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
+import { useApp } from "../app-context.ts";
+import { callTool } from "../data/call-tool.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { Field } from "../widgets/field.tsx";
+import { EMPTY_DRAFT, noteOf, noteProblem } from "./notes.ts";
+
+/** Without `account` the note goes to the active one. */
+export function NoteForm({ account }: { account: string | undefined }) {
+  const { accounts, active, connected } = useApp();
+  const [draft, setDraft] = useState(EMPTY_DRAFT);
+  const [message, setMessage] = useState<string>();
+  const [saving, setSaving] = useState(false);
+  const target = accounts.find(({ key }) => key === (account ?? active?.key));
+
+  async function save(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    if (saving) return;
+    const note = noteOf(draft);
+    const problem = noteProblem(note);
+    if (problem) return setMessage(problem);
+    setSaving(true);
+    const answer = await callTool("add_journal_note", { ...note, account }).catch(failed);
+    setSaving(false);
+    setMessage(answer.ok ? undefined : answer.error);
+    if (answer.ok) setDraft({ ...EMPTY_DRAFT, symbol: draft.symbol });
+  }
+
+  const typed = (name: keyof typeof draft) => ({
+    value: draft[name],
+    readOnly: saving,
+    onChange: (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+      setDraft({ ...draft, [name]: event.target.value }),
+  });
+  return (
+    <form className="journal-form" aria-labelledby="journal-form" noValidate onSubmit={save}>
+      <h2 id="journal-form">{t("Catatan baru")}</h2>
+      <Field label={t("Catatan")}>
+        {(control) => (
+          <textarea
+            {...control}
+            {...typed("note")}
+            rows={4}
+            maxLength={4000}
+            placeholder={t("Kenapa masuk, apa rencananya, apa yang dipelajari.")}
+          />
+        )}
+      </Field>
+      <div className="journal-form-row">
+        <Field label={t("Simbol")}>
+          {(control) => <input {...control} {...typed("symbol")} placeholder={t("Opsional")} />}
+        </Field>
+        <Field label="Ticket">
+          {(control) => <input {...control} {...typed("ticket")} type="number" min={1} placeholder={t("Opsional")} />}
+        </Field>
+        <Field label="Tag">{(control) => <input {...control} {...typed("tags")} placeholder="breakout, fomc" />}</Field>
+      </div>
+      <div className="journal-form-foot">
+        <Button kind="main" type="submit">
+          {t("Simpan catatan")}
+        </Button>
+        {accounts.length > 1 && target && <p>{t("Disimpan untuk akun {label}.", { label: target.label })}</p>}
+        {!connected && <p>{t("Jurnal tersimpan di laptop ini, tidak butuh EA.")}</p>}
+      </div>
+      {message && <ErrorText>{message}</ErrorText>}
+    </form>
+  );
+}

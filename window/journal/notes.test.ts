@@ -1,0 +1,35 @@
+import { expect, test } from "vitest";
+import { EMPTY_DRAFT, noteOf, noteProblem, shownNotes, tagsOf } from "./notes.ts";
+
+const note = (id: number, at: string, tags: string[]) => ({
+  id,
+  at,
+  tags,
+  ticket: null,
+  symbol: null,
+  note: "",
+  account: null,
+});
+
+test("the notes of all accounts stand together, newest first, and know their account", () => {
+  const notes = shownNotes({
+    accounts: [
+      { account: "a", label: "A", demo: true, result: [note(3, "2026-03-03", ["news"]), note(1, "2026-03-01", [])] },
+      { account: "b", label: "B", demo: true, error: "gone" },
+      { account: "c", label: "C", demo: true, result: [note(2, "2026-03-02", ["news", "fomc"])] },
+    ],
+  });
+  expect(notes.map(({ id, of }) => `${id}${of}`)).toEqual(["3a", "2c", "1a"]);
+  expect(tagsOf(notes)).toEqual(["fomc", "news"]);
+});
+
+test.each([
+  [{ note: " \n" }, /^Tulis/],
+  [{ ticket: "1.5" }, /^Ticket/],
+  [{ ticket: "0" }, /^Ticket/],
+  [{ tags: "a,".repeat(11) }, /10 tag/],
+  [{ tags: "a".repeat(31) }, /30 karakter/],
+  [{ ticket: "7", tags: "a, ,".repeat(10) }, /^none$/],
+])("%j is judged", (typed, told) => {
+  expect(noteProblem(noteOf({ ...EMPTY_DRAFT, note: "why", ...typed })) ?? "none").toMatch(told);
+});

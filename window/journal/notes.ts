@@ -1,0 +1,40 @@
+import { t } from "../../shared/i18n/t.ts";
+import type { AnswerForAll, ToolAnswer } from "../data/tools.ts";
+
+type Notes = ToolAnswer<"get_journal">;
+
+/** In the list of all accounts, `of` is the key of the one that a note came from. */
+export type ShownNote = Notes[number] & { of?: string };
+
+/** Newest first. An account that failed to answer adds nothing. */
+export function shownNotes(answer: Notes | AnswerForAll<"get_journal">): ShownNote[] {
+  if (Array.isArray(answer)) return answer;
+  return answer.accounts
+    .flatMap(({ account, result = [] }) => result.map((note) => ({ ...note, of: account })))
+    .sort((a, b) => b.at.localeCompare(a.at));
+}
+
+export const tagsOf = (notes: readonly ShownNote[]): string[] => [...new Set(notes.flatMap(({ tags }) => tags))].sort();
+
+export const EMPTY_DRAFT = { note: "", symbol: "", ticket: "", tags: "" };
+
+/** What was typed, as the journal takes it. */
+export const noteOf = ({ note, symbol, ticket, tags }: typeof EMPTY_DRAFT) => ({
+  note: note.trim(),
+  symbol: symbol.trim() || undefined,
+  ticket: ticket.trim() ? Number(ticket) : undefined,
+  tags: tags
+    .split(",")
+    .map((tag) => tag.trim())
+    .filter(Boolean),
+});
+
+/** The tool refuses the same, but in words that are meant for a program. */
+export function noteProblem({ note, ticket, tags }: ReturnType<typeof noteOf>): string | undefined {
+  if (!note) return t("Tulis catatannya dulu.");
+  if (ticket !== undefined && !(Number.isSafeInteger(ticket) && ticket > 0))
+    return t("Ticket harus bilangan bulat positif.");
+  if (tags.length > 10 || tags.some((tag) => tag.length > 30))
+    return t("Paling banyak 10 tag, masing-masing sampai 30 karakter.");
+  return undefined;
+}

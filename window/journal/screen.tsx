@@ -1,0 +1,123 @@
+import { useId, useRef, useState } from "react";
+import { locale, t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
+import { AccountSelect, AccountTag, useAccountChoice } from "../account/widgets.tsx";
+import { useApp } from "../app-context.ts";
+import { callTool } from "../data/call-tool.ts";
+import { useTool } from "../data/use-tool.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { Icon } from "../widgets/icons.tsx";
+import { NoteForm } from "./form.tsx";
+import { type ShownNote, shownNotes, tagsOf } from "./notes.ts";
+import "./screen.css";
+
+/** The trader's notes. They lie on this computer, so no terminal is needed. */
+export function JournalScreen() {
+  const [choice, choose] = useAccountChoice();
+  const [tag, setTag] = useState("");
+  const [refusal, setRefusal] = useState<string>();
+  const heading = useRef<HTMLHeadingElement>(null);
+  const { data, error, stale } = useTool(
+    "get_journal",
+    { tag: tag || undefined, limit: 100, account: choice || undefined },
+    0,
+  );
+  const notes = data && shownNotes(data);
+  const account = choice && choice !== "all" ? choice : undefined;
+
+  async function remove({ id, of }: ShownNote): Promise<void> {
+    // The button goes with its note; the keyboard stays at the list.
+    heading.current?.focus({ preventScroll: true });
+    const answer = await callTool("delete_journal_note", { id, account: of ?? account }).catch(failed);
+    setRefusal(answer.ok ? undefined : answer.error);
+  }
+
+  return (
+    <div className="journal">
+      <NoteForm account={account} />
+      <section className="journal-list" aria-labelledby="journal-list">
+        <header>
+          <h2 id="journal-list" ref={heading} tabIndex={-1}>
+            {t("Jurnal")}
+          </h2>
+          <AccountSelect value={choice} onChange={choose} />
+          <TagFilter tags={tagsOf(notes ?? [])} tag={tag} onChange={setTag} />
+        </header>
+        {error && <ErrorText>{error}</ErrorText>}
+        {refusal && <ErrorText>{refusal}</ErrorText>}
+        {notes?.length === 0 && (
+          <p className="muted">{t("Belum ada catatan. Jurnal yang rutin diisi adalah bahan review mingguan.")}</p>
+        )}
+        <ul data-stale={stale || undefined}>
+          {notes?.map((note) => (
+            <Note key={`${note.of} ${note.id}`} note={note} stale={stale} onRemove={remove} />
+          ))}
+        </ul>
+      </section>
+    </div>
+  );
+}
+
+function TagFilter({ tags, tag, onChange }: { tags: string[]; tag: string; onChange(tag: string): void }) {
+  if (tags.length === 0) {
+    // A filter that leaves nothing must still be seen and lifted, or the journal would seem lost.
+    return tag ? (
+      <Button small onClick={() => onChange("")}>
+        Tag: {tag} <Icon name="t-no" size={14} />
+      </Button>
+    ) : null;
+  }
+  return (
+    <label className="account-select">
+      Tag
+      <select value={tag} onChange={(event) => onChange(event.target.value)}>
+        <option value="">{t("Semua")}</option>
+        {tags.map((one) => (
+          <option key={one}>{one}</option>
+        ))}
+      </select>
+    </label>
+  );
+}
+
+function Note({ note, stale, onRemove }: { note: ShownNote; stale: boolean; onRemove(note: ShownNote): void }) {
+  const { accounts } = useApp();
+  const id = useId();
+  return (
+    <li>
+      <div className="journal-note-head">
+        <time dateTime={note.at}>
+          {new Date(note.at).toLocaleString(locale(), {
+            day: "numeric",
+            month: "short",
+            hour: "2-digit",
+            minute: "2-digit",
+          })}
+        </time>
+        <AccountTag a={accounts.find(({ key }) => key === note.of)} />
+        {note.symbol && <b className="journal-symbol">{note.symbol}</b>}
+        {note.ticket !== null && <span className="copyable">#{note.ticket}</span>}
+        {note.tags.map((tag) => (
+          <span key={tag} className="journal-tag">
+            {tag}
+          </span>
+        ))}
+        <Button
+          kind="quiet"
+          small
+          data-ai="confirm"
+          data-ai-kind="journal"
+          aria-describedby={id}
+          disabled={stale}
+          onClick={() => onRemove(note)}
+        >
+          {t("Hapus")}
+        </Button>
+      </div>
+      <p id={id} className="copyable">
+        {note.note}
+      </p>
+    </li>
+  );
+}
