@@ -220,7 +220,7 @@ export const chart = {
   "Putus-putus": "Dashed",
   "Titik-titik": "Dotted",
   "Gambar terpilih: {name}": "Selected drawing: {name}",
-  "Warna gambar": "Drawing color",
+  "Warna gambar": "Color",
   "Tebal garis": "Line width",
   "Gaya garis": "Line style",
   "Level Fibonacci, dipisah spasi": "Fibonacci levels, separated by spaces",
