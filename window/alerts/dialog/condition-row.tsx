@@ -51,6 +51,7 @@ function Level({ row, set, choices, extra, field, label, placeholder }: LevelPro
       data-autofocus={!extra || undefined}
       value={row[field]}
       onChange={(event) => set({ [field]: event.target.value })}
+      onFocus={(event) => event.target.select()}
       onKeyDown={step}
     />
   );

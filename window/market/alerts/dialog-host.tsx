@@ -1,8 +1,10 @@
 import { useEffect, useState } from "react";
 import { AlertDialog } from "../../alerts/dialog/dialog.tsx";
 import { type AlertDialogDraft, draftOfAlert } from "../../alerts/dialog/draft.ts";
+import { alertAccountMatches } from "../../alerts/records.ts";
 import { useApp } from "../../app-context.ts";
 import { useLiveQuote } from "../../candles/quote-store.ts";
+import { useAccountKey } from "../../state/account-key.ts";
 import { useMarket } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { setNote } from "../messages.ts";
@@ -21,12 +23,16 @@ function useDraft({ price, edit, symbol: asked }: AlertRequest): AlertDialogDraf
   const { symbol, baseName, plan, facts } = useMarket();
   const drawings = useDrawingEditor().drawings.state.usePart(({ list }) => list);
   const studies = useMarketStudies().list;
+  const account = useAccountKey();
   const bid = useBid();
   if (edit && baseName(edit.symbol) !== baseName(symbol)) return draftOfAlert(edit);
   const lines = lineChoices(drawings);
   const sources = !edit || edit.tf === plan.id ? sourceChoices(studies) : [];
-  if (edit)
-    return { ...draftOfAlert(edit), sources, lines: facts && lines, price: edit.line ? (bid ?? 0) : edit.price };
+  if (edit) {
+    // Another account's lines are not on this chart, and not gone either.
+    const known = facts && alertAccountMatches(edit, account) ? lines : undefined;
+    return { ...draftOfAlert(edit), sources, lines: known, price: edit.line ? (bid ?? 0) : edit.price };
+  }
   const level = price ?? bid;
   if (asked !== symbol || !facts || level === undefined) return undefined;
   return { symbol, tf: plan.id, digits: facts.digits, price: level, sources, lines };

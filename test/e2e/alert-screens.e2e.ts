@@ -1,0 +1,96 @@
+import { expect, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import { freshData } from "./data.ts";
+import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+
+declare const zuv: WindowApi;
+
+test("alerts are set from the chart, a drawing and a study, moved, changed and deleted; also the expert's", async () => {
+  const { dataDir, port } = await freshData({ onboardingDone: true });
+  const terminal = await openTerminal({ port });
+  terminal.setPrice("XAUUSD", 2350, 20);
+  const { page } = await openProgram(dataDir, { ZUV_TELEGRAM_ON: "1" });
+  await terminalConnected(page);
+  const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+  const field = (name: string) => page.getByLabel(name, { exact: true });
+  const told = (text: string) => page.locator(".mk-message", { hasText: text }).waitFor();
+  const rows = page.locator(".al-row");
+  const lines = page.locator(".line-alert");
+
+  await page.evaluate('location.hash = "/pasar"');
+  await page.locator(".mk-alert-button:enabled").waitFor();
+  await page.locator("#mk-tab-alert").click();
+  await page.locator(".chart-legends").waitFor({ state: "attached" });
+
+  // A channel around the price, refused once; then moved and deleted by its lower line.
+  await page.keyboard.press("Alt+A");
+  const bid = Number((await field("Harga alert").inputValue()).replace(",", "."));
+  await field("Jenis kondisi").selectOption("exit");
+  await field("Batas bawah kanal").fill(String(bid + 9));
+  await button("Buat alert").click();
+  await page.getByRole("alert").getByText("Isi batas bawah kanal").waitFor();
+  await field("Batas bawah kanal").fill((bid - 2).toFixed(2));
+  await field("Batas atas kanal").fill((bid + 2).toFixed(2));
+  await page.keyboard.press("Enter");
+  await expect.poll(() => lines.count()).toBe(2);
+  await lines.last().getByRole("slider").press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await told("Alert dipindah ke");
+  await lines.last().getByRole("slider").press("Delete");
+  await told("Alert dihapus.");
+  expect(await rows.count()).toBe(0);
+
+  // A level, with a copy in the expert.
+  await button("Alert baru").click();
+  await field("Harga alert").fill((bid + 3).toFixed(2));
+  await page.getByLabel("Pasang juga di EA MetaTrader").check();
+  await button("Buat alert").click();
+  await told("Juga dipasang di EA MetaTrader.");
+
+  // A drawn line.
+  await page.evaluate((p) => {
+    const t = Math.floor(Date.now() / 1000);
+    const points = [t - 90_000, t - 9000].map((t) => ({ t, p }));
+    return zuv.tool("save_chart_drawing", { symbol: "XAUUSD", kind: "ray", text: "Batas", points });
+  }, bid - 4);
+  await page.locator("#mk-tab-gambar").click();
+  await page.locator("#mk-pane").getByRole("button", { name: /Batas/ }).first().click();
+  await button("Alert saat candle tutup menembus garis ini").click();
+  await told("Alert garis dipasang");
+
+  // A study.
+  await button("Indikator").click();
+  await page.getByLabel("Cari indikator").fill("rsi");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Escape");
+  await button("Pengaturan RSI 14").press("Enter");
+  await page.getByRole("tab", { name: "Alert" }).click();
+  await button("Pasang alert").click();
+  await page.getByText("RSI 14 Melintas naik 70,00, XAUUSD H1").waitFor();
+  await button("Selesai").click();
+
+  // The screen has them all, and the expert's.
+  await page.evaluate('location.hash = "/alert"');
+  await page.locator(".alerts-screen").waitFor();
+  await rows.first().getByRole("button", { name: "Ubah" }).click();
+  await field("Nama alert").fill("Jenuh beli");
+  await button("Simpan").click();
+  await rows.first().getByText("Jenuh beli").waitFor();
+  await rows.first().getByRole("button", { name: "Jeda" }).click();
+  await rows.first().getByText("Dijeda").waitFor();
+  await field("Kondisi").selectOption("floating_below");
+  await page.getByLabel(/^Nilai/).fill("-50000,5");
+  await page.keyboard.press("Enter");
+  const floating = page.getByRole("row", { name: /Floating di bawah.*50\.000,50/ });
+  await floating.getByRole("button", { name: "Hapus" }).click();
+  await floating.waitFor({ state: "detached" });
+  expect(await page.getByRole("row", { name: /Harga naik ke atas/ }).count()).toBe(1);
+
+  await page.evaluate('location.hash = "/pengaturan/notif"');
+  // A good token would go to the key store of whoever runs this.
+  await field("Token bot").fill("no token");
+  await field("Chat ID").fill("-1234567");
+  await page.keyboard.press("Enter");
+  await page.getByRole("status").getByText("Format token tidak dikenali").waitFor();
+  expect(await field("Chat ID").inputValue()).toBe("-1234567");
+}, 90_000);

@@ -1,0 +1,135 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { callTool } from "../../data/call-tool.ts";
+import { fakeStorage, fillStorage } from "../../state/testing.ts";
+import { DEFAULT_ALERT_NOTIFY } from "../records.ts";
+import { addAlert, patchAlert, priceAlerts } from "../store.ts";
+import { alertWith, studySource } from "../testing.ts";
+import { notStoredText } from "../words.ts";
+import { type AlertDialogDraft, choicesOf, draftOfAlert } from "./draft.ts";
+import { type AlertForm, eaCopyOf, firstForm, submitAlertDialog, withPlaceholder } from "./form.ts";
+import { type ConditionRowForm, changeMainRow, EXTRA_ROW, firstRow, readConditionRow } from "./row-form.ts";
+
+vi.mock("../../data/call-tool.ts", () => ({ callTool: vi.fn() }));
+
+const NOW = new Date(2026, 5, 10, 12).getTime();
+const MACD = studySource("macd", "macd");
+const GOLD = { symbol: "XAUUSD", tf: "H1", digits: 2, price: 2000, lines: [{ drawing: 7, name: "Trend" }] };
+const gold = choicesOf(GOLD);
+const euro = choicesOf({ symbol: "EURUSD", tf: "H1", digits: 5, price: 1.1, sources: [MACD] });
+
+function save(draft: AlertDialogDraft, changes: Partial<AlertForm> = {}) {
+  const choices = choicesOf(draft);
+  return submitAlertDialog({ ...firstForm(choices), ...changes }, choices, {
+    bid: 1990,
+    telegramReady: false,
+    now: NOW,
+  });
+}
+
+beforeEach(() => {
+  fakeStorage();
+  priceAlerts.clear();
+  vi.mocked(callTool).mockReset();
+});
+
+test.each<[Partial<ConditionRowForm>, object | RegExp]>([
+  [{ price: "1,5" }, { op: "cross", price: 1.5 }],
+  [{ price: "2.350,50" }, { op: "cross", price: 2350.5 }],
+  [{ price: "2.350" }, /^Isi harga/],
+  [{ price: "0,0001" }, /^Isi harga/],
+  [
+    { line: 7, price: "" },
+    { op: "cross", price: 0, line: { drawing: 7, name: "Trend" } },
+  ],
+  [
+    { op: "inside", price2: "1990", line: 7 },
+    { op: "inside", price: 2000, price2: 1990 },
+  ],
+  [{ op: "inside", price2: "1999,999" }, /^Isi batas bawah/],
+  [{ op: "inside" }, /^Isi batas bawah/],
+  [
+    { op: "move_up", price: "5", bars: "2.6" },
+    { op: "move_up", price: 5, bars: 3 },
+  ],
+  [{ op: "move_up", price: "5", bars: "101" }, /^Isi jumlah bar/],
+  [{ op: "move_up", price: "0" }, /^Isi jarak/],
+])("a row on the price, %j", (typed, read) => {
+  const row = { ...firstRow(gold), ...typed };
+  expect(readConditionRow(row, gold)).toEqual(read instanceof RegExp ? expect.stringMatching(read) : read);
+});
+
+test("a study's value may be below zero, and keeps the study's digits", () => {
+  const row = { ...firstRow(euro), src: 0, price: "-0,00042" };
+  expect(readConditionRow(row, euro)).toEqual({ op: "cross", price: -0.00042, source: MACD });
+  expect(readConditionRow({ ...row, price: " " }, euro)).toMatch(/^Isi nilai/);
+});
+
+test("the fields follow the kind: a move forgets the level, a channel proposes its lower edge", () => {
+  const move = changeMainRow(firstRow(gold), { op: "move_up" }, gold);
+  expect(move.price).toBe("");
+  const channel = changeMainRow({ ...move, price: "5" }, { op: "enter" }, gold);
+  expect(readConditionRow(channel, gold)).toEqual({ op: "enter", price: 2000, price2: 1990 });
+});
+
+test.each<[Partial<AlertForm>, RegExp]>([
+  [{ extras: [EXTRA_ROW] }, /^Syarat tambahan: Isi harga/],
+  [{ expiry: "date" }, /^Pilih tanggal/],
+  [{ expiry: "date", date: "2026-06-09" }, /sudah lewat/],
+  [
+    { notify: { toast: false, sound: "", seconds: 0, system: false, telegram: true, team: " " } },
+    /paling sedikit satu/,
+  ],
+])("nothing is stored of a form with %j", async (changes, refusal) => {
+  expect(await save(GOLD, changes)).toEqual({ ok: false, text: expect.stringMatching(refusal) });
+  expect(priceAlerts.get()).toEqual([]);
+});
+
+test("an alert that can't be stored isn't told as set, nor copied to the expert", async () => {
+  fillStorage();
+  expect(await save(GOLD, { eaCopy: true })).toEqual({ ok: false, text: notStoredText() });
+  expect(callTool).not.toHaveBeenCalled();
+});
+
+test("the expert gets a copy of a plain level only, and its refusal leaves the alert set", async () => {
+  const form = firstForm(gold);
+  expect(eaCopyOf(form, gold, 2010)?.kind).toBe("price_below");
+  expect(eaCopyOf(form, gold, 2000)).toBeUndefined();
+  expect(eaCopyOf({ ...form, trigger: "every" }, gold, 2010)).toBeUndefined();
+  expect(eaCopyOf({ ...form, main: { ...form.main, line: 7 } }, gold, 2010)).toBeUndefined();
+
+  vi.mocked(callTool).mockResolvedValue({ ok: false, error: "too many" });
+  const saved = await save(GOLD, { eaCopy: true, message: "XAUUSD Melintas 2.000,00" });
+  expect(saved).toEqual({ ok: true, text: expect.stringContaining("Di EA gagal dipasang: too many") });
+  expect(callTool).toHaveBeenCalledWith("set_alert", { kind: "price_above", value: 2000, symbol: "XAUUSD" });
+  expect(priceAlerts.get()).toMatchObject([{ price: 2000, message: "", state: "active" }]);
+});
+
+test("a change keeps a firing that came while the dialog was open, and drops what the old condition had", async () => {
+  const channel = alertWith({ op: "inside", price: 1.2, price2: 1.1, expiry: "week", expires: 5 });
+  addAlert(channel);
+  patchAlert("a", { state: "fired", count: 1, lastFired: 99 });
+  await save(draftOfAlert(channel), { main: { ...EXTRA_ROW, price: "1.3" } });
+  const changed = { op: "gt", price: 1.3, price2: undefined, expires: NOW + 7 * 86_400_000 };
+  expect(priceAlerts.get()).toEqual([{ ...channel, ...changed, count: 1, lastFired: 99 }]);
+});
+
+test.each([
+  alertWith({ op: "event", price: 0, event: "cross", source: studySource("macd", "") }),
+  alertWith({ op: "move_down", price: 0.002, bars: 400, name: "n".repeat(80) }),
+  alertWith({ price: 0, line: { drawing: 3, name: "Ray" }, and: [{ op: "lt", price: 0, source: MACD }] }),
+  alertWith({ expiry: "date", expires: new Date(2026, 6, 1, 23, 59, 59).getTime(), notify: DEFAULT_ALERT_NOTIFY }),
+])("saved untouched, an alert stays as it was: $op", async (alert) => {
+  addAlert(alert);
+  expect((await save(draftOfAlert(alert))).ok).toBe(true);
+  expect(priceAlerts.get()).toEqual([alert]);
+});
+
+test("a line that the chart has lost must be replaced first", async () => {
+  const edit = alertWith({ price: 0, line: { drawing: 3, name: "Ray" } });
+  expect((await save({ ...GOLD, edit })).text).toMatch(/^Garisnya sudah dihapus/);
+});
+
+test("a placeholder goes in at the caret, apart from the word before it", () => {
+  expect(withPlaceholder("at now", 2, "{{harga}}")).toEqual({ text: "at {{harga}} now", caret: 12 });
+  expect(withPlaceholder("at ", 3, "{{harga}}").text).toBe("at {{harga}}");
+});

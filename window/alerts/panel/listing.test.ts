@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { alertWith } from "../testing.ts";
+import { type AlertSort, foundAlerts, sortedAlerts } from "./listing.ts";
+
+const LIST = [
+  alertWith({ id: "old", name: "b", created: 1, message: "xau" }),
+  alertWith({ id: "paused", name: "C", created: 3, state: "paused", symbol: "XAUUSD" }),
+  alertWith({ id: "new", name: "A", created: 2 }),
+];
+
+test.each<[AlertSort, string, string]>([
+  ["baru", "", "paused new old"],
+  ["nama", "", "new old paused"],
+  ["status", "", "new old paused"],
+  ["baru", " xAu ", "paused"],
+])("by %s, searching for %j", (sort, search, ids) => {
+  const found = foundAlerts(sortedAlerts(LIST, sort), search);
+  expect(found.map(({ alert }) => alert.id).join(" ")).toBe(ids);
+});
