@@ -1,6 +1,7 @@
 import { getLang } from "../shared/i18n/t.ts";
 import { guardRules } from "./errors/guard-rules.ts";
 import type { ErrorRule } from "./errors/rule.ts";
+import { teamRules } from "./errors/team-rules.ts";
 import { terminalRules } from "./errors/terminal-rules.ts";
 
 /*
@@ -29,7 +30,7 @@ const framingRules: readonly ErrorRule[] = [
 ];
 
 /** The first that matches the whole line is taken. */
-const errorTextRules: readonly ErrorRule[] = [...guardRules, ...framingRules, ...terminalRules];
+const errorTextRules: readonly ErrorRule[] = [...guardRules, ...framingRules, ...terminalRules, ...teamRules];
 
 function ruleText(line: string): string | undefined {
   for (const [pattern, text] of errorTextRules) {

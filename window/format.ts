@@ -101,3 +101,10 @@ export function clockText(time: string | number): string {
 /** By this computer's calendar, whose days don't all have 24 hours. */
 export const isToday = (time: string | number, now = Date.now()): boolean =>
   new Date(time).toDateString() === new Date(now).toDateString();
+
+/** "14.05" today, "21/12 14.05" on any other day. */
+export function dayClockText(time: string | number): string {
+  if (isToday(time)) return clockText(time);
+  const date = new Date(time);
+  return `${twoDigits(date.getDate())}/${twoDigits(date.getMonth() + 1)} ${clockText(time)}`;
+}

@@ -52,6 +52,7 @@ export const PLACES: {
   /** The AI terminal, inside the market screen. */
   terminal?: true;
   "pengaturan/ai"?: true;
+  "pengaturan/ai/tim"?: true;
   "pengaturan/app/mt5"?: true;
 } = { "pengaturan/ai": true };
 

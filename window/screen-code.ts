@@ -11,3 +11,4 @@ SCREENS.analytic.load = async () => (await import("./figures/analytic.tsx")).Ana
 SCREENS["semua-akun"].load = async () => (await import("./figures/all-accounts.tsx")).AllAccountsScreen;
 SCREENS.kalender.load = async () => (await import("./calendar/screen.tsx")).CalendarScreen;
 SCREENS.jurnal.load = async () => (await import("./journal/screen.tsx")).JournalScreen;
+SCREENS.tim.load = async () => (await import("./team/screen.tsx")).TeamScreen;

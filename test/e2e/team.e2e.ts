@@ -18,7 +18,7 @@ const LIMIT_MS = 90_000;
 
 /** The program in LIVE with the scripted AI program as its team, and gold held at 2000. */
 async function withTeam(plan: TeamPlan, options: Partial<TerminalOptions> = {}) {
-  const { dataDir, port } = await freshData({ dryRun: false });
+  const { dataDir, port } = await freshData({ dryRun: false, onboardingDone: true });
   const script = installCli(join(dataDir, "cli"), "claude", agreeingTeam(plan));
   const terminal = await openTerminal({ port, ...options });
   terminal.setPrice("XAUUSD", 2000, 0);
@@ -83,6 +83,37 @@ test("a case runs from its opening to a closed trade with its result", { timeout
     data: [{ role: "analyst", model: "haiku" }, { role: "challenger" }, { role: "risk" }, { role: "reviewer" }],
   });
   await until("the note", () => program.output().includes("Tim: posisi XAUUSD ditutup"));
+});
+
+test("its user opens a case, finds the plan on the chart, sends it and reads the result", {
+  timeout: LIMIT_MS,
+}, async () => {
+  const { running, terminal, opens } = await withTeam(SMALL);
+  const { page } = running();
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  const says = (text: string) => page.locator("[data-tt-sum]", { hasText: text }).waitFor({ timeout: 40_000 });
+  // Selected on another account, and unreadable on this one.
+  await page.evaluate("sessionStorage.setItem('zuv.team.sel', '77'); location.hash = '#/tim'");
+  await button("Peluang baru").and(page.locator("[data-team=intro] *")).click();
+  await page.getByRole("combobox", { name: "Simbol" }).fill("XAUUSD");
+  await button("Mulai peluang").click();
+  await page.getByRole("alert").getByText("Isi simbol dan permintaannya.").waitFor();
+  await button("Hanya analisa, tanpa order").click();
+  await page.getByRole("radio", { name: "Penasihat" }).click();
+  await button("Mulai peluang").click();
+  await says("Disetujui: BUY 0,01 XAUUSD. Menunggu Eksekusi Anda.");
+
+  await page.evaluate("location.hash = '#/pasar'");
+  await page.getByRole("button", { name: /^Tim #1 BUY entry sampai/ }).press("Enter");
+  await says("Menunggu Eksekusi Anda.");
+  expect([opens(), await button("Eksekusi").getAttribute("data-ai")]).toEqual([0, "deny"]);
+  await button("Eksekusi").dblclick();
+  await says("BUY 0,01 XAUUSD terbuka di 2.000. SL 1.990, TP 2.010.");
+  terminal.setPrice("XAUUSD", 2010);
+  await says("Posisi BUY 0,01 XAUUSD ditutup. Hasil +10 (+1R).");
+  expect([opens(), await page.locator("[data-tt-big]").innerText()]).toEqual([1, "▲ +10 USD"]);
+  await button("Lihat sesi").click();
+  await page.getByRole("dialog", { name: "Sesi AI peluang #1" }).getByText("Handed in.").first().waitFor();
 });
 
 test("an order whose line was lost is guarded until its user takes over; a quit asks first", {

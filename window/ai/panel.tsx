@@ -2,12 +2,13 @@ import { useLayoutEffect, useRef } from "react";
 import type { AiRun, AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { humaniseError } from "../errors.ts";
+import { clockText } from "../format.ts";
 import { showTerminal } from "../frame/open-terminal.ts";
 import { hasPlace } from "../routes.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { useLayer } from "../widgets/layers.ts";
-import { clockOf, longPhase, PHASES, phaseMark, runTitle, shortPhase, sourceName } from "./runs.ts";
+import { longPhase, PHASES, phaseMark, runTitle, shortPhase, sourceName } from "./runs.ts";
 import "./panel.css";
 
 interface AiPanelProps {
@@ -35,7 +36,7 @@ export function AiPanel({ runs, run, now, onPick, onClose }: AiPanelProps) {
           >
             {runs.map((one) => (
               <option key={one.id} value={one.id}>
-                {clockOf(one.started)} {runTitle(one).slice(0, 40)}
+                {clockText(one.started)} {runTitle(one).slice(0, 40)}
               </option>
             ))}
           </select>
@@ -47,7 +48,7 @@ export function AiPanel({ runs, run, now, onPick, onClose }: AiPanelProps) {
       <div className="ai-panel-job">
         <h3>{runTitle(run)}</h3>
         <p className="muted">
-          {sourceName(run.source)}, {t("mulai {time}", { time: clockOf(run.started) })}
+          {sourceName(run.source)}, {t("mulai {time}", { time: clockText(run.started) })}
         </p>
         <ol className="ai-panel-phases" aria-label={t("Fase: {name}", { name: longPhase(run.phase) })}>
           {PHASES.map((phase) => (
@@ -82,7 +83,7 @@ function Steps({ run, now }: { run: AiRun; now: number }) {
       ))}
       {run.state === "running" && (
         <li className="ai-panel-step muted">
-          <time>{clockOf(now)}</time>
+          <time>{clockText(now)}</time>
           <span aria-hidden="true">{run.waiting && "?"}</span>
           <p>{run.waiting ? t("Menunggu jawaban Anda di Terminal") : t("AI sedang berpikir")}</p>
         </li>
@@ -100,7 +101,7 @@ function Step({ step }: { step: AiRunStep }) {
   const { mark, look = "", said } = markOf(step);
   return (
     <div className={`ai-panel-step ${look}`}>
-      <time>{clockOf(step.at)}</time>
+      <time>{clockText(step.at)}</time>
       <span aria-hidden="true">{mark}</span>
       <p>
         {step.what}
@@ -148,7 +149,7 @@ function Ended({ run }: { run: AiRun }) {
       </p>
       {run.reason && <p>{run.reason}</p>}
       <p className="muted">
-        {t("{n} langkah, selesai {time}", { n: run.steps.length, time: clockOf(run.ended ?? run.updated) })}
+        {t("{n} langkah, selesai {time}", { n: run.steps.length, time: clockText(run.ended ?? run.updated) })}
       </p>
       {run.state === "failed" && <a href="#/pengaturan/order">{t("Atur batas risiko")}</a>}
       {run.state === "unknown" && <a href="#/ringkasan">{t("Lihat posisi")}</a>}

@@ -1,5 +1,7 @@
 import type { AiPhase, AiRun } from "../../shared/ai-activity.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { clockText } from "../format.ts";
+import { teamRoleName } from "../team/roles.ts";
 
 export const PHASES: readonly AiPhase[] = [1, 2, 3, 4, 5];
 
@@ -54,29 +56,10 @@ export function phaseMark(run: AiRun, phase: AiPhase): PhaseMark {
   return run.seen[phase - 1] ? "seen" : undefined;
 }
 
-/** Hours and minutes of this computer's clock: "09.05". */
-export function clockOf(at: number): string {
-  const date = new Date(at);
-  return [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, "0")).join(".");
-}
-
-const ROLES = {
-  analyst: "Analis",
-  challenger: "Penentang",
-  risk: "Manajer risiko",
-  guard: "Penjaga posisi",
-  reviewer: "Reviewer",
-} as const satisfies Record<string, Phrase | "Reviewer">;
-
-function roleName(role: string): string {
-  const name = Object.hasOwn(ROLES, role) ? ROLES[role as keyof typeof ROLES] : undefined;
-  return name === undefined || name === "Reviewer" ? (name ?? role) : t(name);
-}
-
 export function runTitle(run: AiRun): string {
   const team = /^team:([a-z]+):(\d+)$/.exec(run.source);
-  if (team) return t("{role}, peluang #{id}", { role: roleName(team[1]), id: team[2] });
-  return run.title || t("Pekerjaan AI pukul {time}", { time: clockOf(run.started) });
+  if (team) return t("{role}, peluang #{id}", { role: teamRoleName(team[1]), id: team[2] });
+  return run.title || t("Pekerjaan AI pukul {time}", { time: clockText(run.started) });
 }
 
 export function sourceName(source: string): string {

@@ -3,9 +3,8 @@ import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import { useApp } from "../app-context.ts";
 import { hasScreen } from "../routes.ts";
-import { useAccountKey } from "../state/account-key.ts";
+import { useTeamBoard } from "../team/use-team-board.ts";
 import { Icon } from "../widgets/icons.tsx";
-import { useTeamBoard } from "./use-main-data.ts";
 import "./team-cases-banner.css";
 
 type Case = { symbol: string; status: string } & Partial<Pick<TeamBoardCase, "mode" | "sending">>;
@@ -37,7 +36,7 @@ export function openCasesText(cases: readonly Case[]): string | undefined {
 
 export function TeamCasesBanner() {
   const { go } = useApp();
-  const text = openCasesText(useTeamBoard(useAccountKey())?.cases ?? []);
+  const text = openCasesText(useTeamBoard()?.cases ?? []);
   if (!text || !hasScreen("tim")) return null;
   return (
     <button type="button" className="bar-pill team-cases-banner" title={text} onClick={() => go("tim")}>

@@ -46,6 +46,7 @@ export const ICONS = {
   "r-executor": "M13 3.5L5.5 13.5H11l-1 7 8-10.5h-5.6z",
   "r-guard": EYE,
   "r-reviewer": `${PAGE}M9 12.6l1.8 1.8 3.4-3.6M9 17.4h6`,
+  "r-user": `${circle(12, 8.5, 3.6)}M5 20a7 6 0 0 1 14 0`,
   "r-app": `${APP_WINDOW}M3.5 9.2h17${dot(6.5, 6.9)}${dot(9, 6.9)}`,
   "t-ok": "M5 12.5l4.5 4.5L19 7.5",
   "t-no": "M6.5 6.5l11 11M17.5 6.5l-11 11",

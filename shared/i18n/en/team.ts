@@ -111,6 +111,7 @@ export const team = {
   "{n} keberatan": "{n} objection{+s}",
 
   // Case timeline
+  Anda: "You",
   "Lot total {lot}, dibagi {split}": "Total lot {lot}, split into {split}",
   "Berita besar dekat": "High-impact news is near",
   "Harga dekat stop": "Price near the stop",
@@ -157,6 +158,8 @@ export const team = {
   "Dihitung aplikasi. Tanda silang menolak rencana; tanda segitiga ditimbang manajer risiko.":
     "Worked out by the app. A cross rejects the plan; a triangle is for the risk manager to weigh.",
   "Hitungan risiko": "Risk checks",
+  Lolos: "Passed",
+  Peringatan: "Warning",
   Keliru: "Wrong",
   "Memakai kuota langganan Claude Anda.": "Uses your Claude subscription's quota.",
   "Pemakaian AI": "AI usage",
@@ -176,6 +179,7 @@ export const team = {
   "{cases} peluang: {executed} mengirim order, {vetoed} ditolak manajer risiko.":
     "{cases} cases: {executed} sent an order, {vetoed} rejected by the risk manager.",
   "{n} posisi sudah tutup, {wins} untung, hasil {r}R.": "{n} closed position{+s}, {wins} in profit, result {r}R.",
+  Token: "Tokens",
   Bekerja: "Worked on",
   "Penilaian reviewer": "The reviewer's verdicts",
   "{n} peluang": "{n} case{+s}",

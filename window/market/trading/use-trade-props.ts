@@ -6,6 +6,9 @@ import { closeWithReceipt } from "../../closing/close-one.ts";
 import { useInstantClose } from "../../orders/quick-settings.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useAccountKey } from "../../state/account-key.ts";
+import { teamPlanLines } from "../../team/plan-lines.ts";
+import { selectedCase } from "../../team/selection.ts";
+import { useTeamBoard } from "../../team/use-team-board.ts";
 import { useMarket, useMarketCandles, useOrders, usePositions } from "../context.tsx";
 import { copyPriceItem } from "../menus/copy-price.ts";
 import { showMenu } from "../menus/open-menu.tsx";
@@ -37,9 +40,18 @@ function useTradeLines(): ChartLine[] {
   );
 }
 
+/** The trades' lines, and after them the levels that the AI team plans. */
+function useLines(): ChartLine[] {
+  const trades = useTradeLines();
+  const board = useTeamBoard();
+  const { candleSymbol } = useMarketCandles();
+  return useMemo(() => [...trades, ...teamPlanLines(board, candleSymbol ?? "")], [trades, board, candleSymbol]);
+}
+
 /** The lines of the symbol's trades, and what the hand can do with them. */
 export function useTradeProps(): PlotProps {
   const { digits, baseName } = useMarket();
+  const { go } = useApp();
   const account = useAccountKey();
   const positions = usePositions();
   const orders = useOrders();
@@ -68,7 +80,11 @@ export function useTradeProps(): PlotProps {
   const closePosition = (ticket: number) => void closePositionFromChart(ticket);
   const host = { positions, orders, instantClose, editLevels, closePosition, cancelOrder };
   return {
-    lines: useTradeLines(),
+    lines: useLines(),
+    onTeamLine(caseId) {
+      selectedCase.set(caseId);
+      go("tim");
+    },
     closeTitle: instantClose ? t("Tutup langsung (tanpa slip)") : t("Tutup posisi (lewat slip konfirmasi)"),
     onLineMove: moveChartLine,
     onLineMenu: (line, at) => showMenu(at, tradeLineMenu(line, { ...host, copy: copyPriceItem(line.price, digits) })),

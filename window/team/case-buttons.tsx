@@ -1,0 +1,62 @@
+import { type MouseEvent, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { useApp } from "../app-context.ts";
+import { Button } from "../widgets/button.tsx";
+import { useArmed } from "../widgets/use-armed.ts";
+import { canCancel, canRetry, type ShownCase, waitsForUser } from "./cases.ts";
+import { TeamSessionsDialog } from "./sessions-dialog.tsx";
+import type { CaseActions } from "./use-case-actions.ts";
+
+interface CaseButtonsProps {
+  one: ShownCase;
+  actions: CaseActions;
+}
+
+/** It appears by itself, where another button stood, and one press sends the order. */
+function ExecuteButton({ one, actions }: CaseButtonsProps) {
+  const armed = useArmed();
+  return (
+    <Button
+      kind="main"
+      data-tt-exec
+      data-ai="deny"
+      disabled={actions.busy || !armed}
+      onClick={() => actions.execute(one.id)}
+    >
+      {one.simulated ? t("Eksekusi (simulasi)") : t("Eksekusi")}
+    </Button>
+  );
+}
+
+/** Each press changes the row, so the second half of a double click would meet another button. */
+function dropSecondClick(event: MouseEvent): void {
+  if (event.detail > 1) event.stopPropagation();
+}
+
+export function CaseButtons({ one, actions }: CaseButtonsProps) {
+  const { connected } = useApp();
+  const [sessionsOpen, setSessionsOpen] = useState(false);
+  return (
+    <>
+      <div className="team-case-buttons" onClickCapture={dropSecondClick}>
+        {waitsForUser(one) && <ExecuteButton one={one} actions={actions} />}
+        {canRetry(one) && (
+          <Button data-tt-retry disabled={actions.busy || !connected} onClick={() => actions.retry(one)}>
+            {t("Coba lagi")}
+          </Button>
+        )}
+        {canCancel(one) && (
+          <Button data-tt-cancel disabled={actions.busy} onClick={() => actions.cancel([one.id])}>
+            {t("Batalkan peluang")}
+          </Button>
+        )}
+        {Object.keys(one.usage).length > 0 && (
+          <Button kind="quiet" data-tt-sessions onClick={() => setSessionsOpen(true)}>
+            {t("Lihat sesi")}
+          </Button>
+        )}
+      </div>
+      {sessionsOpen && <TeamSessionsDialog id={one.id} onClose={() => setSessionsOpen(false)} />}
+    </>
+  );
+}

@@ -1,0 +1,30 @@
+import type { TeamBoardCase } from "../../shared/desks.ts";
+import type { ToolAnswer } from "../data/tools.ts";
+
+/** One case with all its notes. */
+export type ShownCase = ToolAnswer<"get_team_case">;
+
+type Standing = Pick<TeamBoardCase, "status" | "mode" | "sending">;
+
+export const isRunning = ({ status }: Pick<Standing, "status">): boolean => status !== "done";
+
+/** An order that has left is never offered again, even while nobody knows what became of it. */
+export const waitsForUser = ({ status, mode, sending }: Standing): boolean =>
+  status === "approved" && mode === "advisor" && !sending;
+
+export const canCancel = ({ status, sending }: Standing): boolean =>
+  !sending && status !== "done" && status !== "active" && status !== "reviewing";
+
+export const canRetry = ({ outcome }: Pick<TeamBoardCase, "outcome">): boolean =>
+  outcome === "failed" || outcome === "cancelled" || outcome === "expired";
+
+/** The chosen case, else the newest that runs, else the newest; never one that could not be read. */
+export function caseToShow(
+  chosen: number | undefined,
+  cases: readonly Pick<TeamBoardCase, "id" | "status">[],
+  unreadable: readonly number[],
+): number | undefined {
+  if (chosen !== undefined && !unreadable.includes(chosen)) return chosen;
+  const left = cases.filter(({ id }) => !unreadable.includes(id));
+  return (left.find(isRunning) ?? left.at(0))?.id;
+}

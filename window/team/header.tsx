@@ -1,0 +1,116 @@
+import { useState } from "react";
+import type { TeamBoardData } from "../../shared/desks.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { TeamCase } from "../../shared/team.ts";
+import { useApp } from "../app-context.ts";
+import { hasPlace } from "../routes.ts";
+import { Button } from "../widgets/button.tsx";
+import { StatusChip } from "../widgets/status-chip.tsx";
+import { Tip } from "../widgets/tip.tsx";
+import { canCancel, isRunning } from "./cases.ts";
+import { TeamReportDialog } from "./report-dialog.tsx";
+import type { CaseActions } from "./use-case-actions.ts";
+
+/** Says so when the team's orders go nowhere. */
+function SimulationBadge({ board }: { board: TeamBoardData | undefined }) {
+  const { mode, go } = useApp();
+  if (mode !== "LIVE") return <StatusChip tone="unsure" text={t("Simulasi")} />;
+  if (!board?.real || board.sendAllowed) return null;
+  const chip = <StatusChip tone="unsure" text={t("Akun real: simulasi")} />;
+  return (
+    <Tip text={t("Akun real: tim belum Anda izinkan mengirim order di akun ini. Atur di Pengaturan > AI.")}>
+      {hasPlace("pengaturan/ai/tim") ? (
+        <button type="button" onClick={() => go("pengaturan/ai/tim")}>
+          {chip}
+        </button>
+      ) : (
+        chip
+      )}
+    </Tip>
+  );
+}
+
+function Today({ today: { cases, calls, maxCases, maxCalls } }: Pick<TeamBoardData, "today">) {
+  return (
+    <>
+      {maxCases > 0 && (
+        <span className="team-count" data-tt-today="cases" data-full={cases >= maxCases}>
+          {t("Hari ini")} <b>{t("{a} dari {b} peluang", { a: cases, b: maxCases })}</b>
+        </span>
+      )}
+      {maxCalls > 0 && (
+        <span className="team-count" data-tt-today="calls" data-full={calls >= maxCalls}>
+          <b>{t("{a} dari {b} panggilan alat", { a: calls, b: maxCalls })}</b>
+        </span>
+      )}
+    </>
+  );
+}
+
+/** Asks first, in the same place; the second half of a double click is no answer. */
+function CancelAll({ ids, actions }: { ids: readonly number[]; actions: CaseActions }) {
+  const [armed, setArmed] = useState(false);
+  return (
+    <Tip
+      text={t(
+        "Membatalkan semua peluang yang masih berjalan. Order tertunda yang dipasang tim ikut dibatalkan; posisi yang sudah terbuka tidak ditutup.",
+      )}
+    >
+      <Button
+        className="team-cancel-all"
+        kind={armed ? "danger" : "plain"}
+        data-tt-stop={!armed || undefined}
+        data-tt-stop-yes={armed || undefined}
+        disabled={armed && actions.busy}
+        onBlur={() => setArmed(false)}
+        onClick={({ detail }) => {
+          if (detail > 1) return;
+          setArmed(!armed);
+          if (armed) actions.cancel(ids);
+        }}
+      >
+        {armed ? t("Batalkan {n} peluang?", { n: ids.length }) : t("Batalkan peluang berjalan")}
+      </Button>
+    </Tip>
+  );
+}
+
+interface HeaderProps {
+  board: TeamBoardData | undefined;
+  /** Of new cases. */
+  mode: TeamCase["mode"];
+  actions: CaseActions;
+  onNew(): void;
+}
+
+export function TeamHeader({ board, mode, actions, onNew }: HeaderProps) {
+  const { connected } = useApp();
+  const [reportOpen, setReportOpen] = useState(false);
+  const running = board?.cases.filter(isRunning) ?? [];
+  const cancellable = running.filter(canCancel).map(({ id }) => id);
+  return (
+    <>
+      <header className="team-header">
+        <h1>{t("Tim Trading AI")}</h1>
+        <span data-tt-mode>
+          <StatusChip tone="off" text={mode === "advisor" ? t("Penasihat") : t("Otomatis")} />
+        </span>
+        <SimulationBadge board={board} />
+        <span className="team-count">
+          {t("Berjalan")} <b>{running.length}</b>
+        </span>
+        {board && <Today today={board.today} />}
+        <div className="team-header-buttons">
+          {cancellable.length > 0 && <CancelAll ids={cancellable} actions={actions} />}
+          <Button data-tt-report onClick={() => setReportOpen(true)}>
+            {t("Rapor tim")}
+          </Button>
+          <Button kind="main" data-tt-new disabled={!connected} onClick={onNew}>
+            {t("Peluang baru")}
+          </Button>
+        </div>
+      </header>
+      {reportOpen && board && <TeamReportDialog board={board} onClose={() => setReportOpen(false)} />}
+    </>
+  );
+}

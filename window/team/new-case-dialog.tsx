@@ -1,0 +1,185 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
+import { MAX_TEAM_REQUEST, type TeamCase } from "../../shared/team.ts";
+import { stripSymbolSuffix } from "../account/account.ts";
+import { callTool } from "../data/call-tool.ts";
+import { defaultSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
+import { SchedulePicker } from "../schedule/picker.tsx";
+import { scheduleText } from "../schedule/texts.ts";
+import { SymbolCombobox } from "../symbols/combobox.tsx";
+import { Button } from "../widgets/button.tsx";
+import { Dialog } from "../widgets/dialog.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { Field } from "../widgets/field.tsx";
+import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { numberText, openErrorText, TEAM_REQUEST_EXAMPLES } from "./texts.ts";
+import "./dialogs.css";
+
+type Mode = TeamCase["mode"];
+
+const NEAR_THE_END = 9000;
+
+function RequestField({ value, onChange }: { value: string; onChange(text: string): void }) {
+  return (
+    <div className="team-request-field">
+      <Field label={t("Permintaan")}>
+        {(control) => (
+          <textarea
+            {...control}
+            rows={5}
+            maxLength={MAX_TEAM_REQUEST}
+            placeholder={t("Tulis dengan kata-kata sendiri apa yang ingin dicari tim.")}
+            value={value}
+            onChange={({ target }) => onChange(target.value)}
+          />
+        )}
+      </Field>
+      <span className="team-small" data-tt-req-count data-near={value.length >= NEAR_THE_END ? "1" : undefined}>
+        {numberText(value.length)} / {numberText(MAX_TEAM_REQUEST)}
+      </span>
+      <div className="team-examples">
+        {TEAM_REQUEST_EXAMPLES.map((example) => (
+          <Button key={example} small onClick={() => onChange(t(example))}>
+            {t(example)}
+          </Button>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+function Choice<Value extends string>(props: Parameters<typeof SegmentedChoice<Value>>[0]) {
+  return (
+    <div className="team-choice">
+      <span aria-hidden="true">{props.label}</span>
+      <SegmentedChoice {...props} />
+    </div>
+  );
+}
+
+function hintText(later: boolean, simulated: boolean, mode: Mode): string {
+  if (later) {
+    return t(
+      "Peluang dibuka sendiri pada waktunya, selama aplikasi terbuka dan akun ini terhubung. Daftarnya ada di Otomasi.",
+    );
+  }
+  if (simulated) return t('Simulasi: tim bekerja penuh sampai "order ini akan dikirim". Tidak ada order sungguhan.');
+  return mode === "auto"
+    ? t("Otomatis: aplikasi mengirim order setelah manajer risiko menyetujui. Batas risiko Anda tetap berlaku.")
+    : t("Penasihat: tim berhenti sebelum order dan Anda menekan Eksekusi.");
+}
+
+interface NewCaseProps {
+  /** The user's setting; the dialog may choose another for this case. */
+  mode: Mode;
+  simulated: boolean;
+  onOpened(id: number): void;
+  onScheduled(notice: string): void;
+  /** Also follows either of the two. */
+  onClose(): void;
+}
+
+export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, ...first }: NewCaseProps) {
+  const [symbol, setSymbol] = useState("");
+  const [known, setKnown] = useState<boolean>();
+  const [request, setRequest] = useState("");
+  const [mode, setMode] = useState(first.mode);
+  const [when, setWhen] = useState<"now" | "later">("now");
+  const [schedule, setSchedule] = useState(() => defaultSchedule(true));
+  const [error, setError] = useState<string>();
+  const [busy, setBusy] = useState(false);
+  const later = when === "later";
+
+  function problem(): string | undefined {
+    if (!symbol.trim() || !request.trim()) return t("Isi simbol dan permintaannya.");
+    if (known === false) {
+      return t("Simbol {symbol} tidak ada di broker akun ini. Pilih dari daftar.", { symbol: symbol.trim() });
+    }
+    return later ? validateSchedule(schedule) : undefined;
+  }
+
+  async function submit(): Promise<void> {
+    const wrong = problem();
+    setError(wrong);
+    if (wrong) return;
+    setBusy(true);
+    const answer = await callTool("open_team_case", {
+      symbol: symbol.trim(),
+      request: request.trim(),
+      mode,
+      ...(simulated && { simulated }),
+      ...(later && { schedule: scheduleRequest(schedule, true) }),
+    }).catch(failed);
+    setBusy(false);
+    if (!answer.ok) return setError(openErrorText(answer.error));
+    if (answer.data && "id" in answer.data) onOpened(answer.data.id);
+    else {
+      const name = stripSymbolSuffix(answer.data?.symbol ?? symbol.trim());
+      onScheduled(t("Peluang {symbol} dijadwalkan: {when}.", { symbol: name, when: scheduleText(schedule) }));
+    }
+    onClose();
+  }
+
+  return (
+    <Dialog
+      title={simulated ? t("Peluang baru (simulasi)") : t("Peluang baru")}
+      className="team-dialog"
+      light
+      closeButton
+      onClose={onClose}
+      onSubmit={() => void submit()}
+      actions={
+        <>
+          {error && <ErrorText>{error}</ErrorText>}
+          <Button onClick={onClose}>{t("Batal")}</Button>
+          <Button kind="main" type="submit" data-tt-start disabled={busy}>
+            {later ? t("Jadwalkan") : t("Mulai peluang")}
+          </Button>
+        </>
+      }
+    >
+      <div className="team-form" data-later={later ? "1" : undefined}>
+        <Field label={t("Simbol")}>
+          {(control) => (
+            <SymbolCombobox autoFocus value={symbol} onChange={setSymbol} onKnown={setKnown} inputProps={control} />
+          )}
+        </Field>
+        <RequestField value={request} onChange={setRequest} />
+        <div className="team-choices">
+          <Choice
+            label={t("Mode untuk peluang ini")}
+            value={mode}
+            options={[
+              { value: "advisor", label: t("Penasihat") },
+              { value: "auto", label: t("Otomatis") },
+            ]}
+            onChange={setMode}
+          />
+          {!simulated && (
+            <Choice
+              label={t("Kapan")}
+              value={when}
+              options={[
+                { value: "now", label: t("Sekarang") },
+                { value: "later", label: t("Terjadwal") },
+              ]}
+              onChange={setWhen}
+            />
+          )}
+        </div>
+        {later && (
+          <SchedulePicker
+            team
+            value={schedule}
+            onChange={(changed) => {
+              setSchedule(changed);
+              setError(undefined);
+            }}
+          />
+        )}
+        <p className="muted">{hintText(later, simulated, mode)}</p>
+      </div>
+    </Dialog>
+  );
+}

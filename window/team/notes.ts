@@ -1,0 +1,168 @@
+import { z } from "zod";
+import { t } from "../../shared/i18n/t.ts";
+import { level, type TeamNoteKind, type TeamPlan } from "../../shared/team.ts";
+import { humaniseError } from "../errors.ts";
+import type { ShownCase } from "./cases.ts";
+import { type Actor, AUTO_ROLES } from "./roles.ts";
+import {
+  CONFIDENCE_LABELS,
+  levelValues,
+  numberText,
+  orderText,
+  resultValues,
+  SEVERITY_LABELS,
+  splitText,
+} from "./texts.ts";
+
+export type ShownNote = ShownCase["notes"][number];
+
+/** What a note says, in the order in which it is shown. */
+interface NoteBody {
+  verdict?: string;
+  text?: string;
+  points?: string[];
+  /** Dimmed. */
+  aside?: string;
+  tags?: string[];
+  /** How the lot is shared among the targets. */
+  split?: string;
+  plan?: TeamPlan;
+}
+
+interface NoteView extends NoteBody {
+  role: Actor;
+  tone: "veto" | "ok" | "warn" | "plain";
+  automatic: boolean;
+}
+
+const maybe = <T>(schema: z.ZodType<T>) => schema.optional().catch(undefined);
+
+const noteData = z.object({
+  objections: maybe(z.array(z.string())),
+  severity: maybe(level),
+  lot: maybe(z.number()),
+  split: maybe(z.array(z.number())),
+  tickets: maybe(z.array(z.number())),
+  price: maybe(z.number()),
+  profit: maybe(z.number()),
+  r: maybe(z.number()),
+  sl: maybe(z.number()),
+  kind: maybe(z.string()),
+  action: maybe(z.string()),
+});
+
+const figure = (value: number | undefined) => (value === undefined ? "–" : numberText(value));
+
+function sent(one: ShownCase, lot = 0): NoteBody {
+  const values = { order: orderText(one, lot), ...levelValues(one.plan) };
+  return {
+    text: t("Dikirim aplikasi persis sesuai rencana yang disetujui: {order}, SL {sl}, TP {tp}.", values),
+    tags: [t("Otomatis, tanpa AI"), t("SL ikut di order")],
+  };
+}
+
+/** None where the stored text is all that there is to say. */
+function bodyOf({ kind, role, text, data: stored }: ShownNote, one: ShownCase): NoteBody | undefined {
+  const data = noteData.parse(stored ?? {});
+  const { plan, review } = one;
+  switch (kind) {
+    case "plan":
+      if (!plan) return undefined;
+      return {
+        text: plan.reasoning,
+        aside: plan.invalidation && t("Batal bila: {text}", { text: plan.invalidation }),
+        tags: [t(CONFIDENCE_LABELS[plan.confidence]), t("Berlaku {n} menit", { n: plan.valid_minutes })],
+        plan,
+      };
+    case "challenge":
+      return {
+        ...(data.objections?.length ? { points: data.objections } : { text: t("Tidak ada keberatan.") }),
+        tags: [...(data.severity ? [t(SEVERITY_LABELS[data.severity])] : []), t("Tidak menghentikan peluang")],
+      };
+    case "veto":
+      return { verdict: t("DITOLAK"), text };
+    case "approved": {
+      const { lot, split = [] } = data;
+      return {
+        verdict: one.risk.decision === "approve_reduced" ? t("DISETUJUI, LOT DIKECILKAN") : t("DISETUJUI"),
+        text,
+        ...(split.length > 1 && {
+          split: t("Lot total {lot}, dibagi {split}", { lot: figure(lot), split: splitText(split) }),
+        }),
+      };
+    }
+    case "order_placed":
+      return sent(one, data.lot);
+    case "filled":
+      return data.tickets
+        ? sent(one, data.lot)
+        : { text: t("Entry terisi di {price}.", { price: figure(data.price) }) };
+    case "simulated":
+      return {
+        text: t("Simulasi: order {lot} lot akan dikirim di sini. Tidak ada yang dikirim ke broker.", {
+          lot: figure(data.lot),
+        }),
+        tags: [t("Otomatis, tanpa AI")],
+      };
+    case "closed":
+      if (data.profit === undefined) return { text: t("Posisi ditutup.") };
+      return { text: t("Posisi ditutup. Hasil {profit}{r}.", resultValues(data.profit, data.r)) };
+    case "guard_event":
+      return {
+        text,
+        tags: [data.kind === "news" ? t("Berita besar dekat") : t("Harga dekat stop"), t("Penjaga AI diminta menilai")],
+      };
+    case "guard": {
+      if (role !== "guard") return undefined;
+      const moved = data.action === "moved_stop" && t("Stop dirapatkan ke {sl}", { sl: figure(data.sl) });
+      const done = moved || (data.action === "closed" ? t("Posisi ditutup penjaga") : t("Posisi ditahan"));
+      return { text, tags: [done, t("Keputusan AI")] };
+    }
+    case "guard_skip":
+      return { text, tags: [t("SL dan aturan di EA tetap menjaga")] };
+    case "review":
+      if (!review) return undefined;
+      return {
+        text: review.summary,
+        aside: review.lesson ? t("Pelajaran: {text}", { text: review.lesson }) : undefined,
+      };
+    default:
+      return undefined;
+  }
+}
+
+/** In whose name the program writes a note of its own. */
+const ACTS_AS: Partial<Record<TeamNoteKind, Actor>> = {
+  order_placed: "executor",
+  filled: "executor",
+  simulated: "executor",
+  expired: "executor",
+  re_review: "executor",
+  closed: "guard",
+  guard: "guard",
+  guard_event: "guard",
+  guard_skip: "guard",
+  taken_over: "guard",
+};
+
+const TONES: Partial<Record<TeamNoteKind, NoteView["tone"]>> = {
+  veto: "veto",
+  failed: "veto",
+  approved: "ok",
+  filled: "ok",
+  closed: "ok",
+  guard_event: "warn",
+  guard_skip: "warn",
+};
+
+/** None for the opening, whose request stands in the head of the case. */
+export function noteView(note: ShownNote, one: ShownCase): NoteView | undefined {
+  if (note.kind === "opened") return undefined;
+  const role = note.role === "app" ? (ACTS_AS[note.kind] ?? "app") : note.role;
+  return {
+    role,
+    tone: TONES[note.kind] ?? "plain",
+    automatic: note.role !== "guard" && (role === "app" || AUTO_ROLES.includes(role)),
+    ...(bodyOf(note, one) ?? { text: humaniseError(note.text) }),
+  };
+}

@@ -1,0 +1,84 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { TEAM_DEFAULT } from "../../shared/settings.ts";
+import { useApp } from "../app-context.ts";
+import { useSetting } from "../state/settings.ts";
+import { Button } from "../widgets/button.tsx";
+import { CaseList } from "./case-list.tsx";
+import { CaseView } from "./case-view.tsx";
+import { TeamHeader } from "./header.tsx";
+import { TeamIntro } from "./intro.tsx";
+import { NewTeamCaseDialog } from "./new-case-dialog.tsx";
+import { SideColumn } from "./side.tsx";
+import { useCaseActions } from "./use-case-actions.ts";
+import { useShownCase } from "./use-shown-case.ts";
+import { reloadTeam, useTeamBoard } from "./use-team-board.ts";
+import "./screen.css";
+
+function ScheduledNotice({ text, onClose }: { text: string; onClose(): void }) {
+  const { go } = useApp();
+  return (
+    <div className="team-notice" role="status" data-tt-flash>
+      <p>{text}</p>
+      <Button small onClick={() => go("otomasi")}>
+        {t("Lihat di Otomasi")}
+      </Button>
+      <Button small kind="quiet" onClick={onClose}>
+        {t("Tutup")}
+      </Button>
+    </div>
+  );
+}
+
+/** The AI team's cases on the active account. It only reads and asks: the main process runs them. */
+export function TeamScreen() {
+  const board = useTeamBoard();
+  const cases = board?.cases ?? [];
+  const { id, shown, select } = useShownCase(cases);
+  const actions = useCaseActions(id, select);
+  const { mode } = useSetting("team", TEAM_DEFAULT);
+  const [asked, setAsked] = useState<{ simulated: boolean }>();
+  const [notice, setNotice] = useState<string>();
+  const isEmpty = board?.cases.length === 0;
+
+  return (
+    <>
+      <div className="team" data-team={isEmpty ? "intro" : "board"}>
+        {isEmpty ? (
+          <TeamIntro notice={notice} onNew={(simulated) => setAsked({ simulated })} />
+        ) : (
+          <>
+            <TeamHeader board={board} mode={mode} actions={actions} onNew={() => setAsked({ simulated: false })} />
+            {notice && <ScheduledNotice text={notice} onClose={() => setNotice(undefined)} />}
+            <div className="team-columns">
+              <CaseList cases={cases} selected={id} onSelect={select} />
+              {shown ? (
+                <CaseView
+                  key={id}
+                  one={shown}
+                  live={board?.live.find(({ caseId }) => caseId === id)}
+                  actions={actions}
+                />
+              ) : (
+                <p className="team-no-case">{id === undefined ? t("Pilih peluang di kiri.") : t("Memuat…")}</p>
+              )}
+              <SideColumn one={shown} board={board} />
+            </div>
+          </>
+        )}
+      </div>
+      {asked && (
+        <NewTeamCaseDialog
+          mode={mode}
+          simulated={asked.simulated}
+          onClose={() => setAsked(undefined)}
+          onScheduled={setNotice}
+          onOpened={(opened) => {
+            select(opened);
+            reloadTeam();
+          }}
+        />
+      )}
+    </>
+  );
+}

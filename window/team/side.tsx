@@ -1,0 +1,151 @@
+import type { ComponentProps, ReactNode } from "react";
+import type { TeamBoardData } from "../../shared/desks.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { RiskCheck } from "../../shared/team.ts";
+import { stripSymbolSuffix } from "../account/account.ts";
+import { Icon } from "../widgets/icons.tsx";
+import type { ShownCase } from "./cases.ts";
+import { useTimeLeft } from "./marks.tsx";
+import { teamRoleName } from "./roles.ts";
+import { entryRangeText, numberText, sentences, signedText, splitText, targetsText } from "./texts.ts";
+import "./side.css";
+
+const Fact = ({ name, children, ...marks }: { name: ReactNode } & ComponentProps<"div">) => (
+  <div {...marks}>
+    <dt>{name}</dt>
+    <dd>{children}</dd>
+  </div>
+);
+
+function CheckMark({ ok, hard }: RiskCheck) {
+  const [icon, look, said] = ok
+    ? (["t-ok", "gain", t("Lolos")] as const)
+    : hard
+      ? (["t-no", "loss", t("Gagal")] as const)
+      : (["t-warn", "warn", t("Peringatan")] as const);
+  return (
+    <span className={look} role="img" aria-label={said}>
+      <Icon name={icon} size={15} />
+    </span>
+  );
+}
+
+const RiskChecks = ({ checks }: { checks: readonly RiskCheck[] }) => (
+  <section data-tt-checks>
+    <h3>
+      <Icon name="r-risk" size={15} />
+      {t("Hitungan risiko")}
+    </h3>
+    <ul className="team-checks">
+      {checks.map((check) => (
+        <li key={check.id}>
+          <CheckMark {...check} />
+          <p>
+            <span className="muted">{check.label}</span> <span>{check.value}</span>
+          </p>
+        </li>
+      ))}
+    </ul>
+    <p className="team-small">
+      {t("Dihitung aplikasi. Tanda silang menolak rencana; tanda segitiga ditimbang manajer risiko.")}
+    </p>
+  </section>
+);
+
+const ValidFor = ({ until }: { until: string }) => <Fact name={t("Berlaku")}>{useTimeLeft(Date.parse(until))}</Fact>;
+
+function LockedPlan({ one: { plan, risk, execution, symbol, status } }: { one: ShownCase }) {
+  const { lot: worked, approved_lot: approved, approved_lot_split: split, approval_expires_at: until } = risk;
+  const lot = execution?.lot ?? approved;
+  if (!plan || lot === null) return null;
+  return (
+    <section data-tt-lock>
+      <h3>
+        <Icon name="t-lock" size={15} />
+        {t("Rencana terkunci")}
+      </h3>
+      <dl>
+        <Fact name={t("Simbol, arah")}>
+          {stripSymbolSuffix(symbol)} {plan.side}
+        </Fact>
+        <Fact name="Entry">
+          {plan.order_type} {entryRangeText(plan)}
+        </Fact>
+        <Fact name="SL">{numberText(plan.sl)}</Fact>
+        <Fact name="TP">{targetsText(plan)}</Fact>
+        <Fact name="Lot">
+          {worked !== null && approved !== null && approved < worked && <s className="muted">{numberText(worked)}</s>}{" "}
+          {numberText(lot)}
+        </Fact>
+        {split && split.length > 1 && (
+          <Fact name={t("Per target")} data-tt-split>
+            {splitText(split)}
+          </Fact>
+        )}
+        {status === "approved" && until && <ValidFor until={until} />}
+      </dl>
+      <p className="team-small">
+        {t("Aplikasi hanya mengirim persis isi ini. Batas risiko Anda tetap berlaku di atasnya.")}
+      </p>
+    </section>
+  );
+}
+
+function Usage({ usage }: Pick<ShownCase, "usage">) {
+  const roles = Object.entries(usage);
+  if (roles.length === 0) return null;
+  const cost = roles.reduce((sum, [, { cost_usd = 0 }]) => sum + cost_usd, 0);
+  return (
+    <section data-tt-usage>
+      <h3>{t("Pemakaian AI")}</h3>
+      <dl>
+        {roles.map(([role, { tokens }]) => (
+          <Fact key={role} name={teamRoleName(role)}>
+            {t("{n} token", { n: numberText(tokens, 0) })}
+          </Fact>
+        ))}
+      </dl>
+      <p className="team-small">
+        {sentences(
+          t("Memakai kuota langganan Claude Anda."),
+          cost > 0 && t("Setara {usd} USD menurut Claude Code.", { usd: numberText(cost, 3) }),
+        )}
+      </p>
+    </section>
+  );
+}
+
+function LastDays({ summary }: Pick<TeamBoardData, "summary">) {
+  const { cases, executed, vetoed, totalR, closed, vetoRight: a, vetoGraded: b } = summary;
+  return (
+    <section data-tt-trust>
+      <h3>{t("30 hari terakhir")}</h3>
+      <dl className="team-figures">
+        <Fact name={t("Peluang")}>{numberText(cases)}</Fact>
+        <Fact name={t("Order dikirim")}>{numberText(executed)}</Fact>
+        <Fact name={t("Ditolak risiko")}>{numberText(vetoed)}</Fact>
+        <Fact name={t("Hasil")}>
+          {totalR === null ? "–" : <span className={totalR >= 0 ? "gain" : "loss"}>{signedText(totalR)}R</span>}
+        </Fact>
+      </dl>
+      <p className="team-small">
+        {sentences(
+          b > 0
+            ? t("Reviewer menilai {a} dari {b} penolakan risiko tepat.", { a, b })
+            : t("Penolakan risiko dinilai reviewer setelah peluang selesai."),
+          closed > 0 && t("Hasil dari {n} posisi yang sudah tutup.", { n: closed }),
+        )}
+      </p>
+    </section>
+  );
+}
+
+/** What the program itself vouches for: its arithmetic, what it will send, what it cost, how the team has done. */
+export const SideColumn = ({ one, board }: { one: ShownCase | undefined; board: TeamBoardData | undefined }) => (
+  <aside className="team-side copyable">
+    {one && one.risk.checks.length > 0 && <RiskChecks checks={one.risk.checks} />}
+    {one && <LockedPlan one={one} />}
+    {one && <Usage usage={one.usage} />}
+    {board && board.summary.cases > 0 && <LastDays summary={board.summary} />}
+  </aside>
+);

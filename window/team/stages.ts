@@ -1,0 +1,59 @@
+import { t } from "../../shared/i18n/t.ts";
+import { REPORT_ROLES, type ReportRole } from "../../shared/team.ts";
+import { type ShownCase, waitsForUser } from "./cases.ts";
+import { stageRole } from "./roles.ts";
+import { orderTypeSuffix } from "./texts.ts";
+
+interface Stage {
+  state: "now" | "ok" | "no" | "skip" | "pending";
+  sub: string;
+}
+
+const ok = (sub: string): Stage => ({ state: "ok", sub });
+
+/** A stage that has not worked: it is still to come, or the case has gone past it. */
+const unworked = (passed: boolean, toCome: string): Stage =>
+  passed ? { state: "skip", sub: t("Dilewati") } : { state: "pending", sub: toCome };
+
+const isOver = ({ status }: ShownCase) => status === "done" || status === "reviewing";
+
+/** Each role's card while the turn is another's. */
+const AT_REST: Record<ReportRole, (one: ShownCase) => Stage> = {
+  analyst({ plan, outcome, status }) {
+    if (plan) return ok(t("Rencana {side}{type}", { side: plan.side, type: orderTypeSuffix(plan) }));
+    if (outcome === "no_setup") return ok(t("Tidak ada setup"));
+    const state = outcome === "failed" || outcome === "cancelled" ? "no" : "pending";
+    return { state, sub: status === "done" ? t("Tidak selesai") : "" };
+  },
+  challenger({ challenger, challenge, notes, status }) {
+    if (!challenger) return { state: "skip", sub: t("Tidak dipakai") };
+    if (challenge) return ok(t("{n} keberatan", { n: challenge.objections.length }));
+    return unworked(status === "done" || notes.some(({ kind }) => kind === "no_challenge"), t("Setelah analis"));
+  },
+  risk({ risk: { decision }, status }) {
+    if (decision === "reject") return { state: "no", sub: t("Menolak") };
+    if (decision) return ok(decision === "approve_reduced" ? t("Setuju, lot dikecilkan") : t("Setuju"));
+    return unworked(status === "done", t("Setelah rencana"));
+  },
+  executor(one) {
+    if (one.execution) return ok(t("Order {ticket}", { ticket: one.execution.tickets.join(", ") }));
+    if (one.outcome === "simulated") return ok(t("Simulasi, tidak dikirim"));
+    return unworked(isOver(one), t("Setelah disetujui"));
+  },
+  guard(one) {
+    if (one.execution?.closed_at) return ok(t("Posisi tutup"));
+    if (one.outcome === "taken_over") return { state: "skip", sub: t("Anda ambil alih") };
+    return unworked(isOver(one), t("Mulai saat terisi"));
+  },
+  reviewer: ({ review, status }) =>
+    review ? ok(t("Ulasan ditulis")) : unworked(status === "done", t("Setelah selesai")),
+};
+
+function atWork(one: ShownCase): Stage {
+  if (one.status === "waiting_entry") return { state: "now", sub: t("Order menunggu harga") };
+  return { state: "now", sub: waitsForUser(one) ? t("Menunggu Anda") : t("Sedang bekerja") };
+}
+
+/** The six roles in the order in which they work. */
+export const teamStageCards = (one: ShownCase): (Stage & { role: ReportRole })[] =>
+  REPORT_ROLES.map((role) => ({ role, ...(role === stageRole(one.status) ? atWork(one) : AT_REST[role](one)) }));

@@ -1,0 +1,119 @@
+import type { TeamBoardCase } from "../../shared/desks.ts";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import type { ReportRole, TeamOutcome } from "../../shared/team.ts";
+import { stripSymbolSuffix } from "../account/account.ts";
+import { humaniseError } from "../errors.ts";
+import { clockText } from "../format.ts";
+import { type ShownCase, waitsForUser } from "./cases.ts";
+import { stageRole } from "./roles.ts";
+import { levelValues, numberText, orderText, resultValues, signedText } from "./texts.ts";
+
+interface ShortStatus<Text = string> {
+  role: ReportRole;
+  tone: "run" | "ok" | "no" | "you" | "plain";
+  text: Text;
+}
+
+const AT_WORK = {
+  new: "Mulai",
+  analysing: "Analis bekerja",
+  challenging: "Penentang memeriksa",
+  risk_review: "Risiko meninjau",
+  approved: "Mengirim order",
+  waiting_entry: "Menunggu entry",
+  active: "Posisi dijaga",
+} as const satisfies Record<string, Phrase>;
+
+const ENDED: Record<Exclude<TeamOutcome, "executed">, ShortStatus<Phrase>> = {
+  rejected: { role: "risk", tone: "no", text: "Ditolak risiko" },
+  no_setup: { role: "analyst", tone: "plain", text: "Tidak ada setup" },
+  simulated: { role: "executor", tone: "ok", text: "Simulasi selesai" },
+  expired: { role: "executor", tone: "plain", text: "Harga tidak sampai" },
+  taken_over: { role: "guard", tone: "you", text: "Anda ambil alih" },
+  failed: { role: "analyst", tone: "no", text: "Gagal" },
+  cancelled: { role: "analyst", tone: "plain", text: "Dibatalkan" },
+};
+
+/** Where a case stands, in two or three words. */
+export function teamShortStatus(
+  one: Pick<TeamBoardCase, "status" | "outcome" | "mode" | "sending" | "r">,
+): ShortStatus {
+  const { status, outcome, r } = one;
+  if (status !== "done" && status !== "reviewing") {
+    const text = t(waitsForUser(one) ? "Menunggu Eksekusi Anda" : AT_WORK[status]);
+    return { role: stageRole(status), tone: "run", text };
+  }
+  if (outcome && outcome !== "executed") return { ...ENDED[outcome], text: t(ENDED[outcome].text) };
+  const result = r === null ? t("Selesai") : t("Selesai, {r}R", { r: signedText(r) });
+  return { role: "reviewer", tone: "ok", text: status === "reviewing" ? t("Reviewer menulis") : result };
+}
+
+interface StatusLine {
+  text: string;
+  tone: "wait" | "bad" | "you" | "plain";
+  small?: string;
+}
+
+/** Where a case stands, or how it ended, in one sentence. */
+export function teamCaseStatusLine(one: ShownCase): StatusLine {
+  const { plan, risk, execution } = one;
+  const order = orderText(one, execution?.lot ?? risk.approved_lot ?? risk.lot ?? 0);
+  const waiting = (text: string, small?: string): StatusLine => ({ text, tone: "wait", small });
+  switch (one.status) {
+    case "new":
+    case "analysing":
+      return waiting(t("Analis sedang membaca pasar {symbol}.", { symbol: stripSymbolSuffix(one.symbol) }));
+    case "challenging":
+      return waiting(t("Penentang mencari kelemahan rencana."));
+    case "risk_review":
+      return waiting(t("Manajer risiko menimbang rencana."));
+    case "approved": {
+      if (!waitsForUser(one)) return waiting(t("Disetujui: {order}. Aplikasi mengirim order.", { order }));
+      const until = risk.approval_expires_at;
+      return waiting(
+        t("Disetujui: {order}. Menunggu Eksekusi Anda.", { order }),
+        until ? t("berlaku sampai {time}", { time: clockText(until) }) : undefined,
+      );
+    }
+    case "waiting_entry": {
+      const price = plan ? numberText(plan.entry_from) : "";
+      const until = plan && execution && Date.parse(execution.sent_at) + plan.valid_minutes * 60_000;
+      return waiting(
+        t("{order} di {price} terpasang. Menunggu harga.", { order, price }),
+        until ? t("batal sendiri {time}", { time: clockText(until) }) : undefined,
+      );
+    }
+    case "active": {
+      const price = execution?.price ? numberText(execution.price) : "";
+      return waiting(t("{order} terbuka di {price}. SL {sl}, TP {tp}.", { order, price, ...levelValues(plan) }));
+    }
+    default:
+      return endingLine(one, order);
+  }
+}
+
+function endingLine({ outcome, summary, risk, execution }: ShownCase, order: string): StatusLine {
+  const why = humaniseError(summary ?? "");
+  switch (outcome) {
+    case "simulated":
+      return { tone: "plain", text: t("Simulasi: {order} akan dikirim. Tidak ada order sungguhan.", { order }) };
+    case "executed": {
+      const text =
+        typeof execution?.profit === "number"
+          ? t("Posisi {order} ditutup. Hasil {profit}{r}.", { order, ...resultValues(execution.profit, execution.r) })
+          : t("Posisi {order} ditutup.", { order });
+      return { tone: "plain", text };
+    }
+    case "rejected":
+      return { tone: "bad", text: t("Ditolak risiko: {why}", { why: risk.reason ?? why }) };
+    case "no_setup":
+      return { tone: "plain", text: t("Tidak ada setup: {why}", { why }) };
+    case "taken_over":
+      return { tone: "you", text: why || t("Anda ambil alih") };
+    case "failed":
+      // "No order was sent" is never said of a case that has one.
+      return { tone: "bad", text: execution ? why : t("Gagal: {why} Tidak ada order yang dikirim.", { why }) };
+    default:
+      return { tone: "plain", text: why };
+  }
+}

@@ -1,0 +1,203 @@
+import { expect, test } from "vitest";
+import type { TeamExecution, TeamPlan } from "../../shared/team.ts";
+import { canCancel, caseToShow, type ShownCase, waitsForUser } from "./cases.ts";
+import { noteView, type ShownNote } from "./notes.ts";
+import { teamPlanLines } from "./plan-lines.ts";
+import { teamStageCards } from "./stages.ts";
+import { teamCaseStatusLine, teamShortStatus } from "./status.ts";
+import { minutesSecondsText, openErrorText, runOutcomeText } from "./texts.ts";
+
+const at = new Date(2026, 0, 5, 9, 30).toISOString();
+
+const plan: TeamPlan = {
+  side: "BUY",
+  order_type: "limit",
+  entry_from: 1995,
+  entry_to: 1995,
+  sl: 1985,
+  tps: [2010, 2020.5],
+  risk_percent: 1,
+  reasoning: "Tren naik.",
+  confidence: "medium",
+  valid_minutes: 45,
+};
+const sent: TeamExecution = {
+  tickets: [7, 8],
+  lot: 0.06,
+  price: 1995,
+  sent_at: at,
+  filled_at: null,
+  closed_at: null,
+  profit: null,
+  r: null,
+};
+const closed = { ...sent, closed_at: at, profit: -60, r: -1 };
+const unweighed = { checks: [], lot: 0.1, decision: null, reason: null, approved_lot: null, approval_expires_at: null };
+const reduced = { ...unweighed, decision: "approve_reduced", approved_lot: 0.08, approval_expires_at: at } as const;
+const vetoed = { ...unweighed, decision: "reject", reason: "Berita dekat." } as const;
+
+const caseOf = (fields: Partial<ShownCase>): ShownCase => ({
+  id: 1,
+  symbol: "XAUUSDm",
+  request: "cari setup",
+  mode: "advisor",
+  challenger: false,
+  simulated: false,
+  status: "new",
+  outcome: null,
+  summary: null,
+  trigger: "user",
+  plan,
+  challenge: null,
+  risk: reduced,
+  execution: null,
+  review: null,
+  deadline: null,
+  usage: {},
+  created_at: at,
+  updated_at: at,
+  turn: null,
+  sending: false,
+  notes: [],
+  reminder: "",
+  ...fields,
+});
+
+test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
+  [
+    { plan: null, risk: unweighed, challenger: true },
+    "Mulai",
+    "Analis sedang membaca pasar XAUUSD.",
+    "now pending pending pending pending pending",
+  ],
+  [
+    { status: "approved" },
+    "Menunggu Eksekusi Anda",
+    "Disetujui: BUY limit 0,08 XAUUSD. Menunggu Eksekusi Anda. berlaku sampai 09.30",
+    "ok skip ok now pending pending",
+  ],
+  [
+    { status: "approved", sending: true },
+    "Mengirim order",
+    "Disetujui: BUY limit 0,08 XAUUSD. Aplikasi mengirim order.",
+    "ok skip ok now pending pending",
+  ],
+  [
+    { status: "waiting_entry", execution: sent },
+    "Menunggu entry",
+    "BUY limit 0,06 XAUUSD di 1.995 terpasang. Menunggu harga. batal sendiri 10.15",
+    "ok skip ok now pending pending",
+  ],
+  [
+    { status: "reviewing", outcome: "rejected", risk: vetoed },
+    "Ditolak risiko",
+    "Ditolak risiko: Berita dekat.",
+    "ok skip no skip skip now",
+  ],
+  [
+    { status: "done", outcome: "executed", execution: closed },
+    "Selesai, −1R",
+    "Posisi BUY limit 0,06 XAUUSD ditutup. Hasil −60 (−1R).",
+    "ok skip ok ok ok skip",
+  ],
+  [
+    { status: "done", outcome: "failed", summary: "Waktu habis.", plan: null, risk: unweighed },
+    "Gagal",
+    "Gagal: Waktu habis. Tidak ada order yang dikirim.",
+    "no skip skip skip skip skip",
+  ],
+  [
+    { status: "done", outcome: "failed", summary: "Order hilang.", execution: sent },
+    "Gagal",
+    "Order hilang.",
+    "ok skip ok ok skip skip",
+  ],
+  [
+    { status: "done", outcome: "cancelled", summary: "Cancelled by the user." },
+    "Dibatalkan",
+    "Dibatalkan oleh Anda.",
+    "ok skip ok skip skip skip",
+  ],
+])("case %# is told alike in the list, the sentence and the stages", (fields, short, line, stages) => {
+  const one = caseOf(fields);
+  const { text, small = "" } = teamCaseStatusLine(one);
+  const states = teamStageCards(one).map(({ state }) => state);
+  expect(teamShortStatus({ ...one, r: one.execution?.r ?? null }).text).toBe(short);
+  expect([`${text} ${small}`.trim(), states.join(" ")]).toEqual([line, stages]);
+});
+
+test("a case whose order has left can be neither sent again nor cancelled", () => {
+  const offered = (one: ShownCase) => [waitsForUser(one), canCancel(one)];
+  expect(offered(caseOf({ status: "approved" }))).toEqual([true, true]);
+  expect(offered(caseOf({ status: "approved", mode: "auto" }))).toEqual([false, true]);
+  expect(offered(caseOf({ status: "approved", sending: true }))).toEqual([false, false]);
+  expect(offered(caseOf({ status: "active" }))).toEqual([false, false]);
+});
+
+test("the selection passes over what could not be read, and comes to rest", () => {
+  const cases = [
+    { id: 3, status: "done" },
+    { id: 2, status: "active" },
+  ] as const;
+  const shown = [[], [9], [9, 2], [9, 2, 3]].map((unreadable) => caseToShow(9, cases, unreadable));
+  expect(shown).toEqual([9, 2, 3, undefined]);
+});
+
+test.each<[ShownNote["role"], ShownNote["kind"], ShownNote["data"], object]>([
+  [
+    "risk",
+    "approved",
+    { lot: 0.08, split: [0.04, 0.04] },
+    { tone: "ok", verdict: "DISETUJUI, LOT DIKECILKAN", split: "Lot total 0,08, dibagi 0,04 + 0,04" },
+  ],
+  ["challenger", "challenge", { objections: [] }, { text: "Tidak ada keberatan.", automatic: false }],
+  [
+    "app",
+    "filled",
+    { tickets: [7], lot: 0.06 },
+    { text: expect.stringContaining("0,06 XAUUSD, SL 1.985, TP 2.010 / 2.020,5.") },
+  ],
+  ["app", "filled", { price: 1995 }, { role: "executor", automatic: true, text: "Entry terisi di 1.995." }],
+  ["app", "closed", { profit: null, r: null }, { role: "guard", text: "Posisi ditutup." }],
+  ["app", "closed", { profit: 0, r: null }, { text: "Posisi ditutup. Hasil +0." }],
+  [
+    "guard",
+    "guard",
+    { action: "moved_stop", sl: 1995 },
+    { automatic: false, tags: ["Stop dirapatkan ke 1.995", "Keputusan AI"] },
+  ],
+  ["app", "guard", null, { role: "guard", automatic: true, text: "as stored" }],
+  ["user", "taken_over", null, { role: "user", automatic: false, text: "as stored" }],
+])("a note by %s of the kind %s", (role, kind, data, view) => {
+  expect(noteView({ role, kind, data, text: "as stored", at }, caseOf({}))).toMatchObject(view);
+});
+
+test("a plan that waits has its lines on its symbol's chart, whatever the broker's suffix", () => {
+  const range = { ...plan, entry_to: 1997, tps: [2010] };
+  const cases = [
+    { id: 4, symbol: "XAUUSD.pro", status: "approved", levels: plan },
+    { id: 3, symbol: "XAUUSD", status: "risk_review", levels: range },
+    { id: 2, symbol: "XAUUSD", status: "active", levels: null },
+    { id: 1, symbol: "EURUSD", status: "approved", levels: plan },
+  ] as const;
+  expect(teamPlanLines({ cases }, "XAUUSDm").map(({ id, label, price, dim }) => [id, label, price, dim])).toEqual([
+    ["team:4:e", "Tim #4 BUY entry", 1995, false],
+    ["team:4:sl", "Tim #4 SL", 1985, false],
+    ["team:4:tp0", "Tim #4 TP1", 2010, false],
+    ["team:4:tp1", "Tim #4 TP2", 2020.5, false],
+    ["team:3:e", "Tim #3 BUY entry dari", 1995, true],
+    ["team:3:e2", "Tim #3 BUY entry sampai", 1997, true],
+    ["team:3:sl", "Tim #3 SL", 1985, true],
+    ["team:3:tp0", "Tim #3 TP", 2010, true],
+  ]);
+});
+
+test("clocks, endings and limits in words", () => {
+  expect([-500, 187_000, 3_600_000].map(minutesSecondsText)).toEqual(["0.00", "3.07", "60.00"]);
+  expect(["success, 3 turns, 0.0123 USD", "error_max_turns"].map(runOutcomeText)).toEqual([
+    "Selesai, setara 0,0123 USD",
+    "Berhenti sebelum selesai",
+  ]);
+  expect(openErrorText("the team's daily limit of 40 tool calls on this account")).toMatch(/^Batas 40 panggilan alat/);
+  expect(openErrorText("the daily limit of 2 team cases on this account")).toMatch(/^Batas 2 peluang/);
+});

@@ -1,0 +1,92 @@
+import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
+import type { TeamPlan } from "../../shared/team.ts";
+import { stripSymbolSuffix } from "../account/account.ts";
+
+export const CONFIDENCE_LABELS = {
+  low: "Keyakinan rendah",
+  medium: "Keyakinan sedang",
+  high: "Keyakinan tinggi",
+} as const satisfies Record<string, Phrase>;
+
+export const SEVERITY_LABELS = {
+  low: "Keparahan rendah",
+  medium: "Keparahan sedang",
+  high: "Keparahan tinggi",
+} as const satisfies Record<string, Phrase>;
+
+export const GRADE_LABELS = {
+  right: "Tepat",
+  partly: "Sebagian",
+  wrong: "Keliru",
+} as const satisfies Record<string, Phrase>;
+
+export const TEAM_REQUEST_EXAMPLES: readonly Phrase[] = [
+  "Cari setup sesi ini, eksekusi bila layak dengan risiko 1%",
+  "Hanya analisa, tanpa order",
+  "Buy limit di support terdekat bila tren H4 naik",
+];
+
+/** With as few decimals as it needs: a case doesn't know its symbol's digits. */
+export const numberText = (value: number, maxDecimals = 5): string =>
+  value.toLocaleString(locale(), { maximumFractionDigits: maxDecimals }).replace("-", "−");
+
+export const signedText = (value: number): string => (value >= 0 ? "+" : "−") + numberText(Math.abs(value), 2);
+
+/** The values of "Hasil {profit}{r}". */
+export const resultValues = (profit: number, r: number | null | undefined) => ({
+  profit: signedText(profit),
+  r: typeof r === "number" ? ` (${signedText(r)}R)` : "",
+});
+
+/** "3.07"; the minutes never become hours. */
+export function minutesSecondsText(ms: number): string {
+  const seconds = Math.max(0, Math.round(ms / 1000));
+  return `${Math.floor(seconds / 60)}.${String(seconds % 60).padStart(2, "0")}`;
+}
+
+export const entryRangeText = ({ entry_from: from, entry_to: to }: TeamPlan): string =>
+  from === to ? numberText(from) : `${numberText(from)}–${numberText(to)}`;
+
+export const orderTypeSuffix = ({ order_type }: TeamPlan): string => (order_type === "market" ? "" : ` ${order_type}`);
+
+export const targetsText = ({ tps }: TeamPlan): string => tps.map((price) => numberText(price)).join(" / ");
+
+export const splitText = (lots: readonly number[]): string => lots.map((lot) => numberText(lot)).join(" + ");
+
+/** The values of "SL {sl}, TP {tp}". */
+export const levelValues = (plan: TeamPlan | null) => ({
+  sl: plan ? numberText(plan.sl) : "",
+  tp: plan ? targetsText(plan) : "",
+});
+
+/** "BUY limit 0,1 XAUUSD". */
+export function orderText({ plan, symbol }: { plan: TeamPlan | null; symbol: string }, lot: number): string {
+  const name = stripSymbolSuffix(symbol);
+  return plan ? `${plan.side}${orderTypeSuffix(plan)} ${numberText(lot)} ${name}` : name;
+}
+
+/** How a role's session ended, from the last line of its log. */
+export function runOutcomeText(line: string): string {
+  const ending = line.startsWith("success") ? t("Selesai") : t("Berhenti sebelum selesai");
+  const cost = /([\d.]+) USD/.exec(line)?.[1];
+  return cost ? `${ending}, ${t("setara {usd} USD", { usd: numberText(Number(cost), 4) })}` : ending;
+}
+
+export const oneLine = (text: string): string => text.replace(/\s+/g, " ");
+
+export const shortened = (text: string, most: number): string =>
+  text.length > most ? `${text.slice(0, most)}…` : text;
+
+export const sentences = (...parts: (string | false)[]): string => parts.filter(Boolean).join(" ");
+
+/** Why a case was not opened; the daily limits are put in the reader's language. */
+export function openErrorText(error: string): string {
+  const [, n, what] = /daily limit of (\d+) (team cases|tool calls)/.exec(error) ?? [];
+  if (!what) return error;
+  return t(
+    what === "team cases"
+      ? "Batas {n} peluang per hari untuk akun ini sudah tercapai. Coba lagi besok, atau ubah batasnya di Pengaturan > AI > Tim Trading AI."
+      : "Batas {n} panggilan alat per hari untuk akun ini sudah tercapai. Coba lagi besok, atau ubah batasnya di Pengaturan > AI > Tim Trading AI.",
+    { n },
+  );
+}

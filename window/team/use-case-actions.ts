@@ -1,0 +1,56 @@
+import { useState } from "react";
+import { failed, type IpcResult } from "../../shared/result.ts";
+import { useApp } from "../app-context.ts";
+import { callTool } from "../data/call-tool.ts";
+import type { ShownCase } from "./cases.ts";
+import { openErrorText } from "./texts.ts";
+import { reloadTeam } from "./use-team-board.ts";
+
+export interface CaseActions {
+  busy: boolean;
+  /** Why the last action failed; one for each case of a run of cancels. */
+  errors: readonly string[];
+  execute(id: number): void;
+  cancel(ids: readonly number[]): void;
+  retry(one: ShownCase): void;
+}
+
+type Step = () => Promise<IpcResult<unknown>>;
+
+/** What the user does to cases. A failure is told until the next action, or until another case is selected. */
+export function useCaseActions(selected: number | undefined, select: (id: number) => void): CaseActions {
+  const live = useApp().mode === "LIVE";
+  const [busy, setBusy] = useState(false);
+  const [errors, setErrors] = useState<readonly string[]>([]);
+  const [errorsOf, setErrorsOf] = useState(selected);
+  if (errorsOf !== selected) {
+    setErrorsOf(selected);
+    setErrors([]);
+  }
+
+  async function inTurn(steps: readonly Step[]): Promise<void> {
+    setBusy(true);
+    setErrors([]);
+    for (const step of steps) {
+      const answer = await step().catch(failed);
+      if (!answer.ok) setErrors((before) => [...new Set([...before, openErrorText(answer.error)])]);
+      reloadTeam();
+    }
+    setBusy(false);
+  }
+
+  async function openAgain({ symbol, request, mode, simulated }: ShownCase) {
+    // Outside LIVE the main process makes a simulation of it by itself.
+    const answer = await callTool("open_team_case", { symbol, request, mode, ...(simulated && live && { simulated }) });
+    if (answer.ok && answer.data && "id" in answer.data) select(answer.data.id);
+    return answer;
+  }
+
+  return {
+    busy,
+    errors,
+    execute: (id) => void inTurn([() => callTool("execute_team_case", { id })]),
+    cancel: (ids) => void inTurn(ids.map((id) => () => callTool("cancel_team_case", { id }))),
+    retry: (one) => void inTurn([() => openAgain(one)]),
+  };
+}
