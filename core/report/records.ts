@@ -8,6 +8,7 @@ import type { StressTestResult } from "../analysis/stress.ts";
 import type { StuckPositionsReport } from "../analysis/stuck-positions.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import type { FxInfo } from "../broker/usd-rates.ts";
+import type { EquityRow } from "../store/equity.ts";
 import type { WeeklyReview } from "./weekly-review.ts";
 
 /** Figures first, page after: a page is made from one finished record, and reads nothing else. */
@@ -56,15 +57,7 @@ export interface BreakdownReportData extends OfAccount {
 
 /** Times are unix seconds of the broker's clock. */
 export interface RiskReportData extends OfAccount {
-  now: {
-    time: number;
-    balance: number;
-    equity: number;
-    floating: number;
-    margin: number;
-    margin_level: number | null;
-    positions: number;
-  };
+  now: EquityRow;
   equity: EquityEstimate & { timeframe: string };
   balance_drawdown: { amount: number; pct: number | null };
   recorded: { count: number; first: number | null; min_equity: number | null; min_equity_time: number | null };
