@@ -85,12 +85,16 @@ interface RowProps extends Omit<ReleasesProps, "releases"> {
 
 const ReleaseRow = memo(function ReleaseRow({ release, clock, standing, left, onShare }: RowProps) {
   const { at } = release;
-  const server = clock.zone === "server" ? [] : [zonedTime(at, { ...clock, zone: "server" })];
-  const elsewhere = [...indonesianTimes(at, clock.zone), ...server].join(", ");
+  const [time, elsewhere] = useMemo(() => {
+    const server = clock.zone === "server" ? [] : [zonedTime(at, { ...clock, zone: "server" })];
+    return [zoneClockText(at, clock.zone, clock.offset), [...indonesianTimes(at, clock.zone), ...server].join(", ")];
+  }, [at, clock]);
   return (
     <tr data-standing={standing}>
       <td title={elsewhere}>
-        <b>{zoneClockText(at, clock.zone, clock.offset)}</b> <span className="calendar-left">{left}</span>
+        <div className="calendar-time">
+          <b>{time}</b> <span className="calendar-left">{left}</span>
+        </div>
         <small>{elsewhere}</small>
       </td>
       <ReleaseCells release={release} soon={standing === "soon"} onShare={onShare} />

@@ -30,9 +30,12 @@ export function RowsInSight<Item>({ items, as: Gap, within, children: row }: Row
     // Measured once for a width: a mean that changed with the rows in sight would move them under the hand.
     const rowHeight =
       box.width === sight.width ? sight.rowHeight : (below.current.getBoundingClientRect().top - bottom) / count;
+    // One of several lists in a box may be out of sight altogether: a row is left for Tab to enter it by.
+    const margin = BEYOND * rowHeight;
+    const away = top > box.bottom + margin || top + items.length * rowHeight < box.top - margin;
     const now = {
       first: Math.max(0, Math.floor((box.top - top) / rowHeight) - BEYOND),
-      count: Math.ceil(box.height / rowHeight) + 2 * BEYOND,
+      count: away ? 1 : Math.ceil(box.height / rowHeight) + 2 * BEYOND,
     };
     if (now.first !== sight.first || now.count !== sight.count || box.width !== sight.width) {
       setSight({ ...now, rowHeight, width: box.width });
