@@ -78,6 +78,19 @@ export function stepsProblem(steps: readonly RoutineStep[]): string | undefined 
   return idle < 0 ? undefined : `step ${idle + 1} (${steps[idle].do}) changes nothing`;
 }
 
+/** As the store compares names: two that differ in the case of any other letter than A to Z are two routines. */
+export const routineNameKey = (name: string): string =>
+  name
+    .trim()
+    .replace(/\s+/g, " ")
+    .replace(/[A-Z]/g, (letter) => letter.toLowerCase());
+
+/** Each once, in the order in which the steps name them. */
+export function namedSymbols(steps: readonly RoutineStep[]): string[] {
+  const charts = steps.flatMap((step) => (step.do === "chart" ? [step] : (step.do === "layout" && step.slots) || []));
+  return [...new Set(charts.flatMap(({ symbol }) => (symbol && symbol !== ACTIVE_SYMBOL ? [symbol] : [])))];
+}
+
 const joined = (between: string, ...parts: (string | undefined)[]) => parts.filter(Boolean).join(between);
 
 /** One line of English for a step. */

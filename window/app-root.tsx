@@ -18,6 +18,8 @@ import { UnsureOrdersNote } from "./market/trading/unsure-note.tsx";
 import { PinGate } from "./pin/gate.tsx";
 import { answerRequests } from "./requests.ts";
 import { askedTab, PLACES, routeFromHash, SCREENS } from "./routes.ts";
+import { RoutinePlayerBar } from "./routines/player-bar.tsx";
+import { RecorderBar } from "./routines/recorder-bar.tsx";
 import { SlipProvider } from "./slip/provider.tsx";
 import { useWindowEvent } from "./state/events.ts";
 import { useSetting } from "./state/settings.ts";
@@ -117,6 +119,8 @@ export function AppRoot() {
           <div className={chatOpen ? "shell shell-chat" : "shell"}>
             <MainRail route={route} />
             <div className={`shell-main ${allAccounts ? "" : accountColourClass(active)}`}>
+              <RoutinePlayerBar />
+              <RecorderBar />
               <TopBar compact={route === "ringkasan"} all={allAccounts} />
               <CloseReceipts />
               {/* The market screen has it under its toolbar, where it doesn't move Sell and Buy under the hand. */}

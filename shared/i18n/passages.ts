@@ -89,7 +89,7 @@ export const FOREIGN_POSITIONS_HINT =
   "Mati: posisi yang dibuka manual atau oleh EA lain hanya bisa dilihat. Nyala: aplikasi juga boleh menutup dan mengubahnya (butuh EA 1.16 atau lebih baru), dan entry itu tidak dihitung ke batas entry dan rugi harian asisten.";
 
 export const NO_ROUTINES_HINT =
-  'Simpan persiapan yang Anda ulang setiap hari, misalnya: buka XAUUSD di H4, pasang EMA 20 dan 50, lalu buka Kalender. Setelah itu cukup satu klik. AI di Terminal juga bisa membuatnya: "buat rutinitas pagi untuk XAUUSD".';
+  'Simpan persiapan yang Anda ulang tiap hari, misalnya membuka XAUUSD H4, memasang EMA, lalu membuka Kalender. Setelah itu cukup satu klik. Anda juga bisa meminta AI di Terminal: "buatkan rutinitas persiapan sesi London".';
 export const CONTEXT_INTRO =
   "AI membaca ini di awal setiap sesi, supaya AI atau model lain melanjutkan dari tempat yang sama: preferensi Anda, strategi, catatan serah terima, dan ringkasan sesi. Isinya ditulis oleh Anda atau AI, dan bisa Anda ubah atau hapus di sini.";
 

@@ -1,5 +1,7 @@
 import type { ComponentType } from "react";
 import type { Phrase } from "../../shared/i18n/t.ts";
+import { RoutinesList } from "../routines/list.tsx";
+import { useRoutineCount } from "../routines/saved.ts";
 import { WatchBoard } from "../watches/board.tsx";
 import { useWatchCount } from "../watches/use-watch-board.ts";
 
@@ -15,5 +17,6 @@ export interface HostedTab {
 
 /** In the order in which they follow the tabs of the table. */
 export const HOSTED_TABS: readonly HostedTab[] = [
+  { id: "rt", name: "Rutinitas", useCount: useRoutineCount, Pane: RoutinesList },
   { id: "pt", name: "Pantau", useCount: useWatchCount, Pane: WatchBoard },
 ];

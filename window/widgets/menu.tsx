@@ -7,7 +7,7 @@ import { Icon, type IconName } from "./icons.tsx";
 import { keysText } from "./keys.ts";
 import "./menu.css";
 
-/** Its label is unique within its menu. */
+/** Its label is unique within its menu. A digit as its key chooses it while the menu is open. */
 export interface MenuItem extends Command {
   icon?: IconName;
   /** In place of an icon; it stays when the entry is checked. */
@@ -59,7 +59,9 @@ export function MenuList({ label, items, foot, onClose, ...place }: MenuListProp
     const field = event.currentTarget.querySelector("input");
     const entries = [...event.currentTarget.querySelectorAll<HTMLElement>("button:enabled")];
     const step = STEPS[event.key];
-    if (step) entries[step(entries.indexOf(event.target as HTMLElement), entries.length)]?.focus();
+    const numbered = /^\d$/.test(event.key) && items.find((item) => keysOf(item).includes(event.key) && canRun(item));
+    if (numbered) choose(numbered);
+    else if (step) entries[step(entries.indexOf(event.target as HTMLElement), entries.length)]?.focus();
     else if (event.key === "Tab" && field && !event.shiftKey) field.focus();
     else if (event.key === "Tab") onClose();
     else return;

@@ -1,11 +1,5 @@
 import { errorText } from "../../../shared/error-text.ts";
-import {
-  ACTIVE_SYMBOL,
-  type RoutineProgress,
-  type RoutineStep,
-  routineProgressAnswer,
-  stepText,
-} from "../../../shared/routines.ts";
+import { namedSymbols, type RoutineProgress, routineProgressAnswer, stepText } from "../../../shared/routines.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
@@ -21,11 +15,6 @@ export interface RoutineRunResult {
   error?: string;
   steps: { n: number; step: string; result: string }[];
   rules: string | null;
-}
-
-function symbolsOf(steps: readonly RoutineStep[]): string[] {
-  const charts = steps.flatMap((step) => (step.do === "chart" ? [step] : (step.do === "layout" && step.slots) || []));
-  return [...new Set(charts.flatMap(({ symbol }) => (symbol && symbol !== ACTIVE_SYMBOL ? [symbol] : [])))];
 }
 
 /** A routine may have been recorded at another broker: half a set-up would be worse than none. */
@@ -48,7 +37,7 @@ async function tell(rt: Runtime, { name, steps }: Routine, news: Omit<RoutinePro
 /** Plays the steps in their order, up to the first that fails. With `symbol` it is played for that one. */
 export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string): Promise<RoutineRunResult> {
   const playedFor = await ownName(rt, symbol);
-  await requireOffered(rt, symbol ? [symbol] : symbolsOf(routine.steps));
+  await requireOffered(rt, symbol ? [symbol] : namedSymbols(routine.steps));
 
   const { name, rules } = routine;
   const steps: RoutineRunResult["steps"] = [];

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { routineNameKey } from "../../../shared/routines.ts";
 import { callSource } from "../../accounts/context.ts";
 import { HHMM, SCHEDULE_HELP, scheduleInput, taskSchedule } from "../../automation/schedule.ts";
 import { type AutomationStore, TASK_REPEATS } from "../../automation/store.ts";
@@ -19,13 +20,10 @@ export const routineSchedule = z
     `Plays the routine by itself: { at_wib: "HH:MM", repeat: once | daily | weekdays }, or a full ${SCHEDULE_HELP}. null removes the schedule; omit it to leave the schedule as it is. A scheduled routine plays only while the app is open.`,
   );
 
-/** As the store compares names: two that differ in the case of any other letter are two routines. */
-const nameKey = (name: string) => name.trim().replace(/[A-Z]/g, (letter) => letter.toLowerCase());
-
 function scheduleOf(automations: AutomationStore, name: string) {
   return ["pending", "paused"]
     .flatMap((status) => automations.list("task", { status }))
-    .find(({ data: { routine } }) => routine !== undefined && nameKey(routine) === nameKey(name));
+    .find(({ data: { routine } }) => routine !== undefined && routineNameKey(routine) === routineNameKey(name));
 }
 
 export function scheduleView({ automations }: Runtime, name: string) {

@@ -74,7 +74,7 @@ export const screensSetup = {
   "Batas {n} rutinitas tercapai": "The limit of {n} routines is reached",
   "Belum ada rutinitas": "No routines yet",
   [NO_ROUTINES_HINT]:
-    'Save a preparation that you repeat every day, for example: open XAUUSD on H4, add EMA 20 and 50, then open the Calendar. After that one click is enough. The AI in the Terminal can make one too: "make a morning routine for XAUUSD".',
+    'Save a preparation that you repeat every day, for example opening XAUUSD on H4, adding an EMA, then opening the Calendar. After that it takes one click. You can also ask the AI in the Terminal: "make a routine that prepares the London session".',
   Rutinitas: "Routines",
   tersemat: "pinned",
   "ada aturan": "has rules",

@@ -2,6 +2,7 @@ import { CHART_VIEW_OPS } from "./chart-view.ts";
 import { INDICATOR_OPS } from "./indicators.ts";
 import { MARKET_OPS } from "./market.ts";
 import type { Ops } from "./op.ts";
+import { ROUTINE_OPS } from "./routines.ts";
 import { SCREEN_OPS } from "./screen.ts";
 import { SNAPSHOT_OPS } from "./snapshot.ts";
 
@@ -12,4 +13,5 @@ export const WINDOW_OPS: Ops = {
   ...INDICATOR_OPS,
   ...MARKET_OPS,
   ...SNAPSHOT_OPS,
+  ...ROUTINE_OPS,
 };

@@ -29,6 +29,7 @@ const arrangementOf = storedBy((account?: string) => `zuv.multi.${account ?? "-"
 const workspacesOf = storedBy((account?: string) => `zuv.ws.${account ?? "-"}`, workspaceList, []);
 
 export const useMultiChart = (): MultiChartState => arrangementOf(useAccountKey()).use();
+export const readMultiChartState = (account: string | undefined): MultiChartState => arrangementOf(account).get();
 export const useWorkspaces = (): ChartWorkspace[] => workspacesOf(useAccountKey()).use();
 export const savedWorkspaces = (): ChartWorkspace[] => workspacesOf(currentAccountKey()).get();
 

@@ -7,8 +7,8 @@ import { rearrange, shownCharts } from "../charts/multi-chart.ts";
 import { type ChartSettings, chartSettings } from "../settings/chart-settings.ts";
 import { chosenSymbol } from "../state.ts";
 import { marketStudies } from "../studies/context.tsx";
+import { shownPair } from "../studies/shown-studies.ts";
 import { chartKindOf } from "../symbol-prefs.ts";
-import { shownPair } from "./studies.ts";
 import { same, takeBack, takeBackCharts, takeBackFields, takeBackList } from "./take-back.ts";
 
 /** All that an AI can change on the chart. */

@@ -2,18 +2,11 @@ import { until } from "../../ai-control/requests/waits.ts";
 import { refreshTool } from "../../data/questions.ts";
 import { scriptOf } from "../../scripts/script-study.ts";
 import { findStudy, isScriptStudy } from "../../studies/definitions.ts";
-import { MAX_STUDIES, type StudyChanges, type StudyInstance } from "../../studies/instance.ts";
-import { loadPairStudies } from "../../studies/store/stored-lists.ts";
-import { chartSettings } from "../settings/chart-settings.ts";
-import { chosenSymbol } from "../state.ts";
+import { MAX_STUDIES, type StudyChanges } from "../../studies/instance.ts";
 import { marketStudies } from "../studies/context.tsx";
+import { shownStudies } from "../studies/shown-studies.ts";
 
 const SCRIPTS_READ_MS = 1500;
-
-/** Whose list of studies the chart draws; "" is the one of all symbols. */
-export const shownPair = (): string => (chartSettings.get().studiesPerSymbol ? chosenSymbol.get() : "");
-
-const studies = (): readonly StudyInstance[] => loadPairStudies(shownPair());
 
 /** An AI adds a script right after it wrote it, sooner than the window reads the scripts again. */
 async function scriptExists(type: string): Promise<boolean> {
@@ -24,13 +17,13 @@ async function scriptExists(type: string): Promise<boolean> {
 
 /** The studies' share of the market screen's handle. */
 export const studiesHandle = {
-  studies,
+  studies: shownStudies,
 
   /** It is the last of the list then. Answers nothing, or why it wasn't added. */
   async addStudy(type: string): Promise<string | undefined> {
     const study = (!isScriptStudy(type) || (await scriptExists(type))) && findStudy(type);
     if (!study) return `unknown indicator type "${type}"`;
-    const { length } = studies();
+    const { length } = shownStudies();
     if (length >= MAX_STUDIES) {
       return `the chart already has ${length} indicators; this account shows at most ${MAX_STUDIES}. Remove one first.`;
     }

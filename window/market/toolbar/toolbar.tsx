@@ -1,5 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { TimeframePicker } from "../../chart/timeframe-picker/timeframe-picker.tsx";
+import { RoutineChipMenu } from "../../routines/chip-menu.tsx";
 import { SymbolPicker } from "../../symbols/picker.tsx";
 import { IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
@@ -50,6 +51,7 @@ export function Toolbar() {
         <KindMenu />
         <StudiesButton />
         <DrawStructure />
+        <RoutineChipMenu />
       </div>
       <div className="mk-tools" data-tools="trade">
         <QuickOrderGroup />

@@ -1,0 +1,84 @@
+import { expect, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import { openConnected } from "./opened.ts";
+
+declare const zuv: WindowApi;
+
+const WEEKDAYS = { kind: "repeat", days: [1, 2, 3, 4, 5], times: ["08:00"] };
+const SOON = { timeout: 8000 };
+
+test("the owner follows and stops what acts by itself, and records, plays and renames a routine", async () => {
+  const { page } = await openConnected({ onboardingDone: true });
+  const tool = async (name: string, args: Record<string, unknown> = {}) => {
+    const answer = await page.evaluate(([name, args]) => zuv.tool(name, args), [name, args] as const);
+    if (!answer.ok) throw new Error(answer.error);
+    return answer.data;
+  };
+  const row = (text: string) => page.getByRole("row").filter({ hasText: text });
+  const press = (name: string, within = page.locator("body")) =>
+    within.getByRole("button", { name, exact: true }).click();
+  const says = (text: string, words: string) => expect.poll(() => row(text).textContent(), SOON).toContain(words);
+  const dialog = page.getByRole("dialog");
+
+  await tool("schedule_task", { prompt: "Look at gold and tell me", schedule: WEEKDAYS });
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 9395 };
+  await tool("set_conditional_order", { ...order, condition: "close_above", level: 9400, timeframe: "H1" });
+  await page.getByRole("link", { name: "Otomasi" }).click();
+  await says("Look at gold", "Senin sampai Jumat pukul 08.00 WIBberikutnya");
+  await says("BUY 0.01 XAUUSD bila candle H1 menutup di atas 9400", "Menunggu harga");
+
+  await press("Ubah", row("Look at gold"));
+  await dialog.getByLabel("Jam baru").press("Enter");
+  await dialog.getByText(/^Berikutnya: .+ · .+ · .+ Sekitar 10 kali per minggu\.$/).waitFor();
+  await press("Simpan", dialog);
+  await says("Look at gold", "pukul 08.00 dan 16.00 WIB");
+  await press("Jeda", row("Look at gold"));
+  await says("Look at gold", "Dijeda");
+  for (const text of ["Look at gold", "BUY 0.01"]) {
+    await press("Batalkan", row(text));
+    await says(text, "Dibatalkan");
+  }
+
+  const bar = page.locator(".routine-bar");
+  const timeframe = (name: string) => page.getByRole("radio", { name, exact: true });
+  await page.keyboard.press("Control+Shift+M");
+  await bar.waitFor();
+  await page.getByRole("link", { name: "Pasar" }).click();
+  await timeframe("H4").click();
+  await bar.getByText("Terakhir: Buka chart H4").waitFor();
+  await timeframe("M15").click();
+  await press("Selesai", bar);
+  await dialog.getByLabel("Nama").fill("Pagi");
+  await dialog.getByLabel("Jadwal", { exact: true }).selectOption("Terjadwal");
+  await dialog.getByLabel("Sematkan").check();
+  await press("Simpan", dialog);
+  await says("Pagi", "Buka chart M15. Belum pernah diputar1 langkah");
+
+  await page.getByRole("link", { name: "Pasar" }).click();
+  await timeframe("H1").click();
+  await press("Rutinitas");
+  await page.keyboard.press("1");
+  await bar.getByText("Selesai: Pagi").waitFor();
+  expect(await timeframe("M15").isChecked()).toBe(true);
+  await press("Kembalikan", bar);
+  await expect.poll(() => timeframe("H1").isChecked(), SOON).toBe(true);
+
+  // The routine's own task takes the last of the twenty places.
+  await tool("save_routine", { name: "Sore", steps: [{ do: "look", theme: "dark" }] });
+  for (let n = 1; n < 20; n++) await tool("schedule_task", { prompt: `Task ${n}`, in_minutes: 600 });
+  await press("Rutinitas");
+  await page.getByRole("menuitem", { name: "Kelola di Otomasi" }).click();
+  await press("Sunting", row("Pagi"));
+  await dialog.getByLabel("Nama").fill("sore");
+  await press("Simpan", dialog);
+  await dialog.getByText("Nama itu sudah dipakai. Pilih nama lain.").waitFor();
+  await dialog.getByLabel("Nama").fill("London");
+  await press("Simpan", dialog);
+  await dialog.waitFor({ state: "detached" });
+  expect(await tool("list_routines")).toMatchObject({
+    routines: [
+      { name: "London", schedule: { paused: false } },
+      { name: "Sore", steps: [{ do: "look" }] },
+    ],
+  });
+});

@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { type Conditional, conditionalStatus, taskSkipNote, taskStatus } from "./texts.ts";
+
+test.each<[string, Conditional["fate"], string]>([
+  ["triggered", undefined, "Mengirim order"],
+  ["dry_run", undefined, "Divalidasi broker, tidak dikirim"],
+  ["failed", "refused", "Gagal"],
+  ["failed", "unknown", "Belum pasti: periksa di MT5"],
+  ["expired", "unknown", "Belum pasti: periksa di MT5"],
+  ["cancelled", undefined, "Dibatalkan"],
+])("a conditional order that is %s with the fate %s reads %s", (status, fate, text) => {
+  expect(conditionalStatus({ status, fate }).text).toBe(text);
+});
+
+test.each([
+  ["pending", "sent to the terminal AI", "Terakhir: berjalan", ""],
+  ["pending", "skipped: the market is closed", "Menunggu", "Terakhir dilewati: pasar sedang tutup"],
+  ["pending", "skipped: trading by AI is paused", "Menunggu", "Terakhir dilewati: AI sedang dijeda"],
+  ["done", "playing the routine", "Sudah berjalan", ""],
+  ["done", "missed: the app was not open", "Selesai", "Terakhir terlewat: aplikasi tidak terbuka pada waktunya"],
+  ["missed", "missed: no AI was running", "Terlewat", "Terakhir terlewat: tidak ada AI yang berjalan di Terminal"],
+])("a task that ran before, is %s and last told %j reads %s", (status, last_result, text, note) => {
+  const task = { status, runs: 2, last_result };
+  expect([taskStatus(task).text, taskSkipNote(task)]).toEqual([text, note]);
+});

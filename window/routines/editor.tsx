@@ -1,0 +1,137 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { MAX_ROUTINE_NAME, MAX_RULES, type RoutineStep } from "../../shared/routines.ts";
+import { savedWorkspaces } from "../market/charts/multi-chart.ts";
+import { defaultSchedule } from "../schedule/editable.ts";
+import { SchedulePicker } from "../schedule/picker.tsx";
+import { useSymbolList } from "../symbols/use-symbols.ts";
+import { Button } from "../widgets/button.tsx";
+import { Dialog } from "../widgets/dialog.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { Field } from "../widgets/field.tsx";
+import { Select } from "../widgets/select.tsx";
+import { Toggle } from "../widgets/toggle.tsx";
+import { type RoutineForm, saveRoutine } from "./save.ts";
+import type { RoutineView } from "./saved.ts";
+import { StepList } from "./step-list.tsx";
+import { usesOpenSymbol, withOpenSymbol } from "./steps.ts";
+import "./editor.css";
+
+/** With neither, a new routine. */
+export interface Edited {
+  initial?: RoutineView;
+  /** The steps of a recording. */
+  draft?: readonly RoutineStep[];
+}
+
+const formOf = ({ initial, draft = [] }: Edited): RoutineForm => ({
+  name: initial?.name ?? "",
+  steps: initial?.steps.map(({ n: _n, text: _text, ...step }) => step) ?? draft,
+  rules: initial?.rules ?? "",
+  pinned: initial?.pinned ?? false,
+  scheduled: Boolean(initial?.schedule),
+  schedule: { ...defaultSchedule(), ...initial?.schedule?.schedule },
+});
+
+export function RoutineEditor({ onClose, ...edited }: Edited & { onClose(): void }) {
+  const { suffix } = useSymbolList();
+  const [form, setForm] = useState(() => formOf(edited));
+  const [storedAs, setStoredAs] = useState(edited.initial?.name);
+  const [saving, setSaving] = useState(false);
+  const [error, setError] = useState<string>();
+  const { steps } = form;
+
+  const change = (fields: Partial<RoutineForm>) => {
+    setForm({ ...form, ...fields });
+    setError(undefined);
+  };
+  async function save(): Promise<void> {
+    setSaving(true);
+    setError(undefined);
+    const outcome = await saveRoutine(form, storedAs, {
+      suffix,
+      workspaces: savedWorkspaces().map(({ name }) => name),
+    });
+    if (outcome.problem === undefined) return onClose();
+    setSaving(false);
+    setStoredAs(outcome.storedAs);
+    setError(outcome.problem);
+  }
+
+  return (
+    <Dialog
+      title={edited.initial ? t("Sunting rutinitas") : edited.draft ? t("Simpan rekaman") : t("Rutinitas baru")}
+      className="routine-editor"
+      light
+      closeButton
+      onClose={onClose}
+      actions={
+        <>
+          {/* Here it is seen, however far the steps are scrolled. */}
+          {error && <ErrorText>{error}</ErrorText>}
+          <small className="muted">{t("{n} langkah. Rutinitas tidak bisa berisi order.", { n: steps.length })}</small>
+          <Button onClick={onClose}>{t("Batal")}</Button>
+          <Button kind="main" disabled={saving} onClick={() => void save()}>
+            {t("Simpan")}
+          </Button>
+        </>
+      }
+    >
+      <Field label={t("Nama")}>
+        {(control) => (
+          <input
+            {...control}
+            data-autofocus
+            maxLength={MAX_ROUTINE_NAME}
+            value={form.name}
+            onChange={({ target }) => change({ name: target.value })}
+          />
+        )}
+      </Field>
+      <StepList steps={steps} onChange={(changed) => change({ steps: changed })} />
+      <Field label={t("Aturan untuk AI (opsional): dibaca AI sebagai daftar periksa sebelum mengusulkan entry")}>
+        {(control) => (
+          <textarea
+            {...control}
+            rows={3}
+            maxLength={MAX_RULES}
+            placeholder={t("Misalnya: entry BUY hanya bila H4 di atas EMA 200. Risiko maksimal 1% per order.")}
+            value={form.rules}
+            onChange={({ target }) => change({ rules: target.value })}
+          />
+        )}
+      </Field>
+      <Toggle
+        label={t("Pakai simbol yang sedang dibuka")}
+        hint={t(
+          "Mati: selalu membuka simbol yang tertulis. Nyala: langkah chart berlaku untuk simbol di chart saat diputar.",
+        )}
+        checked={steps.some(usesOpenSymbol)}
+        disabled={!steps.some((step) => step.do === "chart")}
+        onChange={(on) => change({ steps: withOpenSymbol(steps, on) })}
+      />
+      <Field label={t("Jadwal: diputar sendiri pada waktunya selama ZUV terbuka")}>
+        {(control) => (
+          <Select<"no" | "yes">
+            {...control}
+            className="routine-scheduled"
+            label={t("Jadwal")}
+            value={form.scheduled ? "yes" : "no"}
+            options={[
+              { value: "no", label: t("Tidak dijadwalkan") },
+              { value: "yes", label: t("Terjadwal") },
+            ]}
+            onChange={(choice) => change({ scheduled: choice === "yes" })}
+          />
+        )}
+      </Field>
+      {form.scheduled && <SchedulePicker value={form.schedule} onChange={(schedule) => change({ schedule })} />}
+      <Toggle
+        label={t("Sematkan")}
+        hint={t("Rutinitas tersemat tampil paling atas.")}
+        checked={form.pinned}
+        onChange={(pinned) => change({ pinned })}
+      />
+    </Dialog>
+  );
+}

@@ -1,0 +1,131 @@
+import { useEffect, useState } from "react";
+import { NO_ROUTINES_HINT } from "../../shared/i18n/passages.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
+import { MAX_ROUTINES } from "../../shared/routines.ts";
+import { callTool } from "../data/call-tool.ts";
+import { store } from "../state/store.ts";
+import { Button } from "../widgets/button.tsx";
+import { EmptyState } from "../widgets/empty-state.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { type Edited, RoutineEditor } from "./editor.tsx";
+import { playRoutine } from "./play.ts";
+import { beginRecording, recorderState, recordingDraft, recordShortcutText } from "./recorder.ts";
+import { RoutineRow } from "./row.tsx";
+import { isFull, useRoutineList } from "./saved.ts";
+import "./list.css";
+
+/** A play leads away from this tab; what came of it is still here on coming back. */
+const told = store<{ error?: string; note?: string }>({});
+const playing = store<string | undefined>(undefined);
+
+async function play(name: string): Promise<void> {
+  told.set({});
+  playing.set(name);
+  const answer = await playRoutine(name);
+  playing.set(undefined);
+  if (!answer.ok) return told.set({ error: answer.error });
+  const { completed, steps, stopped_at: n = 0, error: why = "" } = answer.data;
+  if (completed) told.set({ note: t("{name} selesai: {n} langkah dijalankan.", { name, n: steps.length }) });
+  else told.set({ error: t("{name} berhenti di langkah {n}: {why}", { name, n, why }) });
+}
+
+async function remove(name: string): Promise<void> {
+  const answer = await callTool("delete_routine", { name }).catch(failed);
+  told.set(answer.ok ? {} : { error: answer.error });
+}
+
+function Head({ full, onNew }: { full: boolean; onNew(): void }) {
+  const recording = recorderState.usePart(({ on }) => on);
+  return (
+    <header>
+      <p className="muted">
+        {t(
+          "Urutan langkah yang mengatur chart, indikator, dan layar, diputar dengan satu klik. Rutinitas tidak bisa berisi order.",
+        )}
+      </p>
+      <Button
+        disabled={recording || full}
+        title={t("Rekam langkah Anda di ZUV menjadi rutinitas ({keys})", { keys: recordShortcutText() })}
+        onClick={() => void beginRecording()}
+      >
+        <i className="record-dot" />
+        {recording ? t("Sedang merekam…") : t("Rekam")}
+      </Button>
+      <Button
+        kind="main"
+        disabled={full}
+        title={full ? t("Batas {n} rutinitas tercapai", { n: MAX_ROUTINES }) : undefined}
+        onClick={onNew}
+      >
+        {t("Rutinitas baru")}
+      </Button>
+    </header>
+  );
+}
+
+/** The automation screen's tab of the routines. */
+export function RoutinesList() {
+  const { routines, loading, error: unread } = useRoutineList();
+  const { error = unread, note } = told.use();
+  const played = playing.use();
+  const handed = recordingDraft.use();
+  const [edited, setEdited] = useState<Edited>();
+  const full = isFull(routines);
+
+  useEffect(() => {
+    if (!handed) return;
+    recordingDraft.set(undefined);
+    told.set({ note: handed.note });
+    if (handed.steps) setEdited({ draft: handed.steps });
+  }, [handed]);
+
+  return (
+    <div className="routines">
+      <Head full={full} onNew={() => setEdited({})} />
+      {full && (
+        <p className="warn">
+          {t("{n} dari {max} rutinitas terpakai. Hapus satu untuk membuat yang baru.", {
+            n: routines.length,
+            max: MAX_ROUTINES,
+          })}
+        </p>
+      )}
+      {error && <ErrorText>{error}</ErrorText>}
+      {note && <p role="status">{note}</p>}
+      {routines.length === 0 && !loading ? (
+        <EmptyState
+          title={t("Belum ada rutinitas")}
+          action={<p>{t("Cara tercepat: tekan Rekam, kerjakan persiapan Anda seperti biasa, lalu Selesai.")}</p>}
+        >
+          {t(NO_ROUTINES_HINT)}
+        </EmptyState>
+      ) : (
+        <table className="automation-table">
+          <thead>
+            <tr>
+              <th>{t("Rutinitas")}</th>
+              <th>{t("Isi")}</th>
+              <th>
+                <span className="unseen">{t("Tindakan")}</span>
+              </th>
+            </tr>
+          </thead>
+          <tbody>
+            {routines.map((routine) => (
+              <RoutineRow
+                key={routine.name}
+                routine={routine}
+                playing={played}
+                onPlay={() => void play(routine.name)}
+                onEdit={() => setEdited({ initial: routine })}
+                onDelete={() => void remove(routine.name)}
+              />
+            ))}
+          </tbody>
+        </table>
+      )}
+      {edited && <RoutineEditor key={edited.draft ? "draft" : ""} {...edited} onClose={() => setEdited(undefined)} />}
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { closePlay, playRoutine, playState, routineProgress, stopPlay } from "./play.ts";
+
+const { callTool } = vi.hoisted(() => ({ callTool: vi.fn() }));
+vi.mock("../data/call-tool.ts", () => ({ callTool }));
+vi.mock("../ai-control/requests/handles.ts", () => ({ marketScreen: () => ({ snapshot: () => ({}) }) }));
+vi.stubGlobal("location", { hash: "#/pasar" });
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  closePlay();
+  vi.useRealTimers();
+});
+
+const COMPLETED = { ok: true, data: { completed: true, steps: [1, 2] } };
+
+test("a stop reaches the play that was shown, and no other", () => {
+  const report = (name: string, at: number) => routineProgress({ name, at, of: 4 }).stop;
+  expect(report("Pagi", 2)).toBe(false);
+  stopPlay();
+  expect([report("Pagi", 3), report("Sore", 1)]).toEqual([true, false]);
+});
+
+test("a play whose last report was lost is done all the same, and leaves after twelve seconds", async () => {
+  callTool.mockResolvedValue(COMPLETED);
+  await playRoutine("Pagi");
+  vi.advanceTimersByTime(11_999);
+  expect(playState.get()).toMatchObject({ done: true, at: 2, of: 2, mine: true, canUndo: true });
+  vi.advanceTimersByTime(1);
+  expect(playState.get().on).toBe(false);
+});
+
+test("a refusal stays, with nothing to undo, also when it follows a play that was about to leave", async () => {
+  routineProgress({ name: "Sore", at: 1, of: 1, done: true });
+  callTool.mockResolvedValue({ ok: false, error: "no routine" });
+  await playRoutine("Pagi");
+  vi.runAllTimers();
+  expect(playState.get()).toMatchObject({ on: true, failed: "no routine", canUndo: false });
+});
+
+test("a play that returns late leaves the one that took the bar alone", async () => {
+  callTool.mockResolvedValue(COMPLETED);
+  const own = playRoutine("Pagi");
+  routineProgress({ name: "Sore", at: 1, of: 3 });
+  await own;
+  expect(playState.get()).toMatchObject({ name: "Sore", done: false, mine: false, canUndo: false });
+});

@@ -1,0 +1,101 @@
+import { failed as refused } from "../../shared/result.ts";
+import type { RoutineProgress } from "../../shared/routines.ts";
+import { ensureMarketScreen, marketScreen } from "../ai-control/requests/handles.ts";
+import { callTool } from "../data/call-tool.ts";
+import type { MarketSnapshot } from "../market/handles/snapshot.ts";
+import { type Readable, store } from "../state/store.ts";
+
+/** The routine that is being played, whoever started it. The main process plays; the window follows, and may ask to stop. */
+export interface RoutinePlayState {
+  on: boolean;
+  name: string;
+  /** The step being played, from 1; 0 before the first report. */
+  at: number;
+  of: number;
+  text: string;
+  done: boolean;
+  /** Why it ended early. */
+  failed: string | null;
+  /** The user asked to stop; the step under way finishes. */
+  stop: boolean;
+  /** This window started it. */
+  mine: boolean;
+  canUndo: boolean;
+}
+
+const IDLE: RoutinePlayState = {
+  on: false,
+  name: "",
+  at: 0,
+  of: 0,
+  text: "",
+  done: false,
+  failed: null,
+  stop: false,
+  mine: false,
+  canUndo: false,
+};
+const DONE_STAYS_MS = 12_000;
+
+const state = store(IDLE);
+export const playState: Readable<RoutinePlayState> = state;
+
+export const isPlaying = ({ on, done, failed }: RoutinePlayState): boolean => on && !done && failed === null;
+
+let before: { snap: MarketSnapshot; hash: string } | undefined;
+let closing: ReturnType<typeof setTimeout> | undefined;
+/** Counted up so that a play which was closed or overtaken doesn't write over a newer one when it returns. */
+let plays = 0;
+
+/** Takes a report of the main process, and answers whether the user asked to stop. */
+export function routineProgress(report: Omit<RoutineProgress, "op">): { stop: boolean } {
+  const { name, at, of, text = "", done = false, failed = null } = report;
+  clearTimeout(closing);
+  const shown = state.get();
+  const { stop, mine, canUndo } = isPlaying(shown) && shown.name === name ? shown : IDLE;
+  state.set({ on: true, name, at, of, text, done, failed, stop, mine, canUndo });
+  if (done) closing = setTimeout(closePlay, DONE_STAYS_MS);
+  return { stop };
+}
+
+/** Plays it as the user's own act; from the market screen it can be undone afterwards. */
+export async function playRoutine(name: string) {
+  clearTimeout(closing);
+  const snap = marketScreen()?.snapshot();
+  before = snap && { snap, hash: location.hash };
+  const play = ++plays;
+  state.set({ ...IDLE, on: true, name, mine: true, canUndo: snap !== undefined });
+
+  const answer = await callTool("run_routine", { name }).catch(refused);
+  const shown = state.get();
+  // A report may have been lost: the main process doesn't wait long for the window.
+  if (play === plays && shown.name === name && isPlaying(shown)) {
+    if (!answer.ok) state.patch({ failed: answer.error, canUndo: false });
+    else if (!answer.data.completed)
+      state.patch({ failed: answer.data.error ?? "", at: answer.data.stopped_at ?? shown.at });
+    else routineProgress({ name, at: answer.data.steps.length, of: answer.data.steps.length, done: true });
+  }
+  return answer;
+}
+
+export function stopPlay(): void {
+  if (isPlaying(state.get())) state.patch({ stop: true });
+}
+
+export function closePlay(): void {
+  clearTimeout(closing);
+  plays += 1;
+  before = undefined;
+  state.set(IDLE);
+}
+
+/** Puts chart and screen back as they were before the window's own play. */
+export async function undoPlay(): Promise<void> {
+  if (!before) return;
+  const { snap, hash } = before;
+  closePlay();
+  // Without its screen the chart stays as the routine left it; the way back is taken all the same.
+  const market = await ensureMarketScreen().catch(() => undefined);
+  market?.screen.restore(snap, market.screen.snapshot());
+  if (location.hash !== hash) location.hash = hash;
+}

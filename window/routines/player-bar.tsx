@@ -1,0 +1,76 @@
+import { useRef } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { humaniseError } from "../errors.ts";
+import { Button } from "../widgets/button.tsx";
+import { Icon } from "../widgets/icons.tsx";
+import { useLayer } from "../widgets/layers.ts";
+import { closePlay, isPlaying, playState, type RoutinePlayState, stopPlay, undoPlay } from "./play.ts";
+import "./bars.css";
+
+const LOOKS = {
+  playing: { icon: "play", head: "Memutar: {name}" },
+  done: { icon: "t-ok", head: "Selesai: {name}" },
+  failed: { icon: "t-warn", head: "Berhenti: {name}" },
+} as const;
+
+function lineOf({ failed, stop, done, at, of, text }: RoutinePlayState): string {
+  if (failed === null) {
+    if (done) return t("{n} langkah dijalankan.", { n: of });
+    return stop ? t("Berhenti setelah langkah ini…") : text;
+  }
+  // What follows the cause is advice for an AI.
+  const why = humaniseError(failed.split("; ")[0]);
+  // Refused as a whole: no step is to blame.
+  if (at === 0) return why;
+  return stop ? t("Dihentikan di langkah {n}.", { n: at }) : t("Langkah {n} gagal: {why}", { n: at, why });
+}
+
+/** Follows a routine while it plays, and tells how it ended. */
+export function RoutinePlayerBar() {
+  const play = playState.use();
+  const bar = useRef<HTMLDivElement>(null);
+  const playing = isPlaying(play);
+  useLayer("beside", bar, stopPlay, playing);
+  if (!play.on) return null;
+  const { name, at, of, failed } = play;
+  const state = playing ? "playing" : failed === null ? "done" : "failed";
+  const count = t("{n} dari {of}", { n: at, of });
+  return (
+    <div ref={bar} className="routine-bar" data-state={state} role="status">
+      <b>
+        <Icon name={LOOKS[state].icon} size={15} /> {t(LOOKS[state].head, { name })}
+      </b>
+      {playing && of > 0 && (
+        <>
+          <progress aria-label={count} max={100} value={Math.round(((at - 1) / of) * 100)} />
+          <span>{count}</span>
+        </>
+      )}
+      <p aria-live="polite" title={failed ?? undefined}>
+        {lineOf(play)}
+      </p>
+      {playing && (
+        <>
+          <Button small disabled={play.stop} onClick={stopPlay}>
+            {t("Hentikan")}
+          </Button>
+          <kbd>Esc</kbd>
+        </>
+      )}
+      {!playing && play.mine && play.canUndo && (
+        <Button
+          small
+          title={t("Kembalikan chart dan layar seperti sebelum rutinitas diputar.")}
+          onClick={() => void undoPlay()}
+        >
+          {t("Kembalikan")}
+        </Button>
+      )}
+      {!playing && (
+        <Button small onClick={closePlay}>
+          {t("Tutup")}
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,63 @@
+import { useEffect } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { MAX_ROUTINE_STEPS } from "../../shared/routines.ts";
+import { Button } from "../widgets/button.tsx";
+import {
+  beginRecording,
+  cancelRecording,
+  finishAndOpenRoutines,
+  type RecorderState,
+  recorderState,
+  recordShortcutText,
+} from "./recorder.ts";
+import { routineStepText } from "./steps.ts";
+import "./bars.css";
+
+/** Not a command: it also works in a dialog or a terminal, and only for a real key. Behind the lock it doesn't. */
+function onKey(event: KeyboardEvent): void {
+  const { isTrusted, code, ctrlKey, metaKey, shiftKey, altKey, repeat } = event;
+  if (!isTrusted || code !== "KeyM" || !(ctrlKey || metaKey) || !shiftKey || altKey) return;
+  event.preventDefault();
+  if (repeat || document.getElementById("content")?.closest("[inert]")) return;
+  if (recorderState.get().on) finishAndOpenRoutines();
+  else void beginRecording();
+}
+
+function lineOf({ full, steps }: RecorderState): string {
+  const last = steps.at(-1);
+  if (full) return t("Batas {n} langkah tercapai. Tekan Selesai.", { n: MAX_ROUTINE_STEPS });
+  if (last) return t("Terakhir: {step}", { step: routineStepText(last) });
+  return t("Kerjakan seperti biasa. Perubahan chart, indikator, dan layar dicatat.");
+}
+
+/** Shown while a recording runs; its shortcut works also while it isn't. */
+export function RecorderBar() {
+  const recording = recorderState.use();
+  useEffect(() => {
+    addEventListener("keydown", onKey, true);
+    return () => removeEventListener("keydown", onKey, true);
+  }, []);
+  const { on, steps, skipped } = recording;
+  if (!on) return null;
+  return (
+    <div className="routine-bar" data-state="recording" role="status">
+      <b>
+        <i className="record-dot" /> {t("Merekam")}
+      </b>
+      <span>{t("{n} langkah", { n: steps.length })}</span>
+      <p aria-live="polite">{lineOf(recording)}</p>
+      {skipped && (
+        <span className="warn">
+          {skipped === "risk" ? t("Batas risiko tidak direkam") : t("Order dan posisi tidak direkam")}
+        </span>
+      )}
+      <Button small kind="main" onClick={finishAndOpenRoutines}>
+        {t("Selesai")}
+      </Button>
+      <Button small onClick={cancelRecording}>
+        {t("Batal")}
+      </Button>
+      <kbd>{recordShortcutText()}</kbd>
+    </div>
+  );
+}

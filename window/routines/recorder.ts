@@ -1,0 +1,104 @@
+import { t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
+import { MAX_ROUTINE_STEPS, type RoutineStep } from "../../shared/routines.ts";
+import { callTool } from "../data/call-tool.ts";
+import { isMac } from "../platform.ts";
+import { askedTab } from "../routes.ts";
+import { currentAccountKey } from "../state/account-key.ts";
+import { type Readable, store } from "../state/store.ts";
+import { isFull, routinesOf } from "./saved.ts";
+import { diffViewIntoSteps, type StudyMemory } from "./view-diff.ts";
+
+/** Turns what the user does into steps. It hooks into no screen: it looks at what they keep, and compares. */
+
+export interface RecorderState {
+  on: boolean;
+  steps: readonly RoutineStep[];
+  /** What the latest click was on that no routine may hold. */
+  skipped?: "order" | "risk";
+  full: boolean;
+}
+
+const STOPPED: RecorderState = { on: false, steps: [], full: false };
+const LOOK_MS = 350;
+
+const RISK_AREA = "#risk-limits";
+const ORDER_AREAS =
+  "[data-screen=order], .quick-order, .slip, .positions-panel, .entry-table, .toolbox-table, .levels-dialog, .close-dialog, .automation-table tbody";
+
+const state = store(STOPPED);
+export const recorderState: Readable<RecorderState> = state;
+
+/** What waits for the routines' tab, which takes it once. */
+export const recordingDraft = store<{ steps?: readonly RoutineStep[]; note?: string } | undefined>(undefined);
+
+export const recordShortcutText = (): string => `${isMac() ? "Cmd" : "Ctrl"}+Shift+M`;
+
+let starting = false;
+/** Takes a last look and ends the recording that runs. */
+let endLooks: (() => void) | undefined;
+
+function noteClick({ isTrusted, target }: MouseEvent): void {
+  if (!isTrusted || !(target instanceof Element)) return;
+  if (target.closest(RISK_AREA)) state.patch({ skipped: "risk" });
+  else if (target.closest(ORDER_AREAS)) state.patch({ skipped: "order" });
+}
+
+async function startRecording(account: string | undefined): Promise<void> {
+  // It knows every study: the window opens without it.
+  const { captureViewState } = await import("./view-state.ts");
+  const memory: StudyMemory = new Map();
+  let last = captureViewState(account);
+  const look = () => {
+    const [before, next] = [state.get().steps, captureViewState(account)];
+    const steps = diffViewIntoSteps(last, next, before, memory).slice(0, MAX_ROUTINE_STEPS);
+    last = next;
+    if (steps.length === before.length && steps.every((step, at) => step === before[at])) return;
+    state.patch({ steps, full: steps.length === MAX_ROUTINE_STEPS });
+  };
+  const timer = setInterval(look, LOOK_MS);
+  document.addEventListener("click", noteClick, true);
+  endLooks = () => {
+    clearInterval(timer);
+    document.removeEventListener("click", noteClick, true);
+    look();
+  };
+  recordingDraft.set(undefined);
+  state.set({ ...STOPPED, on: true });
+}
+
+/** Answers what was recorded. */
+function stopRecording(): readonly RoutineStep[] {
+  endLooks?.();
+  endLooks = undefined;
+  const { steps } = state.get();
+  state.set(STOPPED);
+  return steps;
+}
+
+export function openRoutinesTab(): void {
+  askedTab.set("rt");
+  location.hash = "/otomasi";
+}
+
+/** Without room for another routine it only leads to their tab, which says so. */
+export async function beginRecording(): Promise<void> {
+  if (starting || state.get().on) return;
+  starting = true;
+  try {
+    const list = await callTool("list_routines").catch(failed);
+    if (list.ok && isFull(routinesOf(list.data))) openRoutinesTab();
+    else await startRecording(currentAccountKey());
+  } finally {
+    starting = false;
+  }
+}
+
+export const cancelRecording = (): void => void stopRecording();
+
+export function finishAndOpenRoutines(): void {
+  const steps = stopRecording();
+  const note = t("Tidak ada perubahan yang terekam. Ubah chart, indikator, atau layar saat merekam.");
+  recordingDraft.set(steps.length > 0 ? { steps } : { note });
+  openRoutinesTab();
+}

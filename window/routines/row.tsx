@@ -1,0 +1,87 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { automationTimeText } from "../automation/time-text.ts";
+import { scheduleText } from "../schedule/texts.ts";
+import { Button } from "../widgets/button.tsx";
+import { StatusChip } from "../widgets/status-chip.tsx";
+import type { RoutineView } from "./saved.ts";
+import { routineStepText } from "./steps.ts";
+
+const STEPS_TOLD = 4;
+
+const lastPlayedText = (at: string | null) =>
+  at ? t("Terakhir diputar {time}", { time: automationTimeText(at) }) : t("Belum pernah diputar");
+
+function routineScheduleTag({ schedule, paused }: NonNullable<RoutineView["schedule"]>): string {
+  const text = schedule ? scheduleText(schedule) : t("Sekali");
+  return paused ? `${text} (${t("dijeda")})` : text;
+}
+
+interface RoutineRowProps {
+  routine: RoutineView;
+  /** The name of the one that was started from this list and still plays. */
+  playing: string | undefined;
+  onPlay(): void;
+  onEdit(): void;
+  onDelete(): void;
+}
+
+export function RoutineRow({ routine, playing, onPlay, onEdit, onDelete }: RoutineRowProps) {
+  const { name, steps, schedule } = routine;
+  const [asking, setAsking] = useState(false);
+  const marks = [
+    routine.pinned && t("tersemat"),
+    routine.rules && t("ada aturan"),
+    routine.created_by !== "user" && t("dibuat AI"),
+  ];
+  return (
+    <tr>
+      <td className="automation-what">
+        <div className="routine-name">
+          <b>{name}</b>
+          {marks.map((text) => text && <StatusChip key={text} tone="off" text={text} />)}
+          {schedule && <StatusChip tone={schedule.paused ? "off" : "waiting"} text={routineScheduleTag(schedule)} />}
+        </div>
+        <small>
+          {steps.slice(0, STEPS_TOLD).map(routineStepText).join(". ")}
+          {steps.length > STEPS_TOLD ? " … " : ". "}
+          {lastPlayedText(routine.last_run)}
+        </small>
+      </td>
+      <td>{t("{n} langkah", { n: steps.length })}</td>
+      <td>
+        {/* "Batal" is the button that "Hapus" was: the focus stays, and a double click deletes nothing. */}
+        <div className="routine-actions">
+          {asking ? (
+            <>
+              {t("Hapus rutinitas ini?")}
+              <Button
+                key="delete"
+                small
+                kind="danger"
+                onClick={() => {
+                  setAsking(false);
+                  onDelete();
+                }}
+              >
+                {t("Hapus")}
+              </Button>
+            </>
+          ) : (
+            <>
+              <Button small disabled={playing !== undefined} onClick={onPlay}>
+                {playing === name ? t("Memutar…") : t("Putar")}
+              </Button>
+              <Button small onClick={onEdit}>
+                {t("Sunting")}
+              </Button>
+            </>
+          )}
+          <Button small onClick={() => setAsking(!asking)}>
+            {asking ? t("Batal") : t("Hapus")}
+          </Button>
+        </div>
+      </td>
+    </tr>
+  );
+}

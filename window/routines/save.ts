@@ -1,0 +1,91 @@
+import { t } from "../../shared/i18n/t.ts";
+import { failed } from "../../shared/result.ts";
+import { type RoutineStep, routineNameKey } from "../../shared/routines.ts";
+import { callTool } from "../data/call-tool.ts";
+import { type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
+import { type StepsGround, validateRoutineSteps } from "./check-steps.ts";
+import { type RoutineView, routinesOf } from "./saved.ts";
+import { askingLast } from "./steps.ts";
+
+export interface RoutineForm {
+  name: string;
+  steps: readonly RoutineStep[];
+  rules: string;
+  pinned: boolean;
+  scheduled: boolean;
+  schedule: EditableSchedule;
+}
+
+export interface SaveOutcome {
+  /** None when all is saved. */
+  problem?: string;
+  /** The name under which the routine is stored now; it may have been saved though its schedule wasn't. */
+  storedAs: string | undefined;
+}
+
+const named = (routines: readonly RoutineView[], name: string | undefined) =>
+  routines.find((routine) => name !== undefined && routineNameKey(routine.name) === routineNameKey(name));
+
+async function problemOf({ name, steps, scheduled, schedule }: RoutineForm, ground: StepsGround) {
+  if (!name.trim()) return t("Beri nama rutinitas ini.");
+  if (steps.length === 0) return t("Tambahkan paling sedikit satu langkah.");
+  return (scheduled && validateSchedule(schedule)) || validateRoutineSteps(steps, ground);
+}
+
+function keepsSchedule({ scheduled, schedule }: RoutineForm, old: RoutineView | undefined): boolean {
+  const stored = old?.schedule?.schedule;
+  if (!scheduled || !stored) return false;
+  // What the stored one leaves out is taken away first.
+  const before = { ...schedule, every_min: undefined, end: undefined, missed: undefined, ...stored };
+  return JSON.stringify(scheduleRequest(before)) === JSON.stringify(scheduleRequest(schedule));
+}
+
+/**
+ * Checks and saves a routine that is stored as `storedAs`, or not yet. It never takes another one's place, and a change
+ * of name leaves one routine, whatever becomes of its schedule.
+ */
+export async function saveRoutine(
+  form: RoutineForm,
+  storedAs: string | undefined,
+  ground: StepsGround,
+): Promise<SaveOutcome> {
+  const problem = await problemOf(form, ground);
+  if (problem) return { problem, storedAs };
+
+  const name = form.name.trim();
+  const list = await callTool("list_routines").catch(failed);
+  if (!list.ok) return { problem: list.error, storedAs };
+  const [old, namesake] = [storedAs, name].map((one) => named(routinesOf(list.data), one));
+  if (namesake && namesake !== old) return { problem: t("Nama itu sudah dipakai. Pilih nama lain."), storedAs };
+
+  const renamed = namesake ? undefined : old;
+  const kept = keepsSchedule(form, old);
+  const asked = form.scheduled ? scheduleRequest(form.schedule) : null;
+  const save = () =>
+    callTool("save_routine", {
+      name,
+      steps: askingLast(form.steps),
+      rules: form.rules.trim() || null,
+      pinned: form.pinned,
+      // Sent again it would be a new task: no longer paused, and with its runs counted anew.
+      schedule: kept && !renamed ? undefined : asked,
+    }).catch(failed);
+
+  let saved = await save();
+  if (!saved.ok) {
+    const isStored = (await callTool("list_routines", { name }).catch(failed)).ok;
+    if (!isStored) return { problem: saved.error, storedAs };
+  }
+  if (renamed) {
+    const deleted = await callTool("delete_routine", { name: renamed.name }).catch(failed);
+    if (!deleted.ok) return { problem: deleted.error, storedAs: name };
+    // The place that its schedule lacked may have been held under the old name.
+    if (!saved.ok) saved = await save();
+  }
+  if (!saved.ok) return { problem: saved.error, storedAs: name };
+
+  const task = saved.data.schedule?.task;
+  if (!task || !kept || !renamed?.schedule?.paused) return { storedAs: name };
+  const paused = await callTool("update_task", { id: task, paused: true }).catch(failed);
+  return { problem: paused.ok ? undefined : paused.error, storedAs: name };
+}

@@ -1,0 +1,19 @@
+import { MAX_ROUTINES } from "../../shared/routines.ts";
+import type { ToolAnswer } from "../data/tools.ts";
+import { useTool } from "../data/use-tool.ts";
+
+type Answer = ToolAnswer<"list_routines">;
+export type RoutineView = Extract<Answer, { steps: readonly unknown[] }>;
+
+/** Pinned ones first. The tool answers a single one only when it is asked for a name. */
+export const routinesOf = (answer: Answer | undefined): readonly RoutineView[] =>
+  (answer && "routines" in answer && answer.routines) || [];
+
+export const isFull = (routines: readonly RoutineView[]): boolean => routines.length >= MAX_ROUTINES;
+
+export function useRoutineList(everyMs = 5000) {
+  const { data, ...query } = useTool("list_routines", undefined, everyMs);
+  return { ...query, routines: routinesOf(data) };
+}
+
+export const useRoutineCount = (): number => useRoutineList().routines.length;

@@ -1,0 +1,53 @@
+import { expect, test } from "vitest";
+import type { RoutineStep } from "../../shared/routines.ts";
+import { routineStepText } from "./steps.ts";
+import { diffViewIntoSteps, type StudyMemory, type ViewState } from "./view-diff.ts";
+
+const emas = (periods: Record<string, number>) => ({
+  studies: new Map(Object.entries(periods).map(([uid, n]) => [uid, { type: "ema", inputs: { n } }])),
+});
+const START: ViewState = {
+  ...{ screen: "otomasi", tab: "", symbol: "XAUUSD", tf: "H1", kind: "candles", slots: [], pair: "", theme: "light" },
+  ...emas({}),
+};
+const two = (timeframe: string) => ({ slots: ["H1", timeframe].map((timeframe) => ({ symbol: "XAUUSD", timeframe })) });
+
+test.each<[string, Partial<ViewState>[], string[]]>([
+  ["trying charts out", [{ symbol: "EURUSD" }, { tf: "H4" }, { symbol: "GBPUSD" }], ["Buka chart GBPUSD H4"]],
+  [
+    "the way to a screen",
+    [{ screen: "kalender" }, { screen: "pasar" }, { screen: "pengaturan" }],
+    ["Buka layar pasar"],
+  ],
+  [
+    "the way to the chart",
+    [{ screen: "pasar" }, { tf: "M5" }, { kind: "line" }],
+    ["Buka chart M5", "Jenis chart line"],
+  ],
+  [
+    "a study that is tuned later",
+    [emas({ a: 9 }), { tf: "H4" }, emas({ a: 50 })],
+    ["Pasang indikator EMA n=50", "Buka chart H4"],
+  ],
+  ["a study that goes again", [emas({ a: 9 }), emas({ a: 20 }), emas({})], []],
+  [
+    "what a symbol brings with it",
+    [{ symbol: "US500", kind: "bars", pair: "US500", ...emas({ b: 9 }) }],
+    ["Buka chart US500"],
+  ],
+  ["several charts", [two("M5"), { ...two("D1"), tf: "D1" }], ["Tata letak 2 chart: XAUUSD H1, XAUUSD D1"]],
+  [
+    "the side panel",
+    [{ screen: "pasar" }, { tab: "data" }, { tab: "berita" }, { tab: "" }],
+    ["Buka layar pasar, berita"],
+  ],
+  ["themes", [{ theme: "dark" }, { theme: "system" }, { theme: undefined }, { theme: "light" }], ["Tema system"]],
+])("%s", (_, changes, written) => {
+  const memory: StudyMemory = new Map();
+  let [view, steps]: [ViewState, RoutineStep[]] = [START, []];
+  for (const change of changes) {
+    const next = { ...view, ...change };
+    [view, steps] = [next, diffViewIntoSteps(view, next, steps, memory)];
+  }
+  expect(steps.map(routineStepText)).toEqual(written);
+});

@@ -1,0 +1,56 @@
+import type { StudyInputs } from "../../core/studies/records.ts";
+import { layoutChartCount } from "../../shared/chart-layouts.ts";
+import type { RoutineStep } from "../../shared/routines.ts";
+import { readMultiChartState } from "../market/charts/multi-chart.ts";
+import { chosenSymbol, chosenTimeframe, panelOpen, panelTab } from "../market/state.ts";
+import { shownPair, shownStudies } from "../market/studies/shown-studies.ts";
+import { chartKindOf } from "../market/symbol-prefs.ts";
+import { settings } from "../state/settings.ts";
+import { findStudy, isScriptStudy } from "../studies/definitions.ts";
+import type { StudyInstance } from "../studies/instance.ts";
+import type { ViewState } from "./view-diff.ts";
+
+/** What the screens keep of what they show, read without asking any of them. */
+
+const repeatableStudies = () => shownStudies().filter(({ type, hidden }) => !hidden && !isScriptStudy(type));
+
+/** As a person would name a study: with its figures, and with its choices only where they aren't the usual ones. */
+function tellingInputs({ type, inputs }: StudyInstance): StudyInputs {
+  const usual = (key: string) => findStudy(type)?.inputs.find((input) => input.key === key)?.def;
+  return Object.fromEntries(
+    Object.entries(inputs).filter(([key, value]) => typeof value === "number" || value !== usual(key)),
+  );
+}
+
+function slotsOf(account: string | undefined): ViewState["slots"] {
+  const { lay, slots } = readMultiChartState(account);
+  return layoutChartCount(lay) > 1 ? slots.map(({ symbol, tf }) => ({ symbol, timeframe: tf })) : [];
+}
+
+export function captureViewState(account: string | undefined): ViewState {
+  const symbol = chosenSymbol.get();
+  return {
+    screen: location.hash.replace(/^#\/?/, "").split("/")[0] || "ringkasan",
+    tab: panelOpen.get() ? panelTab.get() : "",
+    symbol,
+    tf: chosenTimeframe.get(),
+    kind: chartKindOf(symbol).get(),
+    slots: slotsOf(account),
+    pair: shownPair(),
+    studies: new Map(
+      repeatableStudies().map((study) => [study.uid, { type: study.type, inputs: tellingInputs(study) }]),
+    ),
+    theme: settings.get()?.theme,
+  };
+}
+
+/** The steps that build the market screen's charts as they were last seen. */
+export function currentViewSteps(account: string | undefined): RoutineStep[] {
+  const slots = slotsOf(account);
+  return [
+    slots.length > 0
+      ? { do: "layout", charts: slots.length, slots }
+      : { do: "chart", symbol: chosenSymbol.get(), timeframe: chosenTimeframe.get() },
+    ...repeatableStudies().map(({ type, inputs }): RoutineStep => ({ do: "indicator", type, inputs })),
+  ];
+}
