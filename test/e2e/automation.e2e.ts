@@ -9,6 +9,7 @@ const SOON = { timeout: 8000 };
 
 test("the owner follows and stops what acts by itself, and records, plays and renames a routine", async () => {
   const { page } = await openConnected({ onboardingDone: true });
+  await page.setViewportSize({ width: 1440, height: 900 });
   const tool = async (name: string, args: Record<string, unknown> = {}) => {
     const answer = await page.evaluate(([name, args]) => zuv.tool(name, args), [name, args] as const);
     if (!answer.ok) throw new Error(answer.error);
@@ -81,4 +82,14 @@ test("the owner follows and stops what acts by itself, and records, plays and re
       { name: "Sore", steps: [{ do: "look" }] },
     ],
   });
+
+  await page.getByRole("radio", { name: /^Tugas terjadwal/ }).click();
+  await press("Jeda", row("Putar rutinitas London"));
+  await page.getByRole("radio", { name: /^Rutinitas/ }).click();
+  await says("London", "(dijeda)");
+  await press("Sunting", row("London"));
+  await press("Ambil dari chart terakhir", dialog);
+  await press("Simpan", dialog);
+  await says("London", "Buka chart M15. Buka chart XAUUSD H1");
+  await says("London", "(dijeda)");
 });

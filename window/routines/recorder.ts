@@ -24,7 +24,7 @@ const LOOK_MS = 350;
 
 const RISK_AREA = "#risk-limits";
 const ORDER_AREAS =
-  "[data-screen=order], .quick-order, .slip, .positions-panel, .entry-table, .toolbox-table, .levels-dialog, .close-dialog, .automation-table tbody";
+  "[data-screen=order], .quick-order, .slip, .positions-panel, .entry-table, .toolbox-table, .levels-dialog, .close-dialog, .automation > table > tbody";
 
 const state = store(STOPPED);
 export const recorderState: Readable<RecorderState> = state;

@@ -29,7 +29,7 @@ function Zone({ value: { tz }, change }: PartProps) {
   const isOther = !SCHEDULE_ZONES.some(({ zone }) => zone === tz);
   const firstOther = all.includes(NEAREST_OTHER_ZONE) ? NEAREST_OTHER_ZONE : all[0];
   return (
-    <>
+    <Row label={t("Zona waktu")}>
       <Select
         label={t("Zona waktu")}
         value={isOther ? OTHER_ZONE : tz}
@@ -51,7 +51,7 @@ function Zone({ value: { tz }, change }: PartProps) {
           onChange={(zone) => change({ tz: zone })}
         />
       )}
-    </>
+    </Row>
   );
 }
 
@@ -143,8 +143,8 @@ export function SchedulePicker({ value, onChange, team = false }: SchedulePicker
           options={SCHEDULE_KINDS.map((kind) => ({ value: kind, label: scheduleKindLabel(kind) }))}
           onChange={(kind) => part.change({ kind })}
         />
-        <Zone {...part} />
       </div>
+      <Zone {...part} />
       <Fields {...part} />
       {value.kind === "candle" && offset === null && (
         <p className="warn">
