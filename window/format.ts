@@ -74,21 +74,28 @@ export function utcOffsetLabel(hours: number): string {
   return `UTC${sign}${Math.floor(minutes / 60)}${rest ? `:${String(rest).padStart(2, "0")}` : ""}`;
 }
 
+// Making a date format costs far more than using it, and lists name a day in every row.
+const dateNames = new Map<string, string>();
+
+function dateName(ms: number, options: Intl.DateTimeFormatOptions): string {
+  const key = `${locale()} ${ms} ${JSON.stringify(options)}`;
+  const name = dateNames.get(key) ?? new Date(ms).toLocaleDateString(locale(), { ...options, timeZone: "UTC" });
+  dateNames.set(key, name);
+  return name;
+}
+
 /** "Jan" … "Des"; 0 is January. */
-export const monthShort = (month: number): string =>
-  new Date(Date.UTC(2024, month)).toLocaleDateString(locale(), { month: "short", timeZone: "UTC" });
+export const monthShort = (month: number): string => dateName(Date.UTC(2024, month), { month: "short" });
 
 /** "Min" … "Sab"; 0 is Sunday. */
-export const weekdayShort = (day: number): string =>
-  new Date(Date.UTC(2023, 0, 1 + day)).toLocaleDateString(locale(), { weekday: "short", timeZone: "UTC" });
+export const weekdayShort = (day: number): string => dateName(Date.UTC(2023, 0, 1 + day), { weekday: "short" });
 
 /** Hours and minutes on this computer's clock. */
 export const localClock = (ms: number): string =>
   new Date(ms).toLocaleTimeString(locale(), { hour: "2-digit", minute: "2-digit" });
 
 /** "Minggu" … "Sabtu"; 0 is Sunday. */
-export const weekdayLong = (day: number): string =>
-  new Date(Date.UTC(2023, 0, 1 + day)).toLocaleDateString(locale(), { weekday: "long", timeZone: "UTC" });
+export const weekdayLong = (day: number): string => dateName(Date.UTC(2023, 0, 1 + day), { weekday: "long" });
 
 const twoDigits = (part: number) => String(part).padStart(2, "0");
 

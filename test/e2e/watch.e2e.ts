@@ -1,5 +1,6 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { closeDb, openDb } from "../../core/store/db.ts";
 import type { WindowApi } from "../../shared/api.ts";
@@ -16,9 +17,9 @@ declare const zuv: WindowApi;
 
 const LIMIT = { timeout: 120_000 };
 
-/** The program in LIVE with a watch on gold, which is held at 2000; its rounds are the scripted AI program's. */
-async function withWatch(config?: Partial<WatchConfig>) {
-  const { dataDir, port } = await freshData({ dryRun: false });
+/** The program in LIVE, with gold held at 2000; the rounds of its watches are the scripted AI program's. */
+async function withDesk() {
+  const { dataDir, port } = await freshData({ dryRun: false, onboardingDone: true });
   const install = (script: CliScript) => installCli(join(dataDir, "cli"), "claude", script);
   const env = { ZUV_WATCH_CLI: PROGRAM, ZUV_TEAM_CLI: PROGRAM, SIM_CLI_SCRIPT: install({}), ZUV_TASK_MS: "200" };
   const terminal = await openTerminal({ port });
@@ -30,8 +31,6 @@ async function withWatch(config?: Partial<WatchConfig>) {
     return opened;
   }
   let running = await start();
-  const args = { name: "Gold", ...goldWatch(), every_min: 1440, enabled: true, ...config };
-  expect(await running.page.evaluate((args) => zuv.tool("save_watch", args), args)).toMatchObject({ ok: true });
 
   const shows = (what: string, holds: (board: WatchBoardData) => unknown) =>
     until(
@@ -60,6 +59,13 @@ async function withWatch(config?: Partial<WatchConfig>) {
       running = await start();
     },
   };
+}
+
+async function withWatch(config?: Partial<WatchConfig>) {
+  const desk = await withDesk();
+  const args = { name: "Gold", ...goldWatch(), every_min: 1440, enabled: true, ...config };
+  expect(await desk.running().page.evaluate((args) => zuv.tool("save_watch", args), args)).toMatchObject({ ok: true });
+  return desk;
 }
 
 test("a watch runs a fast day with its rounds, findings and tickets", LIMIT, async () => {
@@ -137,4 +143,64 @@ test("a team's watch makes its finding a case", LIMIT, async () => {
     ],
     0,
   ]);
+});
+
+test("on its board a watch for weekday mornings is set up, followed, taught and stopped", LIMIT, async () => {
+  const { round, shows, terminal, running, opens } = await withDesk();
+  const { page } = running();
+  page.setDefaultTimeout(30_000);
+  const press = (name: string, within: Page | Locator = page) =>
+    within.getByRole("button", { name, exact: true }).click();
+  await page.evaluate('location.hash = "/otomasi"');
+  await page.getByRole("radio", { name: "Pantau" }).click();
+
+  const sheet = page.getByRole("dialog");
+  await press("Pantauan baru");
+  await sheet.getByLabel("Nama", { exact: true }).fill("Emas pagi");
+  await sheet.getByLabel("Tambah simbol").fill("xauusd");
+  await sheet.getByLabel("Yang dicari").fill("Lihat emas dan beri tahu saya.");
+  await sheet.getByRole("radio", { name: "Atur per hari" }).click();
+  for (const day of ["Sen", "Sel", "Rab", "Kam", "Jum"]) {
+    await press(`Hapus 13.00 sampai 22.00 dari ${day}`);
+    await press(`Tambah jam untuk ${day}`);
+    await sheet.getByLabel("Jam", { exact: true }).press("Enter");
+  }
+  await sheet.getByText(/^5 putaran seminggu/).waitFor();
+  await sheet.getByRole("radio", { name: "Tanya saya dulu" }).click();
+  await press("Mulai pantauan");
+  const watch = page.getByRole("article", { name: "Emas pagi" });
+  await watch.getByText(/^Berikutnya /).waitFor();
+  const [{ next_at }] = (await shows("the watch", ({ watches }) => watches.length)).watches;
+  expect(next_at).toMatch(/T01:00:00/);
+
+  await press("Pantauan baru");
+  await sheet.getByLabel("Nama", { exact: true }).fill("emas  PAGI");
+  await press("Simpan dulu");
+  await sheet.getByText("Nama itu sudah dipakai. Pilih nama lain.").waitFor();
+  await press("Batal");
+
+  await round({ steps: reporting({ findings: [GOLD_LIMIT] }) });
+  const found = page.getByRole("article", { name: "XAUUSD BUY" });
+  await page.getByRole("row", { name: /Peluang ditemukan.*Gold is rising/ }).waitFor();
+  await press("Kirim order", found);
+  expect(opens()).toBe(0);
+  await press("Kirim order", sheet);
+  await press("Buruk", found);
+  await press("Stop terlalu sempit");
+  await press("Simpan koreksi");
+  await watch.getByText(/^Letakkan stop loss/).waitFor();
+  await press("Lihat brief lengkap");
+  await sheet.getByText(/Letakkan stop loss/).waitFor();
+  await press("Tutup", sheet);
+  await press("Batalkan order");
+  await page.getByText(/^Order \d+ dibatalkan\.$/).waitFor();
+  expect([opens(), terminal.account.orders.size]).toEqual([1, 0]);
+
+  // Stopping needs no terminal.
+  await terminal.stop();
+  await watch.getByRole("switch", { name: "Nyalakan pantauan Emas pagi" }).click();
+  await watch.getByText(/^Mati\./).waitFor();
+  await press("Hapus", watch);
+  await press("Hapus", watch);
+  await page.getByRole("heading", { name: "Belum ada pantauan" }).waitFor();
 });

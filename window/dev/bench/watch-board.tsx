@@ -18,17 +18,16 @@ const { WatchBoard } = await import("../../watches/board.tsx");
 const root = createRoot(pageBox());
 root.render(<WatchBoard />);
 
-/** Changes that many cards and rows of each kind; answers the time from the push to the end of the frame that shows it. */
-export function redraw(changed: number): Promise<number> {
+/** Changes that many cards and rows of each kind; ends when the page shows it. */
+export function redraw(changed: number): Promise<void> {
   const mark = `Change ${reads}.`;
   for (const watch of board.watches.slice(0, changed)) watch.note = mark;
   for (const finding of board.findings.slice(0, changed)) finding.reason = mark;
   for (const round of board.rounds.slice(0, changed)) round.summary = mark;
   return new Promise((done) => {
-    const start = performance.now();
     const observer = new MutationObserver(() => {
       observer.disconnect();
-      requestAnimationFrame(() => setTimeout(() => done(performance.now() - start)));
+      done();
     });
     observer.observe(pageBox(), { subtree: true, childList: true, characterData: true });
     push("onWatchChanged");

@@ -1,0 +1,77 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { setLang } from "../../shared/i18n/t.ts";
+import type { IpcResult } from "../../shared/result.ts";
+import { typedCalls } from "../data/tools.ts";
+import { madeUpBoard } from "../dev/watch-data.ts";
+import { boardCommands } from "./commands.ts";
+
+beforeEach(() => setLang("en"));
+
+const {
+  watches: [asking, automatic],
+  findings: [finding],
+} = madeUpBoard(2, 1, 0);
+const ok = (data: unknown = true): IpcResult => ({ ok: true, data });
+
+/** Tools answer in this order; an error stands for a channel that broke. */
+function board(...answers: (IpcResult | Error)[]) {
+  const calls: unknown[] = [];
+  const call = typedCalls(async (name, args) => {
+    calls.push([name, args]);
+    const answer = answers.shift() ?? ok();
+    if (answer instanceof Error) throw answer;
+    return answer;
+  });
+  const done = async () => ({ ok: true as const });
+  const api = { watchLiftQuota: done, watchRate: done, watchLearn: done, watchBrief: done, watchRunNow: done };
+  const refresh = vi.fn();
+  return Object.assign(boardCommands({ account: "A:1", call, api, refresh }), { calls, refresh });
+}
+
+test.each([
+  ["an automatic watch on a real account is asked about", automatic, true, undefined],
+  ["on any other it starts at once", automatic, false, true],
+  ["so does one that asks", { ...asking, enabled: false }, true, true],
+  ["stopping never asks", { ...automatic, enabled: true }, true, false],
+])("%s", async (_, watch, real, enabled) => {
+  const { toggle, view, calls } = board();
+  await toggle(watch, real);
+  expect(view.get().question?.about).toBe(enabled === undefined ? "on" : undefined);
+  expect(calls).toEqual(enabled === undefined ? [] : [["switch_watch", { account: "A:1", name: watch.name, enabled }]]);
+});
+
+const decided = (status: string, status_note: string | null = null) => ok({ finding: { status, status_note } });
+
+test.each([
+  [decided("sent"), undefined],
+  [decided("dry_run"), undefined],
+  [decided("refused", "Too wide."), "Too wide."],
+  [decided("expired"), "Order not sent."],
+  [decided("sending"), expect.stringContaining("MAY")],
+  [new Error("gone"), expect.stringContaining("MAY")],
+])("a send is only called unsent when that is known: %j", async (answer, error) => {
+  const { send, show, view, refresh } = board(answer);
+  show({ sending: finding });
+  await send(finding, true);
+  expect(view.get()).toEqual({ running: 0, corrected: [], error });
+  expect(refresh).toHaveBeenCalledOnce();
+});
+
+test.each<[IpcResult, object]>([
+  [ok({ executed: true }), { note: "Order 7 cancelled." }],
+  [ok({ executed: false }), { note: expect.stringContaining("was not sent") }],
+  [{ ok: false, error: "Frozen.", fate: "refused" }, { error: "Frozen." }],
+  [{ ok: false, error: "Silent.", fate: "unknown" }, { error: expect.stringContaining("MAY") }],
+])("an order is only called cancelled when the broker did it: %j", async (answer, shown) => {
+  const { cancel, view } = board(ok({ mode: "LIVE", confirm_token: "token" }), answer);
+  await cancel({ id: 1, ticket: 7 });
+  expect(view.get()).toEqual({ running: 0, corrected: [], ...shown });
+});
+
+test("a round of a watch that is off says that nothing will be sent", async () => {
+  const { runNow, view } = board();
+  await runNow(automatic);
+  expect(view.get().note).toContain("neither sent");
+  await runNow({ ...automatic, enabled: true });
+  expect(view.get().note).toBeUndefined();
+});

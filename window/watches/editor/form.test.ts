@@ -1,0 +1,70 @@
+import { beforeEach, expect, test } from "vitest";
+import { setLang } from "../../../shared/i18n/t.ts";
+import { watchConfig } from "../../../shared/watch.ts";
+import { configOf, firstForm, formProblem, nextRounds, type WatchForm, weeklyRounds } from "./form.ts";
+import { modelChoice } from "./models.ts";
+import { withCopiedDay, withSlot } from "./week.ts";
+
+beforeEach(() => setLang("id"));
+
+const USUAL = { mode: "risk", percent: 1.5 } as const;
+const filled = (more?: Partial<WatchForm>): WatchForm => ({
+  ...firstForm(undefined, USUAL),
+  ...{ name: "Emas", symbols: ["XAUUSD"], brief: "Cari pullback.", ...more },
+});
+
+test("a new watch looks every quarter hour on weekday afternoons", () => {
+  expect(weeklyRounds(filled())).toBe(180);
+  expect(configOf(filled(), "haiku")).toEqual(
+    watchConfig.parse({
+      ...{ symbols: ["XAUUSD"], timeframe: "M15", every_min: 15, brief: "Cari pullback.", sizing: USUAL },
+      schedule: { kind: "simple", days: [1, 2, 3, 4, 5], all_day: false, from: "13:00", to: "22:00" },
+    }),
+  );
+});
+
+test.each<Partial<WatchForm>>([
+  { hours: "all_day", days: [6, 0], dailyLimit: "3", skip_quiet: true, manage: false },
+  { hours: "weekly", week: { 1: [{ at: "08:00" }] }, sizeMode: "lot", size: "0,125", manualExits: true },
+])("a watch that is opened and saved stays as it was: %j", (fields) => {
+  const config = watchConfig.parse(configOf(filled(fields), "opus"));
+  expect(configOf(firstForm({ name: "Emas", config }, { mode: "lot", lot: 1 }), "opus")).toEqual(config);
+});
+
+test.each<[Partial<WatchForm>, string | undefined]>([
+  [{ typedSymbol: "EMAS ", symbolKnown: false, name: "" }, "Simbol EMAS tidak ada"],
+  [{ name: " " }, "Beri pantauan"],
+  [{ name: " euro  PAGI" }, "Nama itu sudah dipakai"],
+  [{ symbols: [] }, "Isi paling sedikit"],
+  [{ symbols: [], typedSymbol: "XAUUSD" }, undefined],
+  [{ every: "" }, "Jarak antar"],
+  [{ brief: " buy  " }, "Tulis apa"],
+  [{ days: [] }, "Jadwalnya belum"],
+  [{ size: "100" }, "Isi risiko"],
+  [{ sizeMode: "lot", size: "1.000" }, "Isi lot"],
+  [{ entry: "team", size: "" }, undefined],
+  [{ dailyLimit: "0" }, "Batas entry"],
+])("%j: %s", (fields, problem) => {
+  expect(formProblem(filled(fields), ["Euro pagi"])).toEqual(problem && expect.stringContaining(problem));
+});
+
+test("the team's watch keeps its size and its stops", () => {
+  const form = filled({ entry: "team", manualExits: true, sizeMode: "lot", size: "3" });
+  expect(configOf(form, "haiku")).toMatchObject({ sizing: USUAL, exits: "ai" });
+});
+
+test("hours by day are kept in order, and an emptied day is not saved", () => {
+  const week = withCopiedDay(withCopiedDay(withSlot({ 1: [{ at: "09:00" }] }, 1, { at: "08:00" }), 1, 0), 3, 1);
+  const form = filled({ hours: "weekly", week });
+  expect(configOf(form, "haiku").schedule.days).toEqual({ 0: [{ at: "08:00" }, { at: "09:00" }] });
+  const next = nextRounds(form, Date.parse("2026-01-04T01:30Z"), 3);
+  expect(next).toEqual(["2026-01-04T02:00Z", "2026-01-11T01:00Z", "2026-01-11T02:00Z"].map(Date.parse));
+});
+
+test("a model that the list lacks is kept, and shown as typed once the list has come", () => {
+  const form = filled({ model: "own", typedModel: "own" });
+  const list = { models: [{ value: "small", name: "Small", resolved: "" }], live: true };
+  expect(modelChoice(form, undefined)).toMatchObject({ typed: false, model: "own" });
+  expect(modelChoice(form, list)).toMatchObject({ typed: true, model: "own" });
+  expect(modelChoice({ ...form, typedModel: " " }, list).model).toBe("small");
+});

@@ -1,0 +1,30 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setLang } from "../../shared/i18n/t.ts";
+import { watchScheduleText } from "./schedule-text.ts";
+import { costText, dayAndClockText, priceText, rewardText, rText, sizingText } from "./texts.ts";
+
+beforeEach(() => setLang("id"));
+afterEach(() => vi.unstubAllEnvs());
+
+const hours = (days: number[], all_day = false) =>
+  watchScheduleText({ every_min: 15, schedule: { kind: "simple", days, all_day, from: "08:00", to: "09:30" } });
+
+test.each([
+  ["0,0 R", () => rText(-0.04)],
+  ["−1,3 R", () => rText(-1.25)],
+  ["–", () => priceText(0)],
+  ["1,08525", () => priceText(1.08525)],
+  ["1 : 3,0", () => rewardText({ entry: 2000, sl: 1990, tp: 2030 })],
+  ["–", () => rewardText({ entry: null, sl: 1990, tp: 2030 })],
+  ["risiko 0,50% ekuitas per entry", () => sizingText({ mode: "risk", percent: 0.5 })],
+  ["≈ $0,031 ≈ $1,50 ≈ $12", () => [0.031, 1.5, 12.4].map(costText).join(" ")],
+  ["Tiap 15 menit, hari kerja 08.00 sampai 09.30 WIB", () => hours([5, 1, 2, 3, 4])],
+  ["Tiap 15 menit, Sen, Min, sepanjang hari", () => hours([0, 1], true)],
+])("%s", (text, made) => expect(made()).toBe(text));
+
+test("days are told by their dates, also on the day of 25 hours", () => {
+  vi.stubEnv("TZ", "Europe/London");
+  const now = new Date(2026, 9, 25, 0, 10).getTime();
+  expect(dayAndClockText(new Date(2026, 9, 25, 23, 50).getTime(), now)).toBe("23.50");
+  expect(dayAndClockText(new Date(2026, 9, 26, 8).getTime(), now)).toBe("Senin 08.00");
+});
