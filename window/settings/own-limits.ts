@@ -1,3 +1,4 @@
+import { eaVersionAtLeast } from "../../shared/ea-version.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { AccountRisk, RiskOverride } from "../../shared/risk.ts";
 import { numberText, typedNumber } from "./numbers.ts";
@@ -5,13 +6,7 @@ import { numberText, typedNumber } from "./numbers.ts";
 /** The newest expert that this window knows. */
 export const LATEST_EA_VERSION = "1.27";
 
-/** An expert that tells no version is an old one. */
-export function isEaOutdated(version: string | null): boolean {
-  if (!version) return true;
-  const [major, minor = 0] = version.split(".").map(Number);
-  const [latestMajor, latestMinor] = LATEST_EA_VERSION.split(".").map(Number);
-  return major < latestMajor || (major === latestMajor && minor < latestMinor);
-}
+export const isEaOutdated = (version: string | null): boolean => !eaVersionAtLeast(version, LATEST_EA_VERSION);
 
 interface OwnLimit {
   label: Phrase;

@@ -288,6 +288,8 @@ export const marketTrading = {
   "Untuk Sell Stop Limit, harga limit harus sama dengan atau di atas trigger.":
     "For a Sell Stop Limit, the limit price must be at or above the trigger.",
   "Form order": "Order form",
+  "Angka ini tidak terbaca. Tulis tanpa pemisah ribuan.":
+    "This number cannot be read. Write it without a thousands separator.",
   "Isi stop loss dan besar risiko dulu.": "Enter the stop loss and the amount at risk first.",
   "Risiko terlalu kecil untuk stop ini.": "The risk is too small for this stop.",
   "{lot} lot, rugi {loss} {currency} jika kena SL.": "{lot} lot, loss {loss} {currency} if SL is hit.",

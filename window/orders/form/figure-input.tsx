@@ -1,0 +1,35 @@
+import type { InputHTMLAttributes, KeyboardEvent } from "react";
+import { decimalsOf } from "../../format.ts";
+import { priceText, typedPrice } from "../typed-levels.ts";
+import { ANY_DIGITS } from "./typed-order.ts";
+
+interface FigureInputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "value" | "step" | "min"> {
+  value: string;
+  onText(text: string): void;
+  /** What the arrow keys add and take away. */
+  step: number;
+  min?: number;
+  /** Where the arrow keys begin in an empty field. */
+  from?: number;
+}
+
+/** Keeps whatever is typed, so that the form can say what it can't read. Enter is the form's. */
+export function FigureInput({ value, onText, step, min = 0, from = 0, ...field }: FigureInputProps) {
+  const stepBy = (event: KeyboardEvent) => {
+    const way = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+    const now = typedPrice(value, ANY_DIGITS);
+    if (!way || now === undefined) return;
+    event.preventDefault();
+    onText(priceText(Math.max(min, (now || from) + way * step), decimalsOf(step)));
+  };
+  return (
+    <input
+      {...field}
+      inputMode="decimal"
+      autoComplete="off"
+      value={value}
+      onChange={({ target }) => onText(target.value)}
+      onKeyDown={stepBy}
+    />
+  );
+}

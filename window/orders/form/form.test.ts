@@ -1,0 +1,61 @@
+import { expect, test } from "vitest";
+import { eaVersionAtLeast } from "../../../shared/ea-version.ts";
+import { checkOrderPrice, type OrderKind } from "./order-types.ts";
+import { firstOrder, previewArgs, readOrder, type TypedOrder, withDraft } from "./typed-order.ts";
+
+test.each<[OrderKind, number, number, string | undefined]>([
+  ["market_buy", 0, 0, undefined],
+  ["sell_stop", 0, 0, "Isi harga order."],
+  ["buy_limit", 100, 0, "Buy Limit harus"],
+  ["buy_limit", 99.99, 0, undefined],
+  ["sell_limit", 101, 0, "Sell Limit harus"],
+  ["sell_limit", 101.01, 0, undefined],
+  ["buy_stop", 101, 0, "Harga Buy Stop"],
+  ["sell_stop", 100, 0, "Harga Sell Stop"],
+  ["sell_stop", 99, 0, undefined],
+  ["buy_stop_limit", 101, 0, "Harga Buy Stop"],
+  ["buy_stop_limit", 102, 0, "Isi harga limit."],
+  ["buy_stop_limit", 102, 102, undefined],
+  ["buy_stop_limit", 102, 102.01, "Untuk Buy Stop Limit"],
+  ["sell_stop_limit", 99, 99, undefined],
+  ["sell_stop_limit", 99, 98.99, "Untuk Sell Stop Limit"],
+])("%s at %d, limit %d, against 100 / 101", (kind, price, limit, said) => {
+  expect(checkOrderPrice(kind, price, limit, 100, 101)).toEqual(said && expect.stringContaining(said));
+});
+
+const filled: TypedOrder = { ...firstOrder(), price: "2360,5", limitPrice: "2359", sl: "2.340,50", expiry: "2.6" };
+const argsOf = (order: TypedOrder) => previewArgs(order, readOrder(order, 2));
+
+test("only the fields of the order's kind are sent", () => {
+  const market = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 2340.5 };
+  expect(argsOf(filled)).toEqual(market);
+  expect(argsOf({ ...filled, kind: "buy_stop_limit" })).toEqual({
+    ...market,
+    type: "stop_limit",
+    price: 2360.5,
+    limit_price: 2359,
+    expires_in_minutes: 3,
+  });
+});
+
+test("a stop loss that can't be read is named, a hidden field is not", () => {
+  expect(readOrder({ ...filled, sl: "23o0", price: "?" }, 2).unreadable).toEqual(["sl"]);
+});
+
+test("a draft replaces the levels, and keeps the kind and lot that it doesn't name", () => {
+  const before: TypedOrder = { ...filled, kind: "sell_stop", lot: "0,2" };
+  expect(withDraft(before, { symbol: "EURUSD", tp: 1.1 + 0.2 })).toMatchObject({
+    symbol: "EURUSD",
+    kind: "sell_stop",
+    lot: "0,2",
+    price: "",
+    sl: "",
+    tp: "1,3",
+  });
+  expect(withDraft(before, { type: "limit", volume: 1 })).toMatchObject({ kind: "buy_limit", lot: "1" });
+});
+
+test("an expert's version is compared by whole numbers", () => {
+  const passing = ["1.27", "1.3", "2.0", "1.100", null].map((version) => eaVersionAtLeast(version, "1.27"));
+  expect(passing).toEqual([true, false, true, true, false]);
+});

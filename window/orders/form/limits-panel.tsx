@@ -1,0 +1,53 @@
+import { Fragment } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import type { ToolAnswer } from "../../data/tools.ts";
+import { humaniseError } from "../../errors.ts";
+import { formatWithUnit, lotText } from "../../format.ts";
+import { ErrorText } from "../../widgets/error-text.tsx";
+
+type Limits = ToolAnswer<"get_trade_limits">;
+
+/** The smaller of the program's limit and the expert's own, where that has one. */
+export function lotCap({ server_limits: own, ea_limits: expert }: Limits): number {
+  return "max_lot" in expert && expert.max_lot > 0
+    ? Math.min(own.max_lot_per_order, expert.max_lot)
+    : own.max_lot_per_order;
+}
+
+function expertText({ ea_limits: expert }: Limits): string {
+  // Limits that couldn't be read say nothing of whether the expert trades.
+  if ("error" in expert) return humaniseError(expert.error);
+  return expert.can_trade_now ? t("Diizinkan") : t("Diblokir: {reason}", { reason: humaniseError(expert.blocked_by) });
+}
+
+function rowsOf(limits: Limits): [string, string][] {
+  const own = limits.server_limits;
+  const usd = (amount: number | null) => (amount ? formatWithUnit(amount, "USD") : t("Tidak dibatasi"));
+  return [
+    [t("Lot per order"), lotText(lotCap(limits))],
+    [t("Entry asisten"), t("{n} dari {total}", { n: limits.assistant_entries_now, total: own.max_assistant_entries })],
+    [t("Rugi harian maks."), usd(own.max_daily_loss_usd)],
+    [t("Risiko per order maks."), usd(own.max_risk_per_trade_usd)],
+    [t("Simbol diizinkan"), own.allowed_symbols.join(", ")],
+    [t("Trading di EA"), expertText(limits)],
+  ];
+}
+
+export function LimitsPanel({ limits, error }: { limits: Limits | undefined; error: string | undefined }) {
+  return (
+    <section className="order-panel" aria-label={t("Batas risiko")}>
+      <h2>{t("Batas risiko")}</h2>
+      {error && <ErrorText>{error}</ErrorText>}
+      {limits && (
+        <dl>
+          {rowsOf(limits).map(([name, value]) => (
+            <Fragment key={name}>
+              <dt>{name}</dt>
+              <dd>{value}</dd>
+            </Fragment>
+          ))}
+        </dl>
+      )}
+    </section>
+  );
+}

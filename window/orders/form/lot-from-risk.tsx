@@ -1,0 +1,88 @@
+import { type FormEvent, useRef, useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { useApp } from "../../app-context.ts";
+import { callTool } from "../../data/call-tool.ts";
+import type { ToolArgs } from "../../data/tools.ts";
+import { humaniseError } from "../../errors.ts";
+import { formatAmount, lotText } from "../../format.ts";
+import { Button } from "../../widgets/button.tsx";
+import { Field } from "../../widgets/field.tsx";
+import { typedPrice } from "../typed-levels.ts";
+import { FigureInput } from "./figure-input.tsx";
+import { ORDER_TYPES } from "./order-types.ts";
+import type { OrderFigures, TypedOrder } from "./typed-order.ts";
+
+interface LotResult {
+  text: string;
+  lots?: number;
+}
+
+async function lotFromRisk(args: ToolArgs<"calc_lot_size">, currency: string): Promise<LotResult> {
+  if (!args.risk_usd || !args.sl_price) return { text: t("Isi stop loss dan besar risiko dulu.") };
+  const answer = await callTool("calc_lot_size", args);
+  if (!answer.ok) return { text: humaniseError(answer.error) };
+  const { lots, loss_at_stop_account_currency: loss } = answer.data;
+  const notes = answer.data.notes.map(humaniseError);
+  if (lots === 0) return { text: notes.join(" ") || t("Risiko terlalu kecil untuk stop ini.") };
+  const sized = t("{lot} lot, rugi {loss} {currency} jika kena SL.", {
+    lot: lotText(lots),
+    loss: formatAmount(loss),
+    currency,
+  });
+  return { text: [sized, ...notes].join(" "), lots };
+}
+
+interface LotFromRiskProps {
+  order: TypedOrder;
+  figures: OrderFigures;
+  onLots(lots: number): void;
+}
+
+export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
+  const { active, currency } = useApp();
+  const [risk, setRisk] = useState("");
+  const [result, setResult] = useState<LotResult>();
+  const newest = useRef(0);
+
+  async function calculate(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    const mine = ++newest.current;
+    const { side, type } = ORDER_TYPES[order.kind];
+    const args = {
+      account: active?.key,
+      symbol: order.symbol,
+      side,
+      risk_usd: typedPrice(risk, 2) ?? 0,
+      sl_price: figures.sl,
+      entry_price: figures.price || undefined,
+    };
+    // Sized from the market's price, a pending order would risk another amount.
+    const found =
+      type !== "market" && figures.sl && !figures.price
+        ? { text: t("Isi harga order.") }
+        : await lotFromRisk(args, currency);
+    if (mine === newest.current) setResult(found);
+  }
+
+  const lots = result?.lots;
+  return (
+    <form className="order-panel" aria-label={t("Hitung lot dari risiko")} onSubmit={(event) => void calculate(event)}>
+      <h2>{t("Hitung lot dari risiko")}</h2>
+      <p className="field-note">
+        {t("Berapa lot supaya rugi saat kena stop loss sebesar jumlah ini. Stop loss diambil dari form.")}
+      </p>
+      <Field label={t("Risiko maksimal (USD)")}>
+        {(control) => (
+          <div className="order-beside">
+            <FigureInput {...control} value={risk} onText={setRisk} step={0.5} />
+            <Button type="submit">{t("Hitung")}</Button>
+          </div>
+        )}
+      </Field>
+      <p role="status">{result?.text}</p>
+      {lots !== undefined && (
+        <Button onClick={() => onLots(lots)}>{t("Pakai {lot} lot", { lot: lotText(lots) })}</Button>
+      )}
+    </form>
+  );
+}

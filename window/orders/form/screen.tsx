@@ -1,0 +1,117 @@
+import { useLayoutEffect, useState } from "react";
+import { z } from "zod";
+import { eaVersionAtLeast } from "../../../shared/ea-version.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { useApp } from "../../app-context.ts";
+import { EaMissingState } from "../../connection/wait.tsx";
+import { useTool } from "../../data/use-tool.ts";
+import { formatNumber } from "../../format.ts";
+import { GridForm } from "../../grids/grid-form.tsx";
+import type { GridFormState } from "../../grids/grid-plan.ts";
+import { useSlip } from "../../slip/open-slip.ts";
+import { stored } from "../../state/stored.ts";
+import { SymbolNotAllowedNote } from "../../symbols/allow-symbol.tsx";
+import { SymbolPicker } from "../../symbols/picker.tsx";
+import { ErrorText } from "../../widgets/error-text.tsx";
+import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
+import { LimitsPanel, lotCap } from "./limits-panel.tsx";
+import { LotFromRisk } from "./lot-from-risk.tsx";
+import { SingleOrderForm } from "./single-order.tsx";
+import { ANY_DIGITS, figureField, firstOrder, readOrder, type TypedOrder, withDraft } from "./typed-order.ts";
+import "./screen.css";
+
+const formMode = stored("zuv.order.mode", z.enum(["one", "grid"]), "one");
+
+/** The order in the fields, and the grid that was begun on the chart; another screen's draft fills them, once. */
+function useDraftedOrder() {
+  const { orderDraft, clearDraft } = useApp();
+  const [order, setOrder] = useState(firstOrder);
+  const [gridStart, setGridStart] = useState<GridFormState>();
+  useLayoutEffect(() => {
+    if (!orderDraft) return;
+    const { grid, side, type, price } = orderDraft;
+    setOrder((before) => withDraft(before, orderDraft));
+    if (grid) {
+      setGridStart(grid);
+      formMode.set("grid");
+    } else if (side || type || price) formMode.set("one");
+    clearDraft();
+  }, [orderDraft, clearDraft]);
+  const change = (fields: Partial<TypedOrder>) => setOrder((before) => ({ ...before, ...fields }));
+  const chooseSymbol = (symbol: string) => {
+    change({ symbol, price: "", limitPrice: "", touched: false });
+    // Its prices were another symbol's.
+    if (symbol !== order.symbol) setGridStart(undefined);
+  };
+  return { order, gridStart, change, chooseSymbol };
+}
+
+/** One order or one grid, built by hand and away from the chart. */
+export function OrderFormScreen() {
+  const { connected, active, currency, mode } = useApp();
+  const openSlip = useSlip();
+  const shape = formMode.use();
+  const { order, gridStart, change, chooseSymbol } = useDraftedOrder();
+  const { symbol } = order;
+  const limits = useTool("get_trade_limits", undefined, 15_000, connected);
+  const info = useTool("get_symbol_info", { symbol }, 1000, connected);
+  if (!connected || !active) return <EaMissingState what={t("Form order")} />;
+
+  const quote = info.stale ? undefined : info.data;
+  const figures = readOrder(order, quote?.digits ?? ANY_DIGITS);
+  const maxLot = limits.data && lotCap(limits.data);
+  return (
+    <div className="order-form" data-shape={shape}>
+      <header>
+        <h1>{t("Order baru")}</h1>
+        <SegmentedChoice
+          label={t("Bentuk order")}
+          value={shape}
+          options={[
+            { value: "one", label: t("Satu order") },
+            { value: "grid", label: "Grid" },
+          ]}
+          onChange={formMode.set}
+        />
+      </header>
+      <div className="order-main">
+        <div className="order-symbol">
+          <span>{t("Simbol")}</span>
+          <SymbolPicker value={symbol} onChange={chooseSymbol} />
+          <p className="order-quote">
+            Bid <b>{formatNumber(quote?.bid, quote?.digits)}</b> · Ask <b>{formatNumber(quote?.ask, quote?.digits)}</b>
+            {quote && ` · ${t("spread {n} point", { n: quote.spread })}`}
+          </p>
+          {!quote && info.error && <ErrorText>{info.error}</ErrorText>}
+        </div>
+        <SymbolNotAllowedNote symbol={symbol} onAllowed={limits.refresh} />
+        {shape === "one" ? (
+          <SingleOrderForm {...{ order, figures, change, quote, maxLot }} facts={info.data} />
+        ) : (
+          <GridForm
+            {...{ symbol, quote, currency, maxLot }}
+            basketOk={eaVersionAtLeast(active.ea, "1.27")}
+            entriesLeft={limits.data?.assistant_entries_left}
+            live={mode === "LIVE"}
+            start={gridStart}
+            onPreview={(grid, title) =>
+              openSlip({
+                title,
+                tool: "preview_grid",
+                args: { account: active.key, ...grid },
+                digits: quote?.digits,
+                onDone: limits.refresh,
+              })
+            }
+          />
+        )}
+      </div>
+      <aside>
+        {shape === "one" && (
+          <LotFromRisk {...{ order, figures }} onLots={(lots) => change({ lot: figureField(lots) })} />
+        )}
+        <LimitsPanel limits={limits.data} error={limits.error} />
+      </aside>
+    </div>
+  );
+}

@@ -1,0 +1,164 @@
+import { type FormEvent, useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { useApp } from "../../app-context.ts";
+import type { ToolAnswer } from "../../data/tools.ts";
+import { formatNumber, lotText } from "../../format.ts";
+import { useSlip } from "../../slip/open-slip.ts";
+import { Button } from "../../widgets/button.tsx";
+import { Field } from "../../widgets/field.tsx";
+import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
+import { FigureInput } from "./figure-input.tsx";
+import {
+  ALL_ORDER_TYPES,
+  BASIC_ORDER_TYPES,
+  checkOrderPrice,
+  ORDER_TYPES,
+  type OrderKind,
+  orderTypeHint,
+} from "./order-types.ts";
+import { type OrderField, type OrderFigures, previewArgs, type TypedOrder } from "./typed-order.ts";
+
+type Quote = ToolAnswer<"get_symbol_info">;
+
+interface SingleOrderProps {
+  order: TypedOrder;
+  figures: OrderFigures;
+  change(fields: Partial<TypedOrder>): void;
+  /** Of the order's symbol, or none. */
+  quote: Quote | undefined;
+  /** The latest facts at hand, whichever symbol's. */
+  facts: Quote | undefined;
+  maxLot: number | undefined;
+}
+
+function kindLabel(kind: OrderKind) {
+  const { side, label } = ORDER_TYPES[kind];
+  return (
+    <>
+      <small aria-hidden="true" className={side === "BUY" ? "gain" : "loss"}>
+        {side === "BUY" ? "▲" : "▼"}
+      </small>{" "}
+      {label}
+    </>
+  );
+}
+
+function KindChoice({
+  kind,
+  quote,
+  onChange,
+}: {
+  kind: OrderKind;
+  quote: Quote | undefined;
+  onChange(kind: OrderKind): void;
+}) {
+  const [asked, setAsked] = useState(false);
+  const all = asked || !BASIC_ORDER_TYPES.includes(kind);
+  const price = (value?: number) => formatNumber(value, quote?.digits);
+  const options = (all ? ALL_ORDER_TYPES : BASIC_ORDER_TYPES).map((value) => ({ value, label: kindLabel(value) }));
+  return (
+    <div className="order-kinds">
+      <span>{t("Jenis order")}</span>
+      <SegmentedChoice label={t("Jenis order")} value={kind} options={options} onChange={onChange} />
+      {!all && (
+        <button type="button" className="link" onClick={() => setAsked(true)}>
+          {t("Lainnya: Buy/Sell Stop Limit")}
+        </button>
+      )}
+      <p>{orderTypeHint(kind, price(quote?.bid), price(quote?.ask))}</p>
+    </div>
+  );
+}
+
+/** It never sends: the finished order goes to the slip. */
+export function SingleOrderForm({ order, figures, change, quote, facts, maxLot }: SingleOrderProps) {
+  const { active, mode } = useApp();
+  const openSlip = useSlip();
+  const { side, type, label } = ORDER_TYPES[order.kind];
+  const digits = facts?.digits ?? 2;
+  const priceProblem = quote && checkOrderPrice(order.kind, figures.price, figures.limitPrice, quote.bid, quote.ask);
+
+  function previewSingleOrder(event: FormEvent<HTMLFormElement>): void {
+    event.preventDefault();
+    change({ touched: true });
+    const wrong = figures.unreadable.at(0) ?? (priceProblem && "price");
+    if (wrong) {
+      event.currentTarget.querySelector<HTMLElement>(`[name=${wrong}]`)?.focus();
+      return;
+    }
+    const args = { account: active?.key, ...previewArgs(order, figures) };
+    openSlip({ title: `${label}, ${order.symbol}`, tool: "preview_order", args, digits: quote?.digits });
+  }
+
+  const problemOf = (name: OrderField) => {
+    if (!order.touched) return undefined;
+    if (figures.unreadable.includes(name)) return t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan.");
+    return name === "price" ? priceProblem : undefined;
+  };
+  const typed = (name: OrderField) => ({
+    name,
+    value: order[name],
+    onText: (text: string) => change({ [name]: text, touched: order.touched || name === "price" }),
+  });
+  const priceField = (name: OrderField, title: string, placeholder?: string) => (
+    <Field label={title} error={problemOf(name)}>
+      {(control) => (
+        <FigureInput
+          {...control}
+          {...typed(name)}
+          placeholder={placeholder}
+          step={Number(`1e-${digits}`)}
+          from={figures.price || quote?.bid}
+        />
+      )}
+    </Field>
+  );
+
+  return (
+    <form className="order-single" aria-label={t("Form order")} data-side={side} onSubmit={previewSingleOrder}>
+      <KindChoice kind={order.kind} quote={quote} onChange={(kind) => change({ kind, touched: false })} />
+      <div className="order-fields">
+        <Field
+          label="Lot"
+          error={problemOf("lot")}
+          hint={maxLot !== undefined && t("Batas per order: {lot} lot", { lot: lotText(maxLot) })}
+        >
+          {(control) => (
+            <FigureInput
+              {...control}
+              {...typed("lot")}
+              step={facts?.volume_step ?? 0.01}
+              min={facts?.volume_min ?? 0.01}
+            />
+          )}
+        </Field>
+        {type !== "market" && priceField("price", type === "stop_limit" ? t("Harga trigger") : t("Harga order"))}
+        {type === "stop_limit" && priceField("limitPrice", t("Harga limit"))}
+      </div>
+      <div className="order-fields">
+        {priceField("sl", "Stop loss", t("Opsional"))}
+        {priceField("tp", "Take profit", t("Opsional"))}
+        {type !== "market" && (
+          <Field label={t("Hapus otomatis setelah")} error={problemOf("expiry")}>
+            {(control) => (
+              <div className="order-beside">
+                <FigureInput {...control} {...typed("expiry")} placeholder={t("Tidak")} step={1} min={2} />
+                <span className="muted">{t("menit")}</span>
+              </div>
+            )}
+          </Field>
+        )}
+      </div>
+      <div className="order-submit">
+        <Button kind="main" type="submit">
+          {`Preview ${label} ${lotText(figures.lot)} ${order.symbol}`}
+        </Button>
+        <p className="field-note">
+          {mode === "LIVE"
+            ? t("Preview belum mengirim apa pun. Order baru dikirim setelah Anda menekan Kirim order di slip.")
+            : t("Mode simulasi: order hanya divalidasi broker, tidak dikirim.")}
+        </p>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,86 @@
+import type { OrderDraft } from "../../app-context.ts";
+import { decimalsOf } from "../../format.ts";
+import { priceText, typedPrice } from "../typed-levels.ts";
+import { ORDER_TYPES, type OrderKind, orderTypeOf } from "./order-types.ts";
+
+export type OrderField = "lot" | "price" | "limitPrice" | "sl" | "tp" | "expiry";
+
+/** The single order as it stands in the fields. */
+export interface TypedOrder extends Record<OrderField, string> {
+  symbol: string;
+  kind: OrderKind;
+  /** The price was typed, or a preview asked for: what is wrong with it may be said. */
+  touched: boolean;
+}
+
+/** For a symbol whose digits aren't known, and for what isn't a price. */
+export const ANY_DIGITS = 8;
+
+export const figureField = (value: number | undefined): string =>
+  value ? priceText(value, decimalsOf(Number(value.toFixed(ANY_DIGITS)))) : "";
+
+export const firstOrder = (): TypedOrder => ({
+  symbol: "XAUUSD",
+  kind: "market_buy",
+  lot: figureField(0.01),
+  price: "",
+  limitPrice: "",
+  sl: "",
+  tp: "",
+  expiry: "",
+  touched: false,
+});
+
+export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
+  const symbol = draft.symbol ?? order.symbol;
+  if (draft.grid) return { ...order, symbol };
+  return {
+    ...order,
+    symbol,
+    kind: draft.side || draft.type ? orderTypeOf(draft.side ?? "BUY", draft.type ?? "market") : order.kind,
+    price: figureField(draft.price),
+    sl: figureField(draft.sl),
+    tp: figureField(draft.tp),
+    lot: draft.volume ? figureField(draft.volume) : order.lot,
+  };
+}
+
+/**
+ * The figures of the fields that the order's kind has, 0 for the others and the empty ones. What can't be read is named
+ * and holds the order back: a mistyped stop loss must never become an order without one.
+ */
+export function readOrder(order: TypedOrder, digits: number) {
+  const { type } = ORDER_TYPES[order.kind];
+  const unreadable: OrderField[] = [];
+  const read = (field: OrderField, decimals: number, counts = true) => {
+    const value = counts ? typedPrice(order[field], decimals) : 0;
+    if (value === undefined) unreadable.push(field);
+    return value ?? 0;
+  };
+  return {
+    lot: read("lot", ANY_DIGITS),
+    price: read("price", digits, type !== "market"),
+    limitPrice: read("limitPrice", digits, type === "stop_limit"),
+    sl: read("sl", digits),
+    tp: read("tp", digits),
+    expiry: read("expiry", 0, type !== "market"),
+    unreadable,
+  };
+}
+
+export type OrderFigures = ReturnType<typeof readOrder>;
+
+export function previewArgs({ symbol, kind }: TypedOrder, figures: OrderFigures) {
+  const { side, type } = ORDER_TYPES[kind];
+  return {
+    symbol,
+    side,
+    type,
+    volume: figures.lot,
+    price: figures.price || undefined,
+    limit_price: figures.limitPrice || undefined,
+    expires_in_minutes: figures.expiry ? Math.round(figures.expiry) : undefined,
+    sl: figures.sl || undefined,
+    tp: figures.tp || undefined,
+  };
+}
