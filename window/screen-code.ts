@@ -12,3 +12,5 @@ SCREENS["semua-akun"].load = async () => (await import("./figures/all-accounts.t
 SCREENS.kalender.load = async () => (await import("./calendar/screen.tsx")).CalendarScreen;
 SCREENS.jurnal.load = async () => (await import("./journal/screen.tsx")).JournalScreen;
 SCREENS.tim.load = async () => (await import("./team/screen.tsx")).TeamScreen;
+SCREENS.order.load = async () => (await import("./orders/form/screen.tsx")).OrderFormScreen;
+SCREENS.analisa.load = async () => (await import("./shared-analyses/screen.tsx")).AnalysesScreen;

@@ -1,6 +1,10 @@
+import type { ChartShot } from "../../shared/analyses.ts";
 import { t } from "../../shared/i18n/t.ts";
+import type { IpcResult } from "../../shared/result.ts";
 import { windowApi } from "../api.ts";
+import { store } from "../state/store.ts";
 import { quickMessage, sayBad, sayGood } from "./messages.ts";
+import { screenStore } from "./screen-store.ts";
 import { chosenSymbol, chosenTimeframe } from "./state.ts";
 
 const two = (figure: number) => String(figure).padStart(2, "0");
@@ -11,17 +15,46 @@ function pictureName(at: Date): string {
   return `${chosenSymbol.get()}_${chosenTimeframe.get()}_${day}_${two(at.getHours())}${two(at.getMinutes())}.png`;
 }
 
-/** Of all charts together, as they stand on the screen. */
-export async function captureChartPicture(mode: "save" | "copy"): Promise<void> {
-  quickMessage.set(null);
-  // The picture is taken from the window's pixels: the menu must be gone from them.
+/** Of all charts together. Pictures are taken from the window's pixels, so what has just closed must be gone from them. */
+async function paintedChartArea() {
   await nextFrame();
   await nextFrame();
   const area = document.querySelector(".mk-charts")?.getBoundingClientRect();
-  if (!area || area.width < 1 || area.height < 1) return sayBad(t("Gambar gagal dibuat."));
+  if (!area || area.width < 1 || area.height < 1) return undefined;
   const [x, y, width, height] = [area.x, area.y, area.width, area.height].map(Math.round);
-  const request = { mode, rect: { x, y, width, height }, name: pictureName(new Date()) };
+  return { x, y, width, height };
+}
+
+export async function captureChartPicture(mode: "save" | "copy"): Promise<void> {
+  quickMessage.set(null);
+  const rect = await paintedChartArea();
+  if (!rect) return sayBad(t("Gambar gagal dibuat."));
+  const request = { mode, rect, name: pictureName(new Date()) };
   const answer = await windowApi.chartSnap(request).catch(() => undefined);
   if (!answer?.ok) sayBad(t("Gambar gagal dibuat."));
   else if (answer.data?.saved) sayGood(mode === "save" ? t("Gambar tersimpan.") : t("Gambar disalin."));
+}
+
+/** A picture for strangers is being taken: no chart shows the user's trades. */
+export const snapping = store(false);
+/** The share dialog is open while there is one. */
+export const shareCapture = screenStore<IpcResult<ChartShot> | undefined>(undefined);
+
+const SETTLE_MS = 60;
+
+export async function shareChartCapture(): Promise<void> {
+  if (snapping.get()) return;
+  snapping.set(true);
+  document.body.classList.add("sa-snapping");
+  try {
+    const rect = await paintedChartArea();
+    await new Promise((resolve) => setTimeout(resolve, SETTLE_MS));
+    const capture = rect && (await windowApi.analysisCapture(rect));
+    // The screen may have been left meanwhile.
+    if (document.querySelector(".market"))
+      shareCapture.set(capture ?? { ok: false, error: t("Area chart tidak terbaca.") });
+  } finally {
+    document.body.classList.remove("sa-snapping");
+    snapping.set(false);
+  }
 }

@@ -13,6 +13,7 @@ import { OpenMenu } from "./menus/open-menu.tsx";
 import { NotesRow } from "./notes-row.tsx";
 import { resetScreenStores } from "./screen-store.ts";
 import { ChartSettingsHost } from "./settings/host.tsx";
+import { ShareHost } from "./share-host.tsx";
 import { StudiesProvider } from "./studies/context.tsx";
 import { StudyDialogs } from "./studies/dialogs.tsx";
 import { Toolbar } from "./toolbar/toolbar.tsx";
@@ -54,6 +55,7 @@ export function MarketScreen() {
             <ChartSettingsHost />
           </WhileConnected>
           <TradingHost />
+          <ShareHost />
         </StudiesProvider>
       </DrawingsProvider>
     </MarketProvider>

@@ -110,6 +110,8 @@ export const analysis = {
   "Hubungkan MT5 untuk melihat status dari harga.": "Connect MT5 to see the status from prices.",
   "Level dikunci saat diposting. Status dihitung aplikasi ini dari harga MT5 akun Anda{price}.":
     "Levels are locked at posting. The status is computed by this app from your MT5 account's prices{price}.",
+  "Riwayat {pair} di MT5 ini tidak terbaca sampai saat posting, jadi statusnya tidak bisa dihitung.":
+    "The history of {pair} in this MT5 cannot be read back to the posting, so the status cannot be worked out.",
   "Lewat: TP lebih dulu": "Missed: TP came first",
   "Menghitung status…": "Working out the status…",
   "SL dan TP tersentuh di candle yang sama: dihitung SL.": "SL and TP were reached in the same candle: counted as SL.",

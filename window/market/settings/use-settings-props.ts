@@ -1,5 +1,6 @@
 import type { TradeLineMode } from "../../chart/lines/group-lines.ts";
 import type { TimeframeInfo } from "../../chart/timeframes.ts";
+import { snapping } from "../pictures.ts";
 import { chosenSymbol } from "../state.ts";
 import { tradeModeOf } from "../symbol-prefs.ts";
 import { settingsDraft, shownSettings } from "./draft.ts";
@@ -11,8 +12,9 @@ export function useSettingsProps(kind: string, plan: TimeframeInfo) {
   return { look: useChartLook(kind, plan.unit), timeZone: tz, sessionBreaks: breaks };
 }
 
-/** That of the active chart's symbol, or what the open dialog would make of it. */
+/** That of the active chart's symbol, or what the open dialog would make of it; hidden from a picture that is shared. */
 export function useShownTradeMode(): TradeLineMode {
   const kept = tradeModeOf(chosenSymbol.use()).use();
-  return settingsDraft.usePart((draft) => draft?.tradeMode) ?? kept;
+  const drafted = settingsDraft.usePart((draft) => draft?.tradeMode);
+  return snapping.use() ? "hidden" : (drafted ?? kept);
 }

@@ -15,6 +15,7 @@ import { QuickOrderGroup } from "../trading/quick-order-group.tsx";
 import { ChartOnlyToggle } from "./chart-only.tsx";
 import { KindMenu } from "./kind-menu.tsx";
 import { PictureMenu } from "./picture-menu.tsx";
+import { ShareButton } from "./share-button.tsx";
 import { TradeModeMenu } from "./trade-mode-menu.tsx";
 import { UndoButtons } from "./undo-buttons.tsx";
 import { useFit } from "./use-fit.ts";
@@ -66,6 +67,7 @@ export function Toolbar() {
       <div className="mk-tools" data-tools="view">
         <LayoutButton />
         <PictureMenu />
+        <ShareButton />
         <ChartOnlyToggle />
         <PanelToggle />
       </div>

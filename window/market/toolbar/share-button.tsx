@@ -1,0 +1,19 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { IconButton } from "../../widgets/button.tsx";
+import { Icon } from "../../widgets/icons.tsx";
+import { useMarketCandles } from "../context.tsx";
+import { shareChartCapture } from "../pictures.ts";
+
+export function ShareButton() {
+  const empty = useMarketCandles().liveCandles.length === 0;
+  return (
+    <IconButton
+      label={t("Bagikan")}
+      tip={t("Bagikan analisa chart ini: gambar, link, dan halaman Analisa")}
+      disabled={empty}
+      onClick={() => void shareChartCapture()}
+    >
+      <Icon name="share" size={18} />
+    </IconButton>
+  );
+}

@@ -1,0 +1,85 @@
+import { useCallback, useState } from "react";
+import type { SharedAnalysis } from "../../shared/analyses.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { windowApi } from "../api.ts";
+import type { AnalysisOutcome } from "./outcome.ts";
+import { type Said, useAnswer } from "./service.ts";
+import { directionLabel, formatR, outcomeLabel } from "./texts.ts";
+import "./parts.css";
+
+/** None while it is read, null when it is gone. The main process hands over nothing but JPEGs. */
+export const useAnalysisPicture = (path: string): string | null | undefined =>
+  useAnswer(useCallback(() => windowApi.analysisPicture(path), [path]));
+
+interface PictureProps {
+  path: string;
+  /** Shown instead, when the first picture turns out narrower than this. */
+  fallback?: { path: string; minWidth: number };
+}
+
+/** Decoration: the button that it stands in has the post's words. */
+export function AnalysisPicture({ path, fallback }: PictureProps) {
+  const [narrow, setNarrow] = useState<string>();
+  const [broken, setBroken] = useState(false);
+  const asked = useAnalysisPicture(fallback && narrow ? fallback.path : path);
+  // The narrow one stays until the better one has come.
+  const picture = asked ?? narrow;
+  const gone = broken || (asked === null && !narrow);
+  return (
+    <span className="analysis-picture">
+      {gone && t("Gambar tidak tersedia")}
+      {picture && !gone && (
+        <img
+          src={picture}
+          alt=""
+          draggable={false}
+          onError={() => setBroken(true)}
+          onLoad={({ currentTarget }) =>
+            fallback && currentTarget.naturalWidth < fallback.minWidth && setNarrow(picture)
+          }
+        />
+      )}
+    </span>
+  );
+}
+
+const TONES = { waiting: "flat", running: "live", tp: "up", sl: "down", missed: "flat", expired: "flat" };
+
+export function OutcomeBadge({ outcome }: { outcome: AnalysisOutcome }) {
+  return (
+    <span className="analysis-badge" data-state={outcome.state} data-tone={TONES[outcome.state]}>
+      {outcomeLabel(outcome)} {outcome.r !== undefined && <b>{formatR(outcome.r)}</b>}
+    </span>
+  );
+}
+
+export function PostMarket({ post }: { post: SharedAnalysis }) {
+  return (
+    <span className="analysis-line">
+      <b>{post.pair}</b> <span className="muted">{post.timeframe}</span>{" "}
+      <span className="analysis-badge" data-tone={{ BUY: "up", SELL: "down", NONE: "flat" }[post.direction]}>
+        {directionLabel(post.direction)}
+      </span>
+    </span>
+  );
+}
+
+export function PostAuthor({ name }: { name: string }) {
+  return (
+    <>
+      <span className="analysis-initial" aria-hidden="true">
+        {[...name.trim()].at(0)?.toUpperCase()}
+      </span>
+      <bdi className="analysis-author">{name}</bdi>
+    </>
+  );
+}
+
+/** Always there, so that a screen reader hears what comes into it. */
+export function StatusLine({ said }: { said: Said | undefined }) {
+  return (
+    <p role="status" className={said?.bad ? "analysis-status loss" : "analysis-status"}>
+      {said?.text}
+    </p>
+  );
+}

@@ -1,0 +1,143 @@
+import { useCallback, useEffect, useMemo, useState } from "react";
+import type { SharedAnalysis } from "../../shared/analyses.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { windowApi } from "../api.ts";
+import { useApp } from "../app-context.ts";
+import { Button } from "../widgets/button.tsx";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { AnalysisDetail } from "./detail.tsx";
+import { postList } from "./post-list.ts";
+import { AnalysisCard, AnalysisRow } from "./posts.tsx";
+import { askedAnalysis, dataOf, useAnswer } from "./service.ts";
+import "./screen.css";
+
+const TOAST_MS = 5000;
+const askPairs = () => windowApi.analysisPairs();
+
+function PairChips({ pair, onPair }: { pair: string; onPair(pair: string): void }) {
+  const pairs = dataOf(useAnswer(askPairs))?.pairs;
+  if (!pairs) return null;
+  const all = { pair: "", count: pairs.reduce((sum, { count }) => sum + count, 0) };
+  return (
+    <fieldset className="analyses-chips" aria-label={t("Saring per pair")}>
+      {[all, ...pairs].map((chip) => (
+        <button key={chip.pair} type="button" aria-pressed={chip.pair === pair} onClick={() => onPair(chip.pair)}>
+          {chip.pair || t("Semua")} {chip.count > 0 && <small>{chip.count}</small>}
+        </button>
+      ))}
+    </fieldset>
+  );
+}
+
+function OwnTiles({ account, total }: { account: string; total: number | undefined }) {
+  const author = dataOf(useAnswer(useCallback(() => windowApi.analysisMe(account), [account])));
+  const tiles = [
+    [t("Dibagikan"), total],
+    [author ? t("Sisa hari ini dari {n}", { n: author.perDay }) : t("Sisa hari ini"), author?.leftToday],
+    [t("Nama penulis"), author?.name],
+  ];
+  return (
+    <dl className="analyses-tiles">
+      {tiles.map(([name, value]) => (
+        <div key={name}>
+          <dt>{name}</dt>
+          <dd>{value ?? "–"}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+function emptyText(mine: boolean, pair: string): string {
+  if (mine) return t("Belum ada. Buka Pasar, atur chart, lalu tekan Bagikan di bilah atas chart.");
+  if (pair) return t("Belum ada analisa {pair} dalam 30 hari terakhir.", { pair });
+  return t("Belum ada analisa. Jadilah yang pertama: tekan Bagikan di bilah atas chart Pasar.");
+}
+
+/** The charts that users have shared: everyone's, or one's own with what became of them. */
+export function AnalysesScreen() {
+  const account = useApp().active?.key ?? "";
+  const [which, setWhich] = useState<"all" | "mine">("all");
+  const [pair, setPair] = useState("");
+  const [open, setOpen] = useState<{ id: string; initial?: SharedAnalysis }>();
+  const [deleted, setDeleted] = useState(0);
+  const [toast, setToast] = useState("");
+  const mine = which === "mine";
+
+  const list = useMemo(
+    () =>
+      postList((before) =>
+        mine
+          ? windowApi.analysisMine(account, before)
+          : windowApi.analysisFeed(account, { pair: pair || undefined, before }),
+      ),
+    [mine, pair, account],
+  );
+  const { items, busy, next, total, error } = list.listed.use();
+  useEffect(() => void list.loadMore(), [list]);
+  useEffect(() => {
+    const id = askedAnalysis.take();
+    if (id) setOpen({ id });
+  }, []);
+  useEffect(() => {
+    if (!toast) return;
+    const timer = setTimeout(setToast, TOAST_MS, "");
+    return () => clearTimeout(timer);
+  }, [toast]);
+
+  const gone = (id: string) => {
+    setOpen(undefined);
+    list.remove(id);
+    setDeleted(deleted + 1);
+    setToast(t("Analisa dihapus."));
+  };
+  const Post = mine ? AnalysisRow : AnalysisCard;
+  return (
+    <div className="analyses">
+      <header>
+        <div>
+          <h1>{t("Analisa")}</h1>
+          <p className="muted">
+            {mine
+              ? t("Analisa yang Anda bagikan dari chart.")
+              : t("Analisa chart yang dibagikan pengguna ZUV. Bukan saran keuangan.")}
+          </p>
+        </div>
+        <SegmentedChoice
+          label={t("Daftar analisa")}
+          value={which}
+          options={[
+            { value: "all", label: t("Semua pengguna") },
+            { value: "mine", label: t("Analisa saya") },
+          ]}
+          onChange={setWhich}
+        />
+      </header>
+      {/* Made anew after a deletion, which changes their counts. */}
+      {mine ? (
+        <OwnTiles key={deleted} {...{ account, total }} />
+      ) : (
+        <PairChips key={deleted} pair={pair} onPair={setPair} />
+      )}
+      {error && <ErrorText>{error}</ErrorText>}
+      {!error && items.length === 0 && <p className="analyses-empty">{busy ? t("Memuat…") : emptyText(mine, pair)}</p>}
+      <ul className={mine ? "analyses-rows" : "analyses-cards"} aria-busy={busy}>
+        {items.map((post) => (
+          <li key={post.id}>
+            <Post post={post} onOpen={() => setOpen({ id: post.id, initial: post })} />
+          </li>
+        ))}
+      </ul>
+      {next && (
+        <Button className="analyses-more" disabled={busy} onClick={() => void list.loadMore()}>
+          {busy ? t("Memuat…") : t("Muat lagi")}
+        </Button>
+      )}
+      <p className="analyses-toast" role="status">
+        {toast}
+      </p>
+      {open && <AnalysisDetail {...open} account={account} onClose={() => setOpen(undefined)} onGone={gone} />}
+    </div>
+  );
+}
