@@ -11,6 +11,7 @@ import { Handles } from "./handles/handles.ts";
 import { MarketKeys } from "./keys.ts";
 import { OpenMenu } from "./menus/open-menu.tsx";
 import { NotesRow } from "./notes-row.tsx";
+import { MarketSeasonality } from "./panel/seasonality.tsx";
 import { resetScreenStores } from "./screen-store.ts";
 import { ChartSettingsHost } from "./settings/host.tsx";
 import { ShareHost } from "./share-host.tsx";
@@ -51,6 +52,7 @@ export function MarketScreen() {
             <OpenMenu />
             <StudyDialogs />
             <AlertDialogHost />
+            <MarketSeasonality />
             <MarketKeys />
             <ChartSettingsHost />
           </WhileConnected>

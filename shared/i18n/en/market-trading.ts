@@ -392,6 +392,7 @@ export const marketTrading = {
   "3 tahun": "3 years",
   "5 tahun": "5 years",
   "10 tahun": "10 years",
+  "Riwayat yang lebih lama gagal dibaca: {error}": "Older history could not be read: {error}",
   "Pola musiman": "Seasonal pattern",
   "Pola musiman {symbol}": "{symbol} seasonal pattern",
   "Kenaikan kumulatif tiap tahun sejak 1 Januari, dari candle harian broker.":

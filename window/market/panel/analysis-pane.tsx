@@ -1,9 +1,12 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { TechnicalSummaryPanel } from "../../analysis/summary.tsx";
+import { useApp } from "../../app-context.ts";
 import { useTool } from "../../data/use-tool.ts";
 import { formatNumber } from "../../format.ts";
 import { ErrorText } from "../../widgets/error-text.tsx";
 import { useMarket } from "../context.tsx";
 import { EntryZones } from "./entry-zones.tsx";
+import { SeasonalityButton } from "./seasonality.tsx";
 import { BIAS_LABELS, DIRECTION_LABELS, inWords, OSCILLATOR_ZONE_LABELS, REGIME_LABELS } from "./words.ts";
 
 function Direction() {
@@ -87,8 +90,12 @@ function Indicators() {
 }
 
 export function AnalysisPane() {
+  const { symbol, plan, digits } = useMarket();
+  const { connected } = useApp();
   return (
     <>
+      <TechnicalSummaryPanel symbol={symbol} chartTf={plan.id} digits={digits} enabled={connected} />
+      <SeasonalityButton />
       <section className="mk-section">
         <h3>{t("Arah pasar")}</h3>
         <Direction />
