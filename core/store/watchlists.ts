@@ -1,11 +1,8 @@
 import { z } from "zod";
+import { MAX_WATCHLIST_NAME, MAX_WATCHLIST_SYMBOLS, MAX_WATCHLISTS } from "../../shared/watchlists.ts";
 import { type AccountRef, type AccountScope, closeDb, type Db, openDb, sql } from "./db.ts";
 import { readJson } from "./json.ts";
 import { restoreRows, type StoredRow, tableRows } from "./snapshot.ts";
-
-export const MAX_WATCHLISTS = 20;
-export const MAX_WATCHLIST_SYMBOLS = 30;
-const MAX_NAME = 40;
 
 export interface Watchlist {
   name: string;
@@ -133,6 +130,7 @@ const fold = (name: string): string => name.trim().toLowerCase();
 
 function checkName(name: string): string {
   const trimmed = name.trim();
-  if (!trimmed || trimmed.length > MAX_NAME) throw new Error(`a watchlist name has 1 to ${MAX_NAME} characters`);
+  if (!trimmed || trimmed.length > MAX_WATCHLIST_NAME)
+    throw new Error(`a watchlist name has 1 to ${MAX_WATCHLIST_NAME} characters`);
   return trimmed;
 }

@@ -6,9 +6,9 @@ import { currentAccountKey } from "../state/account-key.ts";
 import { storedBy } from "../state/stored.ts";
 
 /** The name of the list that the watchlist panel shows for an account. */
-const shownWatchlist = storedBy((account = "") => `zuv.wl.active:${account}`, z.string().optional(), undefined);
+export const shownWatchlist = storedBy((account = "") => `zuv.wl.active:${account}`, z.string().optional(), undefined);
 
-type Watchlist = Pick<ToolAnswer<"list_watchlists">["watchlists"][number], "name" | "symbols">;
+export type Watchlist = Pick<ToolAnswer<"list_watchlists">["watchlists"][number], "name" | "symbols">;
 
 /** The list that the watchlist panel shows for this account, else the first one. */
 function activeWatchlist(lists: readonly Watchlist[], shown: string | undefined): Watchlist {

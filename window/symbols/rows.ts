@@ -96,6 +96,21 @@ export function suggestions(watched: readonly SymbolRow[], found: readonly Symbo
   return [...ranked(matching(watched, query)), ...ranked(without(found, watched))].slice(0, MAX_SUGGESTIONS);
 }
 
+const MAX_ADDITIONS = 12;
+
+/** For a list that `has` some: Market Watch before what else can be traded, and last those that it holds already. */
+export function additions(
+  watched: readonly SymbolRow[],
+  found: readonly BrokerRow[],
+  query: string,
+  has: ReadonlySet<string>,
+): SymbolRow[] {
+  const near = matching(watched, query);
+  return [...near, ...without(found, near).filter(({ tradable }) => tradable)]
+    .sort((a, b) => Number(has.has(a.base)) - Number(has.has(b.base)))
+    .slice(0, MAX_ADDITIONS);
+}
+
 const MAX_RECENT = 5;
 
 export const withRecent = (recent: readonly string[], symbol: string): string[] =>

@@ -24,6 +24,8 @@ export function useAllowedSymbols(): { allowed: string[]; refreshLimits(): void 
 export interface SymbolList {
   /** Market Watch of the active account, by name. */
   rows: SymbolRow[];
+  /** Market Watch has not answered yet. */
+  loading: boolean;
   allowed: string[];
   /** What the broker adds to its symbols' names on this account. */
   suffix: string;
@@ -34,10 +36,10 @@ export interface SymbolList {
 export function useSymbolList(): SymbolList {
   const { connected } = useApp();
   const limits = useAllowedSymbols();
-  const { data, refresh } = useTool("list_symbols", MARKET_WATCH, SYMBOLS_MS, connected);
+  const { data, loading, refresh } = useTool("list_symbols", MARKET_WATCH, SYMBOLS_MS, connected);
   const suffix = data?.suffix_guess ?? "";
   const rows = useMemo(() => marketRows(data?.symbols ?? [], suffix), [data, suffix]);
-  return { rows, suffix, refreshList: refresh, ...limits };
+  return { rows, loading, suffix, refreshList: refresh, ...limits };
 }
 
 /**

@@ -7,8 +7,10 @@ import { Icon, type IconName } from "./icons.tsx";
 import { keysText } from "./keys.ts";
 import "./menu.css";
 
-/** Its label is unique within its menu. A digit as its key chooses it while the menu is open. */
+/** A digit as its key chooses it while the menu is open. */
 export interface MenuItem extends Command {
+  /** Where its label may not be unique within its menu: a name that the user gave. */
+  id?: string;
   icon?: IconName;
   /** In place of an icon; it stays when the entry is checked. */
   picture?: ReactNode;
@@ -86,7 +88,7 @@ export function MenuList({ label, items, foot, onClose, ...place }: MenuListProp
       {...place}
     >
       {items.map((item, i) => (
-        <Fragment key={item.label}>
+        <Fragment key={item.id ?? item.label}>
           {i > 0 && (item.sep || item.heading) && <hr />}
           {item.heading && <p className="menu-heading">{item.heading}</p>}
           {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: an entry that is checked has a role that can be */}

@@ -1,12 +1,12 @@
 import { z } from "zod";
+import { MAX_WATCHLIST_NAME, MAX_WATCHLIST_SYMBOLS } from "../../../shared/watchlists.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { MAX_WATCHLIST_SYMBOLS } from "../../store/watchlists.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { SCAN_PARALLEL } from "./pick-symbols.ts";
 import { pool } from "./rows.ts";
 
-const listName = z.string().min(1).max(40);
+const listName = z.string().min(1).max(MAX_WATCHLIST_NAME);
 
 const writesLists = {
   does: "writes",

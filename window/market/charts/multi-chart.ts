@@ -1,4 +1,4 @@
-import { layoutChartCount } from "../../../shared/chart-layouts.ts";
+import { layoutChartCount, layoutForCount } from "../../../shared/chart-layouts.ts";
 import { currentAccountKey, useAccountKey } from "../../state/account-key.ts";
 import { storedBy } from "../../state/stored.ts";
 import { screenStore } from "../screen-store.ts";
@@ -127,6 +127,19 @@ export function changeSlot(index: number, change: Partial<Slot>): void {
 }
 
 export const chooseLayout = (lay: string): void => rearrange(applyChartLayout(shownCharts(), lay));
+
+/** Beside a single chart a second one opens, on the same timeframe. */
+export function openSecondChart(symbol: string): void {
+  if (chartCount() > 1) {
+    maxedChart.set(null);
+    changeSlot(1, { symbol });
+    return;
+  }
+  const state = applyChartLayout(shownCharts(), layoutForCount(2));
+  // Two charts that share their symbol could not show two.
+  const sync = { ...state.sync, symbol: false };
+  rearrange({ ...state, sync, slots: state.slots.with(1, { ...mainSlot(), symbol }) });
+}
 
 export const closeChart = (index: number): void => rearrange(closeChartSlot(shownCharts(), index));
 

@@ -10,6 +10,7 @@ import type { PanelTabId } from "../state.ts";
 import { AnalysisPane } from "./analysis-pane.tsx";
 import { DataPane } from "./data-pane.tsx";
 import { NewsPane } from "./news-pane.tsx";
+import { WatchlistPane } from "./watchlist-pane.tsx";
 
 export interface PanelTab {
   id: PanelTabId;
@@ -28,6 +29,7 @@ export const PANEL_TABS: readonly PanelTab[] = [
   { id: "analisis", name: "Analisis", icon: "r-analyst", Pane: AnalysisPane },
   { id: "berita", name: "Berita", icon: "kalender", Pane: NewsPane },
   { id: "data", name: "Data", icon: "analytic", Pane: DataPane },
+  { id: "watchlist", name: "Watchlist", icon: "star", Pane: WatchlistPane },
   { id: "gambar", name: "Gambar", icon: "edit", onRail: true, Pane: DrawingsPane, useCount: useDrawingCount },
   { id: "alert", name: "Alert", icon: "alert", onRail: true, Pane: AlertsPane },
   { id: "grid", name: "Grid", icon: "grid", onRail: true, Pane: GridPane, useCount: useGridCount },

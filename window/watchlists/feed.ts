@@ -1,0 +1,71 @@
+import { store } from "../state/store.ts";
+import type { ScanTimeframe, WatchSource } from "./polling.ts";
+import { pollQuotes, type QuoteState } from "./quotes.ts";
+import { type ScanState, scanKey, scanSymbols } from "./scan.ts";
+
+interface Wanted {
+  symbols: readonly string[];
+  timeframe: ScanTimeframe;
+}
+
+/** A loop that begins again whenever what it works on changes. */
+function restarting() {
+  let running: { key: string; stop(): void } | undefined;
+  return {
+    run(key: string, start: () => () => void): void {
+      if (running?.key === key) return;
+      running?.stop();
+      running = { key, stop: start() };
+    },
+    stop(): void {
+      running?.stop();
+      running = undefined;
+    },
+  };
+}
+
+/** The prices and the scan of a watchlist. What was read stays while nothing is read, and so does a wait after failures. */
+export class WatchFeed {
+  readonly quotes = store<QuoteState>({ quotes: new Map() });
+  readonly scan = store<ScanState>({ rows: new Map() });
+  readonly #source: WatchSource;
+  readonly #quoteLoop = restarting();
+  readonly #scanLoop = restarting();
+  #wanted: Wanted | undefined;
+
+  constructor(source: WatchSource) {
+    this.#source = source;
+    // The scan rests while the prices stall.
+    this.quotes.subscribe(() => this.#follow());
+  }
+
+  /** Nothing, or no symbols: no call is made. */
+  watch(wanted: Wanted | undefined): void {
+    this.#wanted = wanted;
+    this.#follow();
+  }
+
+  /** Forgets the failures, and reads at once. */
+  readonly retry = (): void => {
+    this.#stop();
+    this.scan.patch({ stall: undefined });
+    this.quotes.patch({ stall: undefined });
+  };
+
+  #stop(): void {
+    this.#quoteLoop.stop();
+    this.#scanLoop.stop();
+  }
+
+  #follow(): void {
+    if (!this.#wanted?.symbols.length) {
+      this.#stop();
+      return;
+    }
+    const { symbols, timeframe } = this.#wanted;
+    this.#quoteLoop.run(JSON.stringify(symbols), () => pollQuotes(symbols, this.quotes, this.#source));
+    if (this.quotes.get().stall) this.#scanLoop.stop();
+    else
+      this.#scanLoop.run(scanKey(symbols, timeframe), () => scanSymbols(symbols, timeframe, this.scan, this.#source));
+  }
+}
