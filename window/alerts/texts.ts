@@ -58,8 +58,16 @@ export const alertTitle = (alert: PriceAlert): string => alert.name.trim() || co
 
 const MOMENT = { day: "2-digit", month: "short", hour: "2-digit", minute: "2-digit" } as const;
 
+// Making a format takes longer than drawing a row, and the language changes only with a reload.
+let shortFormat: Intl.DateTimeFormat | undefined;
+
 /** On this computer's clock. */
-export const shortAlertTime = (at: number): string => new Date(at).toLocaleString(locale(), MOMENT);
+export function shortAlertTime(at: number): string {
+  shortFormat ??= new Intl.DateTimeFormat(locale(), MOMENT);
+  // Unlike a date, a format throws at an instant that no calendar has.
+  return Number.isNaN(new Date(at).getTime()) ? "–" : shortFormat.format(at);
+}
+
 export const formatAlertTime = (at: number): string =>
   new Date(at).toLocaleString(locale(), { ...MOMENT, second: "2-digit" });
 
