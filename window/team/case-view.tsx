@@ -66,12 +66,14 @@ function Thread({ one, live }: CaseProps) {
   }, [rows]);
   return (
     <div className="team-thread" ref={thread}>
+<div>
       {one.notes.map((note, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: notes are only ever added at the end
         <TeamNoteRow key={at} note={note} of={one} />
       ))}
       {live && <WorkingRow session={live} />}
       <CaseResult one={one} />
+</div>
     </div>
   );
 }
