@@ -1,10 +1,9 @@
-import { type MouseEvent, useState } from "react";
+import type { MouseEvent } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../app-context.ts";
 import { Button } from "../widgets/button.tsx";
 import { useArmed } from "../widgets/use-armed.ts";
 import { canCancel, canRetry, type ShownCase, waitsForUser } from "./cases.ts";
-import { TeamSessionsDialog } from "./sessions-dialog.tsx";
 import type { CaseActions } from "./use-case-actions.ts";
 
 interface CaseButtonsProps {
@@ -33,30 +32,26 @@ function dropSecondClick(event: MouseEvent): void {
   if (event.detail > 1) event.stopPropagation();
 }
 
-export function CaseButtons({ one, actions }: CaseButtonsProps) {
+export function CaseButtons({ one, actions, onSessions }: CaseButtonsProps & { onSessions(): void }) {
   const { connected } = useApp();
-  const [sessionsOpen, setSessionsOpen] = useState(false);
   return (
-    <>
-      <div className="team-case-buttons" onClickCapture={dropSecondClick}>
-        {waitsForUser(one) && <ExecuteButton one={one} actions={actions} />}
-        {canRetry(one) && (
-          <Button data-tt-retry disabled={actions.busy || !connected} onClick={() => actions.retry(one)}>
-            {t("Coba lagi")}
-          </Button>
-        )}
-        {canCancel(one) && (
-          <Button data-tt-cancel disabled={actions.busy} onClick={() => actions.cancel([one.id])}>
-            {t("Batalkan peluang")}
-          </Button>
-        )}
-        {Object.keys(one.usage).length > 0 && (
-          <Button kind="quiet" data-tt-sessions onClick={() => setSessionsOpen(true)}>
-            {t("Lihat sesi")}
-          </Button>
-        )}
-      </div>
-      {sessionsOpen && <TeamSessionsDialog id={one.id} onClose={() => setSessionsOpen(false)} />}
-    </>
+    <div className="team-case-buttons" onClickCapture={dropSecondClick}>
+      {waitsForUser(one) && <ExecuteButton one={one} actions={actions} />}
+      {canRetry(one) && (
+        <Button data-tt-retry disabled={actions.busy || !connected} onClick={() => actions.retry(one)}>
+          {t("Coba lagi")}
+        </Button>
+      )}
+      {canCancel(one) && (
+        <Button data-tt-cancel disabled={actions.busy} onClick={() => actions.cancel([one.id])}>
+          {t("Batalkan peluang")}
+        </Button>
+      )}
+      {Object.keys(one.usage).length > 0 && (
+        <Button kind="quiet" data-tt-sessions onClick={onSessions}>
+          {t("Lihat sesi")}
+        </Button>
+      )}
+    </div>
   );
 }

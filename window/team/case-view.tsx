@@ -66,20 +66,20 @@ function Thread({ one, live }: CaseProps) {
   }, [rows]);
   return (
     <div className="team-thread" ref={thread}>
-<div>
-      {one.notes.map((note, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: notes are only ever added at the end
-        <TeamNoteRow key={at} note={note} of={one} />
-      ))}
-      {live && <WorkingRow session={live} />}
-      <CaseResult one={one} />
-</div>
+      <div>
+        {one.notes.map((note, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: notes are only ever added at the end
+          <TeamNoteRow key={at} note={note} of={one} />
+        ))}
+        {live && <WorkingRow session={live} />}
+        <CaseResult one={one} />
+      </div>
     </div>
   );
 }
 
 /** One case from its request to its review. Only the thread scrolls: where it stands and its buttons stay in sight. */
-export function CaseView({ one, live, actions }: CaseProps & { actions: CaseActions }) {
+export function CaseView({ one, live, actions, onSessions }: CaseProps & { actions: CaseActions; onSessions(): void }) {
   return (
     <section
       className="team-case"
@@ -97,7 +97,7 @@ export function CaseView({ one, live, actions }: CaseProps & { actions: CaseActi
         {actions.errors.map((error) => (
           <ErrorText key={error}>{error}</ErrorText>
         ))}
-        <CaseButtons one={one} actions={actions} />
+        <CaseButtons one={one} actions={actions} onSessions={onSessions} />
       </footer>
     </section>
   );

@@ -8,7 +8,6 @@ import { Button } from "../widgets/button.tsx";
 import { StatusChip } from "../widgets/status-chip.tsx";
 import { Tip } from "../widgets/tip.tsx";
 import { canCancel, isRunning } from "./cases.ts";
-import { TeamReportDialog } from "./report-dialog.tsx";
 import type { CaseActions } from "./use-case-actions.ts";
 
 /** Says so when the team's orders go nowhere. */
@@ -81,36 +80,33 @@ interface HeaderProps {
   mode: TeamCase["mode"];
   actions: CaseActions;
   onNew(): void;
+  onReport(): void;
 }
 
-export function TeamHeader({ board, mode, actions, onNew }: HeaderProps) {
+export function TeamHeader({ board, mode, actions, onNew, onReport }: HeaderProps) {
   const { connected } = useApp();
-  const [reportOpen, setReportOpen] = useState(false);
   const running = board?.cases.filter(isRunning) ?? [];
   const cancellable = running.filter(canCancel).map(({ id }) => id);
   return (
-    <>
-      <header className="team-header">
-        <h1>{t("Tim Trading AI")}</h1>
-        <span data-tt-mode>
-          <StatusChip tone="off" text={mode === "advisor" ? t("Penasihat") : t("Otomatis")} />
-        </span>
-        <SimulationBadge board={board} />
-        <span className="team-count">
-          {t("Berjalan")} <b>{running.length}</b>
-        </span>
-        {board && <Today today={board.today} />}
-        <div className="team-header-buttons">
-          {cancellable.length > 0 && <CancelAll ids={cancellable} actions={actions} />}
-          <Button data-tt-report onClick={() => setReportOpen(true)}>
-            {t("Rapor tim")}
-          </Button>
-          <Button kind="main" data-tt-new disabled={!connected} onClick={onNew}>
-            {t("Peluang baru")}
-          </Button>
-        </div>
-      </header>
-      {reportOpen && board && <TeamReportDialog board={board} onClose={() => setReportOpen(false)} />}
-    </>
+    <header className="team-header">
+      <h1>{t("Tim Trading AI")}</h1>
+      <span data-tt-mode>
+        <StatusChip tone="off" text={mode === "advisor" ? t("Penasihat") : t("Otomatis")} />
+      </span>
+      <SimulationBadge board={board} />
+      <span className="team-count">
+        {t("Berjalan")} <b>{running.length}</b>
+      </span>
+      {board && <Today today={board.today} />}
+      <div className="team-header-buttons">
+        {cancellable.length > 0 && <CancelAll ids={cancellable} actions={actions} />}
+        <Button data-tt-report onClick={onReport}>
+          {t("Rapor tim")}
+        </Button>
+        <Button kind="main" data-tt-new disabled={!connected} onClick={onNew}>
+          {t("Peluang baru")}
+        </Button>
+      </div>
+    </header>
   );
 }

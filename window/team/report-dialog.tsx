@@ -13,7 +13,12 @@ function leadText(summary: TeamBoardData["summary"]): string {
   return sentences(
     cases === 0
       ? t("Belum ada peluang dalam 30 hari terakhir.")
-      : t("{cases} peluang: {executed} mengirim order, {vetoed} ditolak manajer risiko.", { cases, executed, vetoed }),
+      : t("{cases} peluang: {executed} mengirim order, {vetoed} ditolak manajer risiko.", {
+          cases,
+          n: cases,
+          executed,
+          vetoed,
+        }),
     n > 0 && t("{n} posisi sudah tutup, {wins} untung, hasil {r}R.", { n, wins, r: signedText(totalR ?? 0) }),
     b > 0 && t("Reviewer menilai {a} dari {b} penolakan risiko tepat.", { a, b }),
   );

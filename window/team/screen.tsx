@@ -9,6 +9,8 @@ import { CaseView } from "./case-view.tsx";
 import { TeamHeader } from "./header.tsx";
 import { TeamIntro } from "./intro.tsx";
 import { NewTeamCaseDialog } from "./new-case-dialog.tsx";
+import { TeamReportDialog } from "./report-dialog.tsx";
+import { TeamSessionsDialog } from "./sessions-dialog.tsx";
 import { SideColumn } from "./side.tsx";
 import { useCaseActions } from "./use-case-actions.ts";
 import { useShownCase } from "./use-shown-case.ts";
@@ -37,7 +39,8 @@ export function TeamScreen() {
   const { id, shown, select } = useShownCase(cases);
   const actions = useCaseActions(id, select);
   const { mode } = useSetting("team", TEAM_DEFAULT);
-  const [asked, setAsked] = useState<{ simulated: boolean }>();
+  const [dialog, setDialog] = useState<"new" | "simulation" | "sessions" | "report">();
+  const close = () => setDialog(undefined);
   const [notice, setNotice] = useState<string>();
   const isEmpty = board?.cases.length === 0;
 
@@ -45,10 +48,16 @@ export function TeamScreen() {
     <>
       <div className="team" data-team={isEmpty ? "intro" : "board"}>
         {isEmpty ? (
-          <TeamIntro notice={notice} onNew={(simulated) => setAsked({ simulated })} />
+          <TeamIntro notice={notice} onNew={(simulated) => setDialog(simulated ? "simulation" : "new")} />
         ) : (
           <>
-            <TeamHeader board={board} mode={mode} actions={actions} onNew={() => setAsked({ simulated: false })} />
+            <TeamHeader
+              board={board}
+              mode={mode}
+              actions={actions}
+              onNew={() => setDialog("new")}
+              onReport={() => setDialog("report")}
+            />
             {notice && <ScheduledNotice text={notice} onClose={() => setNotice(undefined)} />}
             <div className="team-columns">
               <CaseList cases={cases} selected={id} onSelect={select} />
@@ -56,6 +65,7 @@ export function TeamScreen() {
                 <CaseView
                   key={id}
                   one={shown}
+                  onSessions={() => setDialog("sessions")}
                   live={board?.live.find(({ caseId }) => caseId === id)}
                   actions={actions}
                 />
@@ -67,11 +77,13 @@ export function TeamScreen() {
           </>
         )}
       </div>
-      {asked && (
+      {dialog === "report" && board && <TeamReportDialog board={board} onClose={close} />}
+      {dialog === "sessions" && shown && <TeamSessionsDialog key={id} id={shown.id} onClose={close} />}
+      {(dialog === "new" || dialog === "simulation") && (
         <NewTeamCaseDialog
           mode={mode}
-          simulated={asked.simulated}
-          onClose={() => setAsked(undefined)}
+          simulated={dialog === "simulation"}
+          onClose={close}
           onScheduled={setNotice}
           onOpened={(opened) => {
             select(opened);

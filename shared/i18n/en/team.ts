@@ -11,13 +11,13 @@ export const team = {
     "Real account: you have not allowed the team to send orders on this account. Set this in Settings > AI.",
   "Analis menulis rencana, manajer risiko bisa menolaknya.":
     "The analyst writes a plan, the risk manager can reject it.",
-  "Batalkan {n} peluang?": "Cancel {n} cases?",
+  "Batalkan {n} peluang?": "Cancel {n} case{+s}?",
   "Beberapa AI dengan tugas terpisah mengerjakan satu peluang dari analisa sampai review, dan Anda melihat tiap langkahnya.":
     "Several AIs with separate tasks work on one case from analysis to review, and you see every step.",
   Berjalan: "Running",
   "Coba dalam simulasi": "Try it in simulation",
   "Daftar peluang": "Cases",
-  "Hasil dari {n} posisi yang sudah tutup.": "Results of {n} closed positions.",
+  "Hasil dari {n} posisi yang sudah tutup.": "Results of {n} closed position{+s}.",
   "Batalkan peluang berjalan": "Cancel running cases",
   "Hubungkan EA dulu untuk memulai.": "Connect the EA first to start.",
   "Order dikirim aplikasi, persis sesuai rencana yang disetujui.":
@@ -64,7 +64,7 @@ export const team = {
   "Berjalan {time}": "Running for {time}",
   "Eksekusi (simulasi)": "Execute (simulation)",
   Eksekusi: "Execute",
-  "Lihat sesi": "See session",
+  "Lihat sesi": "See sessions",
   "Permintaan Anda": "Your request",
   "Permintaan lewat AI": "Request through an AI",
   simulasi: "simulation",
@@ -150,7 +150,7 @@ export const team = {
   "Hasil belum terbaca": "Result not read yet",
   "masuk {price}": "entered at {price}",
   "terbuka {n} jam": "open for {n} hours",
-  "terbuka {n} menit": "open for {n} minutes",
+  "terbuka {n} menit": "open for {n} minute{+s}",
   Alasan: "Reasons",
   "Aplikasi hanya mengirim persis isi ini. Batas risiko Anda tetap berlaku di atasnya.":
     "The app sends exactly this and nothing else. Your risk limits still apply on top.",
@@ -177,7 +177,7 @@ export const team = {
   "Rapor tim, 30 hari terakhir": "Team report, last 30 days",
   "Belum ada peluang dalam 30 hari terakhir.": "No cases in the last 30 days.",
   "{cases} peluang: {executed} mengirim order, {vetoed} ditolak manajer risiko.":
-    "{cases} cases: {executed} sent an order, {vetoed} rejected by the risk manager.",
+    "{cases} case{+s}: {executed} sent an order, {vetoed} rejected by the risk manager.",
   "{n} posisi sudah tutup, {wins} untung, hasil {r}R.": "{n} closed position{+s}, {wins} in profit, result {r}R.",
   Token: "Tokens",
   Bekerja: "Worked on",
