@@ -21,11 +21,12 @@ test("a trader keeps a watchlist at a broker with a suffix, and reads the analys
   };
 
   await page.evaluate(`localStorage["zuv.mk.panel"] = "1"; location.hash = "/pasar"`);
+  // The screen turns to the symbol's positions by itself, once it has read them.
+  await page.locator("#mk-tab-posisi[aria-selected=true]").waitFor();
   await page.getByRole("tab", { name: "Watchlist" }).click();
   await row("XAUUSD")
     .getByText(/Jual|Netral|Beli/)
     .waitFor();
-  //P mw
 
   // A new list begins with the chart's symbol, and is filled by keys.
   await button("Watchlist baru").click();
@@ -38,7 +39,6 @@ test("a trader keeps a watchlist at a broker with a suffix, and reads the analys
   }
   await listed("XAUUSD", "EURUSD", "BTCUSD");
   await page.locator("[data-symbol=BTCUSDm]").waitFor();
-  //P add
   await page.keyboard.press("Escape");
 
   // Its order, by mouse, by keys and by a star.
@@ -59,13 +59,11 @@ test("a trader keeps a watchlist at a broker with a suffix, and reads the analys
   await page.getByLabel("Nilai").fill("0,5");
   await page.keyboard.press("Enter");
   await shows("0 dari 3 cocok");
-  //P filter
   await button("Hapus saringan RSI < 0,50").click();
 
   const mend = terminal.fault("quotes_many", { refuse: "timed out" });
   await button("Hapus XAUUSD dari watchlist").click();
   await shows("MT5 belum menjawab; harga tidak diperbarui.");
-  //P stall
   mend();
   await button("Coba sekarang").click();
   await page.locator(".watchlist-notice").waitFor({ state: "detached" });
@@ -75,7 +73,6 @@ test("a trader keeps a watchlist at a broker with a suffix, and reads the analys
   await page.keyboard.press("Escape");
   await fromMenu("EURUSD", "Buka di chart kedua");
   await page.getByLabel("Chart 2: EURUSD H1").locator("canvas").first().waitFor();
-  //P second
 
   // Deleted from elsewhere, it gives way to Market Watch.
   await page.evaluate(() => zuv.tool("delete_watchlist", { name: "Utama" }));
@@ -84,11 +81,9 @@ test("a trader keeps a watchlist at a broker with a suffix, and reads the analys
   await page.getByRole("tab", { name: "Analisis" }).click();
   await page.getByRole("radiogroup", { name: "Timeframe ringkasan" }).getByText("D1").click();
   await shows("Dihitung dari 699 candle D1 yang sudah tutup; pivot dari minggu sebelumnya.");
-  //P summary
   await button("Pola musiman").click();
   await page.getByRole("rowheader", { name: "Bulan naik" }).waitFor();
   await shows("3 tahun data terlalu sedikit");
-  //P season
   await page.keyboard.press("Escape");
   await page.getByRole("dialog").waitFor({ state: "detached" });
 });
