@@ -21,6 +21,9 @@ test("in English no screen shows Indonesian", async () => {
   await openTerminal({ port, lively: true, historyDays: 30 });
   const { page } = await openProgram(dataDir);
   await page.locator("[data-ticket]").first().waitFor();
+  // With one account the screen of all accounts leads away at once.
+  await openTerminal({ port, login: 50054321 });
+  await until("the second account", () => page.evaluate("zuv.getStatus().then(({ accounts }) => accounts.length > 1)"));
 
   const leaks: Record<string, string[]> = {};
   const look = async (place: string) => {
