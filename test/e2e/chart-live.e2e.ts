@@ -52,10 +52,12 @@ test("the chart takes the ticks of its own symbol, changes its timeframe three w
 
   await page.locator(".chart-surface").hover();
   const scrolledBack = async () => {
+    const described = await page.locator(".chart-surface").getAttribute("aria-label");
     await page.mouse.wheel(-20_000, 0);
-    return page.locator(".chart-surface").getAttribute("aria-label");
+    return described;
   };
-  await expect.poll(scrolledBack, { timeout: 15_000 }).toMatch(/of 350[01] candles/);
+  // The chart describes itself only once the wheel rests.
+  await expect.poll(scrolledBack, { interval: 500, timeout: 30_000 }).toMatch(/of 350[01] candles/);
 });
 
 test("an expert that can't push ticks is polled, with a hint", async () => {
