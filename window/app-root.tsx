@@ -26,7 +26,7 @@ import { useSetting } from "./state/settings.ts";
 import { stored } from "./state/stored.ts";
 import { useStatus } from "./use-status.ts";
 import { View } from "./view.tsx";
-import "./screen-code.ts";
+import "./screens.ts";
 import "./app-root.css";
 
 const chatWanted = stored("zuv.chat", z.boolean(), false);

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { leftRailGroups, type MenuEntry, menuAt } from "./frame/menu.ts";
 import { routeFromHash, SCREENS } from "./routes.ts";
+import "./screens.ts";
 
 function only(exists: (route: string) => boolean): void {
   for (const [route, screen] of Object.entries(SCREENS))

@@ -1,6 +1,7 @@
 import type { ComponentType } from "react";
 import { z } from "zod";
 import type { Phrase } from "../shared/i18n/t.ts";
+import type { screens } from "./screens.ts";
 import { stored } from "./state/stored.ts";
 import type { IconName } from "./widgets/icons.tsx";
 
@@ -11,7 +12,7 @@ export type MenuPlace = "look" | "act" | "review" | "foot" | "right";
 
 export interface Screen {
   menu?: { place: MenuPlace; icon: IconName; label: Phrase | "Order" | "Alert" | "Report" };
-  /** Reads its code, when it is first shown; given in `screen-code.ts`. Without it the screen only keeps its place: nothing leads there. */
+  /** Reads its code, when it is first shown. Without it the screen only keeps its place: nothing leads there. */
   load?: LoadView;
   /** Belongs to no account, and keeps its state when the active one changes. The others start anew. */
   aboveAccounts?: true;
@@ -20,28 +21,16 @@ export interface Screen {
   ownRightRail?: true;
 }
 
-const screens = {
-  ringkasan: { menu: { place: "look", icon: "ringkasan", label: "Ringkasan" } },
-  pasar: { menu: { place: "look", icon: "pasar", label: "Pasar" }, fills: true, ownRightRail: true },
-  kalender: { menu: { place: "look", icon: "kalender", label: "Kalender ekonomi" } },
-  analisa: { menu: { place: "look", icon: "analisa", label: "Analisa pengguna ZUV" }, aboveAccounts: true },
-  order: { menu: { place: "act", icon: "order", label: "Order" } },
-  alert: { menu: { place: "act", icon: "alert", label: "Alert" } },
-  otomasi: { menu: { place: "right", icon: "otomasi", label: "Otomasi" } },
-  tim: { menu: { place: "right", icon: "tim", label: "Tim Trading AI" }, fills: true },
-  jurnal: { menu: { place: "review", icon: "jurnal", label: "Jurnal" } },
-  report: { menu: { place: "review", icon: "report", label: "Report" } },
-  analytic: { menu: { place: "review", icon: "analytic", label: "Analytic" } },
-  bantuan: { menu: { place: "foot", icon: "bantuan", label: "Bantuan" }, aboveAccounts: true },
-  pengaturan: { menu: { place: "foot", icon: "pengaturan", label: "Pengaturan" }, aboveAccounts: true },
-  "semua-akun": { aboveAccounts: true },
-} satisfies Record<string, Screen>;
-
 /** The first segment of the location's hash; what follows it is the screen's own. */
 export type ScreenRoute = keyof typeof screens;
 
-/** Every screen by its route, in the order of the menu. */
-export const SCREENS: Record<ScreenRoute, Screen> = screens;
+/** Filled by `screens.ts`, so that a screen can ask where it may lead without importing itself. */
+export const SCREENS = {} as Record<ScreenRoute, Screen>;
+
+export function addScreens<Route extends string>(added: Record<Route, Screen>): Record<Route, Screen> {
+  Object.assign(SCREENS, added);
+  return added;
+}
 
 /**
  * What the window leads to beside its screens: panels, and parts of the settings. Whatever opens one that doesn't stand

@@ -34,7 +34,7 @@ test("in English no screen shows Indonesian", async () => {
   const { SCREENS, hasScreen } = await vi.importActual<{ SCREENS: object; hasScreen(route: string): boolean }>(
     "../../window/routes.ts",
   );
-  await vi.importActual("../../window/screen-code.ts");
+  await vi.importActual("../../window/screens.ts");
   const routes = Object.keys(SCREENS).filter(hasScreen);
   expect(routes).toContain("pasar");
   for (const route of routes) {

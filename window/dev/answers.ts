@@ -1,5 +1,6 @@
 import type { ComponentType } from "react";
 import { type LoadView, PLACES, SCREENS } from "../routes.ts";
+import "../screens.ts";
 import { type Answers, installApi, scene } from "./fake-api.ts";
 
 installApi(Object.values(import.meta.glob<Answers>("./answers/*.ts", { eager: true })));

@@ -34,7 +34,10 @@ function pushOnChart(steps: RoutineStep[], step: RoutineStep): void {
 }
 
 function followStudies(previous: ViewState, next: ViewState, steps: RoutineStep[], memory: StudyMemory): void {
-  const placeOf = (uid: string) => steps.findIndex((step) => step === memory.get(uid));
+  const placeOf = (uid: string) => {
+    const step = memory.get(uid);
+    return step ? steps.indexOf(step) : -1;
+  };
   for (const [uid, study] of next.studies) {
     if (!differ(study, previous.studies.get(uid))) continue;
     const step: RoutineStep = { do: "indicator", ...study };
