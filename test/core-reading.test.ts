@@ -99,7 +99,8 @@ test("totals count real money in dollars and say what is left out", async () => 
     counted: ["Real:2"],
     left_out: [{ account: "Demo:1", why: "demo account" }],
   });
-  expect(total.balance).toBeCloseTo(accounts[1].result.balance / 100, 2);
+  // Rounded to the cent, which may be exactly half a cent away.
+  expect(Math.abs(total.balance - accounts[1].result.balance / 100)).toBeLessThan(0.00501);
 });
 
 test("one account's refusal or failure leaves the others' answers", async () => {
