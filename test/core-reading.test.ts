@@ -2,6 +2,9 @@ import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 
+/** What rounding may cost, a tie included. */
+const HALF_A_CENT = 0.00501;
+
 const refused = new Set<string>();
 let core: Awaited<ReturnType<typeof startCore>>;
 let cent: SimulatedTerminal;
@@ -89,7 +92,7 @@ test("the bridge's status and the list of accounts need no account", async () =>
     { account: "Demo:1", active: true, demo: true },
     { label: "Cents", active: false, demo: false, currency: "USC", online: true },
   ]);
-  expect(accounts[1].equity_usd).toBeCloseTo(accounts[1].equity / 100, 2);
+  expect(Math.abs(accounts[1].equity_usd - accounts[1].equity / 100)).toBeLessThan(HALF_A_CENT);
 });
 
 test("totals count real money in dollars and say what is left out", async () => {
@@ -99,8 +102,7 @@ test("totals count real money in dollars and say what is left out", async () => 
     counted: ["Real:2"],
     left_out: [{ account: "Demo:1", why: "demo account" }],
   });
-  // Rounded to the cent, which may be exactly half a cent away.
-  expect(Math.abs(total.balance - accounts[1].result.balance / 100)).toBeLessThan(0.00501);
+  expect(Math.abs(total.balance - accounts[1].result.balance / 100)).toBeLessThan(HALF_A_CENT);
 });
 
 test("one account's refusal or failure leaves the others' answers", async () => {
