@@ -1,3 +1,4 @@
+import { eaVersionAtLeast } from "../../shared/ea-version.ts";
 import { isSound } from "../bridge/figures.ts";
 import type {
   AccountInfo,
@@ -222,11 +223,11 @@ export class Mt5BridgeBroker implements Broker {
   }
 
   condSupported(): boolean {
-    return this.#isAtLeast(1, 24);
+    return this.#isAtLeast("1.24");
   }
 
   basketSupported(): boolean {
-    return this.#isAtLeast(1, 27);
+    return this.#isAtLeast("1.27");
   }
 
   listBaskets(): Promise<EaBasket[]> {
@@ -266,9 +267,8 @@ export class Mt5BridgeBroker implements Broker {
     return answer;
   }
 
-  #isAtLeast(major: number, minor: number): boolean {
-    const [eaMajor, eaMinor] = (this.#bridge.infoOf(this.#account).ea || "0.0").split(".").map(Number);
-    return eaMajor > major || (eaMajor === major && eaMinor >= minor);
+  #isAtLeast(version: string): boolean {
+    return eaVersionAtLeast(this.#bridge.infoOf(this.#account).ea, version);
   }
 
   /** What was learnt over the current connection. An answer is kept with the connection that it was asked of. */

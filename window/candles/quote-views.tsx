@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { formatNumber } from "../format.ts";
 import { useLiveQuote } from "./quote-store.ts";
 
-// A quote draws only these again, not the screen around them.
+// A quote draws only this again, not the screen around it.
 
 interface QuoteCellProps {
   symbol: string;
@@ -15,8 +15,4 @@ interface QuoteCellProps {
 export function QuoteCell({ symbol, field, digits, on = true }: QuoteCellProps): ReactNode {
   const figure = useLiveQuote(on ? symbol : "")?.[field];
   return field === "spread" && figure !== undefined ? figure : formatNumber(figure, digits);
-}
-
-export function LiveBid({ symbol, children }: { symbol: string; children(bid: number | undefined): ReactNode }) {
-  return children(useLiveQuote(symbol)?.bid);
 }
