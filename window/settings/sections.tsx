@@ -1,5 +1,6 @@
 import type { ReactElement } from "react";
 import { AccountsSection } from "./accounts.tsx";
+import { AiSections } from "./ai/sections.tsx";
 import { AppFacts } from "./app-facts.tsx";
 import { LanguageSetting, ThemeSetting } from "./appearance.tsx";
 import type { CategoryId } from "./categories.ts";
@@ -14,7 +15,6 @@ import { QuickOrderSettings } from "./quick-orders.tsx";
 import { ReportSettings } from "./report.tsx";
 import { RiskLimitsSection } from "./risk.tsx";
 import { TelegramSettings } from "./telegram.tsx";
-import { TerminalOrdersSection } from "./terminal-orders.tsx";
 import { UpdateSection } from "./updates.tsx";
 
 /**
@@ -47,7 +47,7 @@ export const SECTIONS: Partial<Record<CategoryId, ReactElement>> = {
       <TelegramSettings />
     </>
   ),
-  ai: <TerminalOrdersSection />,
+  ai: <AiSections />,
   aman: <LockSettings />,
   lapor: <ReportSettings />,
   app: (

@@ -1,6 +1,6 @@
-import { t } from "../../shared/i18n/t.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { SettingsSection } from "../section.tsx";
 import { EmergencyStop } from "./emergency-stop.tsx";
-import { SettingsSection } from "./section.tsx";
 
 /** What holds the orders that AIs make. */
 export function TerminalOrdersSection() {
