@@ -1,5 +1,6 @@
 import { TOOL_KIND } from "../../core/tools/rights.ts";
 import type { UiControl, UiPermissionKind, UiPermissions, UiSource } from "../../shared/settings.ts";
+import { KIND_WORDS } from "../../shared/ui-kinds.ts";
 
 /** A session of operating the window ends this long after its last step. */
 const SESSION_MS = 30_000;
@@ -25,21 +26,6 @@ const SOURCE_NAME: Record<UiSource, string> = {
   terminal: "the AI in the Terminal",
   chat: "AI Chat",
   mcp: "outside apps (Claude Desktop, Claude Code)",
-};
-const KIND_WORDS: Record<UiPermissionKind, string> = {
-  look: "change how the app looks or sounds",
-  chart: "change the chart",
-  drawing: "delete the user's chart drawings",
-  watchlist: "change watchlists",
-  alert: "create or change alerts",
-  journal: "write or delete journal notes",
-  export: "export files",
-  language: "change the language",
-  scheduled: "operate the app from a scheduled task",
-  order: "use the order buttons",
-  position: "close positions or change their SL/TP by clicking",
-  risk: "change the risk limits",
-  terminalInput: "type into the Terminal or start an AI in it",
 };
 
 type Need = Exclude<UiControl, "off">;

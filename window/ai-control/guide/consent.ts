@@ -1,0 +1,51 @@
+import { checkStillWanted, keepGuide } from "./guide.ts";
+import { guideNow, setGuide, subscribeGuide } from "./state.ts";
+
+const ASK_MS = 60_000;
+
+type Answer = "allowed" | "declined" | "lapsed";
+
+/** What was declined or left unanswered isn't asked a second time while the guide lasts. */
+const declinedAsks = new Set<string>();
+let pendingAnswer: ((answer: Answer) => void) | undefined;
+
+subscribeGuide(() => {
+  if (guideNow().on) return;
+  pendingAnswer?.("declined");
+  declinedAsks.clear();
+});
+
+const declined = (sentence: string) => new Error(`the user declined: ${sentence}. Do not ask again in this session.`);
+
+function ask(kind: string, text: string, onRefusal: () => void): Promise<Answer> {
+  return new Promise((resolve) => {
+    const lapse = setTimeout(() => pendingAnswer?.("lapsed"), ASK_MS);
+    pendingAnswer = (answer) => {
+      clearTimeout(lapse);
+      pendingAnswer = undefined;
+      if (answer !== "allowed") onRefusal();
+      if (guideNow().on) {
+        setGuide({ ask: undefined });
+        keepGuide();
+      }
+      resolve(answer);
+    };
+    setGuide({ ask: { text, kind, until: Date.now() + ASK_MS } });
+  });
+}
+
+/** Asks in the bar of a guide that is shown. Comes back only when the user allowed it. */
+export async function askUserConsent(kind: string, sentence: string): Promise<void> {
+  const question = `${kind}|${sentence}`;
+  checkStillWanted();
+  if (declinedAsks.has(question)) throw declined(sentence);
+  if (pendingAnswer) throw new Error("the user is still being asked about another action; wait for their answer");
+
+  const answer = await ask(kind, sentence, () => declinedAsks.add(question));
+  if (answer === "declined") throw declined(sentence);
+  if (answer === "lapsed") {
+    throw new Error(`the user did not answer within 60 s, so it was not done: ${sentence}. Go on without it.`);
+  }
+}
+
+export const answerConsent = (yes: boolean): void => pendingAnswer?.(yes ? "allowed" : "declined");

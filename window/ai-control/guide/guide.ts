@@ -1,0 +1,65 @@
+import { squeezeText } from "../map/squeeze.ts";
+import type { WindowRequest } from "../requests/op.ts";
+import { countdown } from "./countdown.ts";
+import { clearHighlight } from "./pointer.ts";
+import { type AiGuideState, guideNow, setGuide } from "./state.ts";
+
+const GUIDE_IDLE_MS = 30_000;
+const STOP_HOLD_MS = 20_000;
+const LONGEST_LABEL = 24;
+
+let userStoppedAt = Number.NEGATIVE_INFINITY;
+
+// Never under an open question: its answer starts the count again.
+const idle = countdown(() => guideNow().ask || stopGuide(false));
+
+/** The guide ends when nothing more is heard of the AI for this long. */
+export const keepGuide = (ms = GUIDE_IDLE_MS): void => idle.start(ms);
+
+export const userJustStopped = (): boolean => Date.now() - userStoppedAt < STOP_HOLD_MS;
+
+// The main process knows the user's stop by the words "user stopped", here and in `checkStillWanted`.
+export function showGuide({ label, cursor }: WindowRequest, line: string, mode: AiGuideState["mode"] = "guide"): void {
+  if (userJustStopped()) {
+    throw new Error(
+      'the user stopped the guide (Esc, "Selesai" or "Hentikan"). Do not point at or operate the screen again unless they ask; explain in words instead.',
+    );
+  }
+  keepGuide();
+  setGuide({
+    on: true,
+    label: (typeof label === "string" && squeezeText(label, LONGEST_LABEL)) || "AI",
+    line,
+    mode: guideNow().mode === "act" ? "act" : mode,
+    cursor: cursor === "fast" || cursor === "off" ? cursor : "full",
+  });
+}
+
+/**
+ * For whoever waited after showing the guide. Nothing is pointed at, asked or done once it has ended: it would happen
+ * unseen, and after a switch of accounts it would happen to another account than was meant.
+ */
+export function checkStillWanted(): void {
+  if (userJustStopped()) throw new Error('the user stopped it (Esc or "Hentikan") before this was done');
+  if (!guideNow().on) throw new Error("the active account changed before this was done. Map again.");
+}
+
+export function stopGuide(byUser: boolean): void {
+  idle.cancel();
+  clearHighlight();
+  if (!guideNow().on) return;
+  if (byUser) userStoppedAt = Date.now();
+  setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, hold: undefined });
+}
+
+export function resumeGuide(): void {
+  if (!guideNow().on) return;
+  setGuide({ hold: undefined });
+  keepGuide();
+}
+
+export function showUndoResult(line: string): void {
+  if (!guideNow().on) return;
+  clearHighlight();
+  setGuide({ undo: false, line });
+}

@@ -1,0 +1,30 @@
+import { countdown } from "./countdown.ts";
+import { type AiGuideState, type CursorMotion, guideNow, setGuide } from "./state.ts";
+
+const CURSOR_DELAY_MS: Record<CursorMotion, number> = { full: 550, fast: 250, off: 0 };
+const NO_NOTE = { text: "", step: undefined, of: undefined };
+
+const highlight = countdown(clearHighlight);
+
+/** How long the cursor takes to a target; no time where nobody would see it go, or wants to. */
+export const glideMs = (cursor: CursorMotion): number =>
+  document.hidden || matchMedia("(prefers-reduced-motion: reduce)").matches ? 0 : CURSOR_DELAY_MS[cursor];
+
+/** Sends the cursor on its way, and answers how long that is. The target stays until something clears it. */
+export function pointAt(target: Element, words: Partial<Pick<AiGuideState, "line" | "text" | "step" | "of">>): number {
+  const { move, cursor } = guideNow();
+  highlight.cancel();
+  setGuide({ ...NO_NOTE, ...words, target, move: move + 1 });
+  return glideMs(cursor);
+}
+
+/** Shows the press of an action. */
+export const pressCursor = (): void => setGuide({ click: guideNow().click + 1 });
+
+export function clearHighlight(): void {
+  highlight.cancel();
+  if (guideNow().target) setGuide({ ...NO_NOTE, target: undefined });
+}
+
+/** Unless the next target comes first. */
+export const clearHighlightAfter = highlight.start;

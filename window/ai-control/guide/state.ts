@@ -1,0 +1,52 @@
+import type { EditableSettings } from "../../../shared/settings.ts";
+import { store } from "../../state/store.ts";
+
+export type CursorMotion = EditableSettings["aiCursor"];
+
+export interface GuideQuestion {
+  text: string;
+  kind: string;
+  /** When it lapses, in epoch milliseconds. */
+  until: number;
+}
+
+/** What the user is shown of an AI that is at work in the window. */
+export interface AiGuideState {
+  on: boolean;
+  /** Who is at work. */
+  label: string;
+  /** What it does. */
+  line: string;
+  target?: Element;
+  /** The note beside the target. */
+  text: string;
+  step?: number;
+  of?: number;
+  cursor: CursorMotion;
+  /** Counts the targets: the cursor sets out at each. */
+  move: number;
+  /** "act" from its first action or question until the guide ends. */
+  mode: "guide" | "act";
+  /** Counts the actions: the cursor presses at each. */
+  click: number;
+  ask?: GuideQuestion;
+  undo: boolean;
+  /** Why the AI had to stop; the user may let it go on. */
+  hold?: string;
+}
+
+export const guide = store<AiGuideState>({
+  on: false,
+  label: "",
+  line: "",
+  text: "",
+  cursor: "full",
+  move: 0,
+  mode: "guide",
+  click: 0,
+  undo: false,
+});
+
+export const guideNow = guide.get;
+export const setGuide = guide.patch;
+export const subscribeGuide = guide.subscribe;

@@ -1,0 +1,37 @@
+import { t } from "../../../shared/i18n/t.ts";
+import { until } from "../requests/waits.ts";
+import { checkStillWanted } from "./guide.ts";
+import { guideNow, setGuide } from "./state.ts";
+
+const USER_IDLE_MS = 1500;
+const BUSY_WAIT_MS = 8000;
+
+let userActedAt = Number.NEGATIVE_INFINITY;
+
+function noteAct({ isTrusted, target }: Event): void {
+  const answersTheAi = target instanceof Element && target.closest("[data-ai-overlay]");
+  if (isTrusted && !answersTheAi) userActedAt = Date.now();
+}
+
+/** From the window's start: the first request of an AI must know of what the user did just before it. */
+export function watchUser(): () => void {
+  const watching = new AbortController();
+  for (const type of ["pointerdown", "keydown", "wheel"]) {
+    addEventListener(type, noteAct, { capture: true, passive: true, signal: watching.signal });
+  }
+  return () => watching.abort();
+}
+
+const userIsIdle = () => Date.now() - userActedAt >= USER_IDLE_MS;
+
+/** An AI doesn't reach for a control while the user's hand is at work. */
+export async function waitUserIdle(): Promise<void> {
+  if (userIsIdle()) return;
+  const { line } = guideNow();
+  const waiting = t("Menunggu Anda selesai");
+  setGuide({ line: waiting });
+  const inTime = await until(() => userIsIdle() || !guideNow().on, BUSY_WAIT_MS);
+  checkStillWanted();
+  if (guideNow().line === waiting) setGuide({ line });
+  if (!inTime) throw new Error("the user is using the app themselves right now; try again in a moment");
+}
