@@ -3,6 +3,7 @@ import { z } from "zod";
 import type { AppStatus } from "../shared/status.ts";
 import { accountColourClass } from "./account/account.ts";
 import { watchUser } from "./ai-control/guide/user-idle.ts";
+import { noteActiveAccount } from "./ai-control/map/refs.ts";
 import { AlertMonitor } from "./alerts/monitor/alert-monitor.ts";
 import { AlertToasts } from "./alerts/monitor/alert-toasts.tsx";
 import { windowApi } from "./api.ts";
@@ -84,6 +85,7 @@ export function AppRoot() {
   useEffect(() => windowApi.onNavigate(openAsked), []);
   useEffect(answerRequests, []);
   useEffect(watchUser, []);
+  useEffect(() => noteActiveAccount(active?.key), [active?.key]);
   useEffect(() => {
     if (route === "semua-akun" && status && accounts.length < 2) go("ringkasan");
   }, [route, status, accounts.length]);

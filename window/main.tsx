@@ -2,6 +2,7 @@ import "./tokens.css";
 import "./base.css";
 import { createRoot } from "react-dom/client";
 import { getLang, setLang } from "../shared/i18n/t.ts";
+import { uiAudit } from "./ai-control/map/audit.ts";
 import { windowApi } from "./api.ts";
 import { AppRoot } from "./app-root.tsx";
 import { ErrorBoundary } from "./error-boundary.tsx";
@@ -12,6 +13,9 @@ setLang(windowApi.lang);
 document.documentElement.lang = getLang();
 
 addEventListener("unhandledrejection", (event) => console.error("[zuv] unhandled rejection:", event.reason));
+
+// For the developer's console.
+Object.assign(globalThis, { __zuvUiAudit: uiAudit });
 
 // The first picture shows the screen too; if its code fails, the screen itself says so.
 const first = SCREENS[routeFromHash()].load;

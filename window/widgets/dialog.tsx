@@ -1,5 +1,6 @@
 import { type FormEvent, type ReactNode, useId } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import type { AiMark } from "./ai-marks.ts";
 import { IconButton } from "./button.tsx";
 import { Icon } from "./icons.tsx";
 import { Modal } from "./modal.tsx";
@@ -19,13 +20,15 @@ interface DialogProps {
   onSubmit?: () => void;
   /** The row of buttons at its foot. */
   actions?: ReactNode;
+  /** What an AI may do in it; without one, nothing. */
+  ai?: AiMark;
   className?: string;
   children: ReactNode;
 }
 
 /** A question over the window: a title, a body, and the buttons that answer it. */
 export function Dialog(props: DialogProps) {
-  const { title, onClose, light, urgent, closeButton, onSubmit, actions, className = "", children } = props;
+  const { title, onClose, light, urgent, closeButton, onSubmit, actions, ai, className = "", children } = props;
   const id = useId();
   const content = (
     <>
@@ -44,7 +47,7 @@ export function Dialog(props: DialogProps) {
     onSubmit?.();
   };
   return (
-    <Modal titleId={id} className={className} light={light} urgent={urgent} onClose={onClose}>
+    <Modal titleId={id} className={className} light={light} urgent={urgent} ai={ai} onClose={onClose}>
       {onSubmit ? <form onSubmit={submit}>{content}</form> : content}
     </Modal>
   );

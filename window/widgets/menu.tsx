@@ -1,5 +1,6 @@
 import { Fragment, type KeyboardEvent, type MouseEvent, type ReactNode, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import type { AiMark } from "./ai-marks.ts";
 import { type Command, canRun, keysOf } from "./commands.ts";
 import { Floating, type Placement, type Point } from "./floating.tsx";
 import { useBorrowedFocus } from "./focus.ts";
@@ -26,6 +27,8 @@ export interface MenuItem extends Command {
   heading?: string;
   /** Quiet words at its right, such as a count. */
   note?: string;
+  /** Where it does more than its menu allows an AI. */
+  ai?: AiMark;
 }
 
 interface MenuListProps {
@@ -36,6 +39,8 @@ interface MenuListProps {
   foot?: ReactNode;
   anchor: Element | Point;
   placement?: Placement;
+  /** Without one an AI may do in it what it may where it stands. */
+  ai?: AiMark;
   onClose(): void;
 }
 
@@ -50,7 +55,7 @@ const roleOf = ({ checked, radio }: MenuItem) =>
   checked === undefined ? "menuitem" : radio ? "menuitemradio" : "menuitemcheckbox";
 
 /** A menu that is open; for a control that decides by itself when that is. */
-export function MenuList({ label, items, foot, onClose, ...place }: MenuListProps) {
+export function MenuList({ label, items, foot, ai, onClose, ...place }: MenuListProps) {
   const menu = useRef<HTMLDivElement>(null);
   const chosen = items.some(({ radio, checked }) => radio && checked);
   useBorrowedFocus(menu, chosen ? "[role=menuitemradio][aria-checked=true]" : "button:enabled");
@@ -85,6 +90,7 @@ export function MenuList({ label, items, foot, onClose, ...place }: MenuListProp
       onClose={onClose}
       onKeyDown={onKeyDown}
       onContextMenu={(event) => event.preventDefault()}
+      {...ai}
       {...place}
     >
       {items.map((item, i) => (
@@ -101,6 +107,7 @@ export function MenuList({ label, items, foot, onClose, ...place }: MenuListProp
             disabled={!canRun(item)}
             onPointerMove={(event) => event.currentTarget.focus({ preventScroll: true })}
             onClick={() => choose(item)}
+            {...item.ai}
           >
             {marked && <span className="menu-mark">{markOf(item)}</span>}
             {item.label} <span className="menu-note">{noteOf(item)}</span>

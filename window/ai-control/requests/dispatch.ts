@@ -1,3 +1,5 @@
+import { uiFind } from "../map/find.ts";
+import { uiTree } from "../map/tree.ts";
 import { CHART_VIEW_OPS } from "./chart-view.ts";
 import { INDICATOR_OPS } from "./indicators.ts";
 import { MARKET_OPS } from "./market.ts";
@@ -14,4 +16,6 @@ export const WINDOW_OPS: Ops = {
   ...MARKET_OPS,
   ...SNAPSHOT_OPS,
   ...ROUTINE_OPS,
+  ui_tree: uiTree,
+  ui_find: uiFind,
 };

@@ -1,0 +1,43 @@
+import type { UiMapAnswer } from "../../../shared/ui-control.ts";
+import type { WindowRequest } from "../requests/op.ts";
+import { accessibleName, labelsById } from "./accessible-name.ts";
+import { type CollectedItem, collectControls } from "./collect-controls.ts";
+import { mapRoot } from "./dialogs.ts";
+import { elementRecords, limitWithin, MAP_NOTE } from "./element-records.ts";
+import { screenPlace } from "./refs.ts";
+import { squeezeText } from "./squeeze.ts";
+import { isHardDeny } from "./zones.ts";
+
+const NOTHING_FOUND =
+  "Nothing on this screen has that text. It may be on another screen (open_screen), behind a tab, or worded differently: get_ui_tree lists what is here.";
+
+/** Lower is better: the very name, then controls before headings, what is in sight, and the shorter name. */
+function scoreOf({ structural, offscreen }: CollectedItem, name: string, words: readonly string[]): number {
+  const fit = name === words.join(" ") ? 0 : name.startsWith(words[0]) ? 1 : 2;
+  return fit + (structural ? 0.5 : 0) + (offscreen ? 0.25 : 0) + name.length / 1000;
+}
+
+/** The controls, headings and dialogs whose name or tip holds all the words, in sight or not. */
+export function uiFind({ query, role, limit }: WindowRequest): UiMapAnswer {
+  const text = squeezeText(String(query ?? ""), 120).toLowerCase();
+  if (!text) throw new Error('give the text to look for, e.g. "ekspor PDF" or "Watchlist"');
+  const words = text.split(" ");
+  const place = screenPlace();
+  const labels = labelsById();
+  const matches = collectControls(mapRoot().root, true).flatMap((item) => {
+    if (role && item.role !== role) return [];
+    const name = accessibleName(item.element, labels).toLowerCase();
+    const haystack = `${name} ${item.element.title.toLowerCase()}`;
+    if (!words.every((word) => haystack.includes(word)) || isHardDeny(item.element)) return [];
+    return { item, score: scoreOf(item, name, words) };
+  });
+  const best = matches.sort((a, b) => a.score - b.score).slice(0, limitWithin(limit, 1, 10));
+  return {
+    ...place,
+    query: text,
+    found: matches.length,
+    note: MAP_NOTE,
+    elements: elementRecords(best.map(({ item }) => item)),
+    ...(matches.length === 0 && { hint: NOTHING_FOUND }),
+  };
+}

@@ -1,0 +1,27 @@
+/**
+ * How a screen tells what an AI may do with its controls: spread one of these on an element, and it holds for all that
+ * is inside. The nearest mark decides, but nothing overrides a deny around it. What has no mark is denied, and a modal
+ * dialog inherits no permission from where it stands.
+ */
+
+/** The user's permissions that an allowed area can be subject to. */
+type AreaKind = "chart" | "look" | "export";
+
+/** Those that ask first, unless the user has set them otherwise. */
+type ConfirmKind =
+  "order" | "position" | "risk" | "terminalInput" | "alert" | "journal" | "watchlist" | "language" | "drawing";
+
+export interface AiMark {
+  "data-ai": "allow" | "confirm" | "deny";
+  "data-ai-kind"?: ConfirmKind;
+  "data-ai-area"?: AreaKind;
+  "data-ai-hard"?: "";
+}
+
+export const AI_ALLOW: AiMark = { "data-ai": "allow" };
+export const AI_DENY: AiMark = { "data-ai": "deny" };
+/** Denied, and an AI isn't even told the names in it. */
+export const AI_HARD_DENY: AiMark = { "data-ai": "deny", "data-ai-hard": "" };
+
+export const aiAllow = (area: AreaKind): AiMark => ({ "data-ai": "allow", "data-ai-area": area });
+export const aiConfirm = (kind: ConfirmKind): AiMark => ({ "data-ai": "confirm", "data-ai-kind": kind });
