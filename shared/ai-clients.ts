@@ -27,6 +27,9 @@ export interface CliModel {
   resolved: string;
 }
 
+/** What the CLI takes as its model. */
+export const MODEL_OK = /^[A-Za-z0-9][A-Za-z0-9._[\]-]{0,63}$/;
+
 /** When the CLI can't be asked: names that every version knows. */
 export const MODEL_ALIASES: CliModel[] = [
   { value: "haiku", name: "Haiku", resolved: "" },

@@ -54,6 +54,13 @@ export const TEAM_DEFAULT: TeamSettings = {
   sendAccounts: [],
 };
 
+/** The model of each role that has none of its own. */
+export const TEAM_MODEL_PRESETS: Record<TeamSettings["preset"], Record<TeamRole, string>> = {
+  hemat: { analyst: "haiku", challenger: "haiku", risk: "haiku", guard: "haiku", reviewer: "haiku" },
+  seimbang: { analyst: "sonnet", challenger: "haiku", risk: "haiku", guard: "haiku", reviewer: "haiku" },
+  teliti: { analyst: "opus", challenger: "sonnet", risk: "opus", guard: "sonnet", reviewer: "sonnet" },
+};
+
 /** What the window may change; the main process checks every value again. */
 export interface EditableSettings {
   orderMagicMode: OrderMagicMode;

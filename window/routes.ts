@@ -41,9 +41,11 @@ export const PLACES: {
   /** The AI terminal, inside the market screen. */
   terminal?: true;
   "pengaturan/ai"?: true;
+  /** The emergency stop. */
+  "pengaturan/ai/jeda"?: true;
   "pengaturan/ai/tim"?: true;
   "pengaturan/app/mt5"?: true;
-} = { "pengaturan/ai": true };
+} = { "pengaturan/ai": true, "pengaturan/ai/jeda": true, "pengaturan/ai/tim": true };
 
 export const hasPlace = (place: keyof typeof PLACES): boolean => Object.hasOwn(PLACES, place);
 

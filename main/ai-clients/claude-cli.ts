@@ -12,9 +12,6 @@ interface CliRun {
 /** Starts the Claude Code CLI; may throw. */
 export type CliLaunch = (run: CliRun) => ChildProcessWithoutNullStreams;
 
-/** What the CLI takes as its model. */
-export const MODEL_OK = /^[A-Za-z0-9][A-Za-z0-9._[\]-]{0,63}$/;
-
 /** What another AI session left in the environment, and what npm sets, with which version managers refuse to work. */
 const FOREIGN = /^(CLAUDE_CODE_|CLAUDE_AGENT_|ZUV_MCP_|npm_)|^CLAUDECODE$/;
 

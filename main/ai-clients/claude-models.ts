@@ -1,9 +1,9 @@
 import { mkdirSync } from "node:fs";
 import { z } from "zod";
 import { endTree } from "../../desktop/processes.ts";
-import { type CliModel, type CliModelList, MODEL_ALIASES } from "../../shared/ai-clients.ts";
+import { type CliModel, type CliModelList, MODEL_ALIASES, MODEL_OK } from "../../shared/ai-clients.ts";
 import { priceFor } from "../providers/prices.ts";
-import { type CliLaunch, defaultLaunch, MODEL_OK } from "./claude-cli.ts";
+import { type CliLaunch, defaultLaunch } from "./claude-cli.ts";
 
 const KEEP_MS = 10 * 60_000;
 const LIMIT_MS = 20_000;

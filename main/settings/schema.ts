@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { MODEL_OK } from "../../shared/ai-clients.ts";
 import { MODEL_ID, PERMS_DEFAULT, PROVIDER_MODEL, PROVIDER_URL } from "../../shared/ai-presets.ts";
 import type { AiProvider } from "../../shared/chat.ts";
 import { TEAM_DEFAULT, THEMES } from "../../shared/settings.ts";
@@ -39,10 +40,7 @@ export const AI_PROVIDER = z
   })
   .refine(({ kind, baseURL, model }) => kind === "anthropic" || (baseURL && model), "custom needs url and model");
 
-const roleModel = z
-  .string()
-  .regex(/^[A-Za-z0-9][A-Za-z0-9._[\]-]{0,63}$/)
-  .optional();
+const roleModel = z.string().regex(MODEL_OK).optional();
 
 const team = z.strictObject({
   mode: z.enum(["auto", "advisor"]),

@@ -1,9 +1,9 @@
 import { WATCH_TOOLS, watchSource } from "../../core/watch/seat.ts";
 import type { WatchStore } from "../../core/watch/store/store.ts";
+import { MODEL_OK } from "../../shared/ai-clients.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { Language } from "../../shared/settings.ts";
 import type { Watch } from "../../shared/watch.ts";
-import { MODEL_OK } from "../ai-clients/claude-cli.ts";
 import type { SessionFailure } from "../seats/failure.ts";
 import type { DeskSession } from "../seats/session.ts";
 import type { DeskSessions } from "../seats/sessions.ts";

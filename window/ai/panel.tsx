@@ -133,7 +133,7 @@ function Running({ run, onClose }: { run: AiRun; onClose(): void }) {
         {hasPlace("terminal") && run.source === "terminal" && !run.waiting && (
           <Button onClick={openTerminal}>{t("Buka Terminal")}</Button>
         )}
-        {hasPlace("pengaturan/ai") && <a href="#/pengaturan/ai">{t("Jeda order AI")}</a>}
+        {hasPlace("pengaturan/ai/jeda") && <a href="#/pengaturan/ai/jeda">{t("Jeda order AI")}</a>}
       </div>
     </>
   );

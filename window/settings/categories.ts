@@ -67,11 +67,17 @@ export type CategoryId = keyof typeof SETTINGS_CATEGORIES;
 const isCategory = (id: string | null | undefined): id is CategoryId =>
   typeof id === "string" && Object.hasOwn(SETTINGS_CATEGORIES, id);
 
+const segmentsOf = (hash: string) => hash.replace(/^#\/?/, "").split("/");
+
 /** "#/pengaturan/order" names its second segment. */
 export function categoryFromHash(hash: string): CategoryId | undefined {
-  const id = hash.replace(/^#\/?/, "").split("/")[1];
+  const id = segmentsOf(hash)[1];
   return isCategory(id) ? id : undefined;
 }
+
+/** "#/pengaturan/ai/tim" leads to the element of that category whose id is "tim". */
+export const placeFromHash = (hash: string): string | undefined =>
+  (categoryFromHash(hash) && segmentsOf(hash)[2]) || undefined;
 
 /** Whether the PIN stands before a category. Until it is known that none is set, it stands before all that it may guard. */
 export function isPinGuarded(id: CategoryId, pin: PinView | undefined): boolean {

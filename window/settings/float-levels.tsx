@@ -34,10 +34,13 @@ export function FloatLevelsSection() {
 
 function LevelsForm({ saved }: { saved: Levels }) {
   const [texts, setTexts] = useState(() => textsOf(saved));
-  const [outcome, setOutcome] = useState<"saved" | "refused">();
+  const [outcome, setOutcome] = useState<"saved" | { refused: string }>();
   const save = async (floatLevels: Levels) => {
     const answer = await saveSettings({ floatLevels });
-    setOutcome(answer.ok ? "saved" : "refused");
+    const rising = floatLevels.every((level, i) => level > (floatLevels[i - 1] ?? 0));
+    const why = (error: string) =>
+      rising ? error : t("Isi tiga angka di atas 0 yang makin besar, misalnya 0,1 lalu 0,3 lalu 0,6.");
+    setOutcome(answer.ok ? "saved" : { refused: why(answer.error) });
     if (answer.ok && answer.data) setTexts(textsOf(answer.data.floatLevels));
   };
   const submit = (event: FormEvent) => {
@@ -67,9 +70,7 @@ function LevelsForm({ saved }: { saved: Levels }) {
         </Button>
         {outcome === "saved" && <span role="status">{t("Tersimpan dan langsung berlaku.")}</span>}
       </div>
-      {outcome === "refused" && (
-        <ErrorText>{t("Isi tiga angka di atas 0 yang makin besar, misalnya 0,1 lalu 0,3 lalu 0,6.")}</ErrorText>
-      )}
+      {typeof outcome === "object" && <ErrorText>{outcome.refused}</ErrorText>}
     </form>
   );
 }

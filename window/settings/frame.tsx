@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { Fragment, useEffect, useMemo, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { usePinState } from "../pin/state.ts";
@@ -6,6 +6,8 @@ import { readSettings, saveSettings, settings } from "../state/settings.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { type CategoryId, isPinClosed, isPinGuarded, SETTINGS_CATEGORIES } from "./categories.ts";
+import { Contents } from "./contents.tsx";
+import { scrollArea, useWantedPlace } from "./places.ts";
 import { SECTIONS } from "./sections.tsx";
 import { useCategory } from "./use-category.ts";
 import { useSearch } from "./use-search.ts";
@@ -14,7 +16,7 @@ import "./frame.css";
 
 const CATEGORIES = (Object.keys(SETTINGS_CATEGORIES) as CategoryId[]).filter((id) => SECTIONS[id]);
 
-const toTop = () => document.getElementById("content")?.scrollTo(0, 0);
+const toTop = () => scrollArea()?.scrollTo(0, 0);
 
 function useSettingsDesk(): [desk: SettingsDesk, error: string | undefined] {
   const view = settings.use();
@@ -43,13 +45,14 @@ export function SettingsScreen() {
   const [desk, error] = useSettingsDesk();
   const [text, setText] = useState("");
   const pin = usePinState();
-  const [current, open] = useCategory(() => {
+  const { current, wanted, open } = useCategory(() => {
     setText("");
     toTop();
   });
   const boxes = useRef<HTMLDivElement>(null);
   const query = text.trim().toLowerCase();
   const matches = useSearch(boxes, query);
+  useWantedPlace(boxes, wanted);
   const found = CATEGORIES.filter((id) => matches[id] && !isPinClosed(id, pin));
   const shown = query ? found : CATEGORIES.filter((id) => id === current);
 
@@ -68,13 +71,15 @@ export function SettingsScreen() {
         </header>
         <nav className="settings-nav" aria-label={t("Kategori pengaturan")}>
           {CATEGORIES.map((id) => (
-            <CategoryButton
-              key={id}
-              id={id}
-              current={!query && id === current}
-              guarded={pin !== undefined && isPinGuarded(id, pin)}
-              onOpen={() => void open(id)}
-            />
+            <Fragment key={id}>
+              <CategoryButton
+                id={id}
+                current={!query && id === current}
+                guarded={pin !== undefined && isPinGuarded(id, pin)}
+                onOpen={() => void open(id)}
+              />
+              {!query && id === current && <Contents boxes={boxes} category={id} />}
+            </Fragment>
           ))}
         </nav>
         <div className="settings-main">

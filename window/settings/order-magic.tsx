@@ -17,14 +17,19 @@ const MODES = {
   empty: ["Kosong", "Order dikirim tanpa magic number (0), seperti order manual."],
 } as const satisfies Record<OrderMagicMode, [name: Phrase, hint: Phrase]>;
 
+const MOST = 2_147_483_647;
+
 export function OrderMagicSection() {
   const { view } = useSettings();
-  const [outcome, setOutcome] = useState<"saved" | "refused">();
+  const [outcome, setOutcome] = useState<"saved" | { refused: string }>();
   if (!view) return null;
   const mode = view.orderMagicMode;
   const save = async (patch: Partial<EditableSettings>) => {
     const answer = await saveSettings(patch);
-    setOutcome(answer.ok ? "saved" : "refused");
+    const { orderMagicValue: value = 1 } = patch;
+    const possible = Number.isInteger(value) && value >= 1 && value <= MOST;
+    const why = (error: string) => (possible ? error : t("Magic number harus angka bulat 1 sampai 2147483647."));
+    setOutcome(answer.ok ? "saved" : { refused: why(answer.error) });
   };
   return (
     <SettingsSection title={t("Magic number order")}>
@@ -42,7 +47,7 @@ export function OrderMagicSection() {
         <FixedNumber saved={view.orderMagicValue} onSave={(orderMagicValue) => void save({ orderMagicValue })} />
       )}
       {outcome === "saved" && <p role="status">{t("Tersimpan. Berlaku untuk order berikutnya.")}</p>}
-      {outcome === "refused" && <ErrorText>{t("Magic number harus angka bulat 1 sampai 2147483647.")}</ErrorText>}
+      {typeof outcome === "object" && <ErrorText>{outcome.refused}</ErrorText>}
     </SettingsSection>
   );
 }
@@ -62,7 +67,7 @@ function FixedNumber({ saved, onSave }: { saved: number; onSave(value: number): 
             {...control}
             type="number"
             min={1}
-            max={2_147_483_647}
+            max={MOST}
             step={1}
             value={text}
             onChange={(event) => setText(event.target.value)}

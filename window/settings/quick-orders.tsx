@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useId, useState } from "react";
+import { type KeyboardEvent, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useQuickOrderMode } from "../orders/quick-mode.ts";
 import {
@@ -8,6 +8,7 @@ import {
   saveQuickOrderSettings,
 } from "../orders/quick-settings.ts";
 import { Button } from "../widgets/button.tsx";
+import { ChoiceCards } from "../widgets/choice-cards.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
 import { typedNumber } from "./numbers.ts";
@@ -19,7 +20,6 @@ export function QuickOrderSettings() {
   const { mode, limit, ageSec, ready } = useQuickOrderMode();
   const [pending, setPending] = useState<QuickMode>();
   const [error, setError] = useState<string>();
-  const group = useId();
   if (!ready) return null;
 
   const save = async (change: QuickOrderChange) => {
@@ -34,17 +34,12 @@ export function QuickOrderSettings() {
   return (
     <SettingsSection title={t("Order cepat dari chart")}>
       <p>{t("Yang terjadi saat tombol Sell atau Buy di layar Pasar diklik.")}</p>
-      <div className="quick-modes" role="radiogroup" aria-label={t("Order cepat dari chart")}>
-        {QUICK_MODES.map(({ id, name, about }) => (
-          <label key={id}>
-            <input type="radio" name={group} checked={id === (pending ?? mode)} onChange={() => choose(id)} />
-            <span>
-              <b>{name()}</b>
-              <span className="settings-hint">{t(about)}</span>
-            </span>
-          </label>
-        ))}
-      </div>
+      <ChoiceCards
+        label={t("Order cepat dari chart")}
+        value={pending ?? mode}
+        options={QUICK_MODES.map(({ id, name, about }) => ({ value: id, name: name(), about: t(about) }))}
+        onChange={choose}
+      />
       {pending && (
         <div role="alert" className="settings-question">
           <p>

@@ -4,31 +4,54 @@ import type { PinView } from "../../shared/pin.ts";
 import { currentPinState, requirePin, usePinState } from "../pin/state.ts";
 import { keyOf } from "../state/schemas.ts";
 import { stored } from "../state/stored.ts";
-import { type CategoryId, categoryFromHash, isPinClosed, isPinGuarded, SETTINGS_CATEGORIES } from "./categories.ts";
+import {
+  type CategoryId,
+  categoryFromHash,
+  isPinClosed,
+  isPinGuarded,
+  placeFromHash,
+  SETTINGS_CATEGORIES,
+} from "./categories.ts";
 import { SECTIONS } from "./sections.tsx";
 
 const lastCategory = stored("zuv.set.cat", keyOf(SETTINGS_CATEGORIES), "akun");
 
 const exists = (id: CategoryId | undefined): id is CategoryId => id !== undefined && SECTIONS[id] !== undefined;
 
-/** The hash never names another category than the open one: a link to that would lead nowhere. */
+/** The hash never names another category than the open one, nor a place in it: a link to that would lead nowhere. */
 function nameInHash(id: CategoryId): void {
-  const named = categoryFromHash(location.hash);
-  if (named && named !== id) history.replaceState(null, "", `#/pengaturan/${id}`);
+  if (categoryFromHash(location.hash)) history.replaceState(null, "", `#/pengaturan/${id}`);
+}
+
+/** A place inside a category that a link leads to; a new record for every time that it is followed. */
+export interface Wanted {
+  category: CategoryId;
+  place: string;
+}
+
+function wantedByHash(): Wanted | undefined {
+  const [category, place] = [categoryFromHash(location.hash), placeFromHash(location.hash)];
+  return category && place ? { category, place } : undefined;
+}
+
+interface OpenCategory {
+  /** None for as long as it isn't known whether a PIN guards it. */
+  current: CategoryId | undefined;
+  wanted: Wanted | undefined;
+  /** Asks for the PIN first where one is needed. */
+  open(id: CategoryId, wanted?: Wanted): Promise<void>;
 }
 
 type Gate = "unknown" | "open" | "locked";
 const gateOf = (pin: PinView | undefined): Gate => (pin ? (pin.locked ? "locked" : "open") : "unknown");
 
-/**
- * The open category; none for as long as it isn't known whether a PIN guards it. `open` asks for the PIN first where
- * one is needed.
- */
-export function useCategory(onOpened: () => void): [CategoryId | undefined, (id: CategoryId) => Promise<void>] {
+export function useCategory(onOpened: () => void): OpenCategory {
   const pin = usePinState();
   const [current, setCurrent] = useState<CategoryId>(
     () => [categoryFromHash(location.hash), lastCategory.get()].find(exists) ?? "akun",
   );
+  const [arrival] = useState(wantedByHash);
+  const [wanted, setWanted] = useState<Wanted>();
   const gate = gateOf(pin);
   const [seen, setSeen] = useState<Gate>("unknown");
   if (seen !== gate) {
@@ -37,13 +60,15 @@ export function useCategory(onOpened: () => void): [CategoryId | undefined, (id:
     if (leaves) setCurrent("tampil");
   }
 
-  const open = async (id: CategoryId) => {
+  const open = async (id: CategoryId, place?: Wanted) => {
     const reason =
       id === "aman"
         ? t("Masukkan PIN untuk membuka pengaturan Keamanan.")
         : t("Masukkan PIN untuk membuka bagian ini.");
     if (!exists(id) || (isPinGuarded(id, currentPinState()) && !(await requirePin(reason)))) return nameInHash(current);
     setCurrent(id);
+    setWanted(place);
+    nameInHash(id);
     lastCategory.set(id);
     onOpened();
   };
@@ -53,11 +78,16 @@ export function useCategory(onOpened: () => void): [CategoryId | undefined, (id:
   useEffect(() => {
     const follow = () => {
       const id = categoryFromHash(location.hash);
-      if (id) void latest.current(id);
+      if (id) void latest.current(id, wantedByHash());
     };
     addEventListener("hashchange", follow);
     return () => removeEventListener("hashchange", follow);
   }, []);
+  // Whoever follows a link to one certain place, such as the emergency stop, is asked for the PIN instead of turned away.
+  const known = gate !== "unknown";
+  useEffect(() => {
+    if (known && arrival) void latest.current(arrival.category, arrival);
+  }, [known, arrival]);
 
-  return [gate === "unknown" && isPinGuarded(current, pin) ? undefined : current, open];
+  return { current: !known && isPinGuarded(current, pin) ? undefined : current, wanted, open };
 }

@@ -19,7 +19,7 @@ function SimulationBadge({ board }: { board: TeamBoardData | undefined }) {
   return (
     <Tip text={t("Akun real: tim belum Anda izinkan mengirim order di akun ini. Atur di Pengaturan > AI.")}>
       {hasPlace("pengaturan/ai/tim") ? (
-        <button type="button" onClick={() => go("pengaturan/ai/tim")}>
+        <button type="button" onClick={() => go("pengaturan/ai/tim-akun")}>
           {chip}
         </button>
       ) : (

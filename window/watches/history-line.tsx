@@ -1,5 +1,7 @@
 import type { WatchBoardFinding } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useApp } from "../app-context.ts";
+import { selectedCase } from "../team/selection.ts";
 import type { BoardCommands } from "./commands.ts";
 import { RateButtons } from "./correction-form.tsx";
 import type { WatchHistoryLine } from "./history.ts";
@@ -17,13 +19,22 @@ export function HistoryLine({ line: { finding, text, tone }, ...rest }: LineProp
         {finding && <b>{`${finding.symbol} ${sideText(finding.side)} `}</b>}
         {text}
       </p>
-      {finding?.status === "handed" && finding.team && (
-        <a className="link" href="#/tim">
-          {t("Lihat di Tim")}
-        </a>
-      )}
+      {finding?.status === "handed" && finding.team && <CaseLink id={finding.team.id} />}
       {finding && <LineOutcome finding={finding} {...rest} />}
     </li>
+  );
+}
+
+function CaseLink({ id }: { id: number }) {
+  const { go } = useApp();
+  const show = () => {
+    selectedCase.set(id);
+    go("tim");
+  };
+  return (
+    <button type="button" className="link" onClick={show}>
+      {t("Lihat di Tim")}
+    </button>
   );
 }
 

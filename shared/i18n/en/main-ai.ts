@@ -287,6 +287,12 @@ export const mainAi = {
   "Aplikasi luar": "Outside apps",
   "Claude Desktop atau Claude Code di luar ZUV": "Claude Desktop or Claude Code outside ZUV",
   "Kendali aplikasi oleh AI": "App control by AI",
+  "Seberapa jauh AI boleh memakai jendela ZUV. Sakelar mode LIVE dan akun tidak pernah bisa diklik AI, apa pun pilihannya.":
+    "How far an AI may use the ZUV window. The LIVE mode switch and the accounts can never be clicked by an AI, whatever you choose.",
+  "Mode LIVE, one-click, akun, API key, setelan AI, dan mengetik ke masukan AI Chat, apa pun pilihan di atas.":
+    "LIVE mode, one-click, the accounts, the API keys, the AI settings and typing into the AI Chat input, whatever you choose above.",
+  "Akun, API key, dan token Telegram.": "The accounts, the API keys and the Telegram token.",
+  "Isi angka 0 sampai {most}.": "Enter a number from 0 to {most}.",
   "Gerak kursor AI": "AI cursor movement",
   Penuh: "Full",
   Cepat: "Fast",
@@ -340,7 +346,7 @@ export const mainAi = {
   "Selalu tanpa tanya": "Never asked",
   "Batas langkah per menit": "Step limit per minute",
   "0 berarti tanpa batas": "0 means no limit",
-  "Selalu milik Anda": "Always yours:",
+  "Selalu milik Anda": "Always yours",
   "Tutup rincian": "Hide details",
   "Lihat rincian": "Show details",
   "Order, tutup posisi, dan ubah SL/TP lewat klik di layar. AI berdagang lewat alatnya sendiri, diatur oleh":

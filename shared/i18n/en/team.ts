@@ -267,6 +267,8 @@ export const team = {
   "Peluang berikutnya ditolak sampai ada yang selesai.": "Further cases are refused until one is done.",
   "Peluang berjalan sekaligus": "Cases at once",
   "Peran penentang": "Challenger role",
+  "Nama model belum tersimpan: awali dengan huruf atau angka, tanpa spasi, paling panjang 64 karakter.":
+    "The model name is not saved: begin with a letter or digit, use no blanks, and at most 64 characters.",
   "Preset model": "Model preset",
   "Satu AI lagi mencari kelemahan rencana sebelum manajer risiko. Menambah waktu dan pemakaian kuota.":
     "One more AI looks for weaknesses in the plan before the risk manager. Takes more time and quota.",

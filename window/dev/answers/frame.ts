@@ -1,4 +1,6 @@
 import type { AiPhase, AiRun } from "../../../shared/ai-activity.ts";
+import { PERMS_DEFAULT } from "../../../shared/ai-presets.ts";
+import { TEAM_DEFAULT } from "../../../shared/settings.ts";
 import type { AccountView, AppStatus } from "../../../shared/status.ts";
 import type { HistoryDeal } from "../../account/account.ts";
 import type { CalendarEvent, NewsCalendar } from "../../news/news.ts";
@@ -161,6 +163,8 @@ let settings = {
   settingsFile: "/home/rani/.config/Zuvara/settings.json",
   aiUiControl: { terminal: "act", chat: "act", mcp: "view" },
   aiCursor: "full",
+  aiUiPermissions: PERMS_DEFAULT,
+  team: TEAM_DEFAULT,
 } as never as Record<string, unknown>;
 
 export const api = {

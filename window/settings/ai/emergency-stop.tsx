@@ -27,7 +27,7 @@ export function EmergencyStop() {
     setBusy(false);
   };
   return (
-    <div className="emergency-stop" data-on={pause ? "" : undefined}>
+    <div id="jeda" data-listed={t("Tombol darurat")} className="emergency-stop" data-on={pause ? "" : undefined}>
       <div role="status">
         <b>{pause ? t("Order dari AI sedang dijeda") : t("Tombol darurat")}</b>
         <p className="settings-hint">

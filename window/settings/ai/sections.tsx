@@ -1,4 +1,7 @@
+import { AiControlSection } from "./control.tsx";
+import { TeamSettingsSection } from "./team.tsx";
 import { TerminalOrdersSection } from "./terminal-orders.tsx";
+import { WatchParallelSection } from "./watches.tsx";
 
 /** The AI category, from top to bottom. */
 export function AiSections() {
@@ -12,8 +15,11 @@ export function AiSections() {
 
       {/* What an AI may do */}
       <TerminalOrdersSection />
+      <AiControlSection />
 
       {/* The desks that work by themselves */}
+      <TeamSettingsSection />
+      <WatchParallelSection />
 
       {/* The terminal panel */}
     </>

@@ -1,12 +1,101 @@
+import { useEffect, useEffectEvent } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { useApp } from "../../app-context.ts";
+import { useTool } from "../../data/use-tool.ts";
+import { ChoiceCards } from "../../widgets/choice-cards.tsx";
+import { ErrorText } from "../../widgets/error-text.tsx";
+import { Toggle } from "../../widgets/toggle.tsx";
 import { SettingsSection } from "../section.tsx";
+import { useSave } from "../use-save.ts";
+import { useSettings } from "../use-settings.ts";
 import { EmergencyStop } from "./emergency-stop.tsx";
+import { limitsText, unsetLimitsText } from "./limit-texts.ts";
 
-/** What holds the orders that AIs make. */
+/** Who sends the orders that an AI in the terminal makes, and what holds it back. */
 export function TerminalOrdersSection() {
+  const { view } = useSettings();
+  const orders = useSave();
+  const awake = useSave();
+  const title = t("Order dari AI di Terminal");
+  const sender = view?.terminalOrders;
   return (
-    <SettingsSection title={t("Order dari AI di Terminal")}>
+    <SettingsSection
+      title={title}
+      tag={sender && (sender === "slip" ? t("Tinjau di slip") : t("AI mengirim sendiri"))}
+      tone={sender === "auto" ? "warn" : undefined}
+    >
+      <p>{t("Siapa yang mengirim order yang dibuat AI di panel Terminal. Batas risiko diperiksa di kedua pilihan.")}</p>
+      <ChoiceCards
+        label={title}
+        value={sender}
+        options={[
+          {
+            value: "auto",
+            name: t("AI mengirim sendiri"),
+            about: t(
+              "AI membuka, menutup, dan mengubah order tanpa klik dari Anda, selama masih di dalam batas risiko. Cocok untuk agent yang berjalan sendiri.",
+            ),
+          },
+          {
+            value: "slip",
+            name: t("Saya tinjau di slip"),
+            about: t(
+              "AI hanya menyiapkan. Slip muncul di jendela ZUV dan order baru terkirim setelah Anda menekan kirim.",
+            ),
+          },
+        ]}
+        onChange={(terminalOrders) => void orders.save({ terminalOrders })}
+      />
+      {orders.error && <ErrorText>{orders.error}</ErrorText>}
+      {sender === "auto" && <WhatHoldsIt />}
+      <p className="settings-hint">
+        {t(
+          "Berlaku seketika. AI yang sedang berjalan di Terminal perlu dimulai ulang supaya membaca petunjuk barunya.",
+        )}
+      </p>
+      <Toggle
+        checked={view?.keepAwake ?? true}
+        disabled={!view}
+        onChange={(keepAwake) => void awake.save({ keepAwake })}
+        label={t("Cegah komputer tidur selama ada order bersyarat atau tugas terjadwal yang menunggu")}
+        hint={
+          <>
+            {t(
+              "Layar tetap boleh mati. Otomasi berhenti bila komputer tidur, ZUV ditutup lewat Keluar, atau MT5 terputus.",
+            )}{" "}
+            <a href="#/otomasi">{t("Lihat yang menunggu")}</a>
+          </>
+        }
+      />
+      {awake.error && <ErrorText>{awake.error}</ErrorText>}
       <EmergencyStop />
     </SettingsSection>
+  );
+}
+
+function WhatHoldsIt() {
+  const live = useApp().mode === "LIVE";
+  const { limitSaves } = useSettings();
+  const { data, refresh } = useTool("get_trade_limits", undefined, 0);
+  // The limits are set on this very screen.
+  const readAgain = useEffectEvent(refresh);
+  useEffect(() => {
+    if (limitSaves > 0) readAgain();
+  }, [limitSaves]);
+  const limits = data?.server_limits;
+  const unset = limits && unsetLimitsText(limits);
+  return (
+    <div className="settings-note">
+      <p data-live={live || undefined}>
+        {live ? (
+          <b>{t("Mode LIVE: order dari AI langsung ke broker dengan uang sungguhan.")}</b>
+        ) : (
+          t("Mode simulasi: order dari AI hanya divalidasi, tidak dikirim ke broker.")
+        )}
+      </p>
+      {limits && <p>{limitsText(limits)}</p>}
+      {unset && <p className="warn">{unset}</p>}
+      <a href="#/pengaturan/order/risk-limits">{t("Atur batas risiko")}</a>
+    </div>
   );
 }

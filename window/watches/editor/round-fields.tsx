@@ -65,7 +65,7 @@ export function ModelField({ form, change, ...models }: FormProps & ModelList) {
   );
 }
 
-function ModelNote({ list, askAgain }: ModelList) {
+export function ModelNote({ list, askAgain }: ModelList) {
   if (!list) return t("Menanyakan model ke Claude Code…");
   if (list.live) return t("Model dari Claude Code di komputer ini, yang termurah lebih dulu.");
   return (

@@ -1,0 +1,67 @@
+import { AI_UI_PRESETS } from "../../../shared/ai-presets.ts";
+import type { Phrase } from "../../../shared/i18n/t.ts";
+import type { EditableSettings, UiPermissionKind, UiPermissions } from "../../../shared/settings.ts";
+
+export interface KindRow {
+  kind: UiPermissionKind;
+  name: Phrase;
+  about?: Phrase;
+}
+
+export const PRESET_KINDS: KindRow[] = [
+  { kind: "look", name: "Tampilan: tema, kepadatan, suara, notifikasi" },
+  { kind: "chart", name: "Chart: tata letak, simbol, timeframe, indikator, workspace" },
+  { kind: "drawing", name: "Hapus gambar chart milik saya" },
+  { kind: "watchlist", name: "Watchlist: buat, ubah, hapus" },
+  { kind: "alert", name: "Alert: buat, ubah, hapus" },
+  { kind: "journal", name: "Jurnal: tulis, hapus catatan" },
+  { kind: "export", name: "Ekspor berkas (PDF, CSV, report)" },
+  { kind: "language", name: "Ganti bahasa" },
+  { kind: "scheduled", name: "Sesi yang dimulai tugas terjadwal" },
+];
+
+/** No preset touches these. */
+export const RISKY_KINDS: KindRow[] = [
+  {
+    kind: "order",
+    name: "Tombol order",
+    about: "Layar Order, tombol Sell dan Buy di chart, dan slip. Batas risiko tetap memeriksa setiap order.",
+  },
+  {
+    kind: "position",
+    name: "Posisi dan order menunggu",
+    about: "Tutup posisi, ubah SL dan TP, TAKE CUAN, batalkan order atau rencana.",
+  },
+  { kind: "risk", name: "Batas risiko", about: "AI bisa melonggarkan pagar yang menahannya sendiri." },
+  {
+    kind: "terminalInput",
+    name: "Masukan Terminal",
+    about: "Mengetik perintah ke Terminal, memulai AI, membuka dan menutup sesi.",
+  },
+];
+
+type PresetId = keyof typeof AI_UI_PRESETS;
+
+export const PRESETS: { id: PresetId; name: Phrase; about: Phrase }[] = [
+  { id: "full", name: "Otomasi penuh", about: "AI bekerja tanpa bertanya" },
+  { id: "balanced", name: "Seimbang", about: "Bertanya sebelum menulis atau menghapus" },
+  { id: "careful", name: "Hati-hati", about: "Bertanya untuk hampir semua, pelan" },
+];
+
+export function matchingPreset(permissions: UiPermissions): PresetId | undefined {
+  const now = new Map(Object.entries(permissions));
+  return PRESETS.find(({ id }) => Object.entries(AI_UI_PRESETS[id]).every(([key, value]) => now.get(key) === value))
+    ?.id;
+}
+
+/** Whether the review in the slip keeps the terminal's AI from buttons that the permissions would let it press. */
+export function slipOverrules(
+  settings: Pick<EditableSettings, "aiUiControl" | "aiUiPermissions" | "terminalOrders">,
+): boolean {
+  const { order, position } = settings.aiUiPermissions;
+  return (
+    settings.aiUiControl.terminal === "act" &&
+    settings.terminalOrders !== "auto" &&
+    (order !== "never" || position !== "never")
+  );
+}

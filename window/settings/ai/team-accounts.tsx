@@ -1,0 +1,63 @@
+import { useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { useApp } from "../../app-context.ts";
+import { Button } from "../../widgets/button.tsx";
+import { ErrorText } from "../../widgets/error-text.tsx";
+import { SettingRow, SettingSwitch } from "../section.tsx";
+import { useTeamChange } from "./team-change.ts";
+
+/** On which real accounts the team's orders go out. The way to real money takes two clicks, the way back one. */
+export function RealAccounts({ allowed }: { allowed: string[] }) {
+  const real = useApp().accounts.filter(({ demo }) => !demo);
+  const [change, error] = useTeamChange();
+  const [asking, setAsking] = useState<string>();
+  const allow = (key: string, on: boolean) => {
+    setAsking(undefined);
+    change(({ sendAccounts }) => ({
+      sendAccounts: [...sendAccounts.filter((one) => one !== key), ...(on ? [key] : [])],
+    }));
+  };
+  return (
+    <div className="settings-part" id="tim-akun">
+      <div>
+        <h4>{t("Kirim order di akun real")}</h4>
+        <p className="settings-hint">
+          {t(
+            "Di akun demo tim boleh mengirim order. Di akun real, peluang berjalan sebagai simulasi sampai Anda menyalakan sakelar akun itu.",
+          )}
+        </p>
+      </div>
+      {real.length === 0 && <p className="muted">{t("Belum ada akun real yang dikenal aplikasi.")}</p>}
+      {real.map(({ key, label, server }) => (
+        <SettingRow key={key} name={label} help={server}>
+          {asking === key ? (
+            <>
+              {/* The switch had the focus and is gone; the harmless answer takes it. */}
+              <Button autoFocus onClick={() => setAsking(undefined)}>
+                {t("Batal")}
+              </Button>
+              {/* It lies where the switch was: the second half of a double click is no answer. */}
+              <Button kind="main" onClick={({ detail }) => detail < 2 && allow(key, true)}>
+                {t("Ya, izinkan order sungguhan")}
+              </Button>
+            </>
+          ) : (
+            <>
+              {allowed.includes(key) ? (
+                <b>{t("Tim boleh kirim order")}</b>
+              ) : (
+                <span className="muted">{t("Simulasi saja")}</span>
+              )}
+              <SettingSwitch
+                label={t("Izinkan tim mengirim order di akun {label}", { label })}
+                on={allowed.includes(key)}
+                onChange={(on) => (on ? setAsking(key) : allow(key, false))}
+              />
+            </>
+          )}
+        </SettingRow>
+      ))}
+      {error && <ErrorText>{error}</ErrorText>}
+    </div>
+  );
+}

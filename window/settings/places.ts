@@ -1,0 +1,39 @@
+import { type RefObject, useEffect } from "react";
+import type { CategoryId } from "./categories.ts";
+import type { Wanted } from "./use-category.ts";
+
+export const scrollArea = () => document.getElementById("content");
+
+export const blocksOf = (boxes: HTMLElement | null, category: CategoryId) =>
+  boxes?.querySelector<HTMLElement>(`[data-category="${category}"]`);
+
+/** Brings a part of the page to the top, and the keyboard with it. */
+export function showPlace(place: HTMLElement): void {
+  place.scrollIntoView({ block: "start" });
+  if (place.contains(document.activeElement)) return;
+  place.tabIndex = -1;
+  place.focus({ preventScroll: true });
+  place.addEventListener("blur", () => place.removeAttribute("tabindex"), { once: true });
+}
+
+/** Leads to the place that a link named, and holds it while the sections around it load, until the user moves. */
+export function useWantedPlace(boxes: RefObject<HTMLElement | null>, wanted: Wanted | undefined): void {
+  useEffect(() => {
+    const blocks = wanted && blocksOf(boxes.current, wanted.category);
+    if (!blocks) return;
+    const sizes = new ResizeObserver(() => {
+      const place = blocks.querySelector<HTMLElement>(`#${CSS.escape(wanted.place)}`);
+      if (place) showPlace(place);
+    });
+    sizes.observe(blocks);
+    const held = new AbortController();
+    const letGo = () => {
+      sizes.disconnect();
+      held.abort();
+    };
+    for (const move of ["wheel", "pointerdown", "keydown"]) {
+      addEventListener(move, letGo, { signal: held.signal, capture: true, passive: true });
+    }
+    return letGo;
+  }, [boxes, wanted]);
+}

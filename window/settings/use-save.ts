@@ -1,0 +1,30 @@
+import { useState } from "react";
+import type { EditableSettings, SettingsView } from "../../shared/settings.ts";
+import { saveSettings, settings } from "../state/settings.ts";
+
+type Patch = Partial<EditableSettings>;
+
+/** Answers whether it was saved. A change inside a record is given as a function of the settings as they then stand. */
+export type Save = (change: Patch | ((now: SettingsView) => Patch)) => Promise<boolean>;
+
+/** A record is saved as a whole: laid over one that is still on its way, a second change would undo the first. */
+let underWay: Promise<unknown> = Promise.resolve();
+
+/** Saving for a section that tells by itself why a save failed. */
+export function useSave(): { save: Save; error: string | undefined } {
+  const [error, setError] = useState<string>();
+  const save: Save = (change) => {
+    setError(undefined);
+    const saved = underWay.then(async () => {
+      const now = settings.get();
+      const patch = typeof change === "function" ? now && change(now) : change;
+      if (!patch) return false;
+      const answer = await saveSettings(patch);
+      if (!answer.ok) setError(answer.error);
+      return answer.ok;
+    });
+    underWay = saved;
+    return saved;
+  };
+  return { save, error };
+}
