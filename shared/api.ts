@@ -30,6 +30,7 @@ import type { AccountRisk, RiskLimits, RiskOverride } from "./risk.ts";
 import type { EditableSettings, Language, SettingsView } from "./settings.ts";
 import type { AccountSummary, AppStatus, QuoteEvent, QuoteWatchResult, UnseenAlert } from "./status.ts";
 import type { TelegramStatus, TelegramStoreStatus } from "./telegram.ts";
+import type { AiHand } from "./ui-control.ts";
 import type { UpdateState } from "./update.ts";
 
 type Answer<T> = Promise<IpcResult<T>>;
@@ -56,7 +57,8 @@ export interface WindowApi {
   relaunch(): Promise<void>;
   onNavigate: Push<[string]>;
 
-  tool(name: string, args?: Record<string, unknown>): Answer<unknown>;
+  /** Without `hand` the call is the user's. */
+  tool(name: string, args?: Record<string, unknown>, hand?: AiHand): Answer<unknown>;
 
   pinState(): Promise<PinView>;
   onPin: Push<[PinView]>;

@@ -73,6 +73,14 @@ type UiOp = keyof typeof UI_FIELDS;
 
 export type UiRequest = { [Op in UiOp]: { op: Op } & z.output<z.ZodObject<(typeof UI_FIELDS)[Op]>> }[UiOp];
 
+/** The AI whose click, key or value set off a tool call of the window. */
+export const AI_HAND = z.object({
+  source: z.enum(["terminal", "chat", "mcp"]),
+  /** The kind of the control, which the user's permissions or the user's answer opened to it. */
+  granted: z.string().optional(),
+});
+export type AiHand = z.output<typeof AI_HAND>;
+
 /** Where the user is when an answer is made. Refs hold for one generation. */
 export interface ScreenPlace {
   screen: string;

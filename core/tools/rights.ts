@@ -23,6 +23,9 @@ export const PREVIEW_TOOLS = namesOf(({ does }) => does === "previews");
 /** What a locked window may hold back. */
 export const AI_NEW_ORDER_TOOLS = namesOf((tool) => "opensRisk" in tool && tool.opensRisk);
 
+/** All that do more than read. */
+export const CHANGING_TOOLS = namesOf(({ does }) => does !== "reads");
+
 /** What decides over money or over the desks that run by themselves. */
 export const DECIDING_TOOLS = namesOf((tool) => (tool.does === "writes" ? tool.decides : tool.does !== "reads"));
 

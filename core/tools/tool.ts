@@ -44,7 +44,7 @@ type Rights<Answer> = { unasked: "always" | "auto-orders" | "never" } & (
       /** Which of the user's permissions an AI needs for it. */
       permission: UiPermissionKind | "none";
       undo: UndoPart | "none";
-      /** Decides over money or over a desk, as previews and orders do: an AI's click on it is that AI's call. */
+      /** Decides over money or over a desk, as previews and orders do: an AI's click on it shows among its steps. */
       decides?: true;
     }
   | {

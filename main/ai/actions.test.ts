@@ -239,22 +239,6 @@ test("operations carry who works and what it may; the user's own pass freely and
   expect(await logged()).toHaveLength(1);
 });
 
-test("an AI's hands are on the window until 3 s after its last operation, however long one takes", async () => {
-  let finish = () => {};
-  answers.ui_key = () => new Promise<object>((resolve) => (finish = () => resolve({})));
-  const long = port("ui_key", { key: "Enter" });
-  await expect.poll(() => actions.actingSource()).toBe("terminal");
-  await port("ui_click");
-  now += 60_000;
-  expect(actions.actingSource()).toBe("terminal");
-  finish();
-  await long;
-  now += 2999;
-  expect(actions.actingSource()).toBe("terminal");
-  now += 1;
-  expect(actions.actingSource()).toBeUndefined();
-});
-
 test("refusals are noted; at a limit of steps the window offers to go on", async () => {
   settings.aiUiPermissions = { ...settings.aiUiPermissions, stepsPerMinute: 1, chart: "ask" };
   await port("style_set", { kind: "bars" });

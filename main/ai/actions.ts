@@ -28,8 +28,6 @@ export interface AiActions {
   undoAi: () => Promise<UndoReport>;
   /** Told of every finished tool call of any AI. */
   aiCalled: (call: AiCallRecord) => void;
-  /** The AI whose click the window is answering. */
-  actingSource: () => UiSource | undefined;
   /** Told by the tool gate right before an AI's tool runs. */
   noteDataWrite: (source: UiSource, tool: string, account: string) => Promise<void>;
   /** Every server gets its tools through this view, so that it is known when an AI's write has ended. */
@@ -44,7 +42,7 @@ const actedSchema = z.object({ action: z.string(), target: z.string(), kind: z.s
 /** The work of AIs in the window: governed, noted, and kept so that it can be put back. */
 export function createAiActions(hooks: AiActionsHooks): AiActions {
   const { policy, activity, asking, askUser, userData, log, now } = hooks;
-  const hands = new Hands(now);
+  const hands = new Hands();
   const operations = new WindowOperations(hooks, hands);
   const actionLog = new ActionLog(userData, log);
   const undo = new AiUndo({
@@ -131,7 +129,6 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       const source = policy.sourceOf(call.source);
       if (source && SENDING_TOOLS.has(call.tool) && wasSent(call)) undo.sent(source, call.at);
     },
-    actingSource: () => hands.acting,
     noteDataWrite: (source, tool, account) => undo.noteDataWrite(source, tool, account),
     followTools: (server) => undo.followTools(server),
   };

@@ -14,7 +14,7 @@ import { UiPolicy } from "./ui-policy.ts";
 const QUIET_JOBS_MS = 2000;
 const PUSH_MS = 120;
 
-export interface AiGovernance extends Pick<AiActions, "appPort" | "actingSource" | "followTools"> {
+export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools"> {
   /** What every tool call passes before it runs. */
   toolGate: ToolGate;
   /** The jobs of all AIs, newest first. */
@@ -82,11 +82,10 @@ export function governAi(shell: Shell): AiGovernance {
     log,
     now,
   });
-  const { appPort, actingSource, followTools, noteDataWrite, undoAi } = actions;
+  const { appPort, followTools, noteDataWrite, undoAi } = actions;
 
   return {
     appPort,
-    actingSource,
     followTools,
     toolGate: makeToolGate({ policy, pin, askUser, noteDataWrite }),
     activity: () => activity.list(),

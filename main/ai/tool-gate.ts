@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from "node:async_hooks";
 import { callSource } from "../../core/accounts/context.ts";
 import type { GateQuestion, ToolGate } from "../../core/runtime.ts";
 import { AI_NEW_ORDER_TOOLS } from "../../core/tools/rights.ts";
@@ -10,6 +11,11 @@ const HELD =
 /** Why AI callers may open nothing now; nothing while they may. */
 export const aiOrdersHeld = (pin: { holdsAiOrders: boolean }): string | undefined =>
   pin.holdsAiOrders ? HELD : undefined;
+
+const granted = new AsyncLocalStorage<string | undefined>();
+
+/** For a call that an AI's click set off: the window has put the question of the control's kind already. */
+export const withGranted = <T>(kind: string | undefined, call: () => T): T => granted.run(kind, call);
 
 /** How an AI's work in the window and on the user's data is governed. */
 interface AiPolicy {
@@ -36,7 +42,7 @@ export function makeToolGate({ policy, pin, askUser, noteDataWrite }: GateHooks)
     if (source) {
       try {
         const { ask } = policy.tool(tool, source);
-        if (ask) await askUser(source, ask, tool, args);
+        if (ask && ask !== granted.getStore()) await askUser(source, ask, tool, args);
         await noteDataWrite(source, tool, account);
       } catch (error) {
         return (error as Error).message;

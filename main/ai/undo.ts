@@ -1,6 +1,5 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { isDeepStrictEqual } from "node:util";
-import { callSource } from "../../core/accounts/context.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import { DATA_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -125,18 +124,13 @@ export class AiUndo {
     if (part && account && call) await this.#quietly(() => this.#watchWrite(source, part, account, call));
   }
 
-  /**
-   * A view of the server through which the end of each data write is known. What the window writes while an AI operates
-   * it is the AI's work too.
-   */
+  /** A view of the server through which the end of each data write is known. */
   followTools(server: ToolRegistry): ToolRegistry {
     return wrapTools(server, (tool, handler) => {
       if (!DATA_TOOLS.has(tool)) return handler;
       return (input, extra) => {
         const writes: Ended[] = [];
         return this.#call.run(writes, async () => {
-          const operating = callSource() === undefined ? this.#hooks.operating() : undefined;
-          if (operating) await this.noteDataWrite(operating, tool, this.#accountOf(input.account));
           try {
             return await handler(input, extra);
           } finally {
@@ -250,15 +244,5 @@ export class AiUndo {
     if (old.length > 0) this.#hooks.applySettings(Object.fromEntries(old));
     settings.clear();
     return old.map(([key]) => key);
-  }
-
-  #accountOf(reference: unknown): string {
-    const runtime = this.#hooks.runtime();
-    try {
-      return runtime?.resolve(typeof reference === "string" ? reference.trim() || undefined : undefined).key ?? "";
-    } catch {
-      // The tool itself will say so.
-      return "";
-    }
   }
 }

@@ -10,7 +10,7 @@ function buildApi(transport: Transport, lang: unknown, entries: Entry[], flags: 
   for (const [name, kind, channel] of entries) {
     const prepare = (args: unknown[]): unknown[] => {
       if (flags.includes(name)) return [args[0] === true];
-      return name === "tool" ? [args[0], args[1] ?? {}] : args;
+      return name === "tool" ? [args[0], args[1] ?? {}, ...args.slice(2)] : args;
     };
     if (kind === "push") api[name] = (listener: () => void) => transport.on(channel, listener);
     else if (kind === "message") api[name] = (...args: unknown[]) => transport.send(channel, args);

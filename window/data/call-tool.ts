@@ -1,4 +1,5 @@
 import { windowApi } from "../api.ts";
+import { inSameHand } from "./hand.ts";
 import { refreshTool } from "./questions.ts";
 import { type ToolName, type ToolThat, typedCalls } from "./tools.ts";
 
@@ -53,14 +54,17 @@ function readOutdated(): void {
   outdated.clear();
 }
 
+const send = (name: ToolName, args: Record<string, unknown>) =>
+  inSameHand((hand) => (hand ? windowApi.tool(name, args, hand) : windowApi.tool(name, args)));
+
 /** Runs a tool once: never again by itself, and never from a cache. Rejects only when the channel fails. */
 export const callTool = typedCalls(async (name, args) => {
   const changed = CHANGES[name];
-  if (!changed) return windowApi.tool(name, args);
+  if (!changed) return send(name, args);
   underWay += 1;
   clearTimeout(rest);
   try {
-    return await windowApi.tool(name, args);
+    return await send(name, args);
   } finally {
     // Also after a failure: an order without an answer may have gone through.
     for (const read of changed) outdated.add(read);

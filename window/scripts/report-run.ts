@@ -1,4 +1,5 @@
 import { callTool } from "../data/call-tool.ts";
+import { withHand } from "../data/hand.ts";
 import { registerScriptStudy } from "../studies/definitions.ts";
 import type { ScriptRunResult } from "./protocol.ts";
 import { runErrorText } from "./run-script.ts";
@@ -18,5 +19,9 @@ export function reportRun(script: ChartScript, result: ScriptRunResult): void {
   lastSent.set(id, { version, status });
   // One that didn't arrive is sent again after the next run.
   const forget = () => lastSent.delete(id);
-  callTool("save_chart_script", { id, status }).then((answer) => answer.ok || forget(), forget);
+  // The window's own report, whoever touched it last.
+  withHand(undefined, () => callTool("save_chart_script", { id, status })).then(
+    (answer) => answer.ok || forget(),
+    forget,
+  );
 }

@@ -51,12 +51,14 @@ interface SlipConfirmProps {
   phase: Extract<SlipPhase, { at: "ready" | "confirming" }>;
   account: AccountView | undefined;
   label: string;
+  /** No AI may press the button that sends. */
+  userOnly: boolean;
   onConfirm(): void;
   onCancel(): void;
 }
 
 /** The question itself: how long it stands, what a yes does, and the two answers. */
-export function SlipConfirm({ phase, account, label, onConfirm, onCancel }: SlipConfirmProps) {
+export function SlipConfirm({ phase, account, label, userOnly, onConfirm, onCancel }: SlipConfirmProps) {
   const left = secondsLeft(phase, useNow(500));
   const armed = useArmed();
   const { preview } = phase;
@@ -72,7 +74,13 @@ export function SlipConfirm({ phase, account, label, onConfirm, onCancel }: Slip
         <Button disabled={sending} onClick={onCancel}>
           {t("Batal")}
         </Button>
-        <Button kind="main" className="slip-send" disabled={sending || expired || !armed} onClick={onConfirm}>
+        <Button
+          kind="main"
+          className="slip-send"
+          data-ai={userOnly ? "deny" : undefined}
+          disabled={sending || expired || !armed}
+          onClick={onConfirm}
+        >
           {sending ? t("Mengirim…") : label}
         </Button>
       </div>

@@ -42,6 +42,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
         phase={phase}
         account={account}
         label={confirmLabel(phase.preview, name)}
+        userOnly={slip.userConfirms}
         onConfirm={() => void slip.confirm()}
         onCancel={() => void desk.decline(slip)}
       />

@@ -2,6 +2,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { BundleProgress, BundleStep, ConfirmResult } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView, ExecutionMode } from "../../shared/status.ts";
+import { handNow } from "../data/hand.ts";
 import type { CallTool, ToolFailure } from "../data/tools.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
 import type { SlipPreview } from "./preview.ts";
@@ -66,6 +67,8 @@ function progressAfter(before: SlipProgressState, report: BundleProgress): SlipP
 export class SlipSession {
   readonly id: number;
   readonly request: SlipRequest;
+  /** Only an order that an AI's own click began may be sent by an AI's click; every other waits for the user. */
+  readonly userConfirms: boolean;
   /** The account that was active when the slip opened. */
   readonly #openedOn: string | undefined;
   readonly #outside: SlipOutside;
@@ -86,6 +89,7 @@ export class SlipSession {
   ) {
     this.id = id;
     this.request = request;
+    this.userConfirms = request.preview !== undefined || !handNow();
     this.#openedOn = around?.active;
     this.#around = around;
     this.#outside = outside;

@@ -46,7 +46,7 @@ export function SymbolNotAllowedNote({ symbol, onAllowed }: { symbol: string; on
       <p>
         <b>{t("{symbol} belum diizinkan", { symbol })}</b> {t("di batas risiko, jadi order akan ditolak.")}
       </p>
-      <Button small disabled={saving} onClick={() => void allow()}>
+      <Button small data-ai="confirm" data-ai-kind="risk" disabled={saving} onClick={() => void allow()}>
         {saving ? t("Menyimpan…") : t("Izinkan simbol ini")}
       </Button>
       {problem?.symbol === symbol && <ErrorText>{problem.text}</ErrorText>}

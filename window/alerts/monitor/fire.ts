@@ -2,6 +2,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../../api.ts";
 import { callTool } from "../../data/call-tool.ts";
+import { withHand } from "../../data/hand.ts";
 import { type AlertLogEntry, type AlertNotify, newAlertId } from "../records.ts";
 import { alertLog, saveAlertLog } from "../store.ts";
 import { showAlertToast, soundAlert } from "./toasts.ts";
@@ -45,7 +46,9 @@ export async function fireAlert({ notify, account, ...fired }: Fired): Promise<v
   const asked = notify.team?.trim();
   if (asked && symbol) {
     const request = `${asked} (${t("alert terpicu")}: ${text})`.slice(0, TEAM_REQUEST_LENGTH);
-    const opened = await callTool("open_team_case", { symbol, request, origin: "alert", account }).catch(failed);
+    // An alert fires by itself, whoever touched the window last.
+    const open = () => callTool("open_team_case", { symbol, request, origin: "alert", account });
+    const opened = await withHand(undefined, open).catch(failed);
     if (!opened.ok) leaveNote(t("Peluang tim tidak dibuka: {error}", { error: opened.error }));
   }
 }

@@ -1,6 +1,7 @@
 import type { Side, TradeReply } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { roundTo } from "../../chart/view/numbers.ts";
+import type { Hand } from "../../data/hand.ts";
 import { formatNumber, formatSigned, lotText } from "../../format.ts";
 
 /** A click on Sell or Buy: what the screen showed at that moment. */
@@ -39,6 +40,8 @@ export interface Fill {
 }
 
 export interface BeastJob extends QuickClick, Fill {
+  /** The AI that clicked, if one did. */
+  hand?: Hand;
   id: number;
   /** When it was clicked. */
   t0: number;

@@ -1,4 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { handNow, withHand } from "../../data/hand.ts";
 import type { CallTool } from "../../data/tools.ts";
 import { humaniseError } from "../../errors.ts";
 import { type Failed, send } from "../../orders/without-slip.ts";
@@ -57,7 +58,8 @@ function trimmed({ jobs, earlier }: QueueState): Pick<QueueState, "jobs" | "earl
 
 /**
  * Sends clicks one after the other. What always holds: a click goes out at most once, for the account that it was made
- * on, never beside another and never after its age; and no click that waited behind an order of unknown fate goes out.
+ * on and in the name of whoever made it, never beside another and never after its age; and no click that waited behind an
+ * order of unknown fate goes out.
  */
 export class BeastQueue {
   rules: QueueRules = { limit: 10, ageSec: 5 };
@@ -79,7 +81,7 @@ export class BeastQueue {
     const t0 = this.#outside.now();
     const st = t0 < this.#holdUntil ? "hold" : this.#waiting() >= this.rules.limit ? "full" : "queue";
     this.#lastId += 1;
-    this.#publish(trimmed({ jobs: [...jobs, { ...click, id: this.#lastId, t0, st }], earlier }));
+    this.#publish(trimmed({ jobs: [...jobs, { ...click, id: this.#lastId, t0, st, hand: handNow() }], earlier }));
     if (st === "queue") void this.#sendAll();
   }
 
@@ -111,7 +113,8 @@ export class BeastQueue {
   async #send(job: BeastJob): Promise<BeastJob> {
     const { account, symbol, side, lot: volume } = job;
     this.#change(job, { st: "fly" });
-    const answer = await send(this.#outside.call("quick_order", { account, symbol, side, volume }), true);
+    const sent = withHand(job.hand, () => this.#outside.call("quick_order", { account, symbol, side, volume }));
+    const answer = await send(sent, true);
     if (!answer.ok) {
       this.#refused(answer);
       return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why: answer.reason });
