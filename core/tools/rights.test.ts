@@ -6,15 +6,15 @@ const listsOf = (tool: string) => Object.entries(rights).flatMap(([name, list]) 
 
 test.each([
   ["get_positions", "READ_TOOLS CORE_TOOLS"],
-  ["pause_trading", "READ_TOOLS"],
-  ["resume_trading", ""],
-  ["delete_journal_note", "TOOL_KIND DATA_TOOLS"],
-  ["pause_alert", "TOOL_KIND DATA_TOOLS"],
-  ["preview_order", "PREVIEW_TOOLS AI_NEW_ORDER_TOOLS DECIDING_TOOLS ORDER_TOOLS CORE_TOOLS"],
-  ["preview_close_positions", "PREVIEW_TOOLS DECIDING_TOOLS ORDER_TOOLS"],
-  ["confirm_trade", "SENDING_TOOLS DECIDING_TOOLS ORDER_TOOLS TIME_LIMITS"],
-  ["quick_order", "SENDING_TOOLS AI_NEW_ORDER_TOOLS DECIDING_TOOLS"],
-  ["close_all_now", "SENDING_TOOLS DECIDING_TOOLS ORDER_TOOLS"],
+  ["pause_trading", "CHANGING_TOOLS READ_TOOLS"],
+  ["resume_trading", "CHANGING_TOOLS"],
+  ["delete_journal_note", "CHANGING_TOOLS TOOL_KIND DATA_TOOLS"],
+  ["pause_alert", "CHANGING_TOOLS TOOL_KIND DATA_TOOLS"],
+  ["preview_order", "CHANGING_TOOLS PREVIEW_TOOLS AI_NEW_ORDER_TOOLS DECIDING_TOOLS ORDER_TOOLS CORE_TOOLS"],
+  ["preview_close_positions", "CHANGING_TOOLS PREVIEW_TOOLS DECIDING_TOOLS ORDER_TOOLS"],
+  ["confirm_trade", "CHANGING_TOOLS SENDING_TOOLS DECIDING_TOOLS ORDER_TOOLS TIME_LIMITS"],
+  ["quick_order", "CHANGING_TOOLS SENDING_TOOLS AI_NEW_ORDER_TOOLS DECIDING_TOOLS"],
+  ["close_all_now", "CHANGING_TOOLS SENDING_TOOLS DECIDING_TOOLS ORDER_TOOLS"],
 ])("%s is in: %s", (tool, lists) => {
   expect(listsOf(tool).sort()).toEqual(lists.split(" ").filter(Boolean).sort());
 });

@@ -1,6 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { MAX_ROUTINE_STEPS, type RoutineStep } from "../../shared/routines.ts";
+import { actionKindOf } from "../ai-control/map/zones.ts";
 import { callTool } from "../data/call-tool.ts";
 import { isMac } from "../platform.ts";
 import { askedTab } from "../routes.ts";
@@ -22,10 +23,6 @@ export interface RecorderState {
 const STOPPED: RecorderState = { on: false, steps: [], full: false };
 const LOOK_MS = 350;
 
-const RISK_AREA = "#risk-limits";
-const ORDER_AREAS =
-  "[data-screen=order], .quick-order, .slip, .positions-panel, .entry-table, .toolbox-table, .levels-dialog, .close-dialog, .automation > table > tbody";
-
 const state = store(STOPPED);
 export const recorderState: Readable<RecorderState> = state;
 
@@ -40,8 +37,9 @@ let endLooks: (() => void) | undefined;
 
 function noteClick({ isTrusted, target }: MouseEvent): void {
   if (!isTrusted || !(target instanceof Element)) return;
-  if (target.closest(RISK_AREA)) state.patch({ skipped: "risk" });
-  else if (target.closest(ORDER_AREAS)) state.patch({ skipped: "order" });
+  const kind = actionKindOf(target);
+  if (kind === "risk") state.patch({ skipped: "risk" });
+  else if (kind === "order" || kind === "position") state.patch({ skipped: "order" });
 }
 
 async function startRecording(account: string | undefined): Promise<void> {

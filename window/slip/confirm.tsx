@@ -2,6 +2,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { accountKind } from "../account/account.ts";
 import { useNow } from "../clocks.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { useArmed } from "../widgets/use-armed.ts";
 import type { SlipPreview } from "./preview.ts";
@@ -77,7 +78,7 @@ export function SlipConfirm({ phase, account, label, userOnly, onConfirm, onCanc
         <Button
           kind="main"
           className="slip-send"
-          data-ai={userOnly ? "deny" : undefined}
+          {...(userOnly && AI_DENY)}
           disabled={sending || expired || !armed}
           onClick={onConfirm}
         >

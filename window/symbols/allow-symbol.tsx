@@ -2,6 +2,7 @@ import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { callTool } from "../data/call-tool.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { useAllowedSymbols } from "./use-symbols.ts";
@@ -46,7 +47,7 @@ export function SymbolNotAllowedNote({ symbol, onAllowed }: { symbol: string; on
       <p>
         <b>{t("{symbol} belum diizinkan", { symbol })}</b> {t("di batas risiko, jadi order akan ditolak.")}
       </p>
-      <Button small data-ai="confirm" data-ai-kind="risk" disabled={saving} onClick={() => void allow()}>
+      <Button small {...aiConfirm("risk")} disabled={saving} onClick={() => void allow()}>
         {saving ? t("Menyimpan…") : t("Izinkan simbol ini")}
       </Button>
       {problem?.symbol === symbol && <ErrorText>{problem.text}</ErrorText>}

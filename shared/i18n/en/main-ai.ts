@@ -363,6 +363,7 @@ export const mainAi = {
   Mengklik: "Clicking",
   Klik: "Click",
   Mengisi: "Filling in",
+  "Isi {name}": "Fill in {name}",
   Memilih: "Choosing",
   Pilih: "Choose",
   Menekan: "Pressing",

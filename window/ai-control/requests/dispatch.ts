@@ -1,3 +1,4 @@
+import { ACTING_OPS } from "../act/ops.ts";
 import { uiFind } from "../map/find.ts";
 import { uiTree } from "../map/tree.ts";
 import { CHART_VIEW_OPS } from "./chart-view.ts";
@@ -16,6 +17,7 @@ export const WINDOW_OPS: Ops = {
   ...MARKET_OPS,
   ...SNAPSHOT_OPS,
   ...ROUTINE_OPS,
+  ...ACTING_OPS,
   ui_tree: uiTree,
   ui_find: uiFind,
 };

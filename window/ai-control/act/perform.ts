@@ -1,0 +1,108 @@
+import { AI_HAND, type UiActionAnswer } from "../../../shared/ui-control.ts";
+import { touchAs } from "../../data/hand.ts";
+import { checkStillWanted, showGuide } from "../guide/guide.ts";
+import { ensureInView } from "../guide/in-view.ts";
+import { clearHighlight, clearHighlightAfter, pointAt, pressCursor } from "../guide/pointer.ts";
+import { waitUserIdle } from "../guide/user-idle.ts";
+import { accessibleName } from "../map/accessible-name.ts";
+import { collectControls } from "../map/collect-controls.ts";
+import { controlState } from "../map/control-state.ts";
+import { mapRoot } from "../map/dialogs.ts";
+import { screenPlace, uiGeneration } from "../map/refs.ts";
+import { roleOf } from "../map/roles.ts";
+import { isShown } from "../map/shown.ts";
+import { actionKindOf } from "../map/zones.ts";
+import type { WindowRequest } from "../requests/op.ts";
+import { wait } from "../requests/waits.ts";
+import { checkUiPermission, demandOf } from "./permission.ts";
+import { settleDom } from "./settle.ts";
+
+const TARGET_STAYS_MS = 400;
+
+export type OwnFields = Pick<UiActionAnswer, "typed" | "next" | "invalid" | "key" | "to">;
+
+export interface UiAction {
+  el: HTMLElement;
+  /** How refusals name it. */
+  ref: string;
+  action: UiActionAnswer["action"];
+  /** In the bar while it is done, and in the question whether it may be. */
+  line: string;
+  sentence: string;
+  /** The controls whose zones decide, where that isn't just `el`: a key may operate others through it. */
+  operates?(): Element[];
+  run(): OwnFields | undefined;
+}
+
+function checkUsable({ el, ref }: UiAction): void {
+  if (!isShown(el)) throw new Error(`"${ref}" is not on screen any more. Map again.`);
+  if (el.closest("[inert]") || !mapRoot().root.contains(el)) {
+    throw new Error(`"${ref}" is covered by a dialog or the lock now, so it cannot be used. Map again.`);
+  }
+  if (el.matches(":disabled, [aria-disabled=true]")) {
+    const name = accessibleName(el) || ref;
+    throw new Error(`"${name}" is disabled now, so it cannot be used. get_ui_tree shows what would enable it.`);
+  }
+}
+
+/** Throws when the action can't be done as the page stands now. */
+function examine(action: UiAction) {
+  const demands = (action.operates?.() ?? [action.el]).map(demandOf);
+  checkUsable(action);
+  // A price in a control's name runs on while the control stays what it was.
+  const words = roleOf(action.el) && accessibleName(action.el).replace(/[\d\s.,+−-]/g, "");
+  return { demands, meaning: JSON.stringify([uiGeneration(), demands, words]) };
+}
+
+const controlsNow = () => new Set(collectControls(mapRoot().root).map(({ element }) => element));
+const missingFrom = (others: Set<Element>, some: Set<Element>) => [...some].filter((one) => !others.has(one)).length;
+
+/**
+ * The one way on which an AI operates a control. What always holds: it is done in sight of the user, in the AI's name,
+ * and only if in that very moment the control is still what was checked and what the user may have been asked about.
+ */
+export async function performUiAction(request: WindowRequest, action: UiAction): Promise<UiActionAnswer> {
+  const { el, ref, line, sentence } = action;
+  const generation = uiGeneration();
+  const { demands, meaning } = examine(action);
+
+  showGuide(request, line, "act");
+  await waitUserIdle();
+  await ensureInView(el);
+  checkStillWanted();
+  const glide = wait(pointAt(el, { line }));
+  try {
+    await checkUiPermission(demands, request, sentence);
+    await glide;
+    checkStillWanted();
+    if (examine(action).meaning !== meaning) {
+      throw new Error(`the screen changed around "${ref}" before this was done. Map again.`);
+    }
+  } catch (error) {
+    clearHighlight();
+    throw error;
+  }
+
+  const before = controlsNow();
+  // Afterwards it may have left the page, and with that its zone and its label.
+  const [kind, nameBefore] = [actionKindOf(el), accessibleName(el)];
+  const granted = demands.findLast((demand) => demand.kind)?.kind;
+  pressCursor();
+  const own = touchAs(AI_HAND.safeParse({ source: request.by, granted }).data, action.run);
+  await settleDom();
+  clearHighlightAfter(TARGET_STAYS_MS);
+
+  const after = controlsNow();
+  const place = screenPlace();
+  return {
+    done: true,
+    action: action.action,
+    ...(kind && { kind }),
+    target: `${(el.isConnected ? accessibleName(el) : nameBefore) || "(unnamed)"} (${roleOf(el) ?? "element"})`,
+    ...(el.isConnected ? { state: controlState(el) } : { gone: true }),
+    ...own,
+    changed: { appeared: missingFrom(before, after), disappeared: missingFrom(after, before) },
+    ...place,
+    ...(place.generation !== generation && { refs: "the screen changed: earlier refs are no longer valid, map again" }),
+  };
+}
