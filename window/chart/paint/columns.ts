@@ -17,8 +17,25 @@ export interface Column extends BarRange {
 
 export const isCrowded = ({ slot, ratio }: BarScale): boolean => slot < crispWidth(ratio);
 
+/** With four bars a pixel and more, a line is only the band that it sweeps. */
+export const isFarOut = ({ slot }: BarScale): boolean => slot < 0.25;
+
+/** From far out a line goes up in one pixel and down in the next, and so sweeps its band with half the strokes. */
+export const lineUnit = (scale: BarScale): number => crispWidth(scale.ratio) * (isFarOut(scale) ? 2 : 1);
+
+/** All lines of a frame ask for the same few ranges. */
+const columnsByScale = new WeakMap<BarScale, Map<string, Column[]>>();
+
 /** One column a bar while a bar is at least `unit` wide. */
-export function columnsOf(scale: BarScale, { first, last }: BarRange, unit = crispWidth(scale.ratio)): Column[] {
+export function columnsOf(scale: BarScale, range: BarRange, unit = crispWidth(scale.ratio)): readonly Column[] {
+  const known = columnsByScale.get(scale) ?? new Map<string, Column[]>();
+  const key = `${range.first} ${range.last} ${unit}`;
+  const columns = known.get(key) ?? divide(scale, range, unit);
+  columnsByScale.set(scale, known.set(key, columns));
+  return columns;
+}
+
+function divide(scale: BarScale, { first, last }: BarRange, unit: number): Column[] {
   const columns: Column[] = [];
   const crowded = scale.slot < unit;
   for (let i = first; i <= last; i++) {

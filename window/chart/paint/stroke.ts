@@ -1,5 +1,5 @@
-import { type BarScale, isCrowded } from "./columns.ts";
-import { type Canvas, strokeHLine } from "./pixels.ts";
+import { type BarScale, isCrowded, lineUnit } from "./columns.ts";
+import { type Canvas, crispWidth, strokeHLine } from "./pixels.ts";
 import type { Point } from "./trace.ts";
 
 /** With less room a bar, a line has too many corners to be stroked in one. */
@@ -33,6 +33,7 @@ function strokeStrands(ctx: Canvas, scale: BarScale, points: readonly Point[], w
   const dashed = ctx.getLineDash().length > 0;
   const wide = Math.max(1, isCrowded(scale) ? Math.floor(width * ratio) : width * ratio);
   const strands = Math.ceil(wide);
+  const lean = lineUnit(scale) - crispWidth(ratio);
   ctx.lineWidth = Math.min(width, 0.999 / ratio);
   for (let strand = 0; strand < strands; strand++) {
     const aside = strands === 1 ? 0 : ((strand / (strands - 1) - 0.5) * (wide - 1)) / ratio;
@@ -43,8 +44,8 @@ function strokeStrands(ctx: Canvas, scale: BarScale, points: readonly Point[], w
       const after = points[Math.min(points.length - 1, k + 1)];
       if (bottom - top > 1) {
         // The bars of this column went up and down in it.
-        const falls = before.y <= after.y;
-        ctx.lineTo(x + aside, falls ? top : bottom);
+        const falls = lean > 0 || before.y <= after.y;
+        ctx.lineTo(x + aside - lean, falls ? top : bottom);
         ctx.lineTo(x + aside, falls ? bottom : top);
       } else if (dashed || aside === 0 || k === 0 || k === points.length - 1) {
         // Dashes stay side by side only on strands of equal length.

@@ -1,4 +1,4 @@
-import { type BarScale, columnsOf } from "./columns.ts";
+import { type BarScale, columnsOf, lineUnit } from "./columns.ts";
 import type { ToY } from "./frame.ts";
 import { type Canvas, crispWidth } from "./pixels.ts";
 import type { BarRange, BarValues } from "./plot-item.ts";
@@ -14,14 +14,27 @@ export interface Point {
   bottom: number;
 }
 
-/** The unbroken pieces of a line; a missing value is never bridged. `values` may start at bar `offset`. */
-export function tracePieces(scale: BarScale, y: ToY, values: BarValues, range: BarRange, offset = 0): Point[][] {
+interface Reading {
+  /** The bar at which the values start. */
+  offset?: number;
+  /** How wide a column of crowded bars is. */
+  unit?: number;
+}
+
+/** The unbroken pieces of a line; a missing value is never bridged. */
+export function tracePieces(
+  scale: BarScale,
+  y: ToY,
+  values: BarValues,
+  range: BarRange,
+  { offset = 0, unit = lineUnit(scale) }: Reading = {},
+): Point[][] {
   const pieces: Point[][] = [];
   let piece: Point[] = [];
-  const span = new SpanReader(values, crispWidth(scale.ratio) / scale.slot);
+  const span = new SpanReader(values, unit / scale.slot);
   const centre = crispWidth(scale.ratio) / 2;
   const last = Math.min(range.last, offset + values.length - 1);
-  for (const column of columnsOf(scale, { first: range.first, last })) {
+  for (const column of columnsOf(scale, { first: range.first, last }, unit)) {
     if (!span.read(column.first - offset, column.last - offset)) {
       if (piece.length > 0) piece = [];
       continue;

@@ -6,7 +6,7 @@ import { CANDLES, LINES, STUDIES } from "./long-history.ts";
 import { mount } from "./mount.ts";
 
 /** Forty drawings of all kinds: half among the newest bars, half spread far back. */
-const DRAWINGS = [300, 8000].flatMap((bars) => madeUpDrawings("XAUUSD", CANDLES.slice(-bars), 20, bars));
+const DRAWINGS = [300, 8000].flatMap((bars) => madeUpDrawings("XAUUSD", CANDLES.slice(-bars), 20));
 editor.drawings.take(DRAWINGS.map((drawing, k) => ({ ...drawing, id: k + 1 })));
 
 const Chart = () => (

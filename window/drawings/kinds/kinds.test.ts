@@ -170,6 +170,17 @@ test("what is out of sight isn't even placed, and a record is built once", () =>
   expect(make(drawing)).toBe(make(drawing));
 });
 
+test("of labels that fall on one another only the first stays", () => {
+  const ladder = (top: number) =>
+    texts(
+      sketch("fib", [
+        [10, 150],
+        [20, top],
+      ]),
+    );
+  expect([ladder(190)?.length, ladder(150.5)]).toEqual([7, ["0 (150,50)"]]);
+});
+
 describe("in a set", () => {
   test("labels at the right edge give way to each other", () => {
     const built = (drawing: ChartDrawing) => ({ drawing, picture: pictureOf(drawing)! });

@@ -8,6 +8,7 @@ import type { DrawingTool } from "../record.ts";
 /** A label or a note's box reaches at most this far from its point. */
 const BESIDE_PX = 330;
 const ABOVE_PX = 50;
+const PILED_PX = 8;
 
 /** All that a picture depends on. */
 export type Sketch = Pick<ChartDrawing, "points" | "text" | "width" | "set"> & { kind: DrawingTool };
@@ -42,6 +43,16 @@ function sight(geo: ChartGeometry): (points: DrawingPoint[], reach: Kind["reach"
   };
 }
 
+/** Seen from far out a drawing's labels fall on one another, and none could be read. The first of a pile stays. */
+function legible(labels: Label[]): Label[] {
+  const kept: Label[] = [];
+  for (const label of labels) {
+    const under = ({ x, y }: Label) => Math.abs(x - label.x) < PILED_PX && Math.abs(y - label.y) < PILED_PX;
+    if (label.stack || !kept.some(under)) kept.push(label);
+  }
+  return kept;
+}
+
 /** For one geometry. Each record is built at most once, and not at all while it is out of sight. */
 export function pictureMaker(geo: ChartGeometry, fibColors: boolean): (sketch: Sketch) => Picture | null {
   const inSight = sight(geo);
@@ -53,6 +64,7 @@ export function pictureMaker(geo: ChartGeometry, fibColors: boolean): (sketch: S
     if (picture === undefined) {
       const shows = inSight(points, kind.reach);
       picture = shows ? kind.picture({ points, text, width, set, geo, fibColors, at: spotsOf(points, geo) }) : null;
+      if (picture?.labels) picture.labels = legible(picture.labels);
       made.set(sketch, picture);
     }
     return picture;

@@ -9,7 +9,7 @@ export function paintStudyHist(ctx: Canvas, frame: ChartFrame, y: ToY, item: His
   const { values, tone, plain } = item;
   const width = candleBodyWidth(frame.slot, ratio);
   const zero = y(0);
-  const points = tracePieces(frame, y, values, item).flat();
+  const points = tracePieces(frame, y, values, item, { unit: crispWidth(ratio) }).flat();
   const colorAt = (i: number) => plain ?? ((tone ? tone[i] > 0 : (values[i] ?? 0) >= 0) ? item.up : item.down);
   for (const color of new Set(plain ? [plain] : [item.up, item.down]))
     withPen(ctx, ratio, { color: themeColor(theme, color), alpha: 0.7 }, () => {

@@ -1,3 +1,4 @@
+import { isFarOut } from "../columns.ts";
 import type { ChartFrame, ToY } from "../frame.ts";
 import { type Canvas, withPen } from "../pixels.ts";
 import type { LineItem } from "../plot-item.ts";
@@ -12,7 +13,7 @@ const piecesOf = (frame: ChartFrame, y: ToY, { values, first, last }: LineItem):
   tracePieces(frame, y, values, { first: Math.max(0, first - 1), last: last + 1 });
 
 /** From far out a line zigzags in every column: dashes would only fray it, and cost much. */
-const dashOf = ({ slot }: ChartFrame, { dash }: LineItem) => (slot < 0.25 ? undefined : dash);
+const dashOf = (frame: ChartFrame, { dash }: LineItem) => (isFarOut(frame) ? undefined : dash);
 
 export function paintStudyLine(ctx: Canvas, frame: ChartFrame, y: ToY, item: LineItem, theme: ChartTheme): void {
   withPen(ctx, frame.ratio, { color: themeColor(theme, item.color), dash: dashOf(frame, item) }, () => {

@@ -15,7 +15,7 @@ function pointsOf(frame: ChartFrame, item: CandlesItem, price: "close" | "high" 
   const last = Math.min(item.candles.length - 1, item.last + 1);
   const prices = new Float64Array(Math.max(0, last - first + 1));
   for (let i = first; i <= last; i++) prices[i - first] = item.candles[i][price];
-  return tracePieces(frame, frame.y, prices, { first, last }, first).flat();
+  return tracePieces(frame, frame.y, prices, { first, last }, { offset: first }).flat();
 }
 
 const stroke = (ctx: Canvas, frame: ChartFrame, points: readonly Point[], color: string, width = WIDTH) =>
