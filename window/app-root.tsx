@@ -135,6 +135,7 @@ export function AppRoot() {
                   data-screen={route}
                   tabIndex={-1}
                   className={screen.fills ? "screen screen-fill" : "screen"}
+                  {...screen.ai}
                 >
                   <AccountSlotBanner />
                   <UpdateBanner />

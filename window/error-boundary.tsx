@@ -1,6 +1,7 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
 import { errorText } from "../shared/error-text.ts";
 import { t } from "../shared/i18n/t.ts";
+import { AI_DENY } from "./widgets/ai-marks.ts";
 import { Button } from "./widgets/button.tsx";
 import "./error-boundary.css";
 
@@ -28,7 +29,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { failed: { err
     const whole = this.props.scope === "app";
     const message = errorText(failed.error);
     return (
-      <section className="error-boundary" role="alert" data-error-boundary={this.props.scope}>
+      <section className="error-boundary" role="alert" data-error-boundary={this.props.scope} {...AI_DENY}>
         <h2>{whole ? t("Aplikasi mengalami kesalahan") : t("Layar ini mengalami kesalahan")}</h2>
         <p>{t("Order dan posisi Anda di MT5 tidak terpengaruh. Muat ulang untuk melanjutkan.")}</p>
         <p className="error-boundary-message copyable">{message.slice(0, 300)}</p>

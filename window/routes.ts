@@ -3,6 +3,7 @@ import { z } from "zod";
 import type { Phrase } from "../shared/i18n/t.ts";
 import type { screens } from "./screens.ts";
 import { stored } from "./state/stored.ts";
+import type { AiMark } from "./widgets/ai-marks.ts";
 import type { IconName } from "./widgets/icons.tsx";
 
 export type LoadView = () => Promise<ComponentType>;
@@ -19,6 +20,8 @@ export interface Screen {
   /** Takes the whole frame and scrolls by itself. */
   fills?: true;
   ownRightRail?: true;
+  /** What an AI may do on it, where its parts don't say otherwise. Without one every part has to say it. */
+  ai?: AiMark;
 }
 
 /** The first segment of the location's hash; what follows it is the screen's own. */

@@ -3,6 +3,7 @@ import { cleanInputs } from "../../core/studies/inputs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { StudyDefinition } from "../studies/definitions.ts";
 import { type StudyInstance, studyLabel } from "../studies/instance.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Icon } from "../widgets/icons.tsx";
@@ -82,7 +83,7 @@ export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: ch
   }
 
   return (
-    <div className="al-study">
+    <div className="al-study" {...aiConfirm("alert")}>
       <form onSubmit={addIndicatorAlert}>
         {event === undefined && plots.length > 1 && (
           <Select

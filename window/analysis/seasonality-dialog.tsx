@@ -3,6 +3,7 @@ import { type SeasonalityResult, seasonality } from "../../core/analysis/seasona
 import { locale, t } from "../../shared/i18n/t.ts";
 import { callTool } from "../data/call-tool.ts";
 import { humaniseError } from "../errors.ts";
+import { aiAllow } from "../widgets/ai-marks.ts";
 import { IconButton } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Icon } from "../widgets/icons.tsx";
@@ -140,7 +141,7 @@ export function SeasonalityDialog({ symbol, onClose }: { symbol: string; onClose
   const loading = loaded?.years !== years;
   const options = SEASON_YEAR_CHOICES.map((n) => ({ value: n, label: t(`${n} tahun`) }));
   return (
-    <Modal titleId={id} className="season" light onClose={onClose}>
+    <Modal titleId={id} className="season" light onClose={onClose} ai={aiAllow("chart")}>
       <header>
         <div>
           <h2 id={id}>{t("Pola musiman {symbol}", { symbol })}</h2>

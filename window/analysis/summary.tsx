@@ -2,6 +2,7 @@ import { useMemo, useState } from "react";
 import { summarize } from "../../core/analysis/rating.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useTool } from "../data/use-tool.ts";
+import { AI_ALLOW } from "../widgets/ai-marks.ts";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
 import { type PivotKind, PivotTable } from "./pivot-table.tsx";
@@ -63,7 +64,7 @@ export function TechnicalSummaryPanel({ chartTf, ...subject }: TechnicalSummaryP
   const [kind, setKind] = useState<PivotKind>("classic");
   const options = SUMMARY_TIMEFRAMES.map((value) => ({ value, label: value }));
   return (
-    <section className="summary" aria-label={t("Ringkasan teknikal")}>
+    <section className="summary" aria-label={t("Ringkasan teknikal")} {...AI_ALLOW}>
       <div className="summary-head">
         <h3>{t("Ringkasan teknikal")}</h3>
         <SegmentedChoice label={t("Timeframe ringkasan")} value={timeframe} options={options} onChange={setTimeframe} />

@@ -6,6 +6,7 @@ import { useApp } from "../app-context.ts";
 import { useTool } from "../data/use-tool.ts";
 import { openTerminalOnMarket } from "../frame/open-terminal.ts";
 import { askedTab, hasPlace } from "../routes.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { EmptyState } from "../widgets/empty-state.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -79,7 +80,7 @@ function Table({ rows }: { rows: readonly ReactNode[] }) {
           </th>
         </tr>
       </thead>
-      <tbody>{rows}</tbody>
+      <tbody {...aiConfirm("position")}>{rows}</tbody>
     </table>
   );
 }

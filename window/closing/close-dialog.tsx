@@ -6,6 +6,7 @@ import { useApp } from "../app-context.ts";
 import { formatNumber, formatSigned } from "../format.ts";
 import { type ListedPosition, sideArrowText } from "../orders/position-rules.ts";
 import { openQuickOrderSettings } from "../orders/quick-settings.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
 import { useArmed } from "../widgets/use-armed.ts";
@@ -52,7 +53,12 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   );
   if (progress) {
     return (
-      <Dialog title={t("MENUTUP…")} className="close-dialog" actions={!progress.together && <Stop onStop={onStop} />}>
+      <Dialog
+        title={t("MENUTUP…")}
+        className="close-dialog"
+        actions={!progress.together && <Stop onStop={onStop} />}
+        ai={aiConfirm("position")}
+      >
         {amount}
         <Progress {...progress} />
       </Dialog>
@@ -75,7 +81,14 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
     </>
   );
   return (
-    <Dialog title={offer.title} light onClose={busy ? undefined : onCancel} className="close-dialog" actions={actions}>
+    <Dialog
+      title={offer.title}
+      light
+      onClose={busy ? undefined : onCancel}
+      className="close-dialog"
+      actions={actions}
+      ai={aiConfirm("position")}
+    >
       {amount}
       <Details {...props} offer={offer} />
       {!busy && (

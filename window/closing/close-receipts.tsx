@@ -7,6 +7,7 @@ import { useApp } from "../app-context.ts";
 import { formatNumber, formatPrice, formatSigned } from "../format.ts";
 import { useAccountKey } from "../state/account-key.ts";
 import { useSetting } from "../state/settings.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { IconButton } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { Tip } from "../widgets/tip.tsx";
@@ -50,7 +51,7 @@ export function CloseReceipts() {
   // Another account's receipts wait until it is active again: currency and deals are those of the active one.
   const shown = all.filter((record) => record.account === account);
   return (
-    <div className="close-receipts" aria-live="polite">
+    <div className="close-receipts" aria-live="polite" {...AI_DENY}>
       {shown.map((record) => (
         <CloseReceipt
           key={record.id}

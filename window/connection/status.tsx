@@ -4,6 +4,7 @@ import type { AppStatus } from "../../shared/status.ts";
 import { useApp } from "../app-context.ts";
 import { isLinux } from "../platform.ts";
 import { hasPlace } from "../routes.ts";
+import { AI_DENY, AI_HARD_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Popover } from "../widgets/popover.tsx";
@@ -103,7 +104,7 @@ export function ConnectionStatus() {
     go("pengaturan/app/mt5");
   };
   return (
-    <div className="conn-wrap">
+    <div className="conn-wrap" {...AI_DENY}>
       <Tip text={open ? undefined : t(MEANING[state])}>
         <button
           type="button"
@@ -117,7 +118,13 @@ export function ConnectionStatus() {
         </button>
       </Tip>
       {open && (
-        <Popover label={t("Sambungan MT5")} placement="bottom-end" className="conn-pop" onClose={close}>
+        <Popover
+          label={t("Sambungan MT5")}
+          placement="bottom-end"
+          className="conn-pop"
+          onClose={close}
+          ai={AI_HARD_DENY}
+        >
           <p>{t(MEANING[state])}</p>
           {!isLinux() && (
             <>

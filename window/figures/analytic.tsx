@@ -74,7 +74,7 @@ export function AnalyticScreen() {
         <Button disabled={locked} onClick={reload}>
           {t("Muat ulang")}
         </Button>
-        <Button kind="main" disabled={locked || at === undefined} onClick={() => pdf.save(t(label))}>
+        <Button kind="main" disabled={locked || at === undefined} onClick={() => pdf.save(t(label))} data-export>
           {t("Unduh PDF")}
         </Button>
         <p className="analytic-pdf-note copyable" role="status">

@@ -29,6 +29,7 @@ export function EquityChart({ answer }: { answer: EquityAnswer }) {
           className="link no-print"
           aria-expanded={tableShown}
           onClick={() => showTable(!tableShown)}
+          data-export
         >
           {t(tableShown ? "Sembunyikan tabel" : "Lihat sebagai tabel")}
         </button>

@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { stored } from "../state/stored.ts";
+import { AI_ALLOW, AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { useUpdateState } from "./use-main-data.ts";
@@ -25,7 +26,7 @@ export function UpdateBanner() {
     setError(answer.ok ? undefined : answer.error);
   };
   return (
-    <section className="banner" role="status">
+    <section className="banner" role="status" {...AI_DENY}>
       <div className="banner-text">
         <p>
           <b>{t("Versi {v} tersedia", { v: latest })}</b>{" "}
@@ -59,7 +60,7 @@ export function AccountSlotBanner() {
   const max = status?.maxAccounts ?? MOST_ACCOUNTS;
   const { login, server } = conflict;
   return (
-    <section className="banner banner-warn" role="alert">
+    <section className="banner banner-warn" role="alert" {...AI_ALLOW}>
       <p className="banner-text">
         <b>{t("Terminal MT5 ditolak: slot akun penuh.")}</b>{" "}
         {t("Akun {login} ({server}) mencoba terhubung, tapi sudah ada {max} akun yang terhubung dan batasnya {max}.", {

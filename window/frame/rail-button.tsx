@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import type { AiMark } from "../widgets/ai-marks.ts";
 import { Tip } from "../widgets/tip.tsx";
 
 interface RailControlProps {
@@ -29,11 +30,19 @@ export function RailTip({ side, title, detail, children }: Omit<RailControlProps
   );
 }
 
-export function RailButton(props: RailControlProps & { id?: string; pressed?: boolean; onClick(): void }) {
-  const { id, label, pressed, onClick, children, ...tip } = props;
+export function RailButton(props: RailControlProps & { id?: string; pressed?: boolean; ai?: AiMark; onClick(): void }) {
+  const { id, label, pressed, ai, onClick, children, ...tip } = props;
   return (
     <RailTip {...tip}>
-      <button id={id} type="button" className="rail-item" aria-label={label} aria-pressed={pressed} onClick={onClick}>
+      <button
+        id={id}
+        type="button"
+        className="rail-item"
+        aria-label={label}
+        aria-pressed={pressed}
+        onClick={onClick}
+        {...ai}
+      >
         {children}
       </button>
     </RailTip>

@@ -7,6 +7,7 @@ import { highImpactSoon, useNewsCalendar } from "../news/news.ts";
 import { hasPlace, hasScreen, type ScreenRoute } from "../routes.ts";
 import { emit, useWindowEvent } from "../state/events.ts";
 import { saveSettings } from "../state/settings.ts";
+import { AI_ALLOW, aiAllow } from "../widgets/ai-marks.ts";
 import { Icon } from "../widgets/icons.tsx";
 import { BrandMark } from "./brand-mark.tsx";
 import { leftRailGroups, type MenuEntry, menuAt } from "./menu.ts";
@@ -78,6 +79,7 @@ function ThemeToggle() {
       label={dark ? t("Ganti ke tema terang") : t("Ganti ke tema gelap")}
       title={dark ? t("Tema terang") : t("Tema gelap")}
       onClick={() => void saveSettings({ theme: dark ? "light" : "dark" })}
+      ai={aiAllow("look")}
     >
       <Icon name={dark ? "sun" : "moon"} />
     </RailButton>
@@ -132,7 +134,7 @@ export function MainRail({ route }: { route: ScreenRoute }) {
     <MenuLink key={entry.route} side="left" entry={entry} current={route === entry.route} badge={badges[entry.route]} />
   );
   return (
-    <nav className="rail" aria-label={t("Menu utama")}>
+    <nav className="rail" aria-label={t("Menu utama")} data-ai-region="rail" {...AI_ALLOW}>
       <RailTip side="left" title="Zuvara" detail={version && `Build v${version}`}>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: its tooltip tells the version, also to the keyboard */}
         <div className="rail-brand" role="img" aria-label={`Zuvara, Build v${version}`} tabIndex={0}>
@@ -183,7 +185,7 @@ export function RightRailNav({ route }: { route?: ScreenRoute }) {
 export function RightRail({ route, children }: { route: ScreenRoute; children?: ReactNode }) {
   const onPasar = route === "pasar";
   return (
-    <div className="rail-right">
+    <div className="rail-right" data-ai-region="rail" {...AI_ALLOW}>
       {children}
       <RightRailNav route={route} />
       <PanelButtons side="right" end="top" onPasar={onPasar} />

@@ -1,5 +1,6 @@
 import { type ReactNode, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { AI_ALLOW } from "../widgets/ai-marks.ts";
 import { IconButton } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { terminalOpen } from "./open-terminal.ts";
@@ -34,7 +35,7 @@ export function Toolbox({ children }: { children: ReactNode }) {
       onPointerDown={raise}
     >
       <div className="panel-frame-grip" onPointerDown={resize} />
-      <header className="panel-frame-title" onPointerDown={drag}>
+      <header className="panel-frame-title" onPointerDown={drag} {...AI_ALLOW}>
         <h3>Toolbox</h3>
         <span className="muted">{float ? boxModeLabel("float") : placeLabel(box.pos)}</span>
         <PanelPlaceMenu

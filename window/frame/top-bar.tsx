@@ -15,6 +15,7 @@ import { usePinState } from "../pin/state.ts";
 import { lockKeys } from "../platform.ts";
 import { hasPlace } from "../routes.ts";
 import { useWindowEvent } from "../state/events.ts";
+import { AI_ALLOW, AI_DENY } from "../widgets/ai-marks.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { Tip } from "../widgets/tip.tsx";
@@ -189,8 +190,8 @@ export function TopBar({ compact = false, all = false }: TopBarProps) {
   const closed = useClosedProfit(!compact && !all);
   const account = connected ? data : undefined;
   return (
-    <header className="bar" data-several={accounts.length > 1 || undefined}>
-      <div className="bar-left">
+    <header className="bar" data-several={accounts.length > 1 || undefined} data-ai-region="topbar">
+      <div className="bar-left" {...AI_DENY}>
         {accounts.length > 0 && <AccountSwitcher all={all} />}
         {!all &&
           (account ? (
@@ -203,7 +204,7 @@ export function TopBar({ compact = false, all = false }: TopBarProps) {
             <WaitingLine />
           ))}
       </div>
-      <div className="bar-right">
+      <div className="bar-right" {...AI_ALLOW}>
         <TeamCasesBanner />
         <AiActivityPill />
         <ConnectionStatus />

@@ -3,6 +3,7 @@ import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../core/risk/bundles/grid-l
 import { t } from "../../shared/i18n/t.ts";
 import { humaniseError } from "../errors.ts";
 import { formatNumber, formatSigned, lotText } from "../format.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { Field } from "../widgets/field.tsx";
 import { Icon } from "../widgets/icons.tsx";
@@ -63,6 +64,7 @@ export function GridCard(props: GridCardProps) {
       aria-label={t("Grid order {symbol}", { symbol })}
       data-grid-side={plan.side}
       onBlur={() => setHeld(undefined)}
+      {...AI_DENY}
     >
       <header>
         <h3>{t("Grid order")}</h3>

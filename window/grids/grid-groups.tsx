@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../app-context.ts";
 import { useTool } from "../data/use-tool.ts";
 import { useSlip } from "../slip/open-slip.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { EmptyState } from "../widgets/empty-state.tsx";
 import type { RunningGrid } from "./running-grid.ts";
@@ -46,7 +47,7 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
     );
   }
   return (
-    <section className="grid-groups" aria-label={t("Grid")}>
+    <section className="grid-groups" aria-label={t("Grid")} {...AI_DENY}>
       {grids.map((grid) => {
         const { grid_id, symbol } = grid;
         const digits = digitsOf(symbol);

@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { useApp } from "../app-context.ts";
 import { callTool } from "../data/call-tool.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
@@ -36,7 +37,7 @@ export function NoteForm({ account }: { account: string | undefined }) {
       setDraft({ ...draft, [name]: event.target.value }),
   });
   return (
-    <form className="journal-form" aria-labelledby="journal-form" noValidate onSubmit={save}>
+    <form className="journal-form" aria-labelledby="journal-form" noValidate onSubmit={save} {...aiConfirm("journal")}>
       <h2 id="journal-form">{t("Catatan baru")}</h2>
       <Field label={t("Catatan")}>
         {(control) => (

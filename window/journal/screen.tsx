@@ -5,6 +5,7 @@ import { AccountSelect, AccountTag, useAccountChoice } from "../account/widgets.
 import { useApp } from "../app-context.ts";
 import { callTool } from "../data/call-tool.ts";
 import { useTool } from "../data/use-tool.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Icon } from "../widgets/icons.tsx";
@@ -106,8 +107,7 @@ function Note({ note, stale, onRemove }: { note: ShownNote; stale: boolean; onRe
         <Button
           kind="quiet"
           small
-          data-ai="confirm"
-          data-ai-kind="journal"
+          {...aiConfirm("journal")}
           aria-describedby={id}
           disabled={stale}
           onClick={() => onRemove(note)}

@@ -3,6 +3,7 @@ import { humaniseError } from "../errors.ts";
 import { NewsBanner } from "../news/banner.tsx";
 import { highImpactSoon, useNewsCalendar } from "../news/news.ts";
 import { SymbolNotAllowedNote } from "../symbols/allow-symbol.tsx";
+import { AI_ALLOW } from "../widgets/ai-marks.ts";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { useMarket, useMarketCandles } from "./context.tsx";
 import { useDrawingEditor } from "./drawings/context.tsx";
@@ -30,7 +31,7 @@ export function NotesRow() {
   const unsaved = useDrawingEditor().drawings.state.usePart(({ error }) => error);
   const canOrder = shownSettings.usePart(({ stButtons }) => stButtons);
   return (
-    <div className="mk-notes">
+    <div className="mk-notes" {...AI_ALLOW}>
       <NewsBanner events={highImpactSoon(news.data?.events)} />
       {canOrder && facts && <SymbolNotAllowedNote symbol={symbol} />}
       <KeptCandlesNote />

@@ -3,6 +3,7 @@ import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/use-trade-profit.ts";
 import { parseTimeframe } from "../chart/timeframes.ts";
 import { useNow } from "../clocks.ts";
+import { aiAllow } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Tip } from "../widgets/tip.tsx";
 import { useMarket } from "./context.tsx";
@@ -56,7 +57,7 @@ function ServerClock() {
 export function RangeBar() {
   const { plan } = useMarket();
   return (
-    <div className="mk-range">
+    <div className="mk-range" data-ai-region="chart-range" {...aiAllow("chart")}>
       {RANGE_PRESETS.map(({ label, days, tf }) => (
         <Tip key={label} side="top" text={t("{range} terakhir, candle {tf}", { range: t(label), tf })}>
           <Button kind="quiet" small onClick={() => showLast(days, tf)}>

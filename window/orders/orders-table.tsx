@@ -2,6 +2,7 @@ import { memo } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { formatTime } from "../format.ts";
 import { type SlipOrder, useSlip } from "../slip/open-slip.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { EntryCells } from "./entry-cells.tsx";
 import { LevelCell } from "./level-cell.tsx";
@@ -24,7 +25,7 @@ interface PendingOrdersTableProps {
 export function PendingOrdersTable({ account, orders, limits, digits, onChanged }: PendingOrdersTableProps) {
   const { edited, edit, endEdit } = useEditedRow();
   return (
-    <table className="entry-table">
+    <table className="entry-table" {...aiConfirm("position")}>
       <thead>
         <tr>
           <th>{t("Simbol")}</th>

@@ -8,6 +8,7 @@ import { closeWithReceipt } from "../closing/close-one.ts";
 import { countRender } from "../count-render.ts";
 import { formatPrice } from "../format.ts";
 import { useSlip } from "../slip/open-slip.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { EntryCells } from "./entry-cells.tsx";
 import { LevelCell } from "./level-cell.tsx";
@@ -39,7 +40,7 @@ export function PositionsTable({ account, positions, limits, digits, onChanged }
   }, [onChanged]);
   return (
     <>
-      <table className="entry-table">
+      <table className="entry-table" {...aiConfirm("position")}>
         <thead>
           <tr>
             <th>{t("Simbol")}</th>

@@ -5,6 +5,7 @@ import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { useFocusTrap } from "../widgets/focus.ts";
 import { Icon } from "../widgets/icons.tsx";
@@ -159,7 +160,15 @@ export function PinLockScreen({ pin }: { pin: PinView }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: what had the focus went with the view before
   useEffect(() => card.current?.focus(), [forgot]);
   return (
-    <div ref={layer} className="pin-lock" role="dialog" aria-modal="true" aria-labelledby={titleId} tabIndex={-1}>
+    <div
+      ref={layer}
+      className="pin-lock"
+      role="dialog"
+      aria-modal="true"
+      aria-labelledby={titleId}
+      tabIndex={-1}
+      {...AI_DENY}
+    >
       <div ref={card} className="pin-card" tabIndex={-1}>
         {forgot ? (
           <PinForgotView file={pin.file} titleId={titleId} onBack={() => setForgot(false)} />

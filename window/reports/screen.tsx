@@ -61,7 +61,7 @@ export function ReportsScreen() {
         </p>
       </header>
       {error && <ErrorText>{error}</ErrorText>}
-      <ul className="report-kinds">
+      <ul className="report-kinds" data-export>
         {REPORT_KINDS.map((kind) => (
           <li key={kind.id}>
             <div>
@@ -88,7 +88,7 @@ export function ReportsScreen() {
 
 function MadeReports({ reports }: { reports: readonly MadeReport[] }) {
   return (
-    <section className="reports-made" aria-labelledby="reports-made">
+    <section className="reports-made" aria-labelledby="reports-made" data-export>
       <h2 id="reports-made">{t("Dibuat di sesi ini")}</h2>
       <ul>
         {reports.map(({ name, file, at }) => (

@@ -5,6 +5,7 @@ import { savedWorkspaces } from "../market/charts/multi-chart.ts";
 import { defaultSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { useSymbolList } from "../symbols/use-symbols.ts";
+import { aiAllow } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -76,6 +77,7 @@ export function RoutineEditor({ onClose, ...edited }: Edited & { onClose(): void
           </Button>
         </>
       }
+      ai={aiAllow("chart")}
     >
       <Field label={t("Nama")}>
         {(control) => (

@@ -5,6 +5,7 @@ import { failed } from "../../shared/result.ts";
 import { MAX_ROUTINES } from "../../shared/routines.ts";
 import { callTool } from "../data/call-tool.ts";
 import { store } from "../state/store.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { EmptyState } from "../widgets/empty-state.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -111,7 +112,7 @@ export function RoutinesList() {
               </th>
             </tr>
           </thead>
-          <tbody>
+          <tbody {...aiConfirm("position")}>
             {routines.map((routine) => (
               <RoutineRow
                 key={routine.name}

@@ -1,6 +1,7 @@
 import { useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { humaniseError } from "../errors.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { useLayer } from "../widgets/layers.ts";
@@ -36,7 +37,7 @@ export function RoutinePlayerBar() {
   const state = playing ? "playing" : failed === null ? "done" : "failed";
   const count = t("{n} dari {of}", { n: at, of });
   return (
-    <div ref={bar} className="routine-bar" data-state={state} role="status">
+    <div ref={bar} className="routine-bar" data-state={state} role="status" {...AI_DENY}>
       <b>
         <Icon name={LOOKS[state].icon} size={15} /> {t(LOOKS[state].head, { name })}
       </b>

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_ROUTINE_STEPS } from "../../shared/routines.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import {
   beginRecording,
@@ -40,7 +41,7 @@ export function RecorderBar() {
   const { on, steps, skipped } = recording;
   if (!on) return null;
   return (
-    <div className="routine-bar" data-state="recording" role="status">
+    <div className="routine-bar" data-state="recording" role="status" {...AI_DENY}>
       <b>
         <i className="record-dot" /> {t("Merekam")}
       </b>

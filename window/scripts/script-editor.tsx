@@ -4,6 +4,7 @@ import { SCRIPT_EXAMPLE, SCRIPT_HELP_TEXT } from "../../shared/i18n/passages.ts"
 import { t } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { humaniseError } from "../errors.ts";
+import { aiAllow } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
 import { Field } from "../widgets/field.tsx";
@@ -81,6 +82,7 @@ export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorP
       onClose={onClose}
       onSubmit={() => void run(true)}
       actions={actions}
+      ai={aiAllow("chart")}
     >
       <Field label={t("Nama")}>
         {(control) => (

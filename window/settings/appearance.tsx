@@ -1,4 +1,5 @@
 import { LANGUAGES, t } from "../../shared/i18n/t.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
@@ -30,7 +31,7 @@ export function LanguageSetting() {
   const { view, save } = useSettings();
   const language = view?.language ?? "id";
   return (
-    <SettingsSection title={t("Bahasa")}>
+    <SettingsSection title={t("Bahasa")} ai={aiConfirm("language")}>
       <SegmentedChoice
         label={t("Bahasa")}
         value={language}

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../app-context.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
@@ -15,7 +16,12 @@ export function ExecutionMode() {
     if (await save({ dryRun: false })) setAsking(false);
   };
   return (
-    <SettingsSection title={t("Mode eksekusi")} tag={live ? "LIVE" : t("Simulasi")} tone={live ? "live" : "warn"}>
+    <SettingsSection
+      title={t("Mode eksekusi")}
+      tag={live ? "LIVE" : t("Simulasi")}
+      tone={live ? "live" : "warn"}
+      ai={AI_DENY}
+    >
       <p>
         {live
           ? t("LIVE: tombol Kirim order di slip mengirim order sungguhan ke broker.")

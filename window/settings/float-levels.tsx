@@ -3,6 +3,7 @@ import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { EditableSettings } from "../../shared/settings.ts";
 import { FLOAT_LEVELS_DEFAULT } from "../orders/float-levels.ts";
 import { saveSettings } from "../state/settings.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
@@ -21,7 +22,7 @@ export function FloatLevelsSection() {
   const { view } = useSettings();
   if (!view) return null;
   return (
-    <SettingsSection title={t("Tingkat floating posisi")}>
+    <SettingsSection title={t("Tingkat floating posisi")} ai={AI_DENY}>
       <p>
         {t(
           "Penanda di tab Posisi menunjukkan besar floating profit atau loss satu posisi terhadap balance: kecil, sedang, tinggi, sangat tinggi. Di bawah batas pertama dihitung kecil.",
@@ -48,7 +49,7 @@ function LevelsForm({ saved }: { saved: Levels }) {
     void save(texts.map((text) => typedNumber(text) || 0) as Levels);
   };
   return (
-    <form className="settings-form" noValidate onSubmit={submit}>
+    <form className="settings-form" noValidate onSubmit={submit} data-float-levels>
       <div className="settings-fields">
         {LABELS.map((label, i) => (
           <Field key={label} label={`${t(label)} ${t("(% balance)")}`}>

@@ -3,9 +3,16 @@ import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { usePinState } from "../pin/state.ts";
 import { readSettings, saveSettings, settings } from "../state/settings.ts";
+import { AI_ALLOW, AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
-import { type CategoryId, isPinClosed, isPinGuarded, SETTINGS_CATEGORIES } from "./categories.ts";
+import {
+  type CategoryId,
+  isPinClosed,
+  isPinGuarded,
+  SETTINGS_CATEGORIES,
+  type SettingsCategory,
+} from "./categories.ts";
 import { Contents } from "./contents.tsx";
 import { scrollArea, useWantedPlace } from "./places.ts";
 import { SECTIONS } from "./sections.tsx";
@@ -59,7 +66,7 @@ export function SettingsScreen() {
   return (
     <SettingsContext value={desk}>
       <div className="settings">
-        <header className="settings-head">
+        <header className="settings-head" data-ai-region="settings-nav" {...AI_ALLOW}>
           <h1>{t("Pengaturan")}</h1>
           <input
             type="search"
@@ -69,7 +76,7 @@ export function SettingsScreen() {
             onChange={(event) => setText(event.target.value)}
           />
         </header>
-        <nav className="settings-nav" aria-label={t("Kategori pengaturan")}>
+        <nav className="settings-nav" aria-label={t("Kategori pengaturan")} data-ai-region="settings-nav" {...AI_ALLOW}>
           {CATEGORIES.map((id) => (
             <Fragment key={id}>
               <CategoryButton
@@ -82,11 +89,11 @@ export function SettingsScreen() {
             </Fragment>
           ))}
         </nav>
-        <div className="settings-main">
+        <div className="settings-main" data-ai-region="settings">
           {query && <SearchHead text={text.trim()} count={found.reduce((sum, id) => sum + (matches[id] ?? 0), 0)} />}
           {error && <ErrorText>{error}</ErrorText>}
           {desk.view?.restartPending && (
-            <div className="settings-restart" role="status">
+            <div className="settings-restart" role="status" {...AI_DENY}>
               <p>{t("Perubahan tersimpan. Mulai ulang aplikasi untuk menerapkannya.")}</p>
               <Button onClick={() => void windowApi.relaunch()}>{t("Mulai ulang sekarang")}</Button>
             </div>
@@ -117,14 +124,14 @@ function SearchHead({ text, count }: { text: string; count: number }) {
 
 /** Stays on the page when it isn't shown: its sections keep their state, and the search finds their text. */
 function CategoryBox({ id, hidden }: { id: CategoryId; hidden: boolean }) {
-  const { name, about } = SETTINGS_CATEGORIES[id];
+  const { name, about, ai }: SettingsCategory = SETTINGS_CATEGORIES[id];
   return (
     <section className="settings-box" hidden={hidden}>
       <header>
         <h2>{name()}</h2>
         <p className="muted">{t(about)}</p>
       </header>
-      <div className="settings-blocks" data-category={id}>
+      <div className="settings-blocks" data-set-cat={id} {...ai}>
         {SECTIONS[id]}
       </div>
     </section>

@@ -2,6 +2,7 @@ import { type FormEvent, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { EditableSettings, OrderMagicMode } from "../../shared/settings.ts";
 import { saveSettings } from "../state/settings.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
@@ -32,7 +33,7 @@ export function OrderMagicSection() {
     setOutcome(answer.ok ? "saved" : { refused: why(answer.error) });
   };
   return (
-    <SettingsSection title={t("Magic number order")}>
+    <SettingsSection title={t("Magic number order")} ai={AI_DENY}>
       <SegmentedChoice
         label={t("Magic number order")}
         value={mode}

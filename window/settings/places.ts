@@ -5,7 +5,7 @@ import type { Wanted } from "./use-category.ts";
 export const scrollArea = () => document.getElementById("content");
 
 export const blocksOf = (boxes: HTMLElement | null, category: CategoryId) =>
-  boxes?.querySelector<HTMLElement>(`[data-category="${category}"]`);
+  boxes?.querySelector<HTMLElement>(`[data-set-cat="${category}"]`);
 
 /** Brings a part of the page to the top, and the keyboard with it. */
 export function showPlace(place: HTMLElement): void {

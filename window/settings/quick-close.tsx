@@ -5,6 +5,7 @@ import { useTool } from "../data/use-tool.ts";
 import { formatSigned } from "../format.ts";
 import { focusQuickWish, INSTANT_CLOSE_FLAGS, type InstantFlag } from "../orders/quick-settings.ts";
 import { saveSettings, settings } from "../state/settings.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { SettingRow, SettingSwitch, SettingsSection } from "./section.tsx";
@@ -28,7 +29,7 @@ export function InstantCloseSettings() {
     if (answer.ok) setAsking(undefined);
   };
   return (
-    <SettingsSection id={PLACE} title={t("Eksekusi cepat")}>
+    <SettingsSection id={PLACE} title={t("Eksekusi cepat")} ai={AI_DENY}>
       <p>{t("Tombol tutup bekerja dengan satu klik, tanpa popup konfirmasi. Bawaan mati.")}</p>
       {flags &&
         INSTANT_CLOSE_FLAGS.map(({ flag, name, about, warning, classes }) => {

@@ -7,6 +7,7 @@ import {
   type QuickOrderChange,
   saveQuickOrderSettings,
 } from "../orders/quick-settings.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ChoiceCards } from "../widgets/choice-cards.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -32,7 +33,7 @@ export function QuickOrderSettings() {
     else setPending(chosen);
   };
   return (
-    <SettingsSection title={t("Order cepat dari chart")}>
+    <SettingsSection title={t("Order cepat dari chart")} ai={AI_DENY}>
       <p>{t("Yang terjadi saat tombol Sell atau Buy di layar Pasar diklik.")}</p>
       <ChoiceCards
         label={t("Order cepat dari chart")}

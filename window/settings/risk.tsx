@@ -7,6 +7,7 @@ import { useApp } from "../app-context.ts";
 import { useTool } from "../data/use-tool.ts";
 import { lotLimitWanted } from "../orders/risk-limit-link.ts";
 import { marketRows, toggled } from "../symbols/rows.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
@@ -27,7 +28,11 @@ export function RiskLimitsSection() {
     void windowApi.riskGet().then((answer) => (answer.ok ? setLimits(answer.data) : setError(answer.error)));
   }, []);
   return (
-    <SettingsSection id="risk-limits" title={many ? t("Batas risiko bawaan") : t("Batas risiko")}>
+    <SettingsSection
+      id="risk-limits"
+      title={many ? t("Batas risiko bawaan") : t("Batas risiko")}
+      ai={aiConfirm("risk")}
+    >
       {limits && (
         <>
           <p>

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import type { AiMark } from "../widgets/ai-marks.ts";
 import "../widgets/toggle.css";
 import "./section.css";
 
@@ -8,13 +9,15 @@ interface SettingsSectionProps {
   tag?: ReactNode;
   tone?: "on" | "warn" | "live";
   id?: string;
+  /** What an AI may do in it, where its category doesn't say it or allows more. */
+  ai?: AiMark;
   children: ReactNode;
 }
 
 /** One block of a settings category. The search shows or hides it as a whole. */
-export function SettingsSection({ title, tag, tone, id, children }: SettingsSectionProps) {
+export function SettingsSection({ title, tag, tone, id, ai, children }: SettingsSectionProps) {
   return (
-    <section id={id} className="settings-section">
+    <section id={id} className="settings-section" {...ai}>
       {title && (
         <h3>
           {title}

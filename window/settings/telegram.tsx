@@ -5,12 +5,10 @@ import { failed, type IpcResult } from "../../shared/result.ts";
 import { readTelegramStatus, useTelegramStatus } from "../alerts/telegram-status.ts";
 import { windowApi } from "../api.ts";
 import { humaniseError } from "../errors.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Field } from "../widgets/field.tsx";
 import { SettingsSection } from "./section.tsx";
-
-/** Whoever sets the bot decides where the user's alerts go: that is never an AI. */
-const USER_ONLY = { "data-ai": "deny" };
 
 function ComingSoon({ stored }: { stored: boolean }) {
   return (
@@ -33,12 +31,11 @@ function BotForm({ busy, onSave }: { busy: boolean; onSave(token: string, chatId
     onSave(token, chatId);
   };
   return (
-    <form className="settings-line" onSubmit={submit} {...USER_ONLY}>
+    <form className="settings-line" onSubmit={submit}>
       <Field label={t("Token bot")}>
         {(control) => (
           <input
             {...control}
-            {...USER_ONLY}
             type="password"
             autoComplete="off"
             spellCheck={false}
@@ -52,7 +49,6 @@ function BotForm({ busy, onSave }: { busy: boolean; onSave(token: string, chatId
         {(control) => (
           <input
             {...control}
-            {...USER_ONLY}
             inputMode="numeric"
             autoComplete="off"
             placeholder={t("mis. 123456789")}
@@ -61,7 +57,7 @@ function BotForm({ busy, onSave }: { busy: boolean; onSave(token: string, chatId
           />
         )}
       </Field>
-      <Button kind="main" type="submit" disabled={busy || !token.trim() || !chatId.trim()} {...USER_ONLY}>
+      <Button kind="main" type="submit" disabled={busy || !token.trim() || !chatId.trim()}>
         {busy ? t("Memeriksa…") : t("Simpan")}
       </Button>
     </form>
@@ -98,8 +94,9 @@ export function TelegramSettings() {
       "",
     );
 
+  // Whoever sets the bot decides where the user's alerts go: that is never an AI.
   return (
-    <SettingsSection title="Telegram">
+    <SettingsSection title="Telegram" ai={AI_DENY}>
       <p className="settings-hint">{t(TELEGRAM_BOT_HELP)}</p>
       {status.present ? (
         <>
@@ -110,12 +107,10 @@ export function TelegramSettings() {
             <dd className="copyable">{status.chatId}</dd>
           </dl>
           <div className="settings-actions">
-            <Button disabled={busy} onClick={test} {...USER_ONLY}>
+            <Button disabled={busy} onClick={test}>
               {t("Kirim pesan uji")}
             </Button>
-            <Button onClick={remove} {...USER_ONLY}>
-              {t("Hapus token")}
-            </Button>
+            <Button onClick={remove}>{t("Hapus token")}</Button>
           </div>
         </>
       ) : (

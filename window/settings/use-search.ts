@@ -7,7 +7,7 @@ type Matches = Partial<Record<CategoryId, number>>;
 
 /**
  * Leaves only those blocks on the page that hold the text, also while sections are still loading. A block is a child of
- * an element with `data-category`.
+ * an element with `data-set-cat`.
  */
 export function useSearch(boxes: RefObject<HTMLElement | null>, query: string): Matches {
   const [matches, setMatches] = useState<Matches>({});
@@ -16,10 +16,10 @@ export function useSearch(boxes: RefObject<HTMLElement | null>, query: string): 
     if (!column) return;
     const search = () => {
       const found: Matches = {};
-      for (const box of column.querySelectorAll<HTMLElement>("[data-category]")) {
+      for (const box of column.querySelectorAll<HTMLElement>("[data-set-cat]")) {
         const blocks = [...box.children] as HTMLElement[];
         for (const block of blocks) block.hidden = !block.textContent.toLowerCase().includes(query);
-        found[box.dataset.category as CategoryId] = blocks.filter((block) => !block.hidden).length;
+        found[box.dataset.setCat as CategoryId] = blocks.filter((block) => !block.hidden).length;
       }
       setMatches((before) => replaceEqualDeep(before, found));
     };

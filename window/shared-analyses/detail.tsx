@@ -144,9 +144,7 @@ export function AnalysisDetail({ id, account, initial, onClose, onGone }: Detail
       {post.mine ? (
         <Button onClick={() => setAsking(true)}>{t("Hapus")}</Button>
       ) : (
-        <Button data-ai="confirm" onClick={() => void report()}>
-          {t("Laporkan")}
-        </Button>
+        <Button onClick={() => void report()}>{t("Laporkan")}</Button>
       )}
     </>
   );
@@ -155,7 +153,7 @@ export function AnalysisDetail({ id, account, initial, onClose, onGone }: Detail
       <Button data-autofocus onClick={() => setAsking(false)}>
         {t("Batal")}
       </Button>
-      <Button kind="danger" data-ai="confirm" onClick={() => void remove()}>
+      <Button kind="danger" onClick={() => void remove()}>
         {t("Hapus")}
       </Button>
     </>

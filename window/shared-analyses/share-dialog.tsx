@@ -84,7 +84,7 @@ function ShareForm({
         </p>
       </div>
       <Button onClick={onClose}>{t("Batal")}</Button>
-      <Button kind="main" type="submit" data-ai="confirm" disabled={!ready}>
+      <Button kind="main" type="submit" disabled={!ready}>
         {busy ? t("Membagikan…") : t("Bagikan")}
       </Button>
     </>

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Modal } from "../widgets/modal.tsx";
 
 interface SlipFrameProps {
@@ -19,7 +20,7 @@ export function SlipFrame({ title, mode, phase, onClose, foot, children }: SlipF
   const live = mode === "LIVE";
   const look = live ? "slip-live" : mode ? "slip-dry" : "";
   return (
-    <Modal light titleId="slip-title" className={`slip ${look}`} step={phase} onClose={onClose}>
+    <Modal light titleId="slip-title" className={`slip ${look}`} step={phase} onClose={onClose} ai={aiConfirm("order")}>
       <div className="slip-head">
         <h2 id="slip-title">{title}</h2>
         {mode && (

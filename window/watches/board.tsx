@@ -5,6 +5,7 @@ import { windowApi } from "../api.ts";
 import { useNow } from "../clocks.ts";
 import { callTool } from "../data/call-tool.ts";
 import { clockText } from "../format.ts";
+import { AI_ALLOW } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -110,7 +111,14 @@ function BoardDialogs({ board, view, commands, refresh }: ColumnProps & { refres
 
 function BriefDialog({ name, text, onClose }: { name: string; text: string; onClose(): void }) {
   return (
-    <Dialog className="watch-brief" title={t("Brief untuk AI: {name}", { name })} light closeButton onClose={onClose}>
+    <Dialog
+      className="watch-brief"
+      title={t("Brief untuk AI: {name}", { name })}
+      light
+      closeButton
+      onClose={onClose}
+      ai={AI_ALLOW}
+    >
       <p className="muted">
         {t(
           "Teks persis yang diterima AI bila putaran dimulai sekarang. Aplikasi menulisnya dalam bahasa Inggris; kata-kata Anda disalin apa adanya.",

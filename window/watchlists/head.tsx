@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { Watchlist } from "../symbols/active-watchlist.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { Menu, type MenuItem } from "../widgets/menu.tsx";
@@ -31,7 +32,7 @@ function listMenu({ session, saved, list, count }: HeadProps): MenuItem[] {
     ? [
         { label: t("Ganti nama"), icon: "edit", run: () => session.openForm("rename") },
         { label: t("Gandakan"), icon: "dup", run: () => session.openForm("copy") },
-        { label: t("Hapus watchlist ini"), icon: "trash", danger: true, run: askDelete },
+        { label: t("Hapus watchlist ini"), icon: "trash", danger: true, ai: aiConfirm("watchlist"), run: askDelete },
       ]
     : [
         {

@@ -1,6 +1,7 @@
 import { type FormEvent, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_WATCHLIST_NAME } from "../../shared/watchlists.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { useBorrowedFocus } from "../widgets/focus.ts";
 import { useLayer } from "../widgets/layers.ts";
@@ -26,7 +27,7 @@ export function NameForm({ session, form: { mode, name }, current, symbols }: Na
   }
 
   return (
-    <form ref={box} className="watchlist-box" onSubmit={submit}>
+    <form ref={box} className="watchlist-box" onSubmit={submit} {...aiConfirm("watchlist")}>
       <div className="watchlist-line">
         <input
           placeholder={t("Nama watchlist")}
@@ -62,7 +63,7 @@ export function DeleteQuestion({ session, name }: { session: WatchlistSession; n
   useBorrowedFocus(box, "button");
   const question = t('Hapus watchlist "{name}"? Simbolnya tetap ada di MT5.', { name });
   return (
-    <fieldset ref={box} className="watchlist-box" aria-label={question}>
+    <fieldset ref={box} className="watchlist-box" aria-label={question} {...aiConfirm("watchlist")}>
       <p>{question}</p>
       <div className="watchlist-line">
         <Button kind="danger" onClick={() => void session.deleteShown()}>

@@ -5,6 +5,7 @@ import { useApp } from "../app-context.ts";
 import { useAccountKey } from "../state/account-key.ts";
 import { toggled } from "../symbols/rows.ts";
 import { useSymbolList } from "../symbols/use-symbols.ts";
+import { AI_ALLOW, aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Icon } from "../widgets/icons.tsx";
@@ -83,7 +84,7 @@ function WatchlistPanel({ acct, current, baseName, withPosition, ...opening }: W
     healthy && stall && <StallNotice what={what} until={stall.until} detail={stall.error} onRetry={retry} />;
 
   return (
-    <div className="watchlist">
+    <div className="watchlist" {...AI_ALLOW}>
       <Head
         session={session}
         saved={state.saved ?? []}
@@ -148,6 +149,7 @@ function WatchlistPanel({ acct, current, baseName, withPosition, ...opening }: W
           small
           hidden={list && adding}
           onClick={() => (list ? session.state.patch({ adding: true, message: undefined }) : session.openForm("new"))}
+          {...aiConfirm("watchlist")}
         >
           <Icon name="plus" size={13} />
           {list ? t("Tambah simbol") : t("Watchlist baru")}

@@ -1,5 +1,6 @@
 import type { MouseEvent } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import type { Point } from "../widgets/floating.tsx";
 import { Icon, LineIcon } from "../widgets/icons.tsx";
 import type { WatchRow } from "./order.ts";
@@ -107,6 +108,7 @@ export function Row({ row, description, current, hasPosition, scanOver, alone, r
             }
             disabled={alone}
             onClick={() => actions.onRemove?.(symbol)}
+            {...aiConfirm("watchlist")}
           >
             <Icon name="t-no" size={13} />
           </button>

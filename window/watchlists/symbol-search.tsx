@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { MAX_WATCHLIST_SYMBOLS as max } from "../../shared/watchlists.ts";
 import { additions, queryOf, type SymbolRow } from "../symbols/rows.ts";
 import { FAR_SEARCH_MIN, useBrokerSearch } from "../symbols/use-symbols.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { useBorrowedFocus } from "../widgets/focus.ts";
 import { Icon } from "../widgets/icons.tsx";
@@ -45,7 +46,7 @@ export function WatchSymbolSearch({ rows, suffix, has, room, onAdd, onClose }: W
   }
 
   return (
-    <form ref={box} className="watchlist-box" onSubmit={addFirst}>
+    <form ref={box} className="watchlist-box" onSubmit={addFirst} {...aiConfirm("watchlist")}>
       <div className="watchlist-line">
         <input
           ref={field}

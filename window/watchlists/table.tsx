@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { SymbolRow } from "../symbols/rows.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import type { Point } from "../widgets/floating.tsx";
 import { ContextMenu, type MenuItem } from "../widgets/menu.tsx";
 import { nextSort, type WatchRow, type WatchSort } from "./order.ts";
@@ -41,6 +42,7 @@ function rowMenu({ symbol, base, favourite }: WatchRow, actions: RowActions, alo
       icon: "trash",
       danger: true,
       when: !alone,
+      ai: aiConfirm("watchlist"),
       run: () => onRemove(symbol),
     },
   ];

@@ -1,7 +1,6 @@
 /**
  * How a screen tells what an AI may do with its controls: spread one of these on an element, and it holds for all that
- * is inside. The nearest mark decides, but nothing overrides a deny around it. What has no mark is denied, and a modal
- * dialog inherits no permission from where it stands.
+ * is inside. The nearest mark decides, but nothing overrides a deny around it. What has no mark is denied.
  */
 
 /** The user's permissions that an allowed area can be subject to. */

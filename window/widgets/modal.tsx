@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef } from "react";
-import type { AiMark } from "./ai-marks.ts";
+import { AI_DENY, type AiMark } from "./ai-marks.ts";
 import { useFocusTrap } from "./focus.ts";
 import "./modal.css";
 
@@ -14,7 +14,7 @@ interface ModalProps {
   urgent?: boolean;
   /** Where it stands in its course; when that changes, the control that had the focus may be gone. */
   step?: string;
-  /** What an AI may do in it; without one, nothing. */
+  /** What an AI may do in it; without one nothing, whatever it may in the place where the sheet was opened. */
   ai?: AiMark;
   className?: string;
   children: ReactNode;
@@ -24,7 +24,7 @@ interface ModalProps {
  * A sheet over the window. The keyboard stays in it, and goes back to where it was at the end. A control with
  * `data-autofocus` gets the focus first.
  */
-export function Modal({ titleId, onClose, light, urgent, step, ai, className = "", children }: ModalProps) {
+export function Modal({ titleId, onClose, light, urgent, step, ai = AI_DENY, className = "", children }: ModalProps) {
   const sheet = useRef<HTMLDivElement>(null);
   useFocusTrap(sheet, onClose);
   useEffect(() => {

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useId, useRef } from "react";
+import type { AiMark } from "./ai-marks.ts";
 import "./tabs.css";
 
 interface TabsProps<Id extends string> {
@@ -14,6 +15,8 @@ interface TabsProps<Id extends string> {
   /** The open tab takes the focus when the dialog around it opens. */
   autoFocus?: boolean;
   /** The panel of the open tab. */
+  /** What an AI may do with the tabs themselves. */
+  ai?: AiMark;
   children: ReactNode;
 }
 
@@ -28,7 +31,7 @@ const COLUMN_STEPS = steps("ArrowDown", "ArrowUp");
 
 /** Views of one place; one press of Tab passes the whole row, the arrow keys move in it. */
 export function Tabs<Id extends string>(props: TabsProps<Id>) {
-  const { label, tabs, value, onChange, ids, vertical, autoFocus, children } = props;
+  const { label, tabs, value, onChange, ids, vertical, autoFocus, ai, children } = props;
   const own = useId();
   const { tab: id, panel } = ids ?? { tab: own, panel: `${own}-panel` };
   // A panel may be opened from elsewhere; the row stays within reach.
@@ -54,6 +57,7 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
         aria-orientation={vertical ? "vertical" : undefined}
         aria-label={label}
         onKeyDown={onKeyDown}
+        {...ai}
       >
         {tabs.map((tab, i) => (
           <button

@@ -33,12 +33,9 @@ export const isHardDeny = (element: Element): boolean => element.matches(HARD_DE
 
 function zoneMark(element: Element): ZoneMark | undefined {
   const zone = element.getAttribute("data-ai");
-  if (zone === "allow" || zone === "confirm" || zone === "deny") {
-    const kind = element.getAttribute("data-ai-kind");
-    return kind ? { zone, kind, marked: true } : { zone, marked: true };
-  }
-  // A sheet stands in the page where it was opened, but what it does has nothing to do with that place.
-  return element.getAttribute("aria-modal") === "true" ? UNMARKED : undefined;
+  if (zone !== "allow" && zone !== "confirm" && zone !== "deny") return undefined;
+  const kind = element.getAttribute("data-ai-kind");
+  return kind ? { zone, kind, marked: true } : { zone, marked: true };
 }
 
 /** The nearest mark decides, and nothing overrides a deny area around it. */

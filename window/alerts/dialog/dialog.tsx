@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { aiConfirm } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Dialog } from "../../widgets/dialog.tsx";
 import { useTelegramStatus } from "../telegram-status.ts";
@@ -79,6 +80,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
       onClose={onClose}
       onSubmit={() => void save()}
       actions={actions}
+      ai={aiConfirm("alert")}
     >
       <Conditions {...section} />
       <Trigger {...section} />

@@ -4,6 +4,7 @@ import { failed } from "../../../shared/result.ts";
 import { useApp } from "../../app-context.ts";
 import { callTool } from "../../data/call-tool.ts";
 import { useTool } from "../../data/use-tool.ts";
+import { aiConfirm } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Field } from "../../widgets/field.tsx";
 import { typedFigure } from "../typed-figure.ts";
@@ -44,7 +45,7 @@ export function EaAlertForm({ choice, onError }: EaAlertFormProps) {
   }
 
   return (
-    <form className="al-ea-form" onSubmit={(event) => void submit(event)}>
+    <form className="al-ea-form" onSubmit={(event) => void submit(event)} {...aiConfirm("alert")}>
       <Field label={t("Kondisi")}>
         {(control) => (
           <select {...control} value={kind} onChange={({ target }) => setKind(EA_ALERT_KINDS[target.selectedIndex])}>

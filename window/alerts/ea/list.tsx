@@ -7,6 +7,7 @@ import { callTool } from "../../data/call-tool.ts";
 import type { ToolAnswer } from "../../data/tools.ts";
 import { useTool, useToolForAll } from "../../data/use-tool.ts";
 import { decimalsOf, formatNumber } from "../../format.ts";
+import { aiConfirm } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
 import { NumberHeads } from "../../widgets/number-heads.tsx";
@@ -14,9 +15,6 @@ import { AlertStateChip } from "../state-chip.tsx";
 import { eaKindLabel, isPriceKind } from "./kinds.ts";
 
 const POLL_MS = 5000;
-
-/** An AI may use the rest of this screen freely; for these the user is asked. */
-const ASKS_THE_USER = { "data-ai": "confirm", "data-ai-kind": "alert" };
 
 /** Its id counts only on its own account. */
 function rowsOf(answer: ToolAnswer<"list_alerts"> | undefined, account: string | undefined) {
@@ -84,7 +82,7 @@ function EaAlertTable({ rows, withAccount, stale, onDelete }: TableProps) {
                 <AlertStateChip state={row.state} />
               </td>
               <td className="num">
-                <Button small kind="quiet" disabled={stale} onClick={() => onDelete(row)} {...ASKS_THE_USER}>
+                <Button small kind="quiet" disabled={stale} onClick={() => onDelete(row)} {...aiConfirm("alert")}>
                   {t("Hapus")}
                 </Button>
               </td>
@@ -117,7 +115,7 @@ export function EaAlertList({ choice, onChoice, onError }: EaAlertListProps) {
         <h3>{t("Daftar alert EA")}</h3>
         <AccountSelect value={choice} onChange={onChoice} />
         {!all && rows?.some(({ state }) => state === "fired") && (
-          <Button disabled={stale} onClick={() => void remove("fired", account)} {...ASKS_THE_USER}>
+          <Button disabled={stale} onClick={() => void remove("fired", account)} {...aiConfirm("alert")}>
             {t("Hapus yang sudah terpicu")}
           </Button>
         )}

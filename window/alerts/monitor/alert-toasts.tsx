@@ -1,4 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { alertToasts, closeAlertToast } from "./toasts.ts";
@@ -9,7 +10,7 @@ export function AlertToasts() {
   const toasts = alertToasts.use();
   // The region stands while empty: a screen reader tells only what comes into one that it knows.
   return (
-    <div className="alert-toasts" role={toasts.length > 0 ? "status" : undefined} aria-live="polite">
+    <div className="alert-toasts" role={toasts.length > 0 ? "status" : undefined} aria-live="polite" {...AI_DENY}>
       {toasts.map(({ id, title, text }) => (
         <article key={id} className="alert-toast" aria-label={title}>
           <Icon name="alert" size={18} />

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { AI_ALLOW, aiConfirm } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
 import { Icon } from "../../widgets/icons.tsx";
@@ -129,7 +130,7 @@ export function AlertsPanel({ onNew, ...host }: AlertsPanelProps) {
     </span>
   );
   return (
-    <div className="al-panel">
+    <div className="al-panel" {...aiConfirm("alert")}>
       <div className="al-panel-head">
         <SegmentedChoice
           label="Alert"
@@ -139,6 +140,7 @@ export function AlertsPanel({ onNew, ...host }: AlertsPanelProps) {
             { value: "log", label: <>Log {badge}</> },
           ]}
           onChange={setTab}
+          ai={AI_ALLOW}
         />
         {onNew && (
           <Button onClick={onNew}>

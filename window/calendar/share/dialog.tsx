@@ -4,6 +4,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../../api.ts";
 import { isMac } from "../../platform.ts";
+import { aiAllow } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Dialog } from "../../widgets/dialog.tsx";
 import type { ShareCard } from "../card/model.ts";
@@ -28,6 +29,7 @@ export function CalendarShareDialog({ onClose, ...opened }: ShareStart & { onClo
       closeButton
       onClose={onClose}
       actions={<ShareActions share={share} />}
+      ai={aiAllow("export")}
     >
       <SharePreview share={share} />
       <div className="calendar-share-controls">

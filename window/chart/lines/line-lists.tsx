@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { formatNumber, lotText } from "../../format.ts";
+import { aiConfirm } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { Popover } from "../../widgets/popover.tsx";
@@ -31,6 +32,7 @@ function List({
       placement={atRight ? "bottom-end" : "bottom-start"}
       className="line-list"
       onClose={close}
+      ai={aiConfirm("position")}
     >
       <header>
         <b>{head}</b>
@@ -125,7 +127,7 @@ export function LineLists(props: LinePartProps) {
     <>
       {list && <OpenList key={list.id} {...props} {...list} />}
       {picked && (
-        <Button small className="line-merge" onClick={() => hand.pick(undefined)}>
+        <Button small className="line-merge" onClick={() => hand.pick(undefined)} {...aiConfirm("position")}>
           {t("Gabungkan lagi ke kelompok")}
         </Button>
       )}

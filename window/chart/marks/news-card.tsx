@@ -1,6 +1,7 @@
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { CLOCK_ZONES, clockZone, countdownText, toZoneDate, useNow, ZONE_LABELS, zoneClockText } from "../../clocks.ts";
 import { figureText, formatTime, weekdayShort } from "../../format.ts";
+import { AI_ALLOW } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import type { NewsDetail, NewsItem } from "./news-groups.ts";
 import "./news-card.css";
@@ -72,7 +73,7 @@ interface NewsCardProps {
 export function NewsCard({ items, offsetMs = null, pinned, onClose }: NewsCardProps) {
   const now = useNow();
   return (
-    <div className="news-card">
+    <div className="news-card" {...AI_ALLOW}>
       {items.length > 1 && <header>{t("{n} rilis di jam yang sama", { n: items.length })}</header>}
       <ul>
         {items.map((item) => (

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import type { ChartPoint } from "../geometry.ts";
 import type { ChartDraw } from "../props.ts";
@@ -46,6 +47,7 @@ export function NoteForm({ view, place, draw, onClose }: NoteFormProps) {
         close();
         if (!draw.keep) draw.onToolEnd();
       }}
+      {...AI_DENY}
     >
       <input
         ref={field}

@@ -1,4 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { aiAllow } from "../../widgets/ai-marks.ts";
 import { Tip } from "../../widgets/tip.tsx";
 import type { CandleChartProps } from "../props.ts";
 import { legendBar, MainLegend } from "../scales/main-legend.tsx";
@@ -62,7 +63,12 @@ export function Legends({ view, onStudy, pausedStudies = [], onPausedStudy }: Le
   const inPanes = studies.filter((study) => study.pane);
 
   return (
-    <div className="chart-legends" style={{ width: plotW }} data-no-values={noValues || undefined}>
+    <div
+      className="chart-legends"
+      style={{ width: plotW }}
+      data-no-values={noValues || undefined}
+      {...aiAllow("chart")}
+    >
       <div className="chart-legend-list" style={{ maxHeight: plotBottom }}>
         <MainLegend view={view} />
         {studies.map((s) => !s.pane && <StudyLegendRow key={s.uid} s={s} at={at} onStudy={onStudy} />)}

@@ -1,4 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { aiAllow } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { Tip } from "../../widgets/tip.tsx";
@@ -19,7 +20,7 @@ export function ViewControls({ view }: { view: ChartView }) {
     view.focus();
   };
   return (
-    <div className="chart-controls" style={{ width: plotW, height: plotBottom }}>
+    <div className="chart-controls" style={{ width: plotW, height: plotBottom }} {...aiAllow("chart")}>
       {lost && (
         <p className="chart-lost" role="status">
           {t("Harga saat ini di luar skala yang sedang dipakai.")}

@@ -5,6 +5,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { callTool } from "../../data/call-tool.ts";
 import { humaniseError } from "../../errors.ts";
+import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { isAiDrawing } from "../record.ts";
 import { AiBadge } from "../tools/ai-badge.tsx";
@@ -81,7 +82,7 @@ function SetCard({ set, symbol, tf: chartTf, onMsg, onRemove }: Host & { set: St
   }
 
   return (
-    <section className="structure-set" aria-label={title}>
+    <section className="structure-set" aria-label={title} {...AI_DENY}>
       <header>
         <b>{title}</b>
         {byAi && <AiBadge source={byAi.source} />}

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { isLocked, lockAll } from "../prefs.ts";
 import { isAiDrawing } from "../record.ts";
@@ -22,7 +23,7 @@ export function AiDrawingsBar({ list, onDelete }: AiDrawingsBarProps) {
   if (all.length === 0) return null;
 
   return (
-    <div className="ai-drawings">
+    <div className="ai-drawings" {...AI_DENY}>
       <AiBadge />
       {asking ? (
         <>

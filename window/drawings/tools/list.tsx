@@ -2,6 +2,7 @@ import { memo } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { formatNumber } from "../../format.ts";
+import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { LineIcon } from "../../widgets/icons.tsx";
 import type { DrawingEditor } from "../editor.ts";
@@ -76,7 +77,7 @@ export function DrawingsList({ list, ...shared }: Shared & { list: readonly Char
     );
   }
   return (
-    <ul className="drawings-list">
+    <ul className="drawings-list" {...AI_DENY}>
       {list.map((drawing) => (
         <Row key={shared.editor.drawings.keyOf(drawing.id)} drawing={drawing} {...shared} />
       ))}

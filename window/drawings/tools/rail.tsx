@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import type { PagePoint } from "../../chart/geometry.ts";
+import { aiAllow } from "../../widgets/ai-marks.ts";
 import { useCommands } from "../../widgets/commands.ts";
 import { ICONS } from "../../widgets/icons.tsx";
 import type { DrawingEditor } from "../editor.ts";
@@ -99,7 +100,14 @@ export function DrawingToolsRail({ editor, onPicked, onRemoveAll, children }: Ra
   useCommands(tools.map((one) => ({ keys: KINDS[one].keys, when: !hidden, run: () => pick(one) })));
 
   return (
-    <div className="drawing-rail" role="toolbar" aria-orientation="vertical" aria-label={t("Alat gambar")}>
+    <div
+      className="drawing-rail"
+      role="toolbar"
+      aria-orientation="vertical"
+      aria-label={t("Alat gambar")}
+      data-ai-region="draw-tools"
+      {...aiAllow("chart")}
+    >
       <RailButton
         label={t("Pilih dan geser")}
         tip={t("Pilih dan geser gambar; geser chart")}

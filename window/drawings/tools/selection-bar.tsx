@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { type ChartDrawing, DRAWING_MAX_WIDTH } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import type { PagePoint } from "../../chart/geometry.ts";
+import { aiAllow, aiConfirm } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Tip } from "../../widgets/tip.tsx";
 import type { DrawingEditor } from "../editor.ts";
@@ -73,7 +74,12 @@ export function DrawingSelectionBar({ editor, selected, onActions, extra }: Sele
   const held = isLocked(selected, lockAll.use());
   const patch = (fields: DrawingPatch) => editor.drawings.change(id, fields);
   return (
-    <div className="drawing-bar" role="toolbar" aria-label={t("Gambar terpilih: {name}", { name })}>
+    <div
+      className="drawing-bar"
+      role="toolbar"
+      aria-label={t("Gambar terpilih: {name}", { name })}
+      {...aiAllow("chart")}
+    >
       <b>{name}</b>
       <Stroke drawing={selected} patch={patch} />
       <TextControl key={editor.drawings.keyOf(id)} drawing={selected} onText={(text) => patch({ text })} />
@@ -102,6 +108,7 @@ export function DrawingSelectionBar({ editor, selected, onActions, extra }: Sele
         icon="trash"
         disabled={held}
         onClick={() => editor.delete([id])}
+        {...aiConfirm("drawing")}
       />
     </div>
   );

@@ -3,6 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { AlertsPanel } from "../../alerts/panel/panel.tsx";
 import { priceAlerts } from "../../alerts/store.ts";
 import { SmallAction } from "../../drawings/tools/small-action.tsx";
+import { aiConfirm } from "../../widgets/ai-marks.ts";
 import { IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { useMarket } from "../context.tsx";
@@ -61,6 +62,7 @@ export function DrawingAlertButton({ drawing }: { drawing: ChartDrawing }) {
       icon="alert"
       aria-pressed={on}
       onClick={() => toggleLineAlert(market, drawing)}
+      {...aiConfirm("alert")}
     />
   );
 }

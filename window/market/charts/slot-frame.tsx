@@ -4,6 +4,7 @@ import { useApp } from "../../app-context.ts";
 import { QuoteCell } from "../../candles/quote-views.tsx";
 import { useTool } from "../../data/use-tool.ts";
 import { formatNumber } from "../../format.ts";
+import { aiAllow } from "../../widgets/ai-marks.ts";
 import { Button, IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { Tip } from "../../widgets/tip.tsx";
@@ -72,7 +73,7 @@ export const ChartSlotFrame = memo(function ChartSlotFrame(props: ChartSlotFrame
       onPointerDownCapture={onPress}
       onKeyDown={(event) => event.key === "Enter" && !event.altKey && onPress(event)}
     >
-      <div className="mk-frame-head">
+      <div className="mk-frame-head" {...aiAllow("chart")}>
         <SlotPickers slot={{ symbol, tf }} onSlot={(change) => changeSlot(index, change)} />
         <span className="mk-frame-price">
           {plot ? <ActivePrice /> : quote && formatNumber(quote.bid, quote.digits)}

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import type { PagePoint } from "../../chart/geometry.ts";
+import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { ContextMenu, type MenuItem } from "../../widgets/menu.tsx";
 import { useMarket } from "../context.tsx";
 import { screenStore } from "../screen-store.ts";
@@ -18,5 +19,7 @@ export function OpenMenu() {
   const { symbol } = useMarket();
   // biome-ignore lint/correctness/useExhaustiveDependencies: its entries name prices of the symbol that it was opened on
   useEffect(() => closeMenu, [symbol]);
-  return menu && <ContextMenu key={menu.key} x={menu.x} y={menu.y} items={menu.items} onClose={closeMenu} />;
+  return (
+    menu && <ContextMenu key={menu.key} x={menu.x} y={menu.y} items={menu.items} onClose={closeMenu} ai={AI_DENY} />
+  );
 }

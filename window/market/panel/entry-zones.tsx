@@ -4,6 +4,7 @@ import { useApp } from "../../app-context.ts";
 import { secondsOf } from "../../chart/view/bar-times.ts";
 import { formatNumber } from "../../format.ts";
 import { hasScreen } from "../../routes.ts";
+import { AI_ALLOW, AI_DENY } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
 import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
@@ -71,7 +72,7 @@ function Zone({ zone, report: { side, digits } }: { zone: EntryZone; report: Ent
         ))}
       </dl>
       <p className="mk-hint">{zone.reasons.slice(0, 3).join("; ")}</p>
-      <div className="mk-zone-actions">
+      <div className="mk-zone-actions" {...AI_DENY}>
         {hasScreen("order") && (
           <Button small onClick={toOrder}>
             {t("Pakai di order")}
@@ -89,7 +90,7 @@ export function EntryZones() {
   const report = stale ? undefined : data;
   return (
     <section className="mk-section">
-      <div className="mk-section-head">
+      <div className="mk-section-head" {...AI_ALLOW}>
         <h3>{t("Zona entry")}</h3>
         <SegmentedChoice label={t("Arah zona")} options={SIDES} value={side} onChange={zoneSide.set} />
       </div>

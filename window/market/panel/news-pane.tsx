@@ -2,13 +2,14 @@ import { t } from "../../../shared/i18n/t.ts";
 import { useNewsCalendar } from "../../news/news.ts";
 import { NewsTable } from "../../news/table.tsx";
 import { hasScreen } from "../../routes.ts";
+import { AI_ALLOW } from "../../widgets/ai-marks.ts";
 import { useMarket } from "../context.tsx";
 
 export function NewsPane() {
   const { data, error, stale } = useNewsCalendar(useMarket().symbol);
   return (
     <>
-      <p className="mk-hint">
+      <p className="mk-hint" {...AI_ALLOW}>
         {t("Dari kalender ekonomi MT5, dampak sedang dan tinggi.")}{" "}
         {hasScreen("kalender") && <a href="#/kalender">{t("Lihat kalender lengkap")}</a>}
       </p>

@@ -1,5 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { SeasonalityDialog } from "../../analysis/seasonality-dialog.tsx";
+import { AI_ALLOW } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { screenStore } from "../screen-store.ts";
 import { chosenSymbol } from "../state.ts";
@@ -7,7 +8,7 @@ import { chosenSymbol } from "../state.ts";
 const seasonOpen = screenStore(false);
 
 export const SeasonalityButton = () => (
-  <div className="mk-season">
+  <div className="mk-season" {...AI_ALLOW}>
     <Button aria-haspopup="dialog" onClick={() => seasonOpen.set(true)}>
       {t("Pola musiman")}
     </Button>

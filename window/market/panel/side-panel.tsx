@@ -2,6 +2,7 @@ import { t, tText } from "../../../shared/i18n/t.ts";
 import { ErrorBoundary } from "../../error-boundary.tsx";
 import { RailButton } from "../../frame/rail-button.tsx";
 import { RightRail } from "../../frame/rails.tsx";
+import { AI_ALLOW } from "../../widgets/ai-marks.ts";
 import { Icon } from "../../widgets/icons.tsx";
 import { Tabs } from "../../widgets/tabs.tsx";
 import { chartOnly, panelOpen, panelTab, showPanelTab } from "../state.ts";
@@ -37,8 +38,8 @@ export function SidePanel() {
   if (!panelOpen.use() || hidden) return null;
   const tabs = PANEL_TABS.filter((tab) => !tab.onRail).map((tab) => ({ id: tab.id, label: <TabName {...tab} /> }));
   return (
-    <aside className="mk-panel" aria-label={t("Panel analisis")}>
-      <Tabs label={t("Isi panel")} ids={IDS} tabs={tabs} value={id} onChange={panelTab.set}>
+    <aside className="mk-panel" aria-label={t("Panel analisis")} data-ai-region="side-panel">
+      <Tabs label={t("Isi panel")} ids={IDS} tabs={tabs} value={id} onChange={panelTab.set} ai={AI_ALLOW}>
         {onRail && <h3>{tText(name)}</h3>}
         <ErrorBoundary key={id} scope="screen">
           <Pane />

@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { toolHint } from "../../drawings/kinds/index.ts";
+import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { type Note, note, quickMessage } from "../messages.ts";
@@ -22,7 +23,7 @@ function Line({ bad = false, children }: { bad?: boolean; children: ReactNode })
     return () => observer.disconnect();
   }, []);
   return (
-    <p ref={line} className="mk-message" role={bad ? "alert" : "status"}>
+    <p ref={line} className="mk-message" role={bad ? "alert" : "status"} {...AI_DENY}>
       {children}
     </p>
   );

@@ -6,6 +6,7 @@ import { type DockSide, dockSideOf, toolboxBoxStore } from "../../frame/panel-bo
 import { Toolbox } from "../../frame/toolbox.tsx";
 import { PositionsPanel } from "../../orders/panel/positions-panel.tsx";
 import { canManage, type ListedOrder, type ListedPosition } from "../../orders/position-rules.ts";
+import { AI_ALLOW } from "../../widgets/ai-marks.ts";
 import { openSymbol } from "../charts/multi-chart.ts";
 import { useMarket, useOrders, usePositions } from "../context.tsx";
 import { useGridCount } from "../grids/use-grids.ts";
@@ -55,7 +56,7 @@ export function PositionsPane() {
   return (
     <>
       {n > 0 && (
-        <p className="mk-hint mk-grids-note">
+        <p className="mk-hint mk-grids-note" {...AI_ALLOW}>
           {n === 1 ? t("1 grid berjalan.") : t("{n} grid berjalan.", { n })}{" "}
           {t("Order-ordernya juga ada di daftar di bawah.")}{" "}
           <button type="button" className="link" onClick={() => showPanelTab("grid")}>

@@ -1,5 +1,6 @@
 import { memo, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { aiConfirm } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { Popover } from "../../widgets/popover.tsx";
@@ -33,7 +34,7 @@ function Strip({ queue }: { queue: BeastQueue }) {
   const { counts, headline, status, bad, detailHead } = queueSummary(state, rules);
   const close = () => setOpener(undefined);
   return (
-    <div className="beast-panel">
+    <div className="beast-panel" {...aiConfirm("order")}>
       <Button
         kind="quiet"
         small

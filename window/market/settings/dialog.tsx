@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useId, useRef } from "react";
 import { t, tText } from "../../../shared/i18n/t.ts";
+import { aiAllow } from "../../widgets/ai-marks.ts";
 import { Button, IconButton } from "../../widgets/button.tsx";
 import { useBorrowedFocus } from "../../widgets/focus.ts";
 import { Icon } from "../../widgets/icons.tsx";
@@ -40,6 +41,7 @@ export function ChartSettingsDialog({ value, onChange, onOk, onCancel }: ChartSe
       aria-labelledby={titleId}
       tabIndex={-1}
       onKeyDown={keepKeys}
+      {...aiAllow("chart")}
     >
       <header>
         <h2 id={titleId}>{t("Setelan chart")}</h2>

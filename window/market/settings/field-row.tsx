@@ -1,5 +1,6 @@
 import { type ComponentProps, useId, useState } from "react";
 import { t, tText } from "../../../shared/i18n/t.ts";
+import { AI_DENY, type AiMark, aiConfirm } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { defaultCandleColour } from "./colors.ts";
 import type { ChartSettingsForm } from "./draft.ts";
@@ -7,6 +8,15 @@ import type { SettingsField } from "./sections.ts";
 
 const UNSET_COLOR = "#808080";
 const LOT_LENGTH = 8;
+
+/** The settings that are about more than the chart's look. */
+const GUARDED: Partial<Record<SettingsField["k"], AiMark>> = {
+  aiView: AI_DENY,
+  quickMode: AI_DENY,
+  beastLimit: AI_DENY,
+  beastAgeSec: AI_DENY,
+  lot: aiConfirm("order"),
+};
 
 interface RowProps<Kind = SettingsField["t"]> {
   field: Extract<SettingsField, { t: Kind }>;
@@ -23,7 +33,7 @@ export function FieldRow({ field, ...rest }: RowProps) {
   const control = { id, "aria-describedby": field.hint && `${id}-hint` };
   const given = { ...rest, control };
   return (
-    <div className="chart-setting">
+    <div className="chart-setting" data-set={field.k} {...GUARDED[field.k]}>
       <label htmlFor={id}>
         {(field.t === "check" || field.t === "candle") && (
           <input

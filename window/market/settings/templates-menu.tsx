@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { Button, IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { Popover } from "../../widgets/popover.tsx";
@@ -37,8 +38,9 @@ export function TemplatesMenu({ settings, onPick }: TemplatesMenuProps) {
     if (saveTemplate(typed, settings)) setTyped("");
   };
 
+  // A template also holds what only the user may set.
   return (
-    <div className="chart-templates-anchor">
+    <div className="chart-templates-anchor" {...AI_DENY}>
       <Button aria-haspopup="dialog" aria-expanded={open} onClick={() => setOpen(!open)}>
         Template
         <Icon name="caret" size={16} />

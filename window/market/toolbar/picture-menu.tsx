@@ -1,4 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { aiAllow } from "../../widgets/ai-marks.ts";
 import { IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { Menu } from "../../widgets/menu.tsx";
@@ -19,6 +20,7 @@ export function PictureMenu() {
           <Icon name="camera" size={18} />
         </IconButton>
       )}
+      ai={aiAllow("export")}
     />
   );
 }

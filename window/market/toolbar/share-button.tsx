@@ -1,4 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { useMarketCandles } from "../context.tsx";
@@ -12,6 +13,7 @@ export function ShareButton() {
       tip={t("Bagikan analisa chart ini: gambar, link, dan halaman Analisa")}
       disabled={empty}
       onClick={() => void shareChartCapture()}
+      {...AI_DENY}
     >
       <Icon name="share" size={18} />
     </IconButton>

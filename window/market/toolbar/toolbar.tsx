@@ -2,6 +2,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { TimeframePicker } from "../../chart/timeframe-picker/timeframe-picker.tsx";
 import { RoutineChipMenu } from "../../routines/chip-menu.tsx";
 import { SymbolPicker } from "../../symbols/picker.tsx";
+import { aiAllow } from "../../widgets/ai-marks.ts";
 import { IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { AlertButton } from "../alerts/controls.tsx";
@@ -43,7 +44,7 @@ function PanelToggle() {
 /** One row, whatever the width: a word of the chart's tools has the class "mk-word", and leaves when the row is short. */
 export function Toolbar() {
   return (
-    <div ref={useFit()} className="mk-toolbar">
+    <div ref={useFit()} className="mk-toolbar" data-ai-region="chart-toolbar" {...aiAllow("chart")}>
       <div className="mk-tools">
         <SymbolChoice />
         <TimeframeChoice />

@@ -1,6 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { LevelFields, useLevelTyping } from "../../orders/level-fields.tsx";
 import type { LevelChanges, LevelName, Levels } from "../../orders/typed-levels.ts";
+import { aiConfirm } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Dialog } from "../../widgets/dialog.tsx";
 import "./levels-dialog.css";
@@ -35,6 +36,7 @@ export function LevelsDialog({ name, digits, sl, tp, price, focus = "sl", onSubm
       actions={actions}
       onClose={onClose}
       onSubmit={() => typing.submit(onSubmit)}
+      ai={aiConfirm("position")}
     >
       <div className="levels-dialog-fields">
         <LevelFields typing={typing} focus={focus} placeholder={t("belum dipasang")} />

@@ -8,6 +8,7 @@ import { useQuickOrderMode } from "../../orders/quick-mode.ts";
 import type { QuickMode } from "../../orders/quick-settings.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useAccountKey } from "../../state/account-key.ts";
+import { aiConfirm } from "../../widgets/ai-marks.ts";
 import { pressOnce } from "../../widgets/keys.ts";
 import { useMarket } from "../context.tsx";
 import { sayGood } from "../messages.ts";
@@ -128,7 +129,12 @@ export function QuickOrderGroup() {
   if (!shownSettings.usePart(({ stButtons }) => stButtons)) return null;
   const name = t("Order cepat {symbol}", { symbol: facts?.symbol ?? symbol });
   return (
-    <fieldset className="quick-order" aria-label={name} data-armed={mode !== "slip" || undefined}>
+    <fieldset
+      className="quick-order"
+      aria-label={name}
+      data-armed={mode !== "slip" || undefined}
+      {...aiConfirm("order")}
+    >
       <SideButton side="SELL" />
       <LotField />
       <SideButton side="BUY" />

@@ -9,6 +9,7 @@ import { humaniseError } from "../../errors.ts";
 import { lotText } from "../../format.ts";
 import { hasScreen } from "../../routes.ts";
 import { stored } from "../../state/stored.ts";
+import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { NumberInput } from "../../widgets/number-input.tsx";
 import { useMarket } from "../context.tsx";
@@ -57,7 +58,7 @@ function PlanLot({ plan }: { plan: PlannedPosition }) {
     draftOrder({ symbol, ...order, volume: result?.lots || undefined });
   };
   return (
-    <div className="risk-lot">
+    <div className="risk-lot" {...AI_DENY}>
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the field is inside */}
       <label>
         {t("Risiko USD")} <NumberInput value={risk} onValue={changeRisk} min={0} empty />

@@ -2,6 +2,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../app-context.ts";
 import { lotText } from "../../format.ts";
 import { failureText } from "../../slip/failure.ts";
+import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { type QuickClick, sideName } from "../quick-queue/job.ts";
@@ -22,7 +23,7 @@ export function UnsureOrdersNote() {
     });
   };
   return (
-    <div className="unsure-note" role="alert">
+    <div className="unsure-note" role="alert" {...AI_DENY}>
       <Icon name="t-warn" size={18} />
       <p className="copyable">
         <b>{orders.map(told).join(" ")}</b> {failureText("", true)}

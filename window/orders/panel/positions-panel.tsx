@@ -1,5 +1,6 @@
 import { createPortal } from "react-dom";
 import { CloseAllDialog } from "../../closing/close-dialog.tsx";
+import { aiConfirm } from "../../widgets/ai-marks.ts";
 import { commonSymbolName } from "../position-rules.ts";
 import { CardList } from "./card-list.tsx";
 import type { PositionsPanelProps } from "./props.ts";
@@ -11,7 +12,7 @@ import "./positions-panel.css";
 export function PositionsPanel(props: PositionsPanelProps) {
   const panel = usePanel(props);
   return (
-    <div className="positions-panel" data-form={props.table ? "table" : "cards"}>
+    <div className="positions-panel" data-form={props.table ? "table" : "cards"} {...aiConfirm("position")}>
       {props.table ? <ToolboxTable panel={panel} /> : <CardList panel={panel} />}
       <CloseQuestion panel={panel} />
     </div>

@@ -5,6 +5,7 @@ import type { IpcResult } from "../../../shared/result.ts";
 import { humaniseError } from "../../errors.ts";
 import { hasPlace } from "../../routes.ts";
 import { type ChartScript, scriptOf, scriptStudyDefinition } from "../../scripts/script-study.ts";
+import { aiAllow } from "../../widgets/ai-marks.ts";
 import { Button, IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { Modal } from "../../widgets/modal.tsx";
@@ -152,7 +153,7 @@ export function IndicatorMenu(props: IndicatorMenuProps) {
 
   const steering = { onKeyDown, "aria-activedescendant": selected && `${id}-${selected.id}` };
   return (
-    <Modal titleId={`${id}-title`} className="study-catalogue" light onClose={onClose}>
+    <Modal titleId={`${id}-title`} className="study-catalogue" light onClose={onClose} ai={aiAllow("chart")}>
       <header>
         <h2 id={`${id}-title`}>{t("Indikator")}</h2>
         <input

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { type ChartScript, scriptOf } from "../../scripts/script-study.ts";
+import { aiAllow } from "../../widgets/ai-marks.ts";
 import { Button, IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { Popover } from "../../widgets/popover.tsx";
@@ -77,6 +78,7 @@ export function IndicatorManager(props: IndicatorManagerProps) {
       placement="right-end"
       spares="[data-undo-offer]"
       onClose={onClose}
+      ai={aiAllow("chart")}
     >
       <header ref={head}>
         <b>{t("Indikator di chart ini")}</b>

@@ -5,6 +5,7 @@ import { callTool } from "../../data/call-tool.ts";
 import { humaniseError } from "../../errors.ts";
 import { formatNumber } from "../../format.ts";
 import { currentAccountKey } from "../../state/account-key.ts";
+import { AI_ALLOW } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
 import { type ParityChart, type ParityRow, parityRun } from "./compare.ts";
@@ -53,7 +54,7 @@ export function Mt5ParityCheck(chart: ParityChart) {
   }
 
   return (
-    <div className="parity-check">
+    <div className="parity-check" {...AI_ALLOW}>
       <header>
         <h3>{t("Cocokkan dengan MetaTrader")}</h3>
         <Button small disabled={busy} onClick={() => void compare()}>

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { aiAllow } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Dialog } from "../../widgets/dialog.tsx";
 import { Tabs } from "../../widgets/tabs.tsx";
@@ -53,6 +54,7 @@ export function IndicatorSettingsDialog({ alerts, onEditScript, onClose, ...pane
       closeButton
       onClose={onClose}
       actions={actions}
+      ai={aiAllow("chart")}
     >
       <Tabs<TabId> label={t("Pengaturan")} tabs={tabs} value={tab} onChange={setTab} autoFocus>
         {Panel ? <Panel {...panel} /> : alerts}
