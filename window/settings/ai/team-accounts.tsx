@@ -44,7 +44,9 @@ export function RealAccounts({ allowed }: { allowed: string[] }) {
           ) : (
             <>
               {allowed.includes(key) ? (
-                <b>{t("Tim boleh kirim order")}</b>
+                <span className="settings-tag" data-tone="live">
+                  {t("Tim boleh kirim order")}
+                </span>
               ) : (
                 <span className="muted">{t("Simulasi saja")}</span>
               )}
