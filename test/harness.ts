@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { descendants, runningProcesses } from "../desktop/processes.ts";
+import { PROGRAM } from "../sim/cli/install.ts";
 
 /** Asks until the answer is something, and says what it waited for when it never was. */
 export async function until<T>(
@@ -48,7 +49,15 @@ export function startProgram({ env = {}, args = [], dataDir, ownGroup }: Program
   const child = spawn(process.execPath, ["--enable-source-maps", "dist/main.js", ...args], {
     stdio: ["ignore", "pipe", "pipe", process.platform === "win32" ? "ipc" : "ignore"],
     detached: ownGroup,
-    env: { ...process.env, ZUV_USER_DATA_DIR: folder, ZUV_TEST_PORT: "1", ZUV_HEADLESS: "1", ...env },
+    env: {
+      ...process.env,
+      ZUV_USER_DATA_DIR: folder,
+      ZUV_TEST_PORT: "1",
+      ZUV_HEADLESS: "1",
+      // The settings screen asks the AI program for its models: never the one that is installed here.
+      ZUV_WATCH_CLI: PROGRAM,
+      ...env,
+    },
   });
   let output = "";
   child.stdout!.on("data", (chunk) => (output += chunk));

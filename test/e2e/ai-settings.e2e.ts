@@ -7,7 +7,7 @@ declare const zuv: WindowApi;
 
 test("what the owner sets for the AIs takes hold at once, and still holds after a restart", async () => {
   const { dataDir, port } = await freshData({ onboardingDone: true, dryRun: false });
-  await openTerminal({ port, tradeMode: "real" });
+  await openTerminal({ port, tradeMode: "real", server: "Broker-Live" });
   const { program, page } = await openProgram(dataDir);
   await terminalConnected(page);
   const atHand = (name: string, role: "switch" | "button") =>
@@ -16,8 +16,7 @@ test("what the owner sets for the AIs takes hold at once, and still holds after 
       return top > 0 && bottom < control.ownerDocument.documentElement.clientHeight;
     });
 
-  await page.evaluate('location.hash = "/tim"');
-  await page.getByRole("button", { name: "Akun real: simulasi" }).click();
+  await page.evaluate('location.hash = "/pengaturan/ai/tim-akun"');
   await expect.poll(() => atHand("Izinkan tim mengirim order", "switch")).toBe(true);
   await page.getByRole("switch", { name: "Izinkan tim mengirim order" }).dblclick();
   const agree = page.getByRole("button", { name: "Ya, izinkan order sungguhan" });
