@@ -133,7 +133,12 @@ function Running({ run, onClose }: { run: AiRun; onClose(): void }) {
         {hasPlace("terminal") && run.source === "terminal" && !run.waiting && (
           <Button onClick={openTerminal}>{t("Buka Terminal")}</Button>
         )}
-        {hasPlace("pengaturan/ai/jeda") && <a href="#/pengaturan/ai/jeda">{t("Jeda order AI")}</a>}
+        {hasPlace("pengaturan/ai/jeda") && (
+          // biome-ignore lint/a11y/useValidAnchor: it leads there all the same; the panel would cover the button that it leads to
+          <a href="#/pengaturan/ai/jeda" onClick={onClose}>
+            {t("Jeda order AI")}
+          </a>
+        )}
       </div>
     </>
   );
@@ -151,7 +156,7 @@ function Ended({ run }: { run: AiRun }) {
       <p className="muted">
         {t("{n} langkah, selesai {time}", { n: run.steps.length, time: clockText(run.ended ?? run.updated) })}
       </p>
-      {run.state === "failed" && <a href="#/pengaturan/order">{t("Atur batas risiko")}</a>}
+      {run.state === "failed" && <a href="#/pengaturan/order/risk-limits">{t("Atur batas risiko")}</a>}
       {run.state === "unknown" && <a href="#/ringkasan">{t("Lihat posisi")}</a>}
     </>
   );
