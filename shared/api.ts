@@ -1,5 +1,5 @@
 import type { AiRun } from "./ai-activity.ts";
-import type { AiCli, ClaudeLinkView, CliModelList, WaitingTerminal } from "./ai-clients.ts";
+import type { AiCli, ClaudeLinkView, CliModelList, TerminalAsked, WaitingTerminal } from "./ai-clients.ts";
 import type {
   AnalysisAuthor,
   AnalysisPage,
@@ -137,6 +137,10 @@ export interface WindowApi {
   termClose(id: number): Promise<void>;
   termAgents(fresh?: boolean): Answer<Record<AiCli, boolean>>;
   termStart(id: number, agent: AiCli, prompt?: string): Answer<true>;
+  /** Types a request for the AI program of a session, if that still runs. */
+  termAsk(id: number, prompt: string): Answer<TerminalAsked>;
+  /** The tab has worked in this many characters of the output. A session that gets far ahead of its tab is paused. */
+  termTaken(id: number, length: number): void;
   termWaiting(): Answer<WaitingTerminal[]>;
   termAdopt(id: number): Answer<string | null>;
   onTermLaunch: Push<[number, AiCli]>;
@@ -270,6 +274,8 @@ export const API_TABLE = {
   termClose: ["request", "termClose"],
   termAgents: ["request", "termAgents"],
   termStart: ["request", "termStart"],
+  termAsk: ["request", "termAsk"],
+  termTaken: ["message", "termTaken"],
   termWaiting: ["request", "termWaiting"],
   termAdopt: ["request", "termAdopt"],
   onTermLaunch: ["push", "termLaunch"],

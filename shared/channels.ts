@@ -76,6 +76,8 @@ export const CH = {
   termClose: "term:close",
   termAgents: "term:agents",
   termStart: "term:start",
+  termAsk: "term:ask",
+  termTaken: "term:taken",
   termWaiting: "term:waiting",
   termAdopt: "term:adopt",
   termLaunch: "term:launch",

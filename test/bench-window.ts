@@ -15,6 +15,7 @@ export async function withWindow<T>(
   work: (page: Page, terminals: SimulatedTerminal[]) => Promise<T>,
   settings: object = {},
   historyDays = 0,
+  env?: NodeJS.ProcessEnv,
 ): Promise<T> {
   const dataDir = mkdtempSync(join(tmpdir(), "zuv-bench-"));
   const port = await freePort();
@@ -22,7 +23,7 @@ export async function withWindow<T>(
     join(dataDir, "settings.json"),
     JSON.stringify({ bridgePort: port, onboardingDone: true, ...settings }),
   );
-  const program = startProgram({ dataDir });
+  const program = startProgram({ dataDir, env });
   const logins = Array.from({ length: accounts }, (_, i) => 1001 + i);
   const terminals = await Promise.all(logins.map((login) => startTerminal({ port, login, lively: true, historyDays })));
   try {

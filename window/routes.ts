@@ -48,7 +48,7 @@ export const PLACES: {
   "pengaturan/ai/jeda"?: true;
   "pengaturan/ai/tim"?: true;
   "pengaturan/app/mt5"?: true;
-} = { "pengaturan/ai": true, "pengaturan/ai/jeda": true, "pengaturan/ai/tim": true };
+} = { terminal: true, "pengaturan/ai": true, "pengaturan/ai/jeda": true, "pengaturan/ai/tim": true };
 
 export const hasPlace = (place: keyof typeof PLACES): boolean => Object.hasOwn(PLACES, place);
 

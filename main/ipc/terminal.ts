@@ -32,6 +32,12 @@ export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void
     if (typeof data === "string" && data.length <= MAX_INPUT) terminal.write(id as number, data);
   });
   ipc.on(CH.termResize, (id, cols, rows) => terminal.resize(id as number, Number(cols), Number(rows)));
+  ipc.on(CH.termTaken, (id, length) => terminal.taken(id as number, Number(length) || 0));
+  ipc.handle(CH.termAsk, (id, prompt) =>
+    typeof id === "number" && typeof prompt === "string"
+      ? attempt(() => terminal.ask(id, prompt))
+      : failed("bad request"),
+  );
   ipc.handle(CH.termClose, (id) => terminal.close(id as number));
   ipc.handle(CH.termAgents, (fresh) => attempt(() => terminal.agents(fresh === true)));
   ipc.handle(CH.termStart, (id, name, prompt) => {

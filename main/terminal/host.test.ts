@@ -136,6 +136,8 @@ describe("prompts", () => {
           pid: 10,
           resize: () => {},
           kill: () => {},
+          pause: () => happened.push("paused"),
+          resume: () => happened.push("resumed"),
           onExit: () => {},
           onData: (print: FakePty["print"]) => Object.assign(made, { print }),
         });
@@ -156,6 +158,35 @@ describe("prompts", () => {
     expect(host.sendToAgent(`two\r\nlines ${"x".repeat(2000)}`)).toBe(first);
     vi.advanceTimersByTime(250);
     expect(ptys[0].typed.slice(1)).toEqual([`two lines ${"x".repeat(1090)}`, "\r"]);
+  });
+
+  test("of one session are typed only while its AI is in front", () => {
+    const id = fakes().open(80, 24);
+    expect(host.ask(id, "rm -r x")).toBe("gone");
+    host.start(id, "claude");
+    expect(host.ask(id, "too early")).toBe("wait");
+    ptys[0].process = "node";
+    vi.advanceTimersByTime(2500);
+    expect(host.ask(id, "gold?")).toBe("typed");
+    vi.advanceTimersByTime(250);
+    ptys[0].process = "bash";
+    expect(host.ask(id, "rm -r x")).toBe("gone");
+    expect(ptys[0].typed.slice(1)).toEqual(["gold?", "\r"]);
+  });
+
+  test("a program that prints far ahead of its tab waits for it, or until the page is gone", () => {
+    const id = fakes().open(80, 24);
+    const flood = () => ptys[0].print("x".repeat(200_000));
+    flood();
+    expect(happened).toEqual([]);
+    flood();
+    expect(happened).toEqual(["paused"]);
+    host.taken(id, 200_000);
+    flood();
+    host.release();
+    flood();
+    flood();
+    expect(happened).toEqual(["paused", "resumed", "paused", "resumed"]);
   });
 
   test("never reach a bare shell", () => {

@@ -1,6 +1,6 @@
 import { createRequire } from "node:module";
 import type { IPtyForkOptions } from "@lydell/node-pty";
-import { AI_CLIS, type AiCli, type WaitingTerminal } from "../../shared/ai-clients.ts";
+import { AI_CLIS, type AiCli, type TerminalAsked, type WaitingTerminal } from "../../shared/ai-clients.ts";
 import { loginShell } from "../ai-clients/login-shell.ts";
 import type { ShimCommand } from "../ai-clients/shim-command.ts";
 import { shellEnvironment } from "./environment.ts";
@@ -114,6 +114,11 @@ export class TerminalHost {
     this.#sessions.get(id)?.pty.write(text);
   }
 
+  /** The session's tab has worked in this much of its output. */
+  taken(id: number, length: number): void {
+    this.#sessions.get(id)?.taken(length);
+  }
+
   resize(id: number, cols: number, rows: number): void {
     try {
       this.#sessions.get(id)?.pty.resize(clampCols(cols), clampRows(rows));
@@ -212,15 +217,23 @@ export class TerminalHost {
     this.#look();
     const started = [...this.#sessions.values()].filter(({ ai }) => ai).sort((a, b) => b.ai!.at - a.ai!.at);
     for (const session of started) {
-      if (Date.now() < session.ai!.startsUntil) return "wait";
-      const { front } = session;
-      if (front === "unread") return "wait";
-      if (front !== "program") continue;
-      session.pty.write(cleanPrompt(prompt));
-      setTimeout(() => this.#enter(session), ENTER_MS);
-      return session.id;
+      const asked = this.ask(session.id, prompt);
+      if (asked !== "gone") return asked === "typed" ? session.id : asked;
     }
     return undefined;
+  }
+
+  /** Types a prompt for the AI program of one session. */
+  ask(id: number, prompt: string): TerminalAsked {
+    const session = this.#sessions.get(id);
+    if (!session?.ai) return "gone";
+    if (Date.now() < session.ai.startsUntil) return "wait";
+    const { front } = session;
+    if (front === "unread") return "wait";
+    if (front !== "program") return "gone";
+    session.pty.write(cleanPrompt(prompt));
+    setTimeout(() => this.#enter(session), ENTER_MS);
+    return "typed";
   }
 
   /** Which AI programs the user's shell finds. */

@@ -2,11 +2,16 @@ import { basename } from "node:path";
 import type { IPty } from "@lydell/node-pty";
 import type { AiCli } from "../../shared/ai-clients.ts";
 
-export type Pty = Pick<IPty, "pid" | "process" | "write" | "resize" | "kill" | "onData" | "onExit">;
+export type Pty = Pick<
+  IPty,
+  "pid" | "process" | "write" | "resize" | "kill" | "pause" | "resume" | "onData" | "onExit"
+>;
 
 const MAX_KEPT = 400_000;
 /** Programs print in small pieces, and each message to the window has its price. */
 const GATHER_MS = 5;
+/** How far a program may print ahead of its tab. Further, the window would fill up, and Ctrl+C take long to show. */
+const MAX_AHEAD = 256_000;
 /** Shells, and what has a shell of its own in it: there nobody can tell whether an AI program still runs. */
 const SHELL =
   /^-?((a|ba|c|da|fi|k|tc|z)?sh|elvish|nu|pwsh|xonsh|tmux|screen|zellij|ssh|mosh-client|sudo|su|doas|script)$/;
@@ -42,6 +47,8 @@ export class TerminalSession {
   readonly #show: (text: string) => void;
   #output = "";
   #unsent = "";
+  /** Printed for the tab, and not yet taken by it. */
+  #ahead = 0;
   #gathering: NodeJS.Timeout | undefined;
 
   constructor(id: number, pty: Pty, shell: string, show: (text: string) => void) {
@@ -62,6 +69,18 @@ export class TerminalSession {
     if (!this.shown) return;
     this.#unsent += text;
     this.#gathering ??= setTimeout(() => this.flush(), GATHER_MS);
+    this.#setAhead(this.#ahead + text.length);
+  }
+
+  taken(length: number): void {
+    this.#setAhead(Math.max(0, this.#ahead - length));
+  }
+
+  #setAhead(ahead: number): void {
+    const paused = this.#ahead > MAX_AHEAD;
+    this.#ahead = ahead;
+    if (ahead > MAX_AHEAD && !paused) this.pty.pause();
+    if (ahead <= MAX_AHEAD && paused) this.pty.resume();
   }
 
   /** Shows at once what was gathered. */
@@ -78,6 +97,7 @@ export class TerminalSession {
     if (!this.shown) return;
     this.shown = false;
     this.#unsent = "";
+    this.#setAhead(0);
     this.#output = this.output.replace(QUERIES, "");
   }
 

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import type { AccountView } from "../../shared/status.ts";
+import type { AccountKind, AccountView } from "../../shared/status.ts";
 import { useApp } from "../app-context.ts";
 import {
   accountColourClass,
@@ -26,13 +26,15 @@ export function AccountChip({ a, small = false }: { a: AccountView; small?: bool
   );
 }
 
+export const accountKindWord = (kind: AccountKind): string =>
+  ({ real: "Real", demo: "Demo", contest: t("Kontes") })[kind];
+
 export function AccountKindTag({ a }: { a: AccountView }) {
   const kind = accountKind(a);
   if (!kind) return null;
-  const text = { real: "Real", demo: "Demo", contest: t("Kontes") }[kind];
   return (
     <span className="account-kind" data-kind={kind}>
-      {text}
+      {accountKindWord(kind)}
     </span>
   );
 }

@@ -36,6 +36,8 @@ export const boxModeLabel = (mode: PanelBox["mode"]): string => t(MODES[mode]);
 
 export const dockSideOf = (pos: PanelPlace): DockSide =>
   pos.startsWith("b") ? "bottom" : pos.startsWith("l") ? "left" : "right";
+/** Where it stands in the market screen's layout; floating, it belongs to the right. */
+export const marketSideOf = ({ mode, pos }: PanelBox): DockSide => (mode === "float" ? "right" : dockSideOf(pos));
 /** The rail that carries the panel's button, and the end of that rail. */
 export const railOf = (pos: PanelPlace): "left" | "right" =>
   pos === "lt" || pos === "lb" || pos === "bl" ? "left" : "right";

@@ -1,17 +1,16 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect } from "react";
 import { t, tText } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { eaChip } from "../connection/ea-chip.ts";
 import { highImpactSoon, useNewsCalendar } from "../news/news.ts";
 import { hasPlace, hasScreen, type ScreenRoute } from "../routes.ts";
-import { emit, useWindowEvent } from "../state/events.ts";
 import { saveSettings } from "../state/settings.ts";
 import { AI_ALLOW, aiAllow } from "../widgets/ai-marks.ts";
 import { Icon } from "../widgets/icons.tsx";
 import { BrandMark } from "./brand-mark.tsx";
 import { leftRailGroups, type MenuEntry, menuAt } from "./menu.ts";
-import { openTerminalOnMarket } from "./open-terminal.ts";
+import { openTerminalOnMarket, terminalOpen, toggleTerminal } from "./open-terminal.ts";
 import { railEndOf, railOf, terminalBoxStore, toolboxBoxStore } from "./panel-box.ts";
 import { RailButton, RailLink, RailTip } from "./rail-button.tsx";
 import { ToolboxRailButton } from "./toolbox.tsx";
@@ -38,7 +37,8 @@ function MenuLink(props: { side: Rail; entry: MenuEntry; current: boolean; badge
   );
 }
 
-function TerminalButton({ side, open, onPasar }: { side: Rail; open: boolean; onPasar: boolean }) {
+function TerminalButton({ side, onPasar }: { side: Rail; onPasar: boolean }) {
+  const open = terminalOpen.use() && onPasar;
   return (
     <RailButton
       side={side}
@@ -46,7 +46,7 @@ function TerminalButton({ side, open, onPasar }: { side: Rail; open: boolean; on
       label={open ? t("Tutup terminal (Ctrl+`)") : t("Buka terminal AI (Ctrl+`)")}
       title={t("Terminal AI")}
       detail={open ? t("Tutup (Ctrl+`)") : t("Claude, Codex, Gemini, atau Qwen di layar Pasar (Ctrl+`)")}
-      onClick={() => (onPasar ? emit("zuv:term-toggle") : openTerminalOnMarket())}
+      onClick={onPasar ? toggleTerminal : openTerminalOnMarket}
     >
       <Icon name="terminal" />
     </RailButton>
@@ -57,8 +57,6 @@ function TerminalButton({ side, open, onPasar }: { side: Rail; open: boolean; on
 function PanelButtons({ side, end, onPasar }: { side: Rail; end: "top" | "bottom"; onPasar: boolean }) {
   const toolbox = toolboxBoxStore.use();
   const terminal = terminalBoxStore.use();
-  const [terminalOpen, setTerminalOpen] = useState(false);
-  useWindowEvent("zuv:term-state", setTerminalOpen);
   const isHere = ({ pos }: typeof toolbox) => railOf(pos) === side && railEndOf(pos) === end;
   const hasToolbox = hasScreen("pasar") && isHere(toolbox);
   const hasTerminal = hasPlace("terminal") && isHere(terminal);
@@ -66,7 +64,7 @@ function PanelButtons({ side, end, onPasar }: { side: Rail; end: "top" | "bottom
   return (
     <div className="rail-group">
       {hasToolbox && <ToolboxRailButton side={side} onPasar={onPasar} />}
-      {hasTerminal && <TerminalButton side={side} open={terminalOpen && onPasar} onPasar={onPasar} />}
+      {hasTerminal && <TerminalButton side={side} onPasar={onPasar} />}
     </div>
   );
 }

@@ -5,11 +5,13 @@ import { MarketRail, SidePanel } from "./panel/side-panel.tsx";
 import { MarketPlot } from "./plot/market-plot.tsx";
 import { ToolboxPlace } from "./positions/positions.tsx";
 import { RangeBar } from "./range-bar.tsx";
+import { TerminalPlace } from "./terminal.tsx";
 
 export function ChartArea() {
   return (
     <div className="mk-body">
       <ToolboxPlace side="left" />
+      <TerminalPlace side="left" />
       <DrawingRail />
       <section className="mk-chart" aria-label={t("Grafik")}>
         <ChartGrid>
@@ -17,8 +19,10 @@ export function ChartArea() {
         </ChartGrid>
         <RangeBar />
         <ToolboxPlace side="bottom" />
+        <TerminalPlace side="bottom" />
       </section>
       <ToolboxPlace side="right" />
+      <TerminalPlace side="right" />
       <SidePanel />
       <MarketRail />
     </div>

@@ -17,6 +17,7 @@ import { ChartSettingsHost } from "./settings/host.tsx";
 import { ShareHost } from "./share-host.tsx";
 import { StudiesProvider } from "./studies/context.tsx";
 import { StudyDialogs } from "./studies/dialogs.tsx";
+import { TerminalPlace, TerminalSwitch } from "./terminal.tsx";
 import { Toolbar } from "./toolbar/toolbar.tsx";
 import { TradingHost } from "./trading/trading-host.tsx";
 import { UnsureOrdersNote } from "./trading/unsure-note.tsx";
@@ -25,9 +26,17 @@ import "./screen.css";
 function WhileConnected({ children }: { children: ReactNode }) {
   if (useApp().connected) return children;
   return (
-    <div className="screen">
-      <UnsureOrdersNote />
-      <EaMissingState what="Data pasar" />
+    // The terminal stays: an AI may be at work in it.
+    <div className="mk-body">
+      <TerminalPlace side="left" />
+      <div className="mk-chart">
+        <div className="screen">
+          <UnsureOrdersNote />
+          <EaMissingState what="Data pasar" />
+        </div>
+        <TerminalPlace side="bottom" />
+      </div>
+      <TerminalPlace side="right" />
     </div>
   );
 }
@@ -42,6 +51,7 @@ export function MarketScreen() {
         <StudiesProvider>
           <Errands />
           <Handles />
+          <TerminalSwitch />
           <WhileConnected>
             <div className="market">
               <Toolbar />

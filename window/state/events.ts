@@ -11,9 +11,6 @@ interface WindowEvents {
   "zuv:closed": undefined;
   /** Shows the first steps again. */
   "zuv:onboarding": undefined;
-  /** Whether the market screen's terminal is open now. */
-  "zuv:term-state": boolean;
-  "zuv:term-toggle": undefined;
 }
 
 type Name = keyof WindowEvents;

@@ -20,8 +20,8 @@ interface StructureButtonProps {
   /** The class of the word beside the icon. */
   wordClass: string;
   onMsg(text: string): void;
-  /** Hands a prompt to the terminal's AI. Without it, no explanation is offered. */
-  onAsk?(prompt: string): void;
+  /** Hands a prompt to the terminal's AI. */
+  onAsk(prompt: string): void;
 }
 
 /** Draws the chart's structure as one set. */
@@ -43,7 +43,7 @@ export function StructureButton({ drawings, tf, wordClass, onMsg, onAsk }: Struc
     else {
       hideDraw.set(false);
       onMsg(t("{n} gambar struktur di chart {tf}. Kelola di tab Gambar.", { n: result.drawn, tf }));
-      if (ask) onAsk?.(structureExplainPrompt(symbol, tf, lang));
+      if (ask) onAsk(structureExplainPrompt(symbol, tf, lang));
     }
   }
 
@@ -68,12 +68,7 @@ export function StructureButton({ drawings, tf, wordClass, onMsg, onAsk }: Struc
           anchor={anchor}
           onClose={() => setAnchor(undefined)}
         >
-          <StructureForm
-            key={`${symbol} ${tf}`}
-            {...{ symbol, tf, drawn, busy }}
-            canAsk={onAsk !== undefined}
-            onDraw={draw}
-          />
+          <StructureForm key={`${symbol} ${tf}`} {...{ symbol, tf, drawn, busy }} onDraw={draw} />
         </Popover>
       )}
     </>

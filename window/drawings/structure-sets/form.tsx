@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { ANALYSIS_LAYERS, type AnalysisLayer } from "../../../core/analysis/chart-analysis.ts";
 import { LANGUAGES, t } from "../../../shared/i18n/t.ts";
+import { aiConfirm } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
 import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
@@ -91,15 +92,14 @@ interface StructureFormProps {
   /** This timeframe has a set already. */
   drawn: boolean;
   busy: boolean;
-  canAsk: boolean;
   /** Answers why it failed. */
   onDraw(layers: AnalysisLayer[]): Promise<string | undefined>;
 }
 
 /** What is to be drawn, and the button that draws it. */
-export function StructureForm({ symbol, tf, drawn, busy, canAsk, onDraw }: StructureFormProps) {
+export function StructureForm({ symbol, tf, drawn, busy, onDraw }: StructureFormProps) {
   const [error, setError] = useState<string>();
-  const chosen = structureOptions.use().layers;
+  const { layers: chosen, ask } = structureOptions.use();
   const layers = layersWhere((layer) => chosen.includes(layer) && fitsTimeframe(layer, tf));
 
   async function draw() {
@@ -115,12 +115,17 @@ export function StructureForm({ symbol, tf, drawn, busy, canAsk, onDraw }: Struc
       </header>
       <LayerChoice tf={tf} />
       <DensityChoice />
-      {canAsk && <AskChoice />}
+      <AskChoice />
       {!isBrokerTimeframe(tf) && (
         <p className="warn">{t("Struktur tersedia di timeframe MetaTrader, M1 sampai MN1.")}</p>
       )}
       {error && <ErrorText>{error}</ErrorText>}
-      <Button kind="main" disabled={!symbol || !isBrokerTimeframe(tf) || busy || layers.length === 0} onClick={draw}>
+      <Button
+        kind="main"
+        disabled={!symbol || !isBrokerTimeframe(tf) || busy || layers.length === 0}
+        onClick={draw}
+        {...(ask && aiConfirm("terminalInput"))}
+      >
         {busy ? t("Menggambar…") : drawn ? t("Gambar ulang") : t("Gambar di chart")}
       </Button>
     </>

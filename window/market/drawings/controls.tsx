@@ -3,6 +3,7 @@ import { StructureButton } from "../../drawings/structure-sets/button.tsx";
 import { DrawingToolsRail } from "../../drawings/tools/rail.tsx";
 import { RailButton } from "../../drawings/tools/rail-button.tsx";
 import { DrawingSelectionBar } from "../../drawings/tools/selection-bar.tsx";
+import { requestTerminalAsk } from "../../terminal/ask.ts";
 import { DrawingAlertButton } from "../alerts/controls.tsx";
 import { useMarket } from "../context.tsx";
 import { deleteAllMenu } from "../menus/chart-menu.ts";
@@ -75,5 +76,13 @@ export function SelectedDrawing() {
 
 export function DrawStructure() {
   const { drawings } = useDrawingEditor();
-  return <StructureButton drawings={drawings} tf={useMarket().plan.id} wordClass="mk-word" onMsg={setNote} />;
+  return (
+    <StructureButton
+      drawings={drawings}
+      tf={useMarket().plan.id}
+      wordClass="mk-word"
+      onMsg={setNote}
+      onAsk={requestTerminalAsk}
+    />
+  );
 }

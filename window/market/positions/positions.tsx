@@ -2,7 +2,7 @@ import { useCallback, useDeferredValue } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useAccount, useApp } from "../../app-context.ts";
 import { useLiveQuote } from "../../candles/quote-store.ts";
-import { type DockSide, dockSideOf, toolboxBoxStore } from "../../frame/panel-box.ts";
+import { type DockSide, marketSideOf, toolboxBoxStore } from "../../frame/panel-box.ts";
 import { Toolbox } from "../../frame/toolbox.tsx";
 import { PositionsPanel } from "../../orders/panel/positions-panel.tsx";
 import { canManage, type ListedOrder, type ListedPosition } from "../../orders/position-rules.ts";
@@ -69,11 +69,9 @@ export function PositionsPane() {
   );
 }
 
-/** One of the toolbox's places: it shows in the one where it is docked. Floating, it belongs to the right. */
+/** One of the toolbox's places: it shows in the one where it is docked. */
 export function ToolboxPlace({ side }: { side: DockSide }) {
-  const here = toolboxBoxStore.usePart(
-    ({ shown, mode, pos }) => shown && side === (mode === "float" ? "right" : dockSideOf(pos)),
-  );
+  const here = toolboxBoxStore.usePart((box) => box.shown && side === marketSideOf(box));
   if (chartOnly.use() || !here) return null;
   return (
     <Toolbox>

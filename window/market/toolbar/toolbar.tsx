@@ -12,6 +12,7 @@ import { GridButton } from "../grids/button.tsx";
 import { ChartSettingsButton } from "../settings/host.tsx";
 import { chartOnly, chosenSymbol, chosenTimeframe, panelOpen, setSymbol, setTimeframe } from "../state.ts";
 import { StudiesButton } from "../studies/studies-button.tsx";
+import { TerminalToggle } from "../terminal.tsx";
 import { QuickOrderGroup } from "../trading/quick-order-group.tsx";
 import { ChartOnlyToggle } from "./chart-only.tsx";
 import { KindMenu } from "./kind-menu.tsx";
@@ -70,6 +71,7 @@ export function Toolbar() {
         <PictureMenu />
         <ShareButton />
         <ChartOnlyToggle />
+        <TerminalToggle />
         <PanelToggle />
       </div>
     </div>

@@ -1,3 +1,4 @@
+import { TerminalLookSection } from "../../terminal/look/section.tsx";
 import { AiControlSection } from "./control.tsx";
 import { TeamSettingsSection } from "./team.tsx";
 import { TerminalOrdersSection } from "./terminal-orders.tsx";
@@ -22,6 +23,7 @@ export function AiSections() {
       <WatchParallelSection />
 
       {/* The terminal panel */}
+      <TerminalLookSection />
     </>
   );
 }

@@ -1,0 +1,65 @@
+import { useEffect, useRef } from "react";
+import { z } from "zod";
+import { aiConfirm } from "../widgets/ai-marks.ts";
+import { keyboardTaken } from "../widgets/layers.ts";
+import { withoutKeys } from "./input.ts";
+import { activeEmulator, mountTerminal, typeIntoActive } from "./sessions.ts";
+import { StarterCard } from "./starter/cards.tsx";
+import { activeTab, terminalTabs } from "./tabs.ts";
+
+/** What an AI types, as the detail of the event "zuv-term-type": a text, or what one key sends. */
+const TYPED = z.union([z.string().transform(withoutKeys), z.object({ key: z.string() }).transform(({ key }) => key)]);
+
+function onTyped(event: Event): void {
+  if (event instanceof CustomEvent) typeIntoActive(TYPED.parse(event.detail));
+}
+
+function Screen({ tab, shown }: { tab: number; shown: boolean }) {
+  const screen = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (screen.current) mountTerminal(tab, screen.current);
+  }, [tab]);
+  return <div ref={screen} className="tm-screen" hidden={!shown} />;
+}
+
+export function TerminalBody({ symbol }: { symbol: string }) {
+  const { tabs, active } = terminalTabs.use();
+  const tab = activeTab();
+  const body = useRef<HTMLDivElement>(null);
+  const screens = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    const element = body.current;
+    const sizes = new ResizeObserver(() => activeEmulator()?.fit());
+    if (screens.current) sizes.observe(screens.current);
+    element?.addEventListener("zuv-term-type", onTyped);
+    return () => {
+      sizes.disconnect();
+      element?.removeEventListener("zuv-term-type", onTyped);
+    };
+  }, []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever opens, closes or picks a tab types next
+  useEffect(() => {
+    activeEmulator()?.fit();
+    if (!keyboardTaken()) activeEmulator()?.focus();
+  }, [active, tabs.length]);
+
+  return (
+    <div ref={body} className="tm-body" {...aiConfirm("terminalInput")}>
+      <div className="tm-session">
+        {tab?.error && (
+          <p className="tm-error" role="alert">
+            {tab.error}
+          </p>
+        )}
+        <div ref={screens} className="tm-screens">
+          {tabs.map(({ key }) => (
+            <Screen key={key} tab={key} shown={key === active} />
+          ))}
+        </div>
+      </div>
+      {tab && <StarterCard tab={tab} symbol={symbol} />}
+    </div>
+  );
+}

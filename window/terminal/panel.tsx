@@ -1,0 +1,158 @@
+import { type CSSProperties, useEffect, useLayoutEffect, useRef } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { accountKind, accountName } from "../account/account.ts";
+import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { accountKindWord } from "../account/widgets.tsx";
+import { useApp } from "../app-context.ts";
+import { terminalBoxStore } from "../frame/panel-box.ts";
+import { PanelPlaceMenu } from "../frame/panel-place-menu.tsx";
+import { useDarkScheme } from "../frame/use-main-data.ts";
+import { type PanelMinimums, usePanelBox } from "../frame/use-panel-box.ts";
+import { AI_ALLOW, AI_DENY } from "../widgets/ai-marks.ts";
+import { IconButton } from "../widgets/button.tsx";
+import { Icon } from "../widgets/icons.tsx";
+import { StatusChip } from "../widgets/status-chip.tsx";
+import { terminalBannerInfo } from "./banner.ts";
+import { TerminalBody } from "./body.tsx";
+import { LEAST_HEIGHT, useDockedHeight } from "./height.tsx";
+import { schemeInUse, terminalPrefs, terminalTheme } from "./look/prefs.ts";
+import type { TerminalTheme } from "./look/schemes.ts";
+import { activeEmulator, adoptWaitingSessions } from "./sessions.ts";
+import { useStarter } from "./starter/cards.tsx";
+import { AiStarter, HintsButton } from "./starter/starter.tsx";
+import { TabStrip } from "./tab-strip.tsx";
+import { activeTab, newTerminalTab, terminalTabs } from "./tabs.ts";
+import "../frame/panel-frame.css";
+import "./panel.css";
+
+const LEAST: PanelMinimums = { h: LEAST_HEIGHT, w: 380, fw: 480, fh: 240 };
+
+/** The panel's controls take their colours from the terminal's; panel.css mixes the rest. */
+const tokensOf = (theme: TerminalTheme): CSSProperties & Record<`--${string}`, string> => ({
+  "--surface": theme.background,
+  "--ink": theme.foreground,
+  "--accent": theme.green,
+  "--warn": theme.yellow,
+  "--loss": theme.red,
+});
+
+function useBannerInfo(): void {
+  const { status, active, connected } = useApp();
+  const version = status?.app.version ?? null;
+  const masked = useHideAccountNumbers();
+  const kind = active && accountKind(active);
+  const account = active ? `${kind ? accountKindWord(kind) : ""} ${accountName(active, masked)}` : null;
+  // Before a screen is mounted and writes its banner.
+  useLayoutEffect(() => terminalBannerInfo.set({ version, account, connected }), [version, account, connected]);
+}
+
+async function findTabs(): Promise<void> {
+  await adoptWaitingSessions();
+  if (terminalTabs.get().tabs.length === 0) newTerminalTab();
+}
+
+function AiStatus() {
+  const { status, connected } = useApp();
+  return (
+    <>
+      <span className="tm-status" title={t("Tool ZUV yang bisa dipakai AI di terminal ini.")}>
+        <StatusChip
+          tone={connected ? "waiting" : "unsure"}
+          text={connected ? t("AI siap") : t("EA belum tersambung")}
+        />
+      </span>
+      {status?.aiPause && (
+        <a
+          className="tm-paused"
+          href="#/pengaturan/ai/jeda"
+          title={t("AI tidak bisa membuat atau mengirim order sampai dilanjutkan di Pengaturan > AI.")}
+          {...AI_DENY}
+        >
+          {t("Order AI dijeda")}
+        </a>
+      )}
+    </>
+  );
+}
+
+function SessionButtons() {
+  const tab = terminalTabs.usePart(activeTab);
+  const clear = () => {
+    activeEmulator()?.clear();
+    activeEmulator()?.focus();
+  };
+  return (
+    <>
+      {tab && <AiStarter tab={tab} />}
+      {tab && <HintsButton tab={tab} />}
+      <IconButton small label={t("Bersihkan layar")} onClick={clear}>
+        <Icon name="backspace" size={16} />
+      </IconButton>
+    </>
+  );
+}
+
+/** The user's shells, and the AI programs in them. It only shows them: they go on while it is closed. */
+export function TerminalPanel({ symbol, onClose }: { symbol: string; onClose(): void }) {
+  const box = terminalBoxStore.use();
+  const prefs = terminalPrefs.use();
+  const dark = useDarkScheme();
+  const element = useRef<HTMLElement>(null);
+  const { side, moving, style, drag, resize, raise } = usePanelBox(
+    "terminal",
+    box,
+    terminalBoxStore.patch,
+    element,
+    LEAST,
+  );
+  const { height, grip, maximised, setMaximised } = useDockedHeight(element);
+  useBannerInfo();
+  useStarter();
+  useEffect(() => void findTabs(), []);
+
+  const below = side === "bottom";
+  const close = t("Tutup terminal (Ctrl+`)");
+  return (
+    <section
+      ref={element}
+      className={moving ? "tm panel-frame panel-frame-moving" : "tm panel-frame"}
+      aria-label={t("Terminal")}
+      data-ai-region="terminal"
+      data-side={side}
+      data-pos={box.pos}
+      data-scheme={schemeInUse(prefs, dark)}
+      style={{ ...(below ? { height } : style), ...tokensOf(terminalTheme(prefs, dark)) }}
+      onPointerDown={raise}
+    >
+      {below ? grip : <div className="panel-frame-grip" onPointerDown={resize} />}
+      <header className="tm-head" {...AI_ALLOW} onPointerDown={drag}>
+        <TabStrip />
+        <div className="tm-actions">
+          <AiStatus />
+          <SessionButtons />
+          <PanelPlaceMenu
+            box={box}
+            set={terminalBoxStore.patch}
+            label={t("Menu Terminal")}
+            hide={{ label: close, run: onClose }}
+          />
+          {below && (
+            <IconButton
+              small
+              label={maximised ? t("Kecilkan terminal") : t("Perbesar terminal")}
+              onClick={() => setMaximised(!maximised)}
+            >
+              <Icon name={maximised ? "restore" : "maximise"} size={16} />
+            </IconButton>
+          )}
+          <IconButton small label={close} onClick={onClose}>
+            <Icon name="close" size={16} />
+          </IconButton>
+        </div>
+      </header>
+      <div className="tm-room">
+        <TerminalBody symbol={symbol} />
+      </div>
+    </section>
+  );
+}

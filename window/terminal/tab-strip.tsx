@@ -1,0 +1,68 @@
+import { useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
+import { IconButton } from "../widgets/button.tsx";
+import type { Point } from "../widgets/floating.tsx";
+import { Icon } from "../widgets/icons.tsx";
+import { ContextMenu } from "../widgets/menu.tsx";
+import { activeEmulator, closeAllTabs, closeOtherTabs, closeTerminalTab } from "./sessions.ts";
+import { aiCliAgents } from "./starter/agents.ts";
+import { activateTab, newTerminalTab, terminalTabs } from "./tabs.ts";
+
+const intoView = (tab: HTMLElement | null) => void tab?.scrollIntoView({ block: "nearest", inline: "nearest" });
+
+export function TabStrip() {
+  const { tabs, active } = terminalTabs.use();
+  const [menu, setMenu] = useState<Point & { tab: number }>();
+  return (
+    <div className="tm-strip">
+      <div className="tm-tabs" role="tablist" aria-label={t("Sesi terminal")}>
+        {tabs.map(({ key, agent }, i) => (
+          <div key={key} ref={key === active ? intoView : undefined} className="tm-tab">
+            <button
+              type="button"
+              role="tab"
+              aria-selected={key === active}
+              data-running={agent ?? undefined}
+              onClick={() => (key === active ? activeEmulator()?.focus() : activateTab(key))}
+              onContextMenu={(event) => {
+                event.preventDefault();
+                setMenu({ tab: key, x: event.clientX, y: event.clientY });
+              }}
+            >
+              {agent ? aiCliAgents[agent].name : t("Terminal {n}", { n: i + 1 })}
+            </button>
+            <IconButton
+              small
+              className="tm-tab-x"
+              label={t("Tutup sesi {n}", { n: i + 1 })}
+              tip={t("Tutup sesi")}
+              onClick={() => closeTerminalTab(key)}
+              {...aiConfirm("terminalInput")}
+            >
+              <Icon name="close" size={12} />
+            </IconButton>
+          </div>
+        ))}
+      </div>
+      <div {...aiConfirm("terminalInput")}>
+        <IconButton small className="tm-add" label={t("Sesi baru")} onClick={() => newTerminalTab()}>
+          <Icon name="plus" size={16} />
+        </IconButton>
+        {menu && (
+          <ContextMenu
+            x={menu.x}
+            y={menu.y}
+            label={t("Sesi terminal")}
+            items={[
+              { label: t("Tutup tab"), run: () => closeTerminalTab(menu.tab) },
+              { label: t("Tutup semua tab"), run: closeAllTabs },
+              { label: t("Tutup tab lain"), when: tabs.length > 1, run: () => closeOtherTabs(menu.tab) },
+            ]}
+            onClose={() => setMenu(undefined)}
+          />
+        )}
+      </div>
+    </div>
+  );
+}
