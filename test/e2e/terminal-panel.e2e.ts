@@ -12,6 +12,7 @@ unixTest("the terminal panel runs a shell and an AI, and keeps them wherever it 
   const { bin, env } = shellHome(join(dataDir, "home"));
   const { page } = await openProgram(dataDir, env);
   await terminalConnected(page);
+  await page.setViewportSize({ width: 1280, height: 800 });
   const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).first();
   const panel = page.getByRole("region", { name: "Terminal", exact: true });
   const aiTypes = (detail: string | { key: string }) =>

@@ -146,7 +146,7 @@ export function TerminalPanel({ symbol, onClose }: { symbol: string; onClose(): 
             </IconButton>
           )}
           <IconButton small label={close} onClick={onClose}>
-            <Icon name="close" size={16} />
+            <Icon name="t-no" size={16} />
           </IconButton>
         </div>
       </header>

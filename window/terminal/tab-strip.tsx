@@ -40,7 +40,7 @@ export function TabStrip() {
               onClick={() => closeTerminalTab(key)}
               {...aiConfirm("terminalInput")}
             >
-              <Icon name="close" size={12} />
+              <Icon name="t-no" size={13} />
             </IconButton>
           </div>
         ))}

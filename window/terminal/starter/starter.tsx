@@ -70,7 +70,7 @@ export function HintsButton({ tab }: { tab: TerminalTab }) {
       aria-pressed={shown}
       onClick={shown ? hideHints : show}
     >
-      <Icon name="bolts" size={16} />
+      <Icon name="requests" size={16} />
     </IconButton>
   );
 }
