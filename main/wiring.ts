@@ -47,10 +47,8 @@ export const SERVICES: Omit<Starters, keyof typeof CORE_SERVICES> = {
   chat: startChat,
 };
 
-/** Hooks of the core whose services are still to come. A hook that is in no list doesn't compile. */
-type StillToCome = "automationMs" | "onContextChanged";
-
-function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, StillToCome> {
+/** A hook of the core that nobody serves doesn't compile. Only tests set the pace of the automations. */
+function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationMs"> {
   const { push, status } = shell;
   const settings = () => settingsOf(shell);
   return {
@@ -75,6 +73,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, StillToCome>
     onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),
     onWatchlistsChanged: () => push("onWatchlistsChanged"),
+    onContextChanged: () => push("onContextChanged"),
     app: shell.ai.appPort,
     appAlerts: shell.asking.appAlerts,
     chartView: shell.asking.chartView,

@@ -107,6 +107,8 @@ export interface WindowApi {
   onQuote: Push<[QuoteEvent]>;
   onDrawingsChanged: Push<[DrawingsChange]>;
   onWatchlistsChanged: Push<[]>;
+  /** A preference, a strategy or a note that AIs read. */
+  onContextChanged: Push<[]>;
   onSlip: Push<[SlipOffer]>;
   /** What was offered before the page was loaded. */
   slipWaiting(): Promise<SlipOffer | null>;
@@ -249,6 +251,7 @@ export const API_TABLE = {
   onQuote: ["push", "quoteTick"],
   onDrawingsChanged: ["push", "drawingsChanged"],
   onWatchlistsChanged: ["push", "watchlistsChanged"],
+  onContextChanged: ["push", "contextChanged"],
   onSlip: ["push", "slipShow"],
   slipWaiting: ["request", "slipWaiting"],
   slipDecline: ["request", "slipDecline"],

@@ -51,6 +51,7 @@ export const CH = {
   quoteTick: "quote:tick",
   drawingsChanged: "drawings:changed",
   watchlistsChanged: "watchlists:changed",
+  contextChanged: "context:changed",
   slipShow: "slip:show",
   slipWaiting: "slip:waiting",
   slipDecline: "slip:decline",

@@ -47,8 +47,15 @@ export const PLACES: {
   /** The emergency stop. */
   "pengaturan/ai/jeda"?: true;
   "pengaturan/ai/tim"?: true;
+  /** Empty on Linux: what leads there asks `isLinux` too. */
   "pengaturan/app/mt5"?: true;
-} = { terminal: true, "pengaturan/ai": true, "pengaturan/ai/jeda": true, "pengaturan/ai/tim": true };
+} = {
+  terminal: true,
+  "pengaturan/ai": true,
+  "pengaturan/ai/jeda": true,
+  "pengaturan/ai/tim": true,
+  "pengaturan/app/mt5": true,
+};
 
 export const hasPlace = (place: keyof typeof PLACES): boolean => Object.hasOwn(PLACES, place);
 

@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
-import { errorText } from "../../shared/error-text.ts";
-import { windowApi } from "../api.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
 
 /** How long the experts may take to come back. */
 const RESTART_WAIT_MS = 120_000;
 /** A terminal that answers so soon after being closed is an old status. */
 const EARLIEST_MS = 20_000;
+const LOOK_MS = 1000;
 
 export type Mt5RestartStep =
   | { at: "idle" | "ask" | "closing" | "done" | "late" }
@@ -26,7 +26,7 @@ export function followRestart(step: Mt5RestartStep, expert: ExpertState, now: nu
   return expert.connected || step.sawDown ? step : { ...step, sawDown: true };
 }
 
-/** Closes every MetaTrader 5 of this computer, opens them again and waits for the active account's expert. */
+/** The course of a request that closes MetaTrader 5 and opens it again, until the active account's expert is back. */
 export function useMt5Restart({ connected, healthy }: ExpertState) {
   const [step, setStep] = useState<Mt5RestartStep>({ at: "idle" });
 
@@ -34,16 +34,13 @@ export function useMt5Restart({ connected, healthy }: ExpertState) {
     if (step.at !== "waiting") return;
     const follow = () => setStep((held) => followRestart(held, { connected, healthy }, Date.now()));
     follow();
-    const timer = setTimeout(follow, Math.max(0, step.since + RESTART_WAIT_MS - Date.now()));
-    return () => clearTimeout(timer);
+    const timer = setInterval(follow, LOOK_MS);
+    return () => clearInterval(timer);
   }, [step, connected, healthy]);
 
-  const restart = async () => {
+  const restart = async (request: () => Promise<IpcResult>) => {
     setStep({ at: "closing" });
-    const answer = await windowApi.mt5Restart().catch((error: unknown) => ({
-      ok: false as const,
-      error: errorText(error),
-    }));
+    const answer = await request().catch(failed);
     setStep(answer.ok ? { at: "waiting", since: Date.now(), sawDown: false } : { at: "failed", error: answer.error });
   };
   const busy = step.at === "closing" || step.at === "waiting";

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { type Phrase, t, tText } from "../../shared/i18n/t.ts";
 import type { AppStatus } from "../../shared/status.ts";
+import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { isLinux } from "../platform.ts";
 import { hasPlace } from "../routes.ts";
@@ -66,7 +67,7 @@ function RestartSection({ restart }: { restart: Restart }) {
           <li>{t("Semua jendela MT5 di komputer ini ikut ditutup dan dibuka lagi.")}</li>
         </ul>
         <div className="conn-buttons">
-          <Button kind="main" onClick={() => void restart.restart()}>
+          <Button kind="main" onClick={() => void restart.restart(windowApi.mt5Restart)}>
             {t("Ya, mulai ulang")}
           </Button>
           <Button onClick={forget}>{t("Batal")}</Button>

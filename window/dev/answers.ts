@@ -19,5 +19,5 @@ for (const [file, read] of Object.entries(import.meta.glob<Record<string, Compon
 if (scene("menu")) {
   const widgets = async () => (await import("./widgets.tsx")).WidgetsScreen;
   for (const screen of Object.values(SCREENS)) if (screen.menu) screen.load ??= widgets;
-  Object.assign(PLACES, { chat: widgets, "pengaturan/app/mt5": true });
+  Object.assign(PLACES, { chat: widgets });
 }

@@ -14,6 +14,7 @@ import {
   type SettingsCategory,
 } from "./categories.ts";
 import { Contents } from "./contents.tsx";
+import { Drawing } from "./drawing.tsx";
 import { scrollArea, useWantedPlace } from "./places.ts";
 import { SECTIONS } from "./sections.tsx";
 import { useCategory } from "./use-category.ts";
@@ -156,23 +157,5 @@ function CategoryButton({ id, current, guarded, onOpen }: CategoryButtonProps) {
       </span>
       {guarded && <Drawing path={SETTINGS_CATEGORIES.aman.icon} size={14} />}
     </button>
-  );
-}
-
-function Drawing({ path, size = 20 }: { path: string; size?: number }) {
-  return (
-    <svg
-      width={size}
-      height={size}
-      viewBox="0 0 20 20"
-      fill="none"
-      stroke="currentColor"
-      strokeWidth={1.5}
-      strokeLinecap="round"
-      strokeLinejoin="round"
-      aria-hidden="true"
-    >
-      <path d={path} />
-    </svg>
   );
 }

@@ -7,6 +7,7 @@ import type { CategoryId } from "./categories.ts";
 import { ExecutionMode } from "./execution-mode.tsx";
 import { FloatLevelsSection } from "./float-levels.tsx";
 import { LockSettings } from "./lock.tsx";
+import { Mt5Section } from "./mt5/section.tsx";
 import { CloseSound, DesktopNotifications } from "./notices.tsx";
 import { OrderMagicSection } from "./order-magic.tsx";
 import { PriceSpeedSetting } from "./price-speed.tsx";
@@ -53,6 +54,7 @@ export const SECTIONS: Partial<Record<CategoryId, ReactElement>> = {
   app: (
     <>
       <UpdateSection />
+      <Mt5Section />
       <AppFacts />
     </>
   ),

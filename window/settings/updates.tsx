@@ -6,10 +6,9 @@ import { windowApi } from "../api.ts";
 import { useUpdateState } from "../frame/use-main-data.ts";
 import { Button } from "../widgets/button.tsx";
 import { Field } from "../widgets/field.tsx";
+import { useCopied } from "../widgets/use-copied.ts";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
-
-const COPIED_MS = 2500;
 
 export function UpdateSection() {
   const { view, save } = useSettings();
@@ -78,12 +77,7 @@ function Outcome({ state: { state, current, latest = "", error = "" } }: { state
 
 /** What the downloaded installer must give, so that nobody installs another one. */
 function Checksum({ file: { name, sha256 } }: { file: InstallerFile }) {
-  const [copied, setCopied] = useState(false);
-  useEffect(() => {
-    if (!copied) return;
-    const timer = setTimeout(() => setCopied(false), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [copied]);
+  const { copied, copy } = useCopied();
   const cmd = name.endsWith(".exe") ? `certutil -hashfile "${name}" SHA256` : `shasum -a 256 "${name}"`;
   return (
     <div className="settings-block">
@@ -92,7 +86,7 @@ function Checksum({ file: { name, sha256 } }: { file: InstallerFile }) {
       </p>
       <div className="settings-actions">
         <code className="copyable settings-path">{sha256}</code>
-        <Button kind="quiet" small onClick={() => void windowApi.copyText(sha256).then(() => setCopied(true))}>
+        <Button kind="quiet" small onClick={() => copy(sha256)}>
           {copied ? t("Tersalin") : t("Salin")}
         </Button>
       </div>

@@ -390,7 +390,7 @@ export const screensSetup = {
     "The larger it is, the further back backtests and indicators can look, and the more memory MT5 uses.",
   "Riwayat candle per chart: {from} menjadi {to}": "Candle history per chart: {from} to {to}",
   "Memulai ulang MT5…": "Restarting MT5…",
-  "MT5 dimulai ulang. {n} perubahan berlaku.": "MT5 was restarted. {n} changes are in effect.",
+  "MT5 dimulai ulang. {n} perubahan berlaku.": "MT5 was restarted. {n} change{+s} now in effect.",
   "Pengaturan sudah diubah dan MT5 dibuka lagi, tetapi EA belum tersambung setelah dua menit. Periksa jendela MT5.":
     "The settings were changed and MT5 was opened again, but the EA has not connected after two minutes. Check the MT5 window.",
   "{n} perubahan menunggu.": "{n} change{+s} waiting.",
@@ -399,10 +399,14 @@ export const screensSetup = {
   "Mulai ulang MT5?": "Restart MT5?",
   "MT5 tertutup sekitar 10 detik. Selama itu semua EA di MT5 berhenti, termasuk EA selain ZUV.":
     "MT5 closes for about 10 seconds. Meanwhile every EA in MT5 stops, including those other than ZUV's.",
-  "{n} order pending": "{n} pending orders",
+  "{n} order pending": "{n} pending order{+s}",
   "{n} pantauan aktif": "{n} active watches",
   "Akun ini punya {what}. Posisi dan order tetap ada di broker, tetapi tidak ada yang menjaganya selama MT5 tertutup.":
     "This account has {what}. Positions and orders stay at the broker, but nothing guards them while MT5 is closed.",
+  "Posisi dan order akun ini tidak bisa dibaca. Kalau ada, tidak ada yang menjaganya selama MT5 tertutup.":
+    "This account's positions and orders cannot be read. If there are any, nothing guards them while MT5 is closed.",
+  "Pantauan akun ini tidak bisa dibaca. Yang aktif berhenti selama MT5 tertutup.":
+    "This account's watches cannot be read. Those that are active stop while MT5 is closed.",
   "Saya mengerti, mulai ulang sekarang": "I understand, restart now",
 
   // AI context

@@ -1,4 +1,7 @@
 import { TerminalLookSection } from "../../terminal/look/section.tsx";
+import { ClaudeConnectSection } from "./clients/claude.tsx";
+import { OtherAiSection } from "./clients/others.tsx";
+import { AiContextSection } from "./context/section.tsx";
 import { AiControlSection } from "./control.tsx";
 import { TeamSettingsSection } from "./team.tsx";
 import { TerminalOrdersSection } from "./terminal-orders.tsx";
@@ -11,8 +14,11 @@ export function AiSections() {
       {/* Who answers in the chat */}
 
       {/* AI programs outside the application */}
+      <ClaudeConnectSection />
+      <OtherAiSection />
 
       {/* What every AI is told */}
+      <AiContextSection />
 
       {/* What an AI may do */}
       <TerminalOrdersSection />

@@ -1,0 +1,81 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { expect, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import { callTool } from "../mcp-client.ts";
+import { freshData } from "./data.ts";
+import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+import { joinAi } from "./road.ts";
+
+declare const zuv: WindowApi;
+
+test("the owner connects an outside AI, and reads, corrects and removes what it leaves for the next one", async () => {
+  const { dataDir, port } = await freshData({ onboardingDone: true });
+  const home = join(dataDir, "home");
+  mkdirSync(home);
+  await openTerminal({ port });
+  const folders = { HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home, APPDATA: home, LOCALAPPDATA: home };
+  const { page } = await openProgram(dataDir, folders);
+  await terminalConnected(page);
+  const button = (name: string, within = page.locator("#content")) => within.getByRole("button", { name, exact: true });
+  const item = (text: string) => page.locator(".context-item").filter({ hasText: text });
+
+  const { configFile } = await page.evaluate(() => zuv.claudeStatus());
+  expect(configFile.startsWith(home)).toBe(true);
+  mkdirSync(dirname(configFile), { recursive: true });
+  writeFileSync(configFile, JSON.stringify({ theme: "dark", mcpServers: { mine: {}, "zuvara-trade": {} } }));
+  const config = () => JSON.parse(readFileSync(configFile, "utf8"));
+  await page.evaluate('location.hash = "/pengaturan/akun"');
+  await page.getByRole("searchbox", { name: "Cari pengaturan" }).fill("claude desktop");
+  await button("Perbaiki").click();
+  await page.getByText("Terhubung. Tutup lalu buka lagi").waitFor();
+  expect(config()).toEqual({ theme: "dark", mcpServers: { mine: {}, ZUV: expect.any(Object) } });
+  expect(readdirSync(dirname(configFile)).filter((name) => name.includes(".bak-"))).toHaveLength(1);
+
+  await button("Putuskan").click();
+  await button("Hubungkan ke Claude Desktop").waitFor();
+  expect(config()).toEqual({ theme: "dark", mcpServers: { mine: {} } });
+
+  const ai = await joinAi(dataDir);
+  const ask = async (tool: string, args = {}) => JSON.parse((await callTool(ai, tool, args)).text);
+  await page.getByRole("searchbox", { name: "Cari pengaturan" }).fill("preferensi");
+  await ask("save_handoff", { goal: "Grid emas", status: "Menunggu", symbols: ["XAUUSD"] });
+  const { id } = await ask("save_strategy", { name: "Grid 25", symbol: "XAUUSD", side: "BUY" });
+  await ask("attach_to_strategy", { strategy_id: id, name: "hasil.csv", content: "1,2\n".repeat(6000) });
+
+  // Two texts whose names are the same once they are shortened.
+  for (const end of ["satu", "dua"]) {
+    await page.getByLabel("Preferensi baru").fill(`${"x".repeat(70)} ${end}`);
+    await button("Tambah").click();
+    await item(end).waitFor();
+  }
+  await button("Hapus", item("satu")).click();
+  await button("Hapus", item("dua")).click();
+  await button("Hapus", item("satu")).waitFor();
+  await button("Yakin hapus?").click();
+  await item("dua").waitFor({ state: "detached" });
+
+  await button("Ubah", item("Grid emas")).click();
+  await page.getByRole("textbox", { name: "Tujuan", exact: true }).fill("");
+  await page.getByLabel("Status terakhir").fill("");
+  await page.getByLabel("Belum diputuskan (satu per baris)").fill(" NFP \n\nLot");
+  await button("Simpan", item("Tujuan")).click();
+  const refusal = page.getByRole("alert").filter({ hasText: "a note needs at least its goal or its status" });
+  await refusal.waitFor();
+  await page.getByRole("textbox", { name: "Tujuan", exact: true }).fill("Grid perak");
+  await button("Simpan", item("Tujuan")).click();
+  await item("sudah Anda sunting").waitFor();
+  await refusal.waitFor({ state: "detached" });
+
+  await page.getByRole("button", { name: "Grid 25" }).click();
+  await button("Lihat").click();
+  await page.getByText("(dipotong; sisanya bisa dibaca AI)").waitFor();
+  for (const step of ["Setujui versi ini", "Tandai berjalan", "Jeda"]) await button(step, item("Grid 25")).click();
+  await button("Lanjutkan", item("Grid 25")).waitFor();
+
+  expect(await ask("get_agent_context")).toMatchObject({
+    preferences: [{ text: expect.stringMatching(/satu$/), written_by: "user" }],
+    handoff: { goal: "Grid perak", open: ["NFP", "Lot"], prices: [{ symbol: "XAUUSD" }] },
+    strategies: [{ status: "paused", approval_note: "Disetujui pengguna di aplikasi (versi 1)" }],
+  });
+});

@@ -1,0 +1,23 @@
+import { locale, t } from "../../../../shared/i18n/t.ts";
+import { figureText, lotText } from "../../../format.ts";
+
+export const momentText = (iso: string): string =>
+  new Date(iso).toLocaleString(locale(), {
+    day: "numeric",
+    month: "short",
+    year: "numeric",
+    hour: "2-digit",
+    minute: "2-digit",
+  });
+
+export const authorText = (from: string): string =>
+  from === "user" ? t("ditulis Anda") : t("ditulis AI ({from})", { from });
+
+/** The small line of an item; what it lacks is left out. */
+export const factsLine = (...facts: (string | false | null)[]): string => facts.filter(Boolean).join(" · ");
+
+/** A fraction keeps its decimals: nobody can approve a step of 0.0025 that reads 0.00. */
+export function parameterText(value: string | number | boolean | null): string {
+  if (typeof value === "string" || typeof value === "boolean") return String(value);
+  return value === null || Number.isInteger(value) ? figureText(value) : lotText(value);
+}

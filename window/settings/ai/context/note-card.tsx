@@ -1,0 +1,97 @@
+import { useState } from "react";
+import { type Phrase, t } from "../../../../shared/i18n/t.ts";
+import { callTool } from "../../../data/call-tool.ts";
+import { formatNumber } from "../../../format.ts";
+import { Field } from "../../../widgets/field.tsx";
+import { useAttempt } from "./attempt.ts";
+import { authorText, factsLine, momentText } from "./facts.ts";
+import { EditableItem, EditForm, type Opening, Passage } from "./parts.tsx";
+import type { ContextNote } from "./records.ts";
+
+const WORDS = {
+  handoff: {
+    decisions: "Keputusan",
+    open: "Belum diputuskan",
+    goalField: "Tujuan",
+    decisionsField: "Keputusan yang sudah diambil (satu per baris)",
+    openField: "Belum diputuskan (satu per baris)",
+  },
+  summary: {
+    decisions: "Yang dikerjakan",
+    open: "Langkah berikutnya",
+    goalField: "Tentang sesi ini",
+    decisionsField: "Yang dikerjakan (satu per baris)",
+    openField: "Langkah berikutnya (satu per baris)",
+  },
+} as const satisfies Record<ContextNote["kind"], Record<string, Phrase>>;
+
+/** A handoff note, or the summary of a session. */
+export function ContextNoteCard({ note, ...opening }: { note: ContextNote } & Opening) {
+  const words = WORDS[note.kind];
+  const facts = factsLine(
+    momentText(note.created_at),
+    authorText(note.created_by),
+    note.edited_by_user && t("sudah Anda sunting"),
+    note.prices.map(({ symbol, bid }) => `${symbol} ${formatNumber(bid, 2)}`).join(", "),
+  );
+  const factsAbove = <p className="context-facts">{facts}</p>;
+  const form = (
+    <div className="settings-block">
+      {factsAbove}
+      <NoteForm note={note} onClose={() => opening.onOpen(false)} />
+    </div>
+  );
+  return (
+    <EditableItem what="note" id={note.id} form={form} {...opening}>
+      <div>
+        {factsAbove}
+        {note.goal && <p className="context-goal">{note.goal}</p>}
+      </div>
+      <Passage name={t(words.decisions)} content={note.decisions} />
+      <Passage name={t("Status terakhir")} content={note.status} />
+      <Passage name={t(words.open)} content={note.open} />
+    </EditableItem>
+  );
+}
+
+const linesOf = (text: string): string[] =>
+  text
+    .split("\n")
+    .map((line) => line.trim())
+    .filter(Boolean);
+
+function NoteForm({ note, onClose }: { note: ContextNote; onClose(): void }) {
+  const attempt = useAttempt();
+  const words = WORDS[note.kind];
+  const [typed, setTyped] = useState({
+    goal: note.goal,
+    decisions: note.decisions.join("\n"),
+    status: note.status,
+    open: note.open.join("\n"),
+  });
+  const field = (name: keyof typeof typed, label: Phrase, rows: number) => (
+    <Field label={t(label)}>
+      {(control) => (
+        <textarea
+          {...control}
+          rows={rows}
+          value={typed[name]}
+          onChange={({ target }) => setTyped({ ...typed, [name]: target.value })}
+        />
+      )}
+    </Field>
+  );
+  const save = () => {
+    const { goal, status, decisions, open } = typed;
+    const lists = { decisions: linesOf(decisions), open_questions: linesOf(open) };
+    return attempt(callTool("update_context_note", { id: note.id, goal, status, ...lists }));
+  };
+  return (
+    <EditForm save={save} onClose={onClose}>
+      {field("goal", words.goalField, 2)}
+      {field("decisions", words.decisionsField, 3)}
+      {field("status", "Status terakhir", 3)}
+      {field("open", words.openField, 2)}
+    </EditForm>
+  );
+}

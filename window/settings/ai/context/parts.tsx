@@ -1,0 +1,119 @@
+import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { t } from "../../../../shared/i18n/t.ts";
+import { callTool } from "../../../data/call-tool.ts";
+import type { ToolArgs } from "../../../data/tools.ts";
+import { Button } from "../../../widgets/button.tsx";
+import { useAttempt } from "./attempt.ts";
+
+type Item = ToolArgs<"delete_context_item">;
+
+/** Asks once. The question stands only while the button has the focus, so never on two items. */
+export function DeleteButton({ what, id }: Item) {
+  const attempt = useAttempt();
+  const [armed, setArmed] = useState(false);
+  const press = () => {
+    setArmed(!armed);
+    if (armed) void attempt(callTool("delete_context_item", { what, id }));
+  };
+  return (
+    <Button small kind={armed ? "danger" : "quiet"} onClick={press} onBlur={() => setArmed(false)}>
+      {armed ? t("Yakin hapus?") : t("Hapus")}
+    </Button>
+  );
+}
+
+/** Of the items of one kind, one at a time is open. */
+export interface Opening {
+  open: boolean;
+  onOpen(open: boolean): void;
+}
+
+export function useOneOpen(): (id: number) => Opening {
+  const [openId, setOpenId] = useState<number>();
+  return (id) => ({
+    open: id === openId,
+    // A save that ends late doesn't close the item that was opened since.
+    onOpen: (open) => setOpenId((held) => (open ? id : held === id ? undefined : held)),
+  });
+}
+
+interface EditableItemProps extends Item, Opening {
+  /** Stands in the item's place while it is open. */
+  form: ReactNode;
+  children: ReactNode;
+}
+
+export function EditableItem({ what, id, open, onOpen, form, children }: EditableItemProps) {
+  const item = useRef<HTMLLIElement>(null);
+  useEffect(() => {
+    if (!open) return;
+    const element = item.current;
+    element?.querySelector<HTMLElement>("input, textarea")?.focus();
+    return () => {
+      // The focus went with the form: the keyboard goes on from the button that opened it.
+      if (document.activeElement === document.body) element?.querySelector("button")?.focus({ preventScroll: true });
+    };
+  }, [open]);
+  return (
+    <li ref={item} className="context-item">
+      {open ? (
+        form
+      ) : (
+        <div className="context-line">
+          <div className="context-text copyable">{children}</div>
+          <Button small kind="quiet" onClick={() => onOpen(true)}>
+            {t("Ubah")}
+          </Button>
+          <DeleteButton what={what} id={id} />
+        </div>
+      )}
+    </li>
+  );
+}
+
+interface EditFormProps {
+  /** Answers nothing when it failed: the form then stays, with what was typed. */
+  save(): Promise<object | undefined>;
+  onClose(): void;
+  children: ReactNode;
+}
+
+export function EditForm({ save, onClose, children }: EditFormProps) {
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (await save()) onClose();
+  };
+  return (
+    <form className="settings-block" onSubmit={(event) => void submit(event)}>
+      {children}
+      <div className="settings-actions">
+        <Button small kind="main" type="submit">
+          {t("Simpan")}
+        </Button>
+        <Button small onClick={onClose}>
+          {t("Batal")}
+        </Button>
+      </div>
+    </form>
+  );
+}
+
+/** A text or a list under its name; nothing when it is empty. */
+export function Passage({ name, content }: { name: string; content: string | readonly string[] | null }) {
+  if (!content?.length) return null;
+  return (
+    <div className="context-passage">
+      <h5>{name}</h5>
+      {typeof content === "string" ? (
+        <p>{content}</p>
+      ) : (
+        <ul>
+          {content.map((line, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: lines may repeat, and never move
+            <li key={place}>{line}</li>
+          ))}
+        </ul>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,89 @@
+import { type FormEvent, useState } from "react";
+import { t } from "../../../../shared/i18n/t.ts";
+import { callTool } from "../../../data/call-tool.ts";
+import { Button } from "../../../widgets/button.tsx";
+import { Select } from "../../../widgets/select.tsx";
+import { useAttempt } from "./attempt.ts";
+import { authorText, factsLine, momentText } from "./facts.ts";
+import { EditableItem, EditForm, type Opening } from "./parts.tsx";
+import { preferenceKey } from "./preference-key.ts";
+import type { Preference } from "./records.ts";
+
+const MAX_TEXT = 600;
+
+export function PreferenceItem({ preference, ...opening }: { preference: Preference } & Opening) {
+  const { id, text, applies_to, created_by, updated_at } = preference;
+  const place = applies_to === "all" ? t("semua akun") : t("akun ini saja");
+  const form = <PreferenceForm preference={preference} onClose={() => opening.onOpen(false)} />;
+  return (
+    <EditableItem what="preference" id={id} form={form} {...opening}>
+      <div>
+        <p>{text}</p>
+        <p className="context-facts">{factsLine(place, authorText(created_by), momentText(updated_at))}</p>
+      </div>
+    </EditableItem>
+  );
+}
+
+function PreferenceForm({ preference, onClose }: { preference: Preference; onClose(): void }) {
+  const attempt = useAttempt();
+  const [text, setText] = useState(preference.text);
+  const { key, applies_to } = preference;
+  return (
+    <EditForm save={() => attempt(callTool("set_preference", { key, text, applies_to }))} onClose={onClose}>
+      <input
+        aria-label={t("Isi preferensi")}
+        maxLength={MAX_TEXT}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+      />
+    </EditForm>
+  );
+}
+
+/** The names are read anew: the list on the screen may lack the one that was added a moment ago. */
+async function addPreference(text: string, applies_to: Preference["applies_to"]) {
+  const listed = await callTool("get_preferences");
+  if (!listed.ok) return listed;
+  const taken = listed.data.preferences.map(({ key }) => key);
+  return callTool("set_preference", { key: preferenceKey(text, taken), text, applies_to });
+}
+
+export function NewPreference({ connected }: { connected: boolean }) {
+  const attempt = useAttempt();
+  const [text, setText] = useState("");
+  const [place, setPlace] = useState<Preference["applies_to"]>("all");
+  const [adding, setAdding] = useState(false);
+  const ready = text.trim() !== "" && !adding;
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!ready) return;
+    setAdding(true);
+    const added = await attempt(addPreference(text.trim(), place));
+    if (added) setText((typed) => (typed === text ? "" : typed));
+    setAdding(false);
+  };
+  return (
+    <form className="context-new" onSubmit={(event) => void submit(event)}>
+      <input
+        aria-label={t("Preferensi baru")}
+        placeholder={t("Tulis satu preferensi, misalnya cara order yang Anda mau")}
+        maxLength={MAX_TEXT}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+      />
+      <Select
+        label={t("Berlaku untuk")}
+        value={place}
+        options={[
+          { value: "all", label: t("Semua akun") },
+          { value: "account", label: t("Akun ini saja"), disabled: !connected },
+        ]}
+        onChange={setPlace}
+      />
+      <Button type="submit" disabled={!ready}>
+        {t("Tambah")}
+      </Button>
+    </form>
+  );
+}

@@ -1,0 +1,130 @@
+import { type ReactNode, useEffect, useState } from "react";
+import { CONTEXT_INTRO } from "../../../../shared/i18n/passages.ts";
+import { t } from "../../../../shared/i18n/t.ts";
+import { failed } from "../../../../shared/result.ts";
+import { windowApi } from "../../../api.ts";
+import { useApp } from "../../../app-context.ts";
+import { refreshTool } from "../../../data/questions.ts";
+import { useTool } from "../../../data/use-tool.ts";
+import { ErrorText } from "../../../widgets/error-text.tsx";
+import { SettingsSection } from "../../section.tsx";
+import { type Attempt, AttemptContext } from "./attempt.ts";
+import { ContextNoteCard } from "./note-card.tsx";
+import { useOneOpen } from "./parts.tsx";
+import { NewPreference, PreferenceItem } from "./preferences.tsx";
+import type { ContextNote } from "./records.ts";
+import { StrategyCard } from "./strategy-card.tsx";
+import "./section.css";
+
+const EVERY_MS = 5000;
+
+function readAgain(): void {
+  for (const name of ["get_preferences", "get_strategies", "get_handoff", "get_agent_context"]) refreshTool(name);
+}
+
+/** What every AI reads at the start of a session, for the user to read, correct and remove. */
+export function AiContextSection() {
+  const { connected } = useApp();
+  const [error, setError] = useState<string>();
+  // Told of every change, whether it was made here or by an AI.
+  useEffect(() => windowApi.onContextChanged(readAgain), []);
+  const attempt: Attempt = async (call) => {
+    const answer = await call.catch(failed);
+    setError(answer.ok ? undefined : answer.error);
+    if (answer.ok) return answer.data;
+    // The item may be gone, or no longer what the screen shows.
+    readAgain();
+  };
+  return (
+    <SettingsSection title={t("Konteks AI")}>
+      <p>{t(CONTEXT_INTRO)}</p>
+      {error && (
+        <div className="settings-far-error">
+          <ErrorText>{error}</ErrorText>
+        </div>
+      )}
+      <AttemptContext value={attempt}>
+        <Preferences connected={connected} />
+        <Strategies connected={connected} />
+        <Notes connected={connected} />
+      </AttemptContext>
+    </SettingsSection>
+  );
+}
+
+interface GroupProps {
+  title: string;
+  /** None until they are read: only a list that was read is called empty. */
+  items: ReactNode[] | undefined;
+  empty: string;
+  /** Why they can't be read. */
+  error?: string;
+  children?: ReactNode;
+}
+
+function Group({ title, items, empty, error, children }: GroupProps) {
+  return (
+    <div className="context-group">
+      <h4>{title}</h4>
+      {!items && error && <ErrorText>{error}</ErrorText>}
+      {items && (items.length > 0 ? <ul aria-label={title}>{items}</ul> : <p className="settings-hint">{empty}</p>)}
+      {children}
+    </div>
+  );
+}
+
+function Preferences({ connected }: { connected: boolean }) {
+  const { data, error } = useTool("get_preferences", {}, EVERY_MS);
+  const opening = useOneOpen();
+  return (
+    <Group
+      title={t("Preferensi")}
+      items={data?.preferences.map((one) => <PreferenceItem key={one.id} preference={one} {...opening(one.id)} />)}
+      empty={t('Belum ada. Contoh: "Order tanpa SL/TP kecuali saya minta."')}
+      error={error}
+    >
+      <NewPreference connected={connected} />
+    </Group>
+  );
+}
+
+function Strategies({ connected }: { connected: boolean }) {
+  const { data, error } = useTool("get_strategies", { status: "all" }, EVERY_MS, connected);
+  const opening = useOneOpen();
+  if (!connected) {
+    const why = t("Strategi, catatan, dan ringkasan tersimpan per akun. Hubungkan akun MT5 untuk melihatnya.");
+    return <Group title={t("Strategi")} items={[]} empty={why} />;
+  }
+  return (
+    <Group
+      title={t("Strategi")}
+      items={data?.strategies?.map((one) => <StrategyCard key={one.id} strategy={one} {...opening(one.id)} />)}
+      empty={t("Belum ada. AI menyimpannya saat Anda menyepakati cara trading yang dipakai berulang, misalnya grid.")}
+      error={error}
+    />
+  );
+}
+
+function Notes({ connected }: { connected: boolean }) {
+  const handoffs = useTool("get_handoff", { limit: 3 }, EVERY_MS, connected);
+  const context = useTool("get_agent_context", { summaries: 5 }, EVERY_MS, connected);
+  const opening = useOneOpen();
+  const card = (note: ContextNote) => <ContextNoteCard key={note.id} note={note} {...opening(note.id)} />;
+  // Hidden, not taken away: a terminal that drops out for a moment must not cost the user a correction half typed.
+  return (
+    <div className="context-notes" hidden={!connected}>
+      <Group
+        title={t("Catatan serah terima")}
+        items={handoffs.data?.handoffs.map(card)}
+        empty={t("Belum ada. AI menulisnya saat pekerjaan berhenti atau berpindah ke sesi lain.")}
+        error={handoffs.error}
+      />
+      <Group
+        title={t("Ringkasan sesi")}
+        items={context.data?.session_summaries.map(card)}
+        empty={t("Belum ada. AI menulisnya di akhir sesi.")}
+        error={context.error}
+      />
+    </div>
+  );
+}
