@@ -9,8 +9,8 @@ import { shellHome, shows } from "./terminal-home.ts";
 const MEGABYTES = 50;
 const LINE = `\x1b[32mXAUUSD\x1b[0m ${"3241.50 ".repeat(5)}\x1b[1mBUY\x1b[0m\n`;
 const TASK_BOUND_MS = 100;
-/** Twice what the cells of 5,000 lines take, and the code that has run for the first time. */
-const GROWTH_BOUND_MB = 25;
+/** The 5,000 lines of the scrollback take 12 bytes a cell: 12 MB in a window that is 200 cells wide. */
+const GROWTH_BOUND_MB = 15;
 
 async function megabytesHeld(page: Page): Promise<number> {
   const devtools = await page.context().newCDPSession(page);

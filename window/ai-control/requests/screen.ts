@@ -1,6 +1,7 @@
 import { z } from "zod";
+import { terminalOpen } from "../../frame/open-terminal.ts";
 import { chartOnly, type PanelTabId, showPanelTab } from "../../market/state.ts";
-import { hasPlace, hasScreen, routeFromHash, type ScreenRoute } from "../../routes.ts";
+import { hasScreen, routeFromHash, type ScreenRoute } from "../../routes.ts";
 import { stored } from "../../state/stored.ts";
 import { chartView, ensureMarketScreen, marketScreen, requireControl } from "./handles.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "./op.ts";
@@ -29,7 +30,6 @@ const LABEL_LENGTH = 120;
 
 const lastCategory = stored("zuv.set.cat", z.string(), "akun");
 const chatOpen = stored("zuv.chat", z.boolean(), false);
-const terminalOpen = stored("zuv.term.open", z.boolean(), false);
 
 const tidy = (text: string | null | undefined) => text?.replace(/\s+/g, " ").trim().slice(0, LABEL_LENGTH) || null;
 const labelOf = (element: Element | null) => tidy(element?.getAttribute("aria-label") ?? element?.textContent);
@@ -50,7 +50,7 @@ function marketState() {
       tab: labelOf(tab),
       tab_id: MARKET_TABS.find((id) => tab?.id === `mk-tab-${id}`) ?? null,
     },
-    terminal_open: terminalOpen.get() && hasPlace("terminal"),
+    terminal_open: terminalOpen.get(),
     chart_only: chartOnly.get(),
     drawing_tool: screen.drawingTool(),
   };
