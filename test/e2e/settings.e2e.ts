@@ -33,11 +33,15 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   expect(await order()).toMatchObject({ ok: false, error: "volume 0.05 is above the limit of 0.02 lot per order" });
 });
 
-test("a setting that was saved behind the screen's back shows on it at once", async () => {
+test("a setting that was saved behind the screen's back shows on it at once, and the search finds another", async () => {
   const { page } = await openConnected({ onboardingDone: true });
   await page.evaluate('location.hash = "/pengaturan/order"');
   const oneClick = page.getByRole("radio", { name: /^One-click/ });
   expect(await oneClick.isChecked()).toBe(false);
   await page.evaluate(() => zuv.saveSettings({ oneClick: true, quickBeast: false }));
   await expect.poll(() => oneClick.isChecked()).toBe(true);
+
+  // The word that the search field proposes is only the name of a control.
+  await page.getByRole("searchbox", { name: "Cari pengaturan" }).fill("TEMA");
+  await page.getByRole("radiogroup", { name: "Tema", exact: true }).waitFor();
 });

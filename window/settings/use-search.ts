@@ -5,6 +5,12 @@ import type { CategoryId } from "./categories.ts";
 /** How many blocks of each category hold the text. */
 type Matches = Partial<Record<CategoryId, number>>;
 
+/** With the names of its controls: some, such as the theme's, stand nowhere else. */
+const wordsOf = (block: HTMLElement): string =>
+  [block.textContent, ...[...block.querySelectorAll("[aria-label]")].map((named) => named.ariaLabel)]
+    .join("\n")
+    .toLowerCase();
+
 /**
  * Leaves only those blocks on the page that hold the text, also while sections are still loading. A block is a child of
  * an element with `data-set-cat`.
@@ -18,7 +24,7 @@ export function useSearch(boxes: RefObject<HTMLElement | null>, query: string): 
       const found: Matches = {};
       for (const box of column.querySelectorAll<HTMLElement>("[data-set-cat]")) {
         const blocks = [...box.children] as HTMLElement[];
-        for (const block of blocks) block.hidden = !block.textContent.toLowerCase().includes(query);
+        for (const block of blocks) block.hidden = !wordsOf(block).includes(query);
         found[box.dataset.setCat as CategoryId] = blocks.filter((block) => !block.hidden).length;
       }
       setMatches((before) => replaceEqualDeep(before, found));
