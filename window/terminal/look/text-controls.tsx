@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { formatNumber } from "../../format.ts";
 import { SettingRow, SettingSwitch } from "../../settings/section.tsx";
 import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
 import { Select } from "../../widgets/select.tsx";
@@ -90,7 +91,7 @@ export function TextControls({ prefs }: { prefs: TerminalPrefs }) {
         <Select
           label={t("Riwayat gulir")}
           value={prefs.scrollback}
-          options={scrollbacks.map((value) => ({ value, label: t("{n} baris", { n: value.toLocaleString("id-ID") }) }))}
+          options={scrollbacks.map((value) => ({ value, label: t("{n} baris", { n: formatNumber(value, 0) }) }))}
           onChange={(scrollback) => patch({ scrollback })}
         />
       </SettingRow>
