@@ -25,7 +25,7 @@ test("what the owner sets for the AIs takes hold at once, and still holds after 
   await agree.click();
   await page.getByLabel("Peluang per hari").selectOption("5");
   await page.getByLabel("Model untuk Analis").selectOption("other");
-  await page.getByLabel("Nama model").fill("claude-own-1");
+  await page.locator("#tim").getByLabel("Nama model").fill("claude-own-1");
   await page.keyboard.press("Enter");
   await expect
     .poll(() => page.evaluate(() => zuv.teamBoard()))
@@ -45,8 +45,14 @@ test("what the owner sets for the AIs takes hold at once, and still holds after 
 
   await page.getByRole("radio", { name: "Saya tinjau di slip" }).click();
   await page.getByText("jadi ia tidak mengklik tombol order atau posisi").waitFor();
-  await page.getByRole("button", { name: /^Seimbang/ }).click();
-  await page.getByRole("button", { name: /^Seimbang/, pressed: true }).waitFor();
+  await page
+    .locator("#kendali")
+    .getByRole("button", { name: /^Seimbang/ })
+    .click();
+  await page
+    .locator("#kendali")
+    .getByRole("button", { name: /^Seimbang/, pressed: true })
+    .waitFor();
   await page.getByLabel("Batas langkah per menit").fill("12.6");
   await page.keyboard.press("Enter");
   await page.getByText("Kustom", { exact: true }).waitFor();
@@ -62,7 +68,7 @@ test("what the owner sets for the AIs takes hold at once, and still holds after 
   await again.getByRole("navigation").first().waitFor();
   await again.evaluate('location.hash = "/pengaturan/ai"');
   await again.getByText("Dijeda oleh Anda").waitFor();
-  await expect.poll(() => again.getByLabel("Nama model").inputValue()).toBe("claude-own-1");
+  await expect.poll(() => again.locator("#tim").getByLabel("Nama model").inputValue()).toBe("claude-own-1");
   expect(await again.evaluate(() => zuv.getSettings())).toMatchObject({
     terminalOrders: "slip",
     aiUiControl: { terminal: "act", chat: "act", mcp: "off" },
