@@ -9,6 +9,7 @@ export function settleDom(): Promise<void> {
       clearTimeout(quiet);
       clearTimeout(longest);
       changes.disconnect();
+      removeEventListener("beforeunload", end);
       resolve();
     };
     let quiet = setTimeout(end, FIRST_QUIET_MS);
@@ -19,6 +20,8 @@ export function settleDom(): Promise<void> {
       clearTimeout(quiet);
       quiet = setTimeout(end, QUIET_MS);
     });
+    // Another language loads the page anew, and the answer has to be out before that.
+    addEventListener("beforeunload", end);
     changes.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
   });
 }
