@@ -1,0 +1,133 @@
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { AuditLog } from "../../core/store/audit.ts";
+import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
+import type { WindowApi } from "../../shared/api.ts";
+import type { EditableSettings, UiPermissions } from "../../shared/settings.ts";
+import type { UiActionAnswer, UiMapAnswer } from "../../shared/ui-control.ts";
+import { until } from "../harness.ts";
+import { ask, joinAi, openRoad, prepare, slipOf } from "./road.ts";
+
+declare const zuv: WindowApi;
+
+const NOT_FOR_AI = "this control is not for AI";
+const set = (page: Page, patch: Partial<EditableSettings>) => page.evaluate((it) => zuv.saveSettings(it), patch);
+
+/** The program, and an outside AI that finds the controls by their names. */
+async function openWithAi(settings: object = {}) {
+  const opened = await openRoad({ aiCursor: "off", ...settings });
+  const ai = await joinAi(opened.dataDir);
+  const refOf = (name: string) =>
+    until(`"${name}" to be usable`, async () => {
+      const { elements } = await ask<UiMapAnswer>(ai, "find_ui", { query: name });
+      return elements.find((one) => one.name === name && one.role !== "heading" && !one.state?.disabled)?.ref;
+    });
+  const act = async (tool: string, name: string, fields = {}) =>
+    ask<UiActionAnswer>(ai, tool, { ref: await refOf(name), ...fields });
+  const permit = (perms: Partial<UiPermissions>) =>
+    set(opened.page, { aiUiPermissions: { ...PERMS_DEFAULT, ...perms } });
+  return { ...opened, ai, act, permit };
+}
+
+test("an order is that of whoever clicked, however late it leaves; one that waits for the user is the user's", async () => {
+  const { page, terminal, dataDir, ai, act, permit } = await openWithAi({ beastSeen: true });
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  const senders = () => {
+    const log = new AuditLog(join(dataDir, "data", "audit.sqlite"), () => undefined);
+    const rows = log.recent(100).filter(({ outcome }) => outcome === "executed");
+    log.close();
+    return rows.reverse().map(({ source }) => source ?? "user");
+  };
+  const sent = (...all: string[]) => expect.poll(senders, { timeout: 15_000 }).toEqual(all);
+  await ask(ai, "open_screen", { screen: "pasar" });
+
+  // The AI's click waits in the queue behind the user's, and the user clicks again before it leaves.
+  terminal.fault("trade", { delay: 3500, times: 1 });
+  await button("Buy, Beast").click();
+  expect(await act("ui_click", "Buy, Beast")).toMatchObject({ kind: "order", target: "Buy, Beast (button)" });
+  await button("Buy, Beast").click();
+  await sent("user", "mcp", "user");
+
+  // The user takes over between the preview and the confirmation that the AI's key set off.
+  await set(page, { quickBeast: false, oneClick: true });
+  terminal.fault("trade", { delay: 2500, times: 1 });
+  await act("ui_key", "Buy, 1 click", { key: "Enter" });
+  await page.keyboard.press("Shift");
+  await sent("user", "mcp", "user", "mcp");
+
+  await set(page, { oneClick: false });
+  await act("ui_click", "Buy");
+  await act("ui_click", "Send order");
+  await sent("user", "mcp", "user", "mcp", "mcp");
+  await act("ui_click", "Done");
+
+  // Neither the user's own slip nor one that was offered to the user is the AI's to send.
+  for (const open of [() => button("Buy").click(), () => prepare(ai)]) {
+    await open();
+    await expect(act("ui_click", "Send order")).rejects.toThrow(NOT_FOR_AI);
+    await expect(act("ui_key", "Send order", { key: "Enter" })).rejects.toThrow(NOT_FOR_AI);
+    await button("Send order").focus();
+    await expect(ask(ai, "ui_key", { key: "Enter" })).rejects.toThrow(NOT_FOR_AI);
+    await button("Cancel").click();
+    await slipOf(page).waitFor({ state: "detached" });
+  }
+  await permit({ order: "never" });
+  await expect(act("ui_click", "Buy")).rejects.toThrow("the user does not let AI use the order buttons");
+  expect(senders()).toHaveLength(5);
+
+  await ask(ai, "open_screen", { screen: "jurnal" });
+  await act("ui_set_value", "Note", { value: "Written by a click" });
+  await act("ui_key", "Tag", { key: "Enter" });
+  await page.getByRole("listitem").filter({ hasText: "Written by a click" }).waitFor();
+
+  // A click that has the page loaded anew is answered, also by a page that never rests.
+  await ask(ai, "open_screen", { screen: "pengaturan", tab: "tampil" });
+  await page.evaluate("setInterval(() => { document.body.dataset.beat = Date.now() }, 10)");
+  expect(await act("ui_click", "Indonesia")).toMatchObject({ done: true, kind: "language" });
+});
+
+const CONTROLS = `
+<div data-ai="allow" style="position: fixed; inset: 80px; overflow: auto; background: white; z-index: 9">
+  <input aria-label="Amount" type="number" max="100">
+  <input aria-label="Fixed" readonly>
+  <select aria-label="Sort"><option>Buy Limit</option><option>Buy</option><option disabled>Sell</option></select>
+  <form><input aria-label="Free field"><button id="guarded" data-ai="deny">Guarded</button></form>
+  <form><input aria-label="Other field"><button data-ai="confirm" data-ai-kind="risk">Risky</button></form>
+  <div role="tablist">
+    <button role="tab" aria-selected="true">First</button><button id="second" role="tab">Second</button>
+    <button role="tab" data-ai="deny">Last</button>
+  </div>
+  <button id="far" style="display: block; margin-top: 3000px">Far down</button>
+</div>`;
+
+test("values, choices and keys reach their controls, and a key reaches nothing that a click could not", async () => {
+  const { page, act } = await openWithAi();
+  await page.evaluate(`
+    document.body.insertAdjacentHTML("beforeend", ${JSON.stringify(CONTROLS)});
+    heard = [];
+    document.body.lastElementChild.onclick = ({ target }) => { heard.push(target.id); return false };
+    addEventListener("keydown", ({ key, isTrusted }) => isTrusted || heard.push(key));`);
+
+  expect((await act("ui_set_value", "Amount", { value: "500" })).invalid).toContain("100");
+  expect((await act("ui_set_value", "Amount", { value: "much" })).invalid).toContain("does not accept");
+  expect((await act("ui_select", "Sort", { option: "buy" })).state).toEqual({ value: "Buy" });
+  expect((await act("ui_select", "First", { option: "sec" })).target).toBe("Second (tab)");
+  await act("ui_key", "First", { key: "ArrowRight" });
+  await act("ui_click", "Far down");
+  expect(await page.evaluate("far.getBoundingClientRect().bottom < innerHeight")).toBe(true);
+  for (const [tool, name, fields, refusal] of [
+    ["ui_set_value", "Fixed", { value: "1" }, "read-only"],
+    ["ui_set_value", "Sort", { value: "1" }, "(it is a combobox)"],
+    ["ui_select", "Sort", { option: "sell" }, 'the option "Sell" is disabled'],
+    ["ui_select", "Sort", { option: "x" }, "the options are Buy Limit, Buy, Sell"],
+    ["ui_select", "First", { option: "last" }, NOT_FOR_AI],
+    ["ui_key", "First", { key: "ArrowLeft" }, NOT_FOR_AI],
+    ["ui_key", "Free field", { key: "Enter" }, NOT_FOR_AI],
+    ["ui_key", "Other field", { key: "Enter" }, "does not let AI change the risk limits"],
+  ] as const) {
+    await expect(act(tool, name, fields)).rejects.toThrow(refusal);
+  }
+
+  expect(await page.evaluate("heard")).toEqual(["second", "far"]);
+});
