@@ -121,6 +121,15 @@ export const PROVIDER_URL =
 
 export const isLocalUrl = (url: string): boolean => /^https?:\/\/(127\.0\.0\.1|localhost)(:\d+)?(\/|$)/.test(url);
 
+const serverOf = (url: string) => /^https?:\/\/[^/]+/.exec(url.toLowerCase())?.[0];
+
+/** A stored key is used again only for an address of the server that it was typed for. */
+export const sameServer = (a: string, b: string): boolean =>
+  serverOf(a) !== undefined && serverOf(a) === serverOf(b);
+
+/** USD for a million tokens. */
+export const MAX_PROVIDER_PRICE = 1000;
+
 type RiskyKind = "order" | "position" | "risk" | "terminalInput";
 type AiUiPreset = Omit<UiPermissions, RiskyKind>;
 

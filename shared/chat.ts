@@ -1,3 +1,12 @@
+import type { SlipOffer } from "./orders.ts";
+
+/** In characters. */
+export const MAX_CHAT_MESSAGE = 20_000;
+
+/** The highest cost limits that can be set. */
+export const MAX_DAILY_USD = 1000;
+export const MAX_MONTHLY_USD = 10_000;
+
 export interface ConversationSummary {
   id: number;
   title: string;
@@ -34,7 +43,7 @@ export type ChatStreamEvent = { conv: number } & (
   | { type: "title"; title: string }
   | { type: "text"; delta: string }
   | ({ type: "tool" } & ToolStep)
-  | { type: "slip"; tool: string; preview: Record<string, unknown> }
+  | ({ type: "slip" } & SlipOffer)
   | { type: "done"; costConv: number; costToday: number; notice?: string; warning?: string }
   | { type: "error"; message: string; costConv: number; costToday: number }
 );

@@ -23,8 +23,8 @@ function parsed(text: unknown): unknown {
   }
 }
 
-/** A conversation as the window shows it. */
-export function toItems(messages: ChatMessage[]): ChatTranscriptItem[] {
+/** A conversation as the window shows it. A step without a result was stopped, unless its answer is still `underWay`. */
+export function toItems(messages: ChatMessage[], underWay = false): ChatTranscriptItem[] {
   const items: ChatTranscriptItem[] = [];
   const steps = new Map<string, ToolStep>();
   for (const { role, content } of messages) {
@@ -62,7 +62,8 @@ export function toItems(messages: ChatMessage[]): ChatTranscriptItem[] {
     const question = blocks.findLast((block) => block.type === "text");
     if (question) items.push({ kind: "user", text: question.text });
   }
-  for (const item of items) {
+  const ended = underWay ? items.findLastIndex(({ kind }) => kind === "user") : items.length;
+  for (const item of items.slice(0, ended)) {
     if (item.kind === "tool" && item.status === "running") {
       Object.assign(item, { status: "error", error: t("Dihentikan.") });
     }

@@ -6,6 +6,7 @@ import { withAuditSource } from "../../core/accounts/context.ts";
 import { CORE_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
+import type { TradePreview } from "../../shared/orders.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
 import { type ModelPrice, usageRow } from "../providers/prices.ts";
@@ -197,9 +198,8 @@ export class ChatTurn {
     if (!answer.ok) return failed(answer.error);
     const offer = offerOf(name, () => answer.data);
     step({ status: "ok", ...offer });
-    const preview = recordOf(answer.data);
-    if (offer.preview !== undefined && typeof preview.confirm_token === "string") {
-      this.#emit({ type: "slip", tool: name, preview });
+    if (offer.preview !== undefined && hasToken(answer.data)) {
+      this.#emit({ type: "slip", tool: name, preview: answer.data });
     }
     return { type: "tool_result", tool_use_id: id, content: resultText(answer.data) };
   }
@@ -222,6 +222,8 @@ const priceOf = (provider: ProviderInUse | undefined): ModelPrice | undefined =>
     cacheRead: provider.priceIn,
     output: provider.priceOut,
   };
+
+const hasToken = (preview: unknown): preview is TradePreview => typeof recordOf(preview).confirm_token === "string";
 
 type WithoutConv<Event> = Event extends unknown ? Omit<Event, "conv"> : never;
 

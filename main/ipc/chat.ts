@@ -1,5 +1,5 @@
 import { CH } from "../../shared/channels.ts";
-import type { ChatSettingsView } from "../../shared/chat.ts";
+import { type ChatSettingsView, MAX_CHAT_MESSAGE } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import type { Conversation } from "../chat/store.ts";
@@ -8,7 +8,6 @@ import { type ProviderInUse, providerModels } from "../providers/provider.ts";
 import type { Services } from "../services.ts";
 import { attempt, type Ipc } from "./ipc.ts";
 
-const MAX_MESSAGE = 20_000;
 const MAX_KEY = 400;
 
 /** Each by itself, so that keys can be changed even when the conversations can't be opened. */
@@ -57,16 +56,19 @@ export function registerChatIpc(ipc: Ipc, context: ChatIpcContext): void {
     const chat = await service("chat");
     const conv = conversationId(id);
     if (slowLoad?.conv === conv) await new Promise((loaded) => setTimeout(loaded, slowLoad.ms));
+    // Before the rest is read: an answer that ended during a wait would be told as still going on.
+    const warning = chat.warning(settings(await own()));
+    const busy = chat.busy(conv);
     return {
-      items: toItems(chat.store.messages(conv)),
+      items: toItems(chat.store.messages(conv), busy),
       costConv: chat.store.costOf(conv),
       costToday: chat.store.costToday(),
-      busy: chat.busy(conv),
-      warning: chat.warning(settings(await own())),
+      busy,
+      warning,
     };
   });
   ipc.handle(CH.chatSend, async (id, text) => {
-    if (typeof text !== "string" || text.length > MAX_MESSAGE) return failed(t("Pesan terlalu panjang."));
+    if (typeof text !== "string" || text.length > MAX_CHAT_MESSAGE) return failed(t("Pesan terlalu panjang."));
     const refusal = (await service("chat")).send(conversationId(id), text);
     return refusal === undefined ? { ok: true, data: true } : failed(refusal);
   });

@@ -14,5 +14,7 @@ export const providerClient = (baseURL: string, key: string, patience: Patience 
     ...patience,
     apiKey: key,
     baseURL,
+    // A redirect would take "x-api-key" along to whatever server it names.
+    fetchOptions: { redirect: "manual" },
     defaultHeaders: { authorization: `Bearer ${key}`, "x-api-key": key },
   });

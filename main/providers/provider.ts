@@ -1,4 +1,4 @@
-import { AI_PRESETS, isLocalUrl } from "../../shared/ai-presets.ts";
+import { AI_PRESETS, isLocalUrl, MAX_PROVIDER_PRICE, sameServer } from "../../shared/ai-presets.ts";
 import type { AiProvider, AiProviderView, KeyStatus, ModelList } from "../../shared/chat.ts";
 import { PROVIDER_ADDRESS_FORMAT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -15,7 +15,6 @@ import { trialQuestion } from "./trial-question.ts";
 /** Stands for the key of a service on this computer that takes none. */
 const LOCAL_KEY = "local";
 const MAX_KEY = 400;
-const MAX_PRICE = 1000;
 const CHECK_LIMIT_MS = 30_000;
 
 /** The service that the user put in Anthropic's place, as clients of the Messages protocol reach it. */
@@ -70,14 +69,12 @@ async function checkProvider(name: string, baseURL: string, key: string, model: 
   }
 }
 
-const sameServer = (a: string, b: string): boolean =>
-  URL.canParse(a) && URL.canParse(b) && new URL(a).origin === new URL(b).origin;
-
 /** The form as the window sent it, in the record's terms. */
 function readForm(form: unknown) {
   const fields = (typeof form === "object" && form !== null ? form : {}) as Record<string, unknown>;
   const text = (value: unknown) => (typeof value === "string" ? value.trim() : "");
-  const price = (value: unknown) => (typeof value === "number" && value >= 0 && value <= MAX_PRICE ? value : 0);
+  const price = (value: unknown) =>
+    typeof value === "number" && value >= 0 && value <= MAX_PROVIDER_PRICE ? value : 0;
   const model = text(fields.model);
   return {
     key: text(fields.key),
@@ -151,7 +148,8 @@ export class AiProviders {
   }
 
   providerKeyStatus(): KeyStatus {
-    return this.#hooks.keys.status();
+    const { keys } = this.#hooks;
+    return keys.get() === LOCAL_KEY ? { ...keys.status(), last4: null } : keys.status();
   }
 
   /** Nothing is stored before the service has answered for each model. */

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { MODEL_OK } from "../../shared/ai-clients.ts";
 import { MODEL_ID, PERMS_DEFAULT, PROVIDER_MODEL, PROVIDER_URL } from "../../shared/ai-presets.ts";
-import type { AiProvider } from "../../shared/chat.ts";
+import { type AiProvider, MAX_DAILY_USD, MAX_MONTHLY_USD } from "../../shared/chat.ts";
 import { TEAM_DEFAULT, THEMES } from "../../shared/settings.ts";
 
 const whole = (min: number, max: number) => z.int().min(min).max(max);
@@ -100,8 +100,8 @@ export const schema = z.object({
   /** Empty: a folder of the program's own among the user's documents. */
   reportsDir: z.string().default(""),
   chatEffort: z.enum(["medium", "high"]).default("medium"),
-  chatDailyLimitUsd: between(0, 1000).default(0),
-  chatMonthlyLimitUsd: between(0, 10_000).default(0),
+  chatDailyLimitUsd: between(0, MAX_DAILY_USD).default(0),
+  chatMonthlyLimitUsd: between(0, MAX_MONTHLY_USD).default(0),
   chatModel: z.string().regex(MODEL_ID).default("claude-sonnet-5-5"),
   chatHistoryTurns: whole(0, 200).default(20),
   aiProvider: AI_PROVIDER.default(AI_PROVIDER_DEFAULT),

@@ -38,6 +38,7 @@ export class SlipDesk {
     if (slip.phase.at === "confirming" || !this.#slips.includes(slip)) return;
     this.#slips = this.#slips.filter((other) => other !== slip);
     this.#changed.tell();
+    if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.();
     if (slip.phase.at === "done") slip.request.onDone?.();
     slip.request.onClose?.();
   }

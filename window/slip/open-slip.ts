@@ -12,6 +12,13 @@ export type SlipRequest = ((SlipOrder & { preview?: undefined }) | (SlipOffer & 
   title: string;
   /** Decimals of prices; without them, as many as the preview's prices have. */
   digits?: number;
+  /**
+   * When the preview was made, if the opener keeps it to show it again and only the user can send it. Its time runs
+   * from then, and "Batal" only puts it away.
+   */
+  keptSince?: number;
+  /** The user closes the slip after its token was used, whatever came of that. */
+  onSpent?(): void;
   /** The user closes the slip after its order went to the broker. */
   onDone?(): void;
   /** The slip closes, however it went. */

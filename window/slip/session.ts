@@ -151,7 +151,7 @@ export class SlipSession {
    */
   async decline(): Promise<boolean> {
     const phase = this.#phase;
-    if (phase.at !== "ready" || !this.request.preview) return true;
+    if (phase.at !== "ready" || !this.request.preview || this.request.keptSince !== undefined) return true;
     const { preview } = phase;
     const hasLeft = await this.#outside.decline(preview.confirm_token);
     const { at } = this.#phase;
@@ -206,7 +206,8 @@ export class SlipSession {
   }
 
   #ready(preview: SlipPreview): void {
-    this.#set({ at: "ready", preview, until: this.#outside.now() + preview.expires_in_s * 1000 });
+    const made = this.request.keptSince ?? this.#outside.now();
+    this.#set({ at: "ready", preview, until: made + preview.expires_in_s * 1000 });
   }
 
   #rejectOffline(): void {

@@ -1,13 +1,58 @@
-import ReactMarkdown from "react-markdown";
+import { memo } from "react";
+import ReactMarkdown, { type Components } from "react-markdown";
+import remarkGfm from "remark-gfm";
+import { markdownBlocks } from "./markdown-blocks.ts";
+import { Tip } from "./tip.tsx";
 import "./markdown.css";
 
-/** What an AI writes can load nothing and lead nowhere: a link is only its words, and a picture is left out. */
-const BARRED = ["a", "img"];
+/** An AI writes "~2350" for "about 2350"; two of those in a line strike nothing out. */
+const PLUGINS = [[remarkGfm, { singleTilde: false }]] satisfies Parameters<typeof ReactMarkdown>[0]["remarkPlugins"];
+/** The only addresses that the window hands to the browser. */
+const OUTSIDE = /^https:\/\//i;
 
-export const Markdown = ({ text }: { text: string }) => (
+const PLAIN: Components = {
+  a: ({ children }) => children,
+  img: ({ alt }) => alt,
+  table: ({ children }) => (
+    <div className="markdown-table">
+      <table>{children}</table>
+    </div>
+  ),
+};
+
+const LINKED: Components = {
+  ...PLAIN,
+  // The window has no status line: the tip is the only place that tells where the words really lead.
+  a: ({ href = "", children }) =>
+    OUTSIDE.test(href) ? (
+      <Tip text={href}>
+        <a href={href} target="_blank" rel="noreferrer">
+          {children}
+        </a>
+      </Tip>
+    ) : (
+      children
+    ),
+};
+
+interface MarkdownProps {
+  text: string;
+  /** Links to https addresses open outside the app. Without it, and for any other address, a link is its words. */
+  links?: boolean;
+}
+
+const Block = memo(({ text, links }: MarkdownProps) => (
+  <ReactMarkdown remarkPlugins={PLUGINS} components={links ? LINKED : PLAIN}>
+    {text}
+  </ReactMarkdown>
+));
+
+/** What an AI writes is text and loads nothing: HTML shows as it was typed, and of a picture only its description. */
+export const Markdown = ({ text, links }: MarkdownProps) => (
   <div className="markdown">
-    <ReactMarkdown disallowedElements={BARRED} unwrapDisallowed>
-      {text}
-    </ReactMarkdown>
+    {markdownBlocks(text).map((block, place) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a text grows at its end, so a block is known by its place
+      <Block key={place} text={block} links={links} />
+    ))}
   </div>
 );

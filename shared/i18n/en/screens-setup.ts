@@ -509,6 +509,9 @@ export const screensSetup = {
   "(lokal)": "(local)",
   Protokol: "Protocol",
   "Tidak perlu untuk layanan lokal": "Not needed for local services",
+  "Key yang tersimpan hanya dikirim ke {host}. Isi key untuk alamat ini.":
+    "The saved key is only sent to {host}. Enter a key for this address.",
+  "Isi angka dari 0 sampai {max}.": "Enter a number from 0 to {max}.",
   "Tool untuk AI Chat": "Tools for AI Chat",
   "Semua tool": "All tools",
   "Inti saja": "Core only",

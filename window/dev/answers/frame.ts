@@ -221,7 +221,6 @@ export const api = {
     },
   }),
   mt5Restart: async () => ({ ok: true, data: { closed: 1, started: 1 } }),
-  keyStatus: async () => ({ present: !scene("first") }),
   openEaFolder: async () => ({ ok: false, error: "Folder EA tidak ditemukan." }),
   updateOpen: async () => ({ ok: false, error: "Lokasi installer tidak ada." }),
   copyText: async () => {},

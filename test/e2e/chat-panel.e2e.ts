@@ -1,0 +1,56 @@
+import { expect, onTestFinished, test } from "vitest";
+import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
+import { freshData } from "./data.ts";
+import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+import { ORDER, slipOf } from "./road.ts";
+
+const ANSWER = `It is **ready**. <b>raw</b> [news](https://example.com/) [trap](javascript:alert(1))
+
+| Level | Price |
+|---|--:|
+| Stop | 2340 |`;
+
+test("a user sets up the key, asks for a trade, confirms it on the slip and finds the talk after a restart", async () => {
+  const { dataDir, port } = await freshData({ onboardingDone: true, dryRun: false, language: "en" });
+  const terminal = await openTerminal({ port });
+  terminal.setPrice("XAUUSD", 2350, 20);
+  const model = await new SimulatedAnthropic([
+    { tools: [{ name: "get_account_summary", input: {} }] },
+    { tools: [{ name: "preview_order", input: ORDER }] },
+    { text: ANSWER },
+  ]).listen();
+  onTestFinished(() => model.close());
+  const env = { ZUV_ANTHROPIC_BASE_URL: model.url, ZUV_FAKE_CRYPT: "1" };
+  const { program, page } = await openProgram(dataDir, env);
+  await terminalConnected(page);
+
+  await page.getByRole("button", { name: "AI Chat", exact: true }).click();
+  const chat = page.getByRole("complementary", { name: "AI Chat" });
+  await chat.getByLabel("API key").fill(`sk-ant-${"secret".repeat(5)}`);
+  await chat.getByRole("button", { name: "Save and test" }).click();
+  await chat.getByLabel("Message to the assistant").fill("Buy a little gold");
+  await page.keyboard.press("Enter");
+
+  const slip = slipOf(page);
+  await slip.getByRole("button", { name: "Cancel" }).click();
+  await chat.getByRole("cell", { name: "2340" }).waitFor();
+  expect(await chat.getByRole("log").innerText()).toMatch(
+    /Reading the account\s+Creating an order preview XAUUSD.*It is ready\. <b>raw<\/b> news trap/s,
+  );
+  expect(await chat.getByRole("link").allInnerTexts()).toEqual(["news"]);
+  expect(terminal.sent).toBe(0);
+
+  const viewSlip = chat.getByRole("button", { name: "View slip" });
+  await viewSlip.click();
+  await slip.getByRole("button", { name: "Send order" }).click();
+  await slip.getByRole("button", { name: "Done" }).click();
+  await viewSlip.waitFor({ state: "detached" });
+  expect(terminal.sent).toBe(1);
+
+  await program.stop();
+  const { page: again } = await openProgram(dataDir, env);
+  const toggle = again.getByRole("button", { name: "AI Chat", exact: true });
+  if ((await toggle.getAttribute("aria-pressed")) === "false") await toggle.click();
+  await again.getByRole("log").getByText("Buy a little gold").waitFor();
+  await again.getByRole("log").getByRole("cell", { name: "2340" }).waitFor();
+});

@@ -1,0 +1,62 @@
+import { type FormEvent, type KeyboardEvent, useRef } from "react";
+import { MAX_CHAT_MESSAGE } from "../../shared/chat.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { AI_HARD_DENY } from "../widgets/ai-marks.ts";
+import { Button } from "../widgets/button.tsx";
+import { formatDollars } from "./labels.ts";
+import { ChatModelField } from "./model-field.tsx";
+import type { ChatSession } from "./session.ts";
+
+function CostLine({ chat }: { chat: ChatSession }) {
+  const conv = chat.state.usePart((state) => state.costConv);
+  const today = chat.state.usePart((state) => state.costToday);
+  return (
+    <p className="chat-hint">
+      {conv > 0 || today > 0
+        ? t("Percakapan ini ≈ {conv}, hari ini ≈ {today}", { conv: formatDollars(conv), today: formatDollars(today) })
+        : t("Biaya dihitung dari API key Anda")}
+    </p>
+  );
+}
+
+/** Where the user writes. No AI may: it would be giving itself orders in the user's name. */
+export function Composer({ chat }: { chat: ChatSession }) {
+  const draft = chat.state.usePart((state) => state.draft);
+  const busy = chat.state.usePart((state) => state.busy);
+  const warning = chat.state.usePart((state) => state.warning);
+  const input = useRef<HTMLTextAreaElement>(null);
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    input.current?.focus();
+    void (busy ? chat.stop() : chat.send());
+  };
+  const sendOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    void chat.send();
+  };
+  return (
+    <form className="chat-input" {...AI_HARD_DENY} onSubmit={submit}>
+      <p role="status" className={warning ? "chat-warning" : "unseen"}>
+        {warning}
+      </p>
+      <textarea
+        ref={input}
+        rows={2}
+        maxLength={MAX_CHAT_MESSAGE}
+        aria-label={t("Pesan untuk asisten")}
+        placeholder={t("Tulis pertanyaan…")}
+        value={draft}
+        onChange={(event) => chat.state.patch({ draft: event.target.value })}
+        onKeyDown={sendOnEnter}
+      />
+      <div className="chat-row">
+        <ChatModelField chat={chat} />
+        <Button type="submit" kind={busy ? "plain" : "main"} disabled={!busy && !draft.trim()}>
+          {busy ? t("Hentikan") : t("Kirim")}
+        </Button>
+      </div>
+      <CostLine chat={chat} />
+    </form>
+  );
+}

@@ -1,0 +1,88 @@
+import { useEffect, useLayoutEffect, useRef } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
+import { ErrorText } from "../widgets/error-text.tsx";
+import { ChatItem, StepMark } from "./item.tsx";
+import { CHAT_STARTERS } from "./labels.ts";
+import type { ChatSession } from "./session.ts";
+import "./conversation.css";
+
+/** In pixels: so near to the end is at the end. */
+const NEAR_END = 24;
+
+/** Keeps the end in sight as the content grows, except while the user reads further up. A new `question` goes there again. */
+function useEndInSight(question: string) {
+  const box = useRef<HTMLDivElement>(null);
+  const follows = useRef(true);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: its change is the occasion
+  useLayoutEffect(() => {
+    follows.current = true;
+  }, [question]);
+  useEffect(() => {
+    const element = box.current;
+    if (!element?.firstElementChild) return;
+    let before = 0;
+    const scrolled = () => {
+      const { scrollTop, scrollHeight, clientHeight } = element;
+      const atEnd = scrollHeight - scrollTop - clientHeight < NEAR_END;
+      if (atEnd || scrollTop < before) follows.current = atEnd;
+      before = scrollTop;
+    };
+    const sizes = new ResizeObserver(() => {
+      if (follows.current) element.scrollTop = element.scrollHeight;
+    });
+    sizes.observe(element);
+    sizes.observe(element.firstElementChild);
+    element.addEventListener("scroll", scrolled);
+    return () => {
+      sizes.disconnect();
+      element.removeEventListener("scroll", scrolled);
+    };
+  }, []);
+  return box;
+}
+
+function Starters({ onAsk }: { onAsk(question: string): void }) {
+  return (
+    <div className="chat-starters">
+      <p>{t("Tanya apa saja tentang akun dan pasar Anda. Asisten membaca data langsung dari MT5.")}</p>
+      <ul>
+        {CHAT_STARTERS.map((question) => (
+          <li key={question}>
+            <button type="button" onClick={() => onAsk(t(question))}>
+              {t(question)}
+            </button>
+          </li>
+        ))}
+      </ul>
+      <p className="chat-hint">
+        {t("Asisten bisa membuat preview order, tapi order hanya terkirim kalau Anda sendiri menekan tombol di slip.")}
+      </p>
+    </div>
+  );
+}
+
+export function Conversation({ chat }: { chat: ChatSession }) {
+  const { current, items, busy, notice, error } = chat.state.use();
+  const box = useEndInSight(`${current} ${items?.findLastIndex(({ kind }) => kind === "user")}`);
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+    <div ref={box} className="chat-log" role="log" aria-live="polite" aria-label="AI Chat" tabIndex={0} {...AI_DENY}>
+      <div className="chat-items">
+        {items?.length === 0 && !busy && <Starters onAsk={(question) => void chat.send(question)} />}
+        {items?.map((item, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: items have no names, and are only added at the end
+          <ChatItem key={place} item={item} chat={chat} />
+        ))}
+        {busy && items?.at(-1)?.kind !== "assistant" && (
+          <div className="chat-step chat-thinking">
+            <StepMark status="running" />
+            {t("Asisten sedang menganalisa…")}
+          </div>
+        )}
+        {notice && <p className="chat-notice">{notice}</p>}
+        {error && <ErrorText>{error}</ErrorText>}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,53 @@
+import { memo } from "react";
+import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { humaniseError } from "../errors.ts";
+import { Button } from "../widgets/button.tsx";
+import { Icon } from "../widgets/icons.tsx";
+import { Markdown } from "../widgets/markdown.tsx";
+import { toolStepLabel } from "./labels.ts";
+import type { ChatSession } from "./session.ts";
+
+/** Its look tells how a step stands; the words beside it say the same. */
+export const StepMark = ({ status }: Pick<ToolStep, "status">) => (
+  <span className="chat-mark" data-status={status}>
+    {status !== "running" && <Icon name={status === "ok" ? "t-ok" : "t-no"} size={14} />}
+  </span>
+);
+
+function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
+  const { name, input, status, error, file, preview } = step;
+  const kept = chat.state.usePart(({ previews }) => previews.get(preview ?? ""));
+  return (
+    <div className="chat-step">
+      <StepMark status={status} />
+      <div>
+        <p>
+          {toolStepLabel(name, input)}
+          {status === "running" && "…"}
+        </p>
+        {status === "error" && error && <p className="chat-step-error">{humaniseError(error)}</p>}
+        {(preview || file) && (
+          <div className="chat-offer">
+            {preview && <p>Preview: {preview}</p>}
+            {file && (
+              <Button small onClick={() => void chat.openReport(file)}>
+                {t("Buka report")}
+              </Button>
+            )}
+            {kept && (
+              <Button small onClick={() => chat.showSlip(kept)}>
+                {t("Lihat slip")}
+              </Button>
+            )}
+          </div>
+        )}
+      </div>
+    </div>
+  );
+}
+
+export const ChatItem = memo(({ item, chat }: { item: ChatTranscriptItem; chat: ChatSession }) => {
+  if (item.kind === "user") return <p className="chat-question">{item.text}</p>;
+  return item.kind === "assistant" ? <Markdown text={item.text} links /> : <Step step={item} chat={chat} />;
+});

@@ -1,0 +1,232 @@
+import { replaceEqualDeep } from "@tanstack/react-query";
+import type { WindowApi } from "../../shared/api.ts";
+import type { ChatStreamEvent, ChatTranscriptItem, ConversationSummary } from "../../shared/chat.ts";
+import { errorText } from "../../shared/error-text.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { SlipOffer } from "../../shared/orders.ts";
+import { failed } from "../../shared/result.ts";
+import type { SlipRequest } from "../slip/open-slip.ts";
+import { store } from "../state/store.ts";
+import { withStep, withText } from "./transcript.ts";
+
+export interface KeptPreview extends SlipOffer {
+  keptSince: number;
+}
+
+interface ChatState {
+  /** Newest first. */
+  conversations: readonly ConversationSummary[];
+  current: number | undefined;
+  /** None while they are on their way. */
+  items: readonly ChatTranscriptItem[] | undefined;
+  busy: boolean;
+  costConv: number;
+  costToday: number;
+  error?: string;
+  notice?: string;
+  warning?: string;
+  draft: string;
+  /** By their order line, which is all that a step knows of its preview; the newest of equal ones. */
+  previews: ReadonlyMap<string, KeptPreview>;
+}
+
+export interface ChatOutside {
+  api: Pick<
+    WindowApi,
+    `chat${"List" | "Load" | "Create" | "Send" | "Stop" | "Rename" | "Delete" | "DeleteAll"}` | "onChat" | "openReport"
+  >;
+  openSlip(request: SlipRequest): void;
+  nextFrame(work: () => void): void;
+  now(): number;
+}
+
+/**
+ * What the open panel shows. The conversations themselves live in the main process, which goes on answering without it.
+ * Nothing here rejects: a failure becomes the shown error.
+ */
+export class ChatSession {
+  readonly state = store<ChatState>({
+    conversations: [],
+    current: undefined,
+    items: undefined,
+    busy: false,
+    costConv: 0,
+    costToday: 0,
+    draft: "",
+    previews: new Map(),
+  });
+  readonly #outside: ChatOutside;
+  /** Only the newest load is believed. */
+  #loads = 0;
+  #loading: Promise<void> | undefined;
+  #sending = false;
+  /** Text that came since the last frame: a model may write many times between two. */
+  #unshown = "";
+
+  constructor(outside: ChatOutside) {
+    this.#outside = outside;
+  }
+
+  /** Answers how to stop listening. */
+  start(): () => void {
+    const { api } = this.#outside;
+    this.#loading = this.#attempt(async () => {
+      const conversations = await api.chatList();
+      this.state.patch({ conversations });
+      await this.choose(conversations[0]?.id);
+    });
+    return api.onChat((event) => this.#hear(event));
+  }
+
+  async choose(current: number | undefined): Promise<void> {
+    this.#unshown = "";
+    const items = current === undefined ? [] : undefined;
+    this.state.patch({ current, items, busy: false, costConv: 0, error: undefined, notice: undefined });
+    await this.#load();
+  }
+
+  create = (): Promise<void> =>
+    this.#attempt(async () => {
+      const made = await this.#outside.api.chatCreate();
+      this.#list((conversations) => [made, ...conversations]);
+      await this.choose(made.id);
+    });
+
+  /** The draft, or a ready question. */
+  async send(question?: string): Promise<void> {
+    const { draft, busy } = this.state.get();
+    const text = question ?? draft;
+    if (!text.trim() || busy || this.#sending) return;
+    this.#sending = true;
+    if (question === undefined) this.state.patch({ draft: "" });
+    const taken = await this.#ask(text);
+    this.#sending = false;
+    // What was refused needn't be typed again.
+    if (!taken && question === undefined) this.state.patch({ draft: text + this.state.get().draft });
+  }
+
+  stop(): Promise<void> {
+    const { current } = this.state.get();
+    return this.#attempt(async () => current !== undefined && this.#outside.api.chatStop(current));
+  }
+
+  rename(id: number, title: string): Promise<void> {
+    return this.#attempt(async () => {
+      await this.#outside.api.chatRename(id, title);
+      this.#retitle(id, title);
+    });
+  }
+
+  remove(id: number): Promise<void> {
+    return this.#attempt(async () => {
+      await this.#outside.api.chatDelete(id);
+      this.#list((conversations) => conversations.filter((conversation) => conversation.id !== id));
+      const { current, conversations } = this.state.get();
+      if (current === id) await this.choose(conversations[0]?.id);
+    });
+  }
+
+  removeAll(): Promise<void> {
+    return this.#attempt(async () => {
+      await this.#outside.api.chatDeleteAll();
+      this.#list(() => []);
+      await this.choose(undefined);
+    });
+  }
+
+  showSlip(kept: KeptPreview): void {
+    const onSpent = () => {
+      const previews = new Map([...this.state.get().previews].filter(([, other]) => other !== kept));
+      this.state.patch({ previews });
+    };
+    this.#outside.openSlip({ title: t("Preview dari AI Chat"), ...kept, onSpent });
+  }
+
+  async openReport(file: string): Promise<void> {
+    const answer = await this.#outside.api.openReport(file).catch(failed);
+    if (!answer.ok) this.fail(answer.error);
+  }
+
+  fail = (error: unknown): void => this.state.patch({ error: errorText(error) });
+
+  /** Answers whether the engine took the question. */
+  async #ask(text: string): Promise<boolean> {
+    // A transcript that is still on its way would wipe the question off the screen.
+    await this.#loading;
+    if (this.state.get().current === undefined) await this.create();
+    const { current, items = [] } = this.state.get();
+    if (current === undefined) return false;
+    this.state.patch({ items: [...items, { kind: "user", text: text.trim() }] });
+    const answer = await this.#outside.api.chatSend(current, text).catch(failed);
+    if (answer.ok) return true;
+    this.fail(answer.error);
+    await this.#load();
+    return false;
+  }
+
+  #load(): Promise<void> {
+    const load = ++this.#loads;
+    const { current } = this.state.get();
+    this.#loading = this.#attempt(async () => {
+      if (current === undefined) return;
+      const { items, warning, ...view } = await this.#outside.api.chatLoad(current);
+      if (load !== this.#loads) return;
+      // Items that are as they were stay the same objects, and aren't drawn again.
+      this.state.patch({ ...view, warning, items: replaceEqualDeep(this.state.get().items, items) });
+    });
+    return this.#loading;
+  }
+
+  #hear(event: ChatStreamEvent): void {
+    if (event.type === "title") this.#retitle(event.conv, event.title);
+    if (event.conv !== this.state.get().current) return;
+    if (event.type === "text") {
+      if (!this.#unshown) this.#outside.nextFrame(this.#showText);
+      this.#unshown += event.delta;
+      return;
+    }
+    this.#showText();
+    const { items = [], previews } = this.state.get();
+    if (event.type === "start") {
+      this.state.patch({ busy: true, error: undefined, notice: undefined });
+      this.#moveUp(event.conv);
+    } else if (event.type === "tool") {
+      const { type, conv, ...step } = event;
+      this.state.patch({ items: withStep(items, step) });
+    } else if (event.type === "slip") {
+      const kept = { tool: event.tool, preview: event.preview, keptSince: this.#outside.now() };
+      this.state.patch({ previews: new Map(previews).set(String(kept.preview.order), kept) });
+      this.showSlip(kept);
+    } else if (event.type === "done" || event.type === "error") {
+      const said = event.type === "done" ? { notice: event.notice, warning: event.warning } : { error: event.message };
+      this.state.patch({ busy: false, costConv: event.costConv, costToday: event.costToday, ...said });
+      void this.#load();
+    }
+  }
+
+  #showText = (): void => {
+    const delta = this.#unshown;
+    this.#unshown = "";
+    if (delta) this.state.patch({ items: withText(this.state.get().items ?? [], delta) });
+  };
+
+  #retitle(id: number, title: string): void {
+    this.#list((conversations) => conversations.map((one) => (one.id === id ? { ...one, title } : one)));
+  }
+
+  #moveUp(id: number): void {
+    const updated_at = new Date(this.#outside.now()).toISOString();
+    this.#list((conversations) => [
+      ...conversations.filter((one) => one.id === id).map((one) => ({ ...one, updated_at })),
+      ...conversations.filter((one) => one.id !== id),
+    ]);
+  }
+
+  #list(change: (conversations: readonly ConversationSummary[]) => ConversationSummary[]): void {
+    this.state.patch({ conversations: change(this.state.get().conversations) });
+  }
+
+  #attempt(work: () => Promise<unknown>): Promise<void> {
+    return work().then(() => {}, this.fail);
+  }
+}
