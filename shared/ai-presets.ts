@@ -124,8 +124,7 @@ export const isLocalUrl = (url: string): boolean => /^https?:\/\/(127\.0\.0\.1|l
 const serverOf = (url: string) => /^https?:\/\/[^/]+/.exec(url.toLowerCase())?.[0];
 
 /** A stored key is used again only for an address of the server that it was typed for. */
-export const sameServer = (a: string, b: string): boolean =>
-  serverOf(a) !== undefined && serverOf(a) === serverOf(b);
+export const sameServer = (a: string, b: string): boolean => serverOf(a) !== undefined && serverOf(a) === serverOf(b);
 
 /** USD for a million tokens. */
 export const MAX_PROVIDER_PRICE = 1000;

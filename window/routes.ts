@@ -50,6 +50,7 @@ export const PLACES: {
   /** Empty on Linux: what leads there asks `isLinux` too. */
   "pengaturan/app/mt5"?: true;
 } = {
+  chat: async () => (await import("./chat/panel.tsx")).ChatPanel,
   terminal: true,
   "pengaturan/ai": true,
   "pengaturan/ai/jeda": true,

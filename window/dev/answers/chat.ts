@@ -7,7 +7,13 @@ export const api: Partial<WindowApi> = {
   keyStatus: async () => ({ present: !scene("first"), last4: "a1b2", encryption: true }),
   chatList: async () => [],
   chatModels: async () => ({ models: [MODEL], source: "builtin" }),
-  chatSettings: async () => ({ model: MODEL.id, effort: "medium", dailyLimitUsd: 0, monthlyLimitUsd: 0, historyTurns: 20 }),
+  chatSettings: async () => ({
+    model: MODEL.id,
+    effort: "medium",
+    dailyLimitUsd: 0,
+    monthlyLimitUsd: 0,
+    historyTurns: 20,
+  }),
   aiProvider: async () => ({
     ...{ kind: "anthropic", preset: "qwen-payg", protocol: "anthropic", tools: "all", encryption: true },
     ...{ baseURL: "", model: "", fastModel: "", priceIn: 0, priceOut: 0, key: { present: false, last4: null } },

@@ -1,8 +1,10 @@
 import { TerminalLookSection } from "../../terminal/look/section.tsx";
+import { ChatSettingsSection } from "./chat.tsx";
 import { ClaudeConnectSection } from "./clients/claude.tsx";
 import { OtherAiSection } from "./clients/others.tsx";
 import { AiContextSection } from "./context/section.tsx";
 import { AiControlSection } from "./control.tsx";
+import { AiProviderSection } from "./provider.tsx";
 import { TeamSettingsSection } from "./team.tsx";
 import { TerminalOrdersSection } from "./terminal-orders.tsx";
 import { WatchParallelSection } from "./watches.tsx";
@@ -12,6 +14,8 @@ export function AiSections() {
   return (
     <>
       {/* Who answers in the chat */}
+      <AiProviderSection />
+      <ChatSettingsSection />
 
       {/* AI programs outside the application */}
       <ClaudeConnectSection />
