@@ -5,6 +5,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { Secrets } from "../../desktop/secrets.ts";
 import type { AiProvider } from "../../shared/chat.ts";
 import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
+import { SimulatedService } from "../../sim/providers/http-server.ts";
 import { SimulatedOpenAi } from "../../sim/providers/openai.ts";
 import { loadSettings, saveAiProvider } from "../settings/file.ts";
 import { AI_PROVIDER_DEFAULT } from "../settings/schema.ts";
@@ -92,6 +93,17 @@ test("a stored key goes to no other server than its own", async () => {
   expect(providers.upstream()).toEqual({ baseURL: completions.url, key: "" });
   expect(providers.customProvider()).toMatchObject({ baseURL: bridge.url, key: bridge.secret });
   expect(providers.providerSessionEnv()).toMatchObject({ ANTHROPIC_AUTH_TOKEN: bridge.secret, ANTHROPIC_API_KEY: "" });
+});
+
+test("a redirect takes no key to another server", async () => {
+  const moved = await new SimulatedService((_, response) => {
+    response.writeHead(307, { location: `${messages.url}/v1/messages` }).end();
+  }).listen();
+  const asked = messages.asked.length;
+  const answer = await providers.aiProviderSave(form({ baseURL: moved.url }));
+  await moved.close();
+  expect(answer).toEqual({ ok: false, error: expect.stringContaining("307") });
+  expect(messages.asked).toHaveLength(asked);
 });
 
 test.each([
