@@ -4,6 +4,7 @@ import type { AppStatus } from "../shared/status.ts";
 import { accountColourClass } from "./account/account.ts";
 import { watchUser } from "./ai-control/guide/user-idle.ts";
 import { noteActiveAccount } from "./ai-control/map/refs.ts";
+import { AiOverlay } from "./ai-control/overlay/overlay.tsx";
 import { AlertMonitor } from "./alerts/monitor/alert-monitor.ts";
 import { AlertToasts } from "./alerts/monitor/alert-toasts.tsx";
 import { windowApi } from "./api.ts";
@@ -28,6 +29,7 @@ import { useSetting } from "./state/settings.ts";
 import { stored } from "./state/stored.ts";
 import { useStatus } from "./use-status.ts";
 import { View } from "./view.tsx";
+import { WorkBars } from "./widgets/work-bars.tsx";
 import "./screens.ts";
 import "./app-root.css";
 
@@ -123,9 +125,12 @@ export function AppRoot() {
           <div className={chatOpen ? "shell shell-chat" : "shell"}>
             <MainRail route={route} />
             <div className={`shell-main ${allAccounts ? "" : accountColourClass(active)}`}>
-              <RoutinePlayerBar />
-              <RecorderBar />
               <TopBar compact={route === "ringkasan"} all={allAccounts} />
+              <WorkBars>
+                <AiOverlay />
+                <RoutinePlayerBar />
+                <RecorderBar />
+              </WorkBars>
               <CloseReceipts />
               {/* The market screen has it under its toolbar, where it doesn't move Sell and Buy under the hand. */}
               {route !== "pasar" && <UnsureOrdersNote />}

@@ -25,14 +25,19 @@ async function paintedChartArea() {
   return { x, y, width, height };
 }
 
-export async function captureChartPicture(mode: "save" | "copy"): Promise<void> {
-  quickMessage.set(null);
+async function takePicture(mode: "save" | "copy"): Promise<void> {
   const rect = await paintedChartArea();
   if (!rect) return sayBad(t("Gambar gagal dibuat."));
   const request = { mode, rect, name: pictureName(new Date()) };
   const answer = await windowApi.chartSnap(request).catch(() => undefined);
   if (!answer?.ok) sayBad(t("Gambar gagal dibuat."));
   else if (answer.data?.saved) sayGood(mode === "save" ? t("Gambar tersimpan.") : t("Gambar disalin."));
+}
+
+export async function captureChartPicture(mode: "save" | "copy"): Promise<void> {
+  quickMessage.set(null);
+  document.body.classList.add("mk-picturing");
+  await takePicture(mode).finally(() => document.body.classList.remove("mk-picturing"));
 }
 
 /** A picture for strangers is being taken: no chart shows the user's trades. */

@@ -1,12 +1,14 @@
-import { useRef } from "react";
+import { useEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { userJustStopped } from "../ai-control/guide/guide.ts";
+import { guide } from "../ai-control/guide/state.ts";
 import { humaniseError } from "../errors.ts";
 import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { useLayer } from "../widgets/layers.ts";
+import { WorkBar } from "../widgets/work-bars.tsx";
 import { closePlay, isPlaying, playState, type RoutinePlayState, stopPlay, undoPlay } from "./play.ts";
-import "./bars.css";
 
 const LOOKS = {
   playing: { icon: "play", head: "Memutar: {name}" },
@@ -31,13 +33,25 @@ export function RoutinePlayerBar() {
   const play = playState.use();
   const bar = useRef<HTMLDivElement>(null);
   const playing = isPlaying(play);
-  useLayer("beside", bar, stopPlay, playing);
-  if (!play.on) return null;
+  // The AI's bar tells the steps of a routine that the AI plays.
+  const givesWay = guide.usePart(({ on }) => on) && !play.mine;
+  useLayer("beside", bar, stopPlay, playing && !givesWay);
+  useEffect(() => {
+    // So its stop is the routine's too.
+    if (givesWay) return () => void (userJustStopped() && stopPlay());
+  }, [givesWay]);
+  if (!play.on || givesWay) return null;
   const { name, at, of, failed } = play;
   const state = playing ? "playing" : failed === null ? "done" : "failed";
   const count = t("{n} dari {of}", { n: at, of });
   return (
-    <div ref={bar} className="routine-bar" data-state={state} role="status" {...AI_DENY}>
+    <WorkBar
+      ref={bar}
+      className="routine-bar"
+      tone={state === "failed" ? "waiting" : "working"}
+      data-state={state}
+      {...AI_DENY}
+    >
       <b>
         <Icon name={LOOKS[state].icon} size={15} /> {t(LOOKS[state].head, { name })}
       </b>
@@ -47,7 +61,7 @@ export function RoutinePlayerBar() {
           <span>{count}</span>
         </>
       )}
-      <p aria-live="polite" title={failed ?? undefined}>
+      <p aria-live="polite" data-brief={playing || undefined} title={failed ?? undefined}>
         {lineOf(play)}
       </p>
       {playing && (
@@ -72,6 +86,6 @@ export function RoutinePlayerBar() {
           {t("Tutup")}
         </Button>
       )}
-    </div>
+    </WorkBar>
   );
 }

@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { MAX_ROUTINE_STEPS } from "../../shared/routines.ts";
 import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
+import { WorkBar, WorkDot } from "../widgets/work-bars.tsx";
 import {
   beginRecording,
   cancelRecording,
@@ -12,7 +13,6 @@ import {
   recordShortcutText,
 } from "./recorder.ts";
 import { routineStepText } from "./steps.ts";
-import "./bars.css";
 
 /** Not a command: it also works in a dialog or a terminal, and only for a real key. Behind the lock it doesn't. */
 function onKey(event: KeyboardEvent): void {
@@ -41,17 +41,12 @@ export function RecorderBar() {
   const { on, steps, skipped } = recording;
   if (!on) return null;
   return (
-    <div className="routine-bar" data-state="recording" role="status" {...AI_DENY}>
+    <WorkBar className="routine-bar" tone="recording" data-state="recording" {...AI_DENY}>
       <b>
-        <i className="record-dot" /> {t("Merekam")}
+        <WorkDot /> {t("Merekam")}
       </b>
       <span>{t("{n} langkah", { n: steps.length })}</span>
       <p aria-live="polite">{lineOf(recording)}</p>
-      {skipped && (
-        <span className="warn">
-          {skipped === "risk" ? t("Batas risiko tidak direkam") : t("Order dan posisi tidak direkam")}
-        </span>
-      )}
       <Button small kind="main" onClick={finishAndOpenRoutines}>
         {t("Selesai")}
       </Button>
@@ -59,6 +54,11 @@ export function RecorderBar() {
         {t("Batal")}
       </Button>
       <kbd>{recordShortcutText()}</kbd>
-    </div>
+      {skipped && (
+        <footer className="warn">
+          {skipped === "risk" ? t("Batas risiko tidak direkam") : t("Order dan posisi tidak direkam")}
+        </footer>
+      )}
+    </WorkBar>
   );
 }

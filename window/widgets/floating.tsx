@@ -1,6 +1,7 @@
 import { autoUpdate, flip, offset, type Placement, shift, size, useDismiss, useFloating } from "@floating-ui/react";
 import { type HTMLAttributes, type RefObject, useLayoutEffect, useRef } from "react";
 import { useLayer } from "./layers.ts";
+import { ON_TOP } from "./on-top.tsx";
 import "./floating.css";
 
 export type { Placement };
@@ -61,7 +62,8 @@ export function Floating(props: FloatingProps) {
     middleware: [offset(gap), flip(EDGE), shift({ ...EDGE, crossAxis: x !== undefined }), WITHIN_WINDOW],
     whileElementsMounted: autoUpdate,
   });
-  const outsidePress = ({ target }: MouseEvent) => !(spares && target instanceof Element && target.closest(spares));
+  const spared = spares ? `${ON_TOP}, ${spares}` : ON_TOP;
+  const outsidePress = ({ target }: MouseEvent) => !(target instanceof Element && target.closest(spared));
   useDismiss(context, { escapeKey: false, outsidePress, enabled: !passive });
   useLayer(passive ? "passive" : "floating", box, onClose);
 

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect } from "react";
 import { topModal, useLayer } from "./layers.ts";
+import { ON_TOP } from "./on-top.tsx";
 
 const FOCUSABLE =
   "a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, summary, [tabindex]:not([tabindex='-1'])";
@@ -8,6 +9,19 @@ const focusableIn = (element: HTMLElement): HTMLElement[] =>
   [...element.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
     (found) => found.tabIndex >= 0 && found.checkVisibility(),
   );
+
+/** Where Tab leads from the edge of a layer: through what lies on top of it, and round. None where the browser knows. */
+function tabGoal(layer: HTMLElement, back: boolean): HTMLElement | undefined {
+  const onTop = document.querySelector<HTMLElement>(ON_TOP);
+  const [own, above] = [focusableIn(layer), onTop ? focusableIn(onTop) : []];
+  if (back) for (const stops of [own, above]) stops.reverse();
+  const active = document.activeElement;
+  const first = own[0] ?? layer;
+  if (onTop?.contains(active)) return active === above.at(-1) ? first : undefined;
+  if (!layer.contains(active)) return first;
+  const atEdge = own.length === 0 || active === own.at(-1) || (back && active === layer);
+  return atEdge ? (above[0] ?? first) : undefined;
+}
 
 /**
  * Keeps the keyboard inside a layer while it is the topmost one: takes the focus once, when it opens, keeps Tab and
@@ -23,18 +37,16 @@ export function useFocusTrap(layer: RefObject<HTMLElement | null>, onEscape?: ()
       (element.querySelector<HTMLElement>("[data-autofocus]") ?? element).focus();
     }
 
-    const keepInside = (event: FocusEvent) => {
-      if (topModal() === element && !element.contains(event.target as Node)) element.focus();
+    const keepInside = ({ target }: FocusEvent) => {
+      const allowed = target instanceof Element && (element.contains(target) || target.closest(ON_TOP));
+      if (topModal() === element && !allowed) element.focus();
     };
     const cycle = (event: KeyboardEvent) => {
       if (event.key !== "Tab" || topModal() !== element) return;
-      const stops = focusableIn(element);
-      const active = document.activeElement;
-      const edge = event.shiftKey ? stops[0] : stops.at(-1);
-      const outside = !element.contains(active) || (event.shiftKey && active === element);
-      if (stops.length > 0 && active !== edge && !outside) return;
+      const goal = tabGoal(element, event.shiftKey);
+      if (!goal) return;
       event.preventDefault();
-      (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
+      goal.focus();
     };
     document.addEventListener("focusin", keepInside);
     document.addEventListener("keydown", cycle);

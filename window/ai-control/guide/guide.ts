@@ -41,7 +41,7 @@ export function showGuide({ label, cursor }: WindowRequest, line: string, mode: 
  */
 export function checkStillWanted(): void {
   if (userJustStopped()) throw new Error('the user stopped it (Esc or "Hentikan") before this was done');
-  if (!guideNow().on) throw new Error("the active account changed before this was done. Map again.");
+  if (!guideNow().on) throw new Error("the account changed or the window was locked before this was done. Map again.");
 }
 
 export function stopGuide(byUser: boolean): void {
@@ -61,5 +61,6 @@ export function resumeGuide(): void {
 export function showUndoResult(line: string): void {
   if (!guideNow().on) return;
   clearHighlight();
-  setGuide({ undo: false, line });
+  // In a hold the bar shows the hold's text in place of the line.
+  setGuide({ undo: false, line, hold: guideNow().hold && line });
 }

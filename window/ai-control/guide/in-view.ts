@@ -3,18 +3,24 @@ import { wait } from "../requests/waits.ts";
 const MARGIN = { top: 60, bottom: 20 };
 const SCROLLED_MS = 60;
 
+/** The element and what holds it. A dialog or a menu stands somewhere in the page, but isn't held by that place. */
+export function selfAndHolders(element: Element | null): Element[] {
+  if (!element || element === document.documentElement) return [];
+  return [element, ...(getComputedStyle(element).position === "fixed" ? [] : selfAndHolders(element.parentElement))];
+}
+
+/** Whether a holder cuts off some of that box: a row that its list has scrolled away may well lie within the window. */
+export function cutOff(element: Element, box: DOMRect): boolean {
+  const [, ...holders] = selfAndHolders(element);
+  return holders.some((holder) => {
+    if (getComputedStyle(holder).overflowY === "visible") return false;
+    const { top, bottom, left, right } = holder.getBoundingClientRect();
+    return box.top < top || box.bottom > bottom || box.left < left || box.right > right;
+  });
+}
+
 export const centreInView = (element: Element): void =>
   element.scrollIntoView({ block: "center", inline: "nearest", behavior: "instant" });
-
-/** A row that its list has scrolled away may well lie within the window. */
-function cutOff(element: Element, box: DOMRect): boolean {
-  for (let around = element.parentElement; around && around !== document.body; around = around.parentElement) {
-    if (getComputedStyle(around).overflowY === "visible") continue;
-    const { top, bottom, left, right } = around.getBoundingClientRect();
-    if (box.top < top || box.bottom > bottom || box.left < left || box.right > right) return true;
-  }
-  return false;
-}
 
 export async function ensureInView(element: Element): Promise<void> {
   const box = element.getBoundingClientRect();

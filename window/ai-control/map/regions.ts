@@ -1,5 +1,20 @@
 import { structuralRole } from "./roles.ts";
 
+export const UI_REGIONS = [
+  "dialog",
+  "rail",
+  "topbar",
+  "terminal",
+  "chat",
+  "chart-toolbar",
+  "draw-tools",
+  "chart-range",
+  "side-panel",
+  "settings-nav",
+  "settings",
+  "content",
+];
+
 /** It holds for one call. */
 export type RegionMemo = Map<Element, string | undefined>;
 

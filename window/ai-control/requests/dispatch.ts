@@ -1,4 +1,5 @@
 import { ACTING_OPS } from "../act/ops.ts";
+import { GUIDE_OPS } from "../guide/ops.ts";
 import { uiFind } from "../map/find.ts";
 import { uiTree } from "../map/tree.ts";
 import { CHART_VIEW_OPS } from "./chart-view.ts";
@@ -18,6 +19,7 @@ export const WINDOW_OPS: Ops = {
   ...SNAPSHOT_OPS,
   ...ROUTINE_OPS,
   ...ACTING_OPS,
+  ...GUIDE_OPS,
   ui_tree: uiTree,
   ui_find: uiFind,
 };

@@ -7,11 +7,11 @@ export const wait = (ms: number): Promise<void> => new Promise((resolve) => setT
 export const redrawn = (): Promise<void> => wait(REDRAW_MS);
 
 /** Answers whether it came true in time. By the clock: a window in the background runs its timers once a second. */
-export async function until(holds: () => boolean, limitMs: number): Promise<boolean> {
+export async function until(holds: () => boolean, limitMs: number, everyMs = LOOK_EVERY_MS): Promise<boolean> {
   const end = Date.now() + limitMs;
   while (!holds()) {
     if (Date.now() >= end) return false;
-    await wait(LOOK_EVERY_MS);
+    await wait(everyMs);
   }
   return true;
 }

@@ -1,0 +1,39 @@
+import { z } from "zod";
+import { squeezeText } from "../map/squeeze.ts";
+import { fieldsOf, type Ops } from "../requests/op.ts";
+import { askUserConsent } from "./consent.ts";
+import { keepGuide, showGuide, userJustStopped } from "./guide.ts";
+import { uiHighlight } from "./highlight.ts";
+import { uiScroll } from "./scroll.ts";
+import { guideNow, setGuide } from "./state.ts";
+import { uiWait } from "./wait-for.ts";
+
+const LONGEST_LINE = 120;
+const LONGEST_SENTENCE = 160;
+/** Time enough to come back and let the AI go on. */
+const HOLD_IDLE_MS = 120_000;
+
+const NOTE = { line: z.string().optional(), undo: z.boolean().optional(), hold: z.string().optional() };
+
+/** What shows the user the way, and what the main process has to tell or ask in the AI's bar. */
+export const GUIDE_OPS: Ops = {
+  ui_highlight: uiHighlight,
+  ui_wait: uiWait,
+  ui_scroll: uiScroll,
+
+  ui_note(request) {
+    if (userJustStopped()) return { shown: false };
+    const { line = guideNow().line, undo = guideNow().undo, hold } = fieldsOf(request, NOTE);
+    showGuide(request, squeezeText(line, LONGEST_LINE), "act");
+    if (hold) keepGuide(HOLD_IDLE_MS);
+    setGuide({ undo, hold: squeezeText(hold, LONGEST_SENTENCE) || undefined });
+    return { shown: true };
+  },
+
+  async ui_ask(request) {
+    const { kind, what } = fieldsOf(request, { kind: z.string(), what: z.string() });
+    showGuide(request, squeezeText(what, LONGEST_LINE), "act");
+    await askUserConsent(kind, squeezeText(what, LONGEST_SENTENCE));
+    return { allowed: true };
+  },
+};

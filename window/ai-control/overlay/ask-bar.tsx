@@ -1,0 +1,55 @@
+import { useEffect, useRef, useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import type { UiPermissionKind } from "../../../shared/settings.ts";
+import { readSettings, saveSettings } from "../../state/settings.ts";
+import { useBorrowedFocus } from "../../widgets/focus.ts";
+import { useArmed } from "../../widgets/use-armed.ts";
+import { answerConsent } from "../guide/consent.ts";
+import { isPermissionKind } from "../guide/kinds.ts";
+import { type GuideQuestion, guideNow } from "../guide/state.ts";
+import { UserButton } from "./user-button.tsx";
+
+const COUNT_EVERY_MS = 500;
+
+const secondsUntil = (until: number) => Math.max(0, Math.ceil((until - Date.now()) / 1000));
+
+function useSecondsLeft(until: number): number {
+  const [left, setLeft] = useState(() => secondsUntil(until));
+  useEffect(() => {
+    const timer = setInterval(() => setLeft(secondsUntil(until)), COUNT_EVERY_MS);
+    return () => clearInterval(timer);
+  }, [until]);
+  return left;
+}
+
+async function allowAlways(ask: GuideQuestion, kind: UiPermissionKind): Promise<void> {
+  const read = await readSettings();
+  if (read.ok && read.data) await saveSettings({ aiUiPermissions: { ...read.data.aiUiPermissions, [kind]: "auto" } });
+  // The yes was for this question, not for one that has followed it meanwhile.
+  if (guideNow().ask === ask) answerConsent(true);
+}
+
+/** The answers to an open question. A key or a click that was meant for something else can refuse, but never allow. */
+export function AiAskBar({ ask }: { ask: GuideQuestion }) {
+  const answers = useRef<HTMLElement>(null);
+  const armed = useArmed();
+  const left = useSecondsLeft(ask.until);
+  const { kind } = ask;
+  useBorrowedFocus(answers, "[data-ask=no]");
+  return (
+    <footer ref={answers}>
+      <UserButton data-ask="no" run={() => answerConsent(false)}>
+        {t("Tolak")}
+      </UserButton>
+      <UserButton data-ask="yes" kind="main" disabled={!armed} run={() => answerConsent(true)}>
+        {t("Izinkan")}
+      </UserButton>
+      {isPermissionKind(kind) && (
+        <UserButton data-ask="always" kind="quiet" disabled={!armed} run={() => allowAlways(ask, kind)}>
+          {t("Jangan tanya lagi untuk ini")}
+        </UserButton>
+      )}
+      <span role="timer">{t("{n} dtk", { n: left })}</span>
+    </footer>
+  );
+}

@@ -1,0 +1,85 @@
+import { useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { isRecord } from "../../../shared/is-record.ts";
+import { failed } from "../../../shared/result.ts";
+import { windowApi } from "../../api.ts";
+import { Tip } from "../../widgets/tip.tsx";
+import { WorkBar, WorkDot } from "../../widgets/work-bars.tsx";
+import { resumeGuide, showUndoResult, stopGuide } from "../guide/guide.ts";
+import type { AiGuideState } from "../guide/state.ts";
+import { AiAskBar } from "./ask-bar.tsx";
+import { stepText } from "./callout.tsx";
+import { UserButton } from "./user-button.tsx";
+
+async function undoText(): Promise<string> {
+  const answer = await windowApi.tool("ui:undo").catch(failed);
+  if (!answer.ok) return answer.error;
+  const n = isRecord(answer.data) ? Number(answer.data.trades) : 0;
+  return n > 0
+    ? t("Dikembalikan seperti sebelum AI. {n} order atau perubahan posisi dari AI tidak dikembalikan.", { n })
+    : t("Dikembalikan seperti sebelum AI");
+}
+
+/** Where the call fails the AI meets its limit again, and the bar says so again. */
+const resume = () => windowApi.tool("ui:resume").then(resumeGuide, resumeGuide);
+
+function UndoButton() {
+  const [busy, setBusy] = useState(false);
+  const undo = async () => {
+    setBusy(true);
+    showUndoResult(await undoText());
+    setBusy(false);
+  };
+  return (
+    <Tip
+      text={t(
+        "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum AI mulai. Order tidak ikut.",
+      )}
+    >
+      <UserButton data-ai-undo disabled={busy} run={undo}>
+        {t("Kembalikan")}
+      </UserButton>
+    </Tip>
+  );
+}
+
+function whoText({ ask, hold, mode, label: ai }: AiGuideState): string {
+  if (ask) return t("{ai} ingin:", { ai });
+  if (hold) return t("{ai} berhenti", { ai });
+  return mode === "act" ? t("{ai} sedang mengoperasikan ZUV", { ai }) : t("{ai} sedang menunjukkan", { ai });
+}
+
+/** Who is at work and at what. Whatever else it offers, the stop keeps its place. */
+export function AiBar({ state }: { state: AiGuideState }) {
+  const { ask, mode, line, text } = state;
+  const hold = ask ? undefined : state.hold;
+  return (
+    <WorkBar
+      className="ai-bar"
+      tone={ask || hold ? "waiting" : "working"}
+      data-ai-overlay
+      data-mode={mode}
+      data-asking={ask && "1"}
+    >
+      <b>
+        <WorkDot /> {whoText(state)}
+      </b>
+      {ask ? (
+        <p aria-live="assertive">{ask.text}</p>
+      ) : (
+        <p aria-live="polite" data-brief={(text && !hold) || undefined}>
+          {hold ?? [stepText(state), line].filter(Boolean).join(": ")}
+        </p>
+      )}
+      {state.undo && !ask && <UndoButton />}
+      {hold && (
+        <UserButton data-ai-resume kind="main" run={resume}>
+          {t("Lanjutkan")}
+        </UserButton>
+      )}
+      <UserButton run={() => stopGuide(true)}>{mode === "act" && !hold ? t("Hentikan") : t("Selesai")}</UserButton>
+      <kbd>Esc</kbd>
+      {ask && <AiAskBar key={`${ask.until} ${ask.text}`} ask={ask} />}
+    </WorkBar>
+  );
+}

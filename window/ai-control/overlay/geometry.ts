@@ -1,0 +1,55 @@
+import type { Point } from "../../widgets/floating.tsx";
+
+export interface Box {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+export interface CalloutPlace extends Point {
+  side: "right" | "left" | "below" | "above";
+}
+
+export const CALLOUT_WIDTH = 280;
+export const CALLOUT_HEIGHT = 130;
+const CALLOUT_GAP = 16;
+const WINDOW_MARGIN = 12;
+/** A callout at the side begins this far above its target's middle. */
+const CALLOUT_RISE = 34;
+const RING_GAP = 5;
+const SHORTEST_TRAIL = 40;
+
+/** Where the cursor's tip rests: off the middle, so that it doesn't hide what it points at. */
+export const cursorPoint = ({ x, y, w, h }: Box): Point => ({
+  x: x + Math.min(0.62 * w, Math.max(w - 8, 4)),
+  y: y + Math.min(0.62 * h, Math.max(h - 6, 4)),
+});
+
+export const ringAround = ({ x, y, w, h }: Box): Box => ({
+  x: x - RING_GAP,
+  y: y - RING_GAP,
+  w: w + 2 * RING_GAP,
+  h: h + 2 * RING_GAP,
+});
+
+/** None for a short way. The angle is in radians. */
+export function trailOf(from: Point, to: Point): { length: number; angle: number } | undefined {
+  const [across, down] = [to.x - from.x, to.y - from.y];
+  const length = Math.hypot(across, down);
+  return length > SHORTEST_TRAIL ? { length, angle: Math.atan2(down, across) } : undefined;
+}
+
+const heldIn = (start: number, size: number, room: number) =>
+  Math.max(WINDOW_MARGIN, Math.min(start, room - size - WINDOW_MARGIN));
+
+/** The callout's top left corner, on the first side of its target where it has room. */
+export function aiCalloutPlacement({ x, y, w, h }: Box, height = CALLOUT_HEIGHT): CalloutPlace {
+  const sideRoom = CALLOUT_WIDTH + CALLOUT_GAP + WINDOW_MARGIN;
+  const top = heldIn(y + h / 2 - CALLOUT_RISE, height, innerHeight);
+  if (innerWidth - (x + w) >= sideRoom) return { side: "right", x: x + w + CALLOUT_GAP, y: top };
+  if (x >= sideRoom) return { side: "left", x: x - CALLOUT_WIDTH - CALLOUT_GAP, y: top };
+  const left = heldIn(x + w / 2 - CALLOUT_WIDTH / 2, CALLOUT_WIDTH, innerWidth);
+  if (innerHeight - (y + h) >= height + CALLOUT_GAP) return { side: "below", x: left, y: y + h + CALLOUT_GAP };
+  return { side: "above", x: left, y: Math.max(WINDOW_MARGIN, y - height - CALLOUT_GAP) };
+}

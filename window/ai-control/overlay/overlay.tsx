@@ -1,0 +1,40 @@
+import { useEffect } from "react";
+import { usePinState } from "../../pin/state.ts";
+import { stopGuide } from "../guide/guide.ts";
+import { clearHighlightAfter } from "../guide/pointer.ts";
+import { type AiGuideState, guide } from "../guide/state.ts";
+import { onUserClick } from "../guide/user-click.ts";
+import { AiBar } from "./bar.tsx";
+import { AiCursor } from "./cursor.tsx";
+
+const AFTER_CLICK_MS = 160;
+
+/** Heard before all else, wherever the keyboard is; the key still does there what it always does. */
+function stopOnEscape(): () => void {
+  const press = ({ key, isTrusted }: KeyboardEvent) => key === "Escape" && isTrusted && stopGuide(true);
+  addEventListener("keydown", press, true);
+  return () => removeEventListener("keydown", press, true);
+}
+
+function Shown({ state }: { state: AiGuideState }) {
+  const { target } = state;
+  const locked = usePinState()?.locked;
+  useEffect(stopOnEscape, []);
+  useEffect(() => target && onUserClick(target, () => clearHighlightAfter(AFTER_CLICK_MS)), [target]);
+  useEffect(() => {
+    // Behind the lock nobody could watch or stop it.
+    if (locked) stopGuide(false);
+  }, [locked]);
+  return (
+    <>
+      <AiBar state={state} />
+      <AiCursor state={state} />
+    </>
+  );
+}
+
+/** Shows an AI that points at the window or operates it, for as long as it does. */
+export function AiOverlay() {
+  const state = guide.use();
+  return state.on ? <Shown state={state} /> : null;
+}
