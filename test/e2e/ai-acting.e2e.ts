@@ -27,7 +27,7 @@ async function openWithAi(settings: object = {}) {
     ask<UiActionAnswer>(ai, tool, { ref: await refOf(name), ...fields });
   const permit = (perms: Partial<UiPermissions>) =>
     set(opened.page, { aiUiPermissions: { ...PERMS_DEFAULT, ...perms } });
-  return { ...opened, ai, act, permit };
+  return { ...opened, ai, refOf, act, permit };
 }
 
 test("an order is that of whoever clicked, however late it leaves; one that waits for the user is the user's", async () => {
@@ -76,10 +76,17 @@ test("an order is that of whoever clicked, however late it leaves; one that wait
   await expect(act("ui_click", "Buy")).rejects.toThrow("the user does not let AI use the order buttons");
   expect(senders()).toHaveLength(5);
 
+  // What isn't an order is the AI's too: asked about once, and taken back with its work.
   await ask(ai, "open_screen", { screen: "jurnal" });
   await act("ui_set_value", "Note", { value: "Written by a click" });
-  await act("ui_key", "Tag", { key: "Enter" });
-  await page.getByRole("listitem").filter({ hasText: "Written by a click" }).waitFor();
+  await permit({ journal: "ask" });
+  const saving = act("ui_key", "Tag", { key: "Enter" });
+  await page.locator("[data-ai-overlay]").getByRole("button", { name: "Allow" }).click();
+  await saving;
+  const note = page.getByRole("listitem").filter({ hasText: "Written by a click" });
+  await note.waitFor();
+  await page.locator("[data-ai-undo]").click();
+  await expect.poll(async () => JSON.stringify(await ask(ai, "get_journal"))).not.toContain("Written by a click");
 
   // A click that has the page loaded anew is answered, also by a page that never rests.
   await ask(ai, "open_screen", { screen: "pengaturan", tab: "tampil" });
@@ -98,11 +105,12 @@ const CONTROLS = `
     <button role="tab" aria-selected="true">First</button><button id="second" role="tab">Second</button>
     <button role="tab" data-ai="deny">Last</button>
   </div>
+  <button id="asking" data-ai="confirm" data-ai-kind="alert">Switch 1</button>
   <button id="far" style="display: block; margin-top: 3000px">Far down</button>
 </div>`;
 
-test("values, choices and keys reach their controls, and a key reaches nothing that a click could not", async () => {
-  const { page, act } = await openWithAi();
+test("each step of the way to a control holds: zones for keys, the question, what changes meanwhile, the stop", async () => {
+  const { page, ai, act, refOf, permit } = await openWithAi();
   await page.evaluate(`
     document.body.insertAdjacentHTML("beforeend", ${JSON.stringify(CONTROLS)});
     heard = [];
@@ -129,5 +137,32 @@ test("values, choices and keys reach their controls, and a key reaches nothing t
     await expect(act(tool, name, fields)).rejects.toThrow(refusal);
   }
 
-  expect(await page.evaluate("heard")).toEqual(["second", "far"]);
+  // The user allows what was asked; by then the control may be something else.
+  await permit({ alert: "ask" });
+  const bar = page.locator("[data-ai-overlay]");
+  const modal = '<div id="sheet" role="dialog" aria-modal="true"></div>';
+  for (const [change, back, outcome] of [
+    ["asking.disabled = true", "asking.disabled = false", "is disabled now"],
+    [`document.body.insertAdjacentHTML("beforeend", '${modal}')`, "sheet.remove()", "is covered"],
+    ['asking.textContent = "Delete"', 'asking.textContent = "Switch 1"', "the screen changed"],
+    ['asking.textContent = "Switch 2"', "", "done"],
+  ]) {
+    const clicking = act("ui_click", "Switch 1").then(() => "done", String);
+    await bar.getByText("Click Switch 1").waitFor();
+    await page.evaluate(change);
+    await bar.getByRole("button", { name: "Allow" }).click();
+    expect(await clicking).toContain(outcome);
+    await page.evaluate(back);
+  }
+
+  const ref = await refOf("Switch 2");
+  const asked = ask(ai, "ui_click", { ref }).catch(String);
+  await bar.getByText("Click Switch 2").waitFor();
+  // Its own Escape answers nothing in the user's place.
+  await act("ui_key", "Amount", { key: "Escape" });
+  await bar.getByText("Click Switch 2").waitFor();
+  await page.keyboard.press("Escape");
+  expect(await asked).toContain("the user declined: Click Switch 2");
+  await expect(act("ui_click", "Far down")).rejects.toThrow("the user stopped the guide");
+  expect(await page.evaluate("heard")).toEqual(["second", "far", "asking"]);
 });
