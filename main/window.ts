@@ -49,6 +49,8 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
   readonly theme = new ColourTheme();
   readonly power = new Power();
   readonly messages: Messages;
+  /** The built page and all that it loads. */
+  readonly pageFolder: string;
   readonly #options: MainWindowOptions;
   #window: Window | undefined;
   #slowDown: NodeJS.Timeout | undefined;
@@ -57,8 +59,9 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
     super();
     this.#options = options;
     const { program, language, log } = options;
+    this.pageFolder = join(program, "window");
     this.messages = new Messages({
-      folder: join(program, "window"),
+      folder: this.pageFolder,
       global: "zuv",
       api: PAGE_API,
       start: language,

@@ -9,7 +9,9 @@ import { ErrorBoundary } from "./error-boundary.tsx";
 import { routeFromHash, SCREENS } from "./routes.ts";
 import { loadView } from "./view.tsx";
 
-setLang(windowApi.lang);
+const asked = new URLSearchParams(location.hash.split("?")[1]);
+// The printable guide also opens outside the program, where there is no api.
+setLang(windowApi?.lang ?? asked.get("lang"));
 document.documentElement.lang = getLang();
 
 addEventListener("unhandledrejection", (event) => console.error("[zuv] unhandled rejection:", event.reason));
@@ -17,16 +19,21 @@ addEventListener("unhandledrejection", (event) => console.error("[zuv] unhandled
 // For the developer's console.
 Object.assign(globalThis, { __zuvUiAudit: uiAudit });
 
-// The first picture shows the screen too; if its code fails, the screen itself says so.
-const first = SCREENS[routeFromHash()].load;
-if (first) await loadView(first).catch(() => {});
+const root = document.getElementById("root")!;
+if (location.hash.startsWith("#/cetak-panduan")) {
+  (await import("./help/print/root.tsx")).showPrintableGuide(root, asked);
+} else {
+  // The first picture shows the screen too; if its code fails, the screen itself says so.
+  const first = SCREENS[routeFromHash()].load;
+  if (first) await loadView(first).catch(() => {});
 
-createRoot(document.getElementById("root")!).render(
-  <ErrorBoundary scope="app">
-    <AppRoot />
-  </ErrorBoundary>,
-);
+  createRoot(root).render(
+    <ErrorBoundary scope="app">
+      <AppRoot />
+    </ErrorBoundary>,
+  );
 
-// The largest screen, and the one that is opened most: its code is read before it is asked for.
-const market = SCREENS.pasar.load;
-if (market) requestIdleCallback(() => void loadView(market).catch(() => {}));
+  // The largest screen, and the one that is opened most: its code is read before it is asked for.
+  const market = SCREENS.pasar.load;
+  if (market) requestIdleCallback(() => void loadView(market).catch(() => {}));
+}

@@ -61,7 +61,12 @@ export const screens = addScreens({
     ai: AI_ALLOW,
     load: async () => (await import("./figures/analytic.tsx")).AnalyticScreen,
   },
-  bantuan: { menu: { place: "foot", icon: "bantuan", label: "Bantuan" }, ai: AI_ALLOW, aboveAccounts: true },
+  bantuan: {
+    menu: { place: "foot", icon: "bantuan", label: "Bantuan" },
+    ai: AI_ALLOW,
+    aboveAccounts: true,
+    load: async () => (await import("./help/screen.tsx")).HelpScreen,
+  },
   pengaturan: {
     menu: { place: "foot", icon: "pengaturan", label: "Pengaturan" },
     aboveAccounts: true,

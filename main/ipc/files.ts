@@ -8,10 +8,11 @@ import { askWhereToSave } from "../../desktop/dialogs.ts";
 import { userFolder } from "../../desktop/folders.ts";
 import { openLink, openPath, showInFolder } from "../../desktop/opening.ts";
 import { CH } from "../../shared/channels.ts";
-import { getLang, t } from "../../shared/i18n/t.ts";
+import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { areaInPage, pictureFile, pictureName } from "../page/picture.ts";
 import { printPage } from "../page/print.ts";
+import { setupGuideFile } from "../page/setup-guide.ts";
 import type { Shell } from "../shell.ts";
 import { attempt, type Ipc } from "./ipc.ts";
 
@@ -200,14 +201,7 @@ export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
     );
   });
 
-  ipc.handle(CH.guideOpen, () => {
-    const name = getLang() === "en" ? "ZUV-Setup-Guide" : "Panduan-Setup-ZUV";
-    const file = switches.packaged
-      ? join(shell.resources, "manual", `${name}.pdf`)
-      : join(shell.resources, "manual", "dist", `${name}-${shell.version}.pdf`);
-    if (!existsSync(file)) return failed(t("Panduan setup PDF tidak ditemukan di instalasi ini."));
-    return opened(openPath(file));
-  });
+  ipc.handle(CH.guideOpen, () => opened(setupGuideFile(shell).then(openPath)));
 
   ipc.handle(CH.reportOpen, (path) => {
     const reports = shell.services.runtime?.cfg.reportsDir;

@@ -7,7 +7,7 @@ import { store } from "../state/store.ts";
 /** The most candles that one call gives. */
 export const CANDLE_PAGE = 1000;
 /** The most that one chart holds. */
-const MAX_CANDLES = 50_000;
+export const MAX_CANDLES = 50_000;
 
 /** How many candles are asked for until the user scrolls back: enough for about this many bars. */
 export function firstWindow({ base, factor }: TimeframeInfo, bars = 500): number {

@@ -1,0 +1,165 @@
+import { FIRST_LIMITS, FIRST_SETTINGS } from "../defaults.ts";
+import type { WrittenSection } from "../written.ts";
+
+const { max_lot_per_order: lot, max_assistant_entries: entries, allowed_symbols: symbols } = FIRST_LIMITS;
+const SLIP_MINUTES = FIRST_LIMITS.confirm_ttl_seconds / 60;
+const { beastLimit, beastAgeSec } = FIRST_SETTINGS;
+
+export const slip: WrittenSection = {
+  id: "slip",
+  title: ["Membuat order dan slip", "Creating an order and the slip"],
+  steps: [
+    [
+      "Buka layar [Order] dan pilih simbol. Atau, di [Pasar] tab [Analisis], tekan [Pakai di order] pada sebuah zona entry supaya formnya terisi sendiri.",
+      "Open the [Order] screen and choose a symbol. Or, on the [Analisis] tab of [Pasar], press [Pakai di order] on an entry zone to have the form filled in.",
+    ],
+    [
+      "Pilih jenis order. Market langsung masuk di harga sekarang. Buy Limit dan Sell Stop menunggu di bawah harga sekarang; Sell Limit dan Buy Stop menunggu di atasnya.",
+      "Choose the order type. A market order enters at the current price. Buy Limit and Sell Stop wait below the current price; Sell Limit and Buy Stop wait above it.",
+    ],
+    [
+      "Isi lot, stop loss (SL, harga tempat rugi dihentikan), dan take profit (TP, harga tempat untung diambil). [Hitung lot dari risiko] mencarikan lot untuk rugi yang siap Anda tanggung.",
+      "Enter the lot, the stop loss (SL, the price at which a loss is cut) and the take profit (TP, the price at which a profit is taken). [Hitung lot dari risiko] finds the lot for the loss you are ready to bear.",
+    ],
+    [
+      "Tekan tombol [Preview] di bawah form. Order diperiksa ke batas risiko Anda dan ke broker, lalu slip terbuka. Belum ada yang dikirim.",
+      "Press the [Preview] button below the form. The order is checked against your risk limits and with the broker, and the slip opens. Nothing has been sent yet.",
+    ],
+    [
+      "Baca slipnya: akun, arah, lot, [Rugi jika kena SL], [Untung jika kena TP], dan peringatan, misalnya tanpa SL atau ada berita besar yang dekat.",
+      "Read the slip: account, direction, lot, [Rugi jika kena SL], [Untung jika kena TP], and any warning, such as a missing SL or big news close by.",
+    ],
+    [
+      `Tekan [Kirim order] (di simulasi: [Validasi order]) sebelum hitung mundurnya habis, bawaannya ${SLIP_MINUTES} menit. Atau tekan [Batal]. Bila ada beberapa akun, tombolnya menyebut nama akun.`,
+      `Press [Kirim order] (in simulation: [Validasi order]) before the countdown ends, after ${SLIP_MINUTES} minutes by default. Or press [Batal]. With several accounts, the button names the account.`,
+    ],
+  ],
+  note: [
+    "Bawaannya aplikasi juga boleh menutup dan mengubah posisi yang dibuka manual atau oleh EA lain. Supaya posisi itu hanya bisa dilihat, matikan [Kelola juga entry manual dan milik EA lain] di [Pengaturan > Order dan risiko].",
+    "By default the app may also close and change positions opened by hand or by another EA. To make those view only, switch off [Kelola juga entry manual dan milik EA lain] in [Pengaturan > Order dan risiko].",
+  ],
+};
+
+export const orderChart: WrittenSection = {
+  id: "order-chart",
+  title: ["Order dari chart", "Orders from the chart"],
+  points: [
+    [
+      "Tombol Sell dan Buy di atas chart membuat order market tanpa SL dan TP. Lot di antara keduanya diingat per simbol.",
+      "The Sell and Buy buttons above the chart make a market order without SL and TP. The lot between them is remembered per symbol.",
+    ],
+    [
+      "Tombol itu punya tiga mode, di [Pengaturan > Order dan risiko > Order cepat dari chart]. [Slip konfirmasi] bertanya dulu. [One-click] langsung mengirim, dan terkunci sampai order itu selesai. [Beast] langsung mengirim dan boleh diklik berkali-kali.",
+      "The buttons have three modes, in [Pengaturan > Order dan risiko > Order cepat dari chart]. [Slip konfirmasi] asks first. [One-click] sends at once, and locks until that order is done. [Beast] sends at once and may be clicked again and again.",
+    ],
+    [
+      "Bawaannya [Beast]. Klik pertama belum mengirim apa pun: Anda diminta memilih [Pakai Beast] atau [Pakai slip konfirmasi]. Bila Anda baru mulai, pilih slip.",
+      "The default is [Beast]. The very first click sends nothing: you are asked to choose [Pakai Beast] or [Pakai slip konfirmasi]. If you are just starting, choose the slip.",
+    ],
+    [
+      `Di mode Beast klik masuk antrean dan dikirim satu per satu, masing-masing diperiksa batas risiko. Bawaannya antrean memuat ${beastLimit} klik, dan klik yang menunggu lebih dari ${beastAgeSec} detik dibatalkan. Hasilnya tampil di bawah chart.`,
+      `In Beast mode clicks join a queue and are sent one after another, each checked against the risk limits. By default the queue holds ${beastLimit} clicks, and a click that waits longer than ${beastAgeSec} seconds is cancelled. The results appear below the chart.`,
+    ],
+    [
+      "Sisa antrean dibatalkan setelah tiga penolakan berturut-turut, saat trading tidak diizinkan atau sambungan putus, saat sebuah order belum pasti terkirim, dan saat Anda meninggalkan layar [Pasar].",
+      "The rest of the queue is cancelled after three refusals in a row, when trading is not allowed or the connection is lost, when it is unsure whether an order went out, and when you leave the [Pasar] screen.",
+    ],
+    [
+      "Tarik garis SL, TP, atau order pending ke harga baru. Bila SL atau TP belum ada, tarik pegangannya dari garis posisi. Memindahkan order pending butuh EA 1.12 atau lebih baru.",
+      "Drag an SL, TP or pending-order line to a new price. Where there is no SL or TP yet, drag its handle out of the position's line. Moving a pending order needs EA 1.12 or newer.",
+    ],
+    [
+      "Dengan keyboard: tekan Tab sampai garisnya terpilih, geser dengan panah atas dan bawah, lalu Enter. Setiap geseran membuka slip, apa pun mode tombol Sell dan Buy.",
+      "With the keyboard: press Tab until the line has the focus, move it with the up and down arrows, then press Enter. Every move opens a slip, whatever the mode of the Sell and Buy buttons.",
+    ],
+  ],
+  note: [
+    "Garis posisi manual atau milik EA lain hanya bisa digeser selama [Kelola juga entry manual dan milik EA lain] menyala (bawaannya menyala) dan EA Anda versi 1.16 atau lebih baru.",
+    "Lines of positions opened by hand or by another EA can be moved only while [Kelola juga entry manual dan milik EA lain] is on (it is by default) and your EA is version 1.16 or newer.",
+  ],
+};
+
+export const garisTransaksi: WrittenSection = {
+  id: "garis-transaksi",
+  title: ["Garis posisi dan order di chart", "Position and order lines on the chart"],
+  points: [
+    [
+      "Tombol [Garis posisi dan order di chart] punya tiga pilihan: [Semua] (selebar chart), [Ringkas] (bawaan), dan [Sembunyikan]. Pilihannya diingat per simbol.",
+      "The [Garis posisi dan order di chart] button has three choices: [Semua] (full width), [Ringkas] (the default) and [Sembunyikan]. The choice is remembered per symbol.",
+    ],
+    [
+      "Garis ringkas hanya sepotong pendek di dekat sumbu harga, dan memanjang saat disentuh atau ditarik.",
+      "A compact line is a short piece near the price axis, and stretches when you point at it or drag it.",
+    ],
+    [
+      "Di tampilan ringkas, order sejenis yang berdekatan digabung menjadi satu label. Klik labelnya lalu [Tampilkan] untuk mengeluarkan satu order; [Gabungkan lagi ke kelompok] mengembalikannya.",
+      "In the compact view, nearby orders of one kind merge into one label. Click the label, then [Tampilkan] to take one order out; [Gabungkan lagi ke kelompok] puts it back.",
+    ],
+    [
+      "Nomor tiket muncul saat kursor berada di atas garisnya.",
+      "The ticket number appears when you point at the line.",
+    ],
+    [
+      "Dua posisi atau lebih di sisi yang sama mendapat garis harga rata-rata, dengan total lot dan hasilnya.",
+      "Two or more positions on the same side get an average-price line, with their total lot and result.",
+    ],
+  ],
+};
+
+export const mode: WrittenSection = {
+  id: "mode",
+  title: ["Simulasi dan LIVE", "Simulation and LIVE"],
+  points: [
+    [
+      "[Simulasi] adalah mode awal. Broker memeriksa apakah order bisa diterima, tetapi tidak ada yang dikirim, jadi tidak ada posisi yang terbuka, berubah, atau tertutup. Untuk berlatih dengan posisi yang berjalan, pakai LIVE di akun demo.",
+      "[Simulasi] is the starting mode. The broker checks whether an order would be accepted, but nothing is sent, so no position is opened, changed or closed. To practise with running positions, use LIVE on a demo account.",
+    ],
+    [
+      "Di mode LIVE order sungguh dikirim ke broker; di akun real, dengan uang asli. Mode ini berlaku untuk semua akun yang terhubung, dan selalu terlihat di bilah atas dan di slip.",
+      "In LIVE mode orders really go to the broker; on a real account, with real money. The mode holds for all connected accounts, and always shows in the top bar and on the slip.",
+    ],
+    [
+      "Untuk beralih, buka [Pengaturan > Order dan risiko], tekan [Aktifkan LIVE], baca peringatannya, lalu tekan sekali lagi. Perubahan langsung berlaku. [Kembali ke simulasi] cukup satu klik.",
+      "To switch, open [Pengaturan > Order dan risiko], press [Aktifkan LIVE], read the warning, and press it once more. It takes effect at once. [Kembali ke simulasi] takes a single click.",
+    ],
+    [
+      "Aplikasi, bukan EA, yang menentukan apakah order dikirim. EA hanya menjaga batas lot dan jumlah entry-nya sendiri. AI tidak pernah bisa mengaktifkan LIVE.",
+      "The app, not the EA, decides whether orders are sent. The EA only keeps its own limits on lot and entries. An AI can never switch LIVE on.",
+    ],
+  ],
+};
+
+export const risiko: WrittenSection = {
+  id: "risiko",
+  title: ["Batas risiko", "Risk limits"],
+  points: [
+    [
+      "Batas risiko adalah pagar untuk setiap order baru dari aplikasi ini, siapa pun yang memintanya. Atur di [Pengaturan > Order dan risiko], lalu tekan [Simpan batas risiko]; perubahan langsung berlaku. Batas khusus satu akun diatur di [Pengaturan > Akun].",
+      "The risk limits are the fence around every new order from this app, whoever asks for it. Set them in [Pengaturan > Order dan risiko] and press [Simpan batas risiko]; changes apply at once. One account's own limits are set in [Pengaturan > Akun].",
+    ],
+    [
+      `Awalnya [Lot per order] ${lot.toLocaleString("id-ID")}, [Entry asisten maksimal] ${entries} (posisi dan order pending yang dibuka lewat aplikasi ini), dan simbol yang diizinkan hanya ${symbols.join(" dan ")}.`,
+      `At first [Lot per order] is ${lot}, [Entry asisten maksimal] is ${entries} (positions and pending orders opened through this app), and only ${symbols.join(" and ")} are allowed.`,
+    ],
+    [
+      "[Rugi harian maks. (USD)], [Risiko per order maks. (USD)], dan [Spread maks. (point)] awalnya kosong, dan kosong berarti tanpa batas. Isi dua yang pertama, dan turunkan jumlah entry, sebelum AI trading di mode LIVE.",
+      "[Rugi harian maks. (USD)], [Risiko per order maks. (USD)] and [Spread maks. (point)] start empty, and empty means no limit. Fill in the first two, and lower the number of entries, before an AI trades in LIVE mode.",
+    ],
+    [
+      "Batas rugi harian menolak order baru; ia tidak menutup posisi yang sudah terbuka. Begitu risiko per order diisi, setiap order wajib punya SL, jadi tombol Sell dan Buy di chart ikut ditolak.",
+      "The daily loss limit refuses new orders; it does not close positions that are already open. Once a risk per order is set, every order needs an SL, so the chart's Sell and Buy buttons are refused too.",
+    ],
+    [
+      "Anda juga bisa membatasi jam order baru, jumlah order per jam, dan memberi jeda di sekitar berita besar.",
+      "You can also limit the hours for new orders and the orders per hour, and set a pause around big news.",
+    ],
+    [
+      "Order di simbol yang belum diizinkan ditolak. Centang simbolnya di batas risiko, atau tekan [Izinkan simbol ini] pada peringatan yang muncul.",
+      "An order on a symbol that is not allowed is refused. Tick the symbol in the risk limits, or press [Izinkan simbol ini] on the warning that appears.",
+    ],
+    [
+      "EA punya batas sendiri di isiannya, Max lot per order dan Max open entries; 0 berarti tanpa batas. Yang lebih ketat yang berlaku.",
+      "The EA has limits of its own among its inputs, Max lot per order and Max open entries; 0 means no limit. The stricter of the two applies.",
+    ],
+  ],
+};

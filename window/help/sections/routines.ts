@@ -1,0 +1,49 @@
+import { MAX_ROUTINE_STEPS, MAX_ROUTINES } from "../../../shared/routines.ts";
+import type { WrittenSection } from "../written.ts";
+
+export const rutinitas: WrittenSection = {
+  id: "rutinitas",
+  title: ["Rutinitas: persiapan yang diputar dengan satu klik", "Routines: a preparation played with one click"],
+  intro: [
+    "Rutinitas adalah urutan langkah yang Anda ulang tiap hari, misalnya membuka XAUUSD H4, memasang EMA, lalu membuka kalender. Kelola di [Otomasi > Rutinitas].",
+    "A routine is a series of steps that you repeat every day, such as opening XAUUSD H4, adding an EMA, then opening the calendar. Manage them in [Otomasi > Rutinitas].",
+  ],
+  points: [
+    [
+      "Tekan [Rutinitas baru], lalu susun dengan [Tambah langkah] atau [Ambil dari chart terakhir].",
+      "Press [Rutinitas baru], then build it with [Tambah langkah] or [Ambil dari chart terakhir].",
+    ],
+    [
+      "Lebih cepat: tekan [Rekam] (Ctrl+Shift+M, di Mac Cmd+Shift+M), kerjakan persiapan Anda seperti biasa, lalu tekan [Selesai].",
+      "Quicker: press [Rekam] (Ctrl+Shift+M, on a Mac Cmd+Shift+M), prepare as you always do, then press [Selesai].",
+    ],
+    [
+      "Rutinitas tidak bisa berisi order, perubahan posisi, atau batas risiko.",
+      "A routine cannot hold orders, changes to positions, or risk limits.",
+    ],
+    [
+      "Tekan [Putar] di daftar. Dengan [Sematkan], rutinitas juga bisa diputar dari tombol [Rutinitas] di atas chart.",
+      "Press [Putar] in the list. With [Sematkan], a routine can also be played from the [Rutinitas] button above the chart.",
+    ],
+    [
+      "Selama diputar, sebuah bilah menunjukkan langkahnya. [Hentikan] berhenti setelah langkah itu, dan [Kembalikan] memulihkan chart seperti sebelumnya. Langkah yang gagal menghentikan rutinitas dan menyebut sebabnya.",
+      "While it plays, a bar shows the step. [Hentikan] stops after that step, and [Kembalikan] restores the chart as it was. A step that fails stops the routine and says why.",
+    ],
+    [
+      "Dengan [Pakai simbol yang sedang dibuka], satu rutinitas berlaku untuk simbol apa pun.",
+      "With [Pakai simbol yang sedang dibuka], one routine serves any symbol.",
+    ],
+    [
+      "Aturan yang Anda tulis di rutinitas dibaca AI sebagai daftar periksa sebelum mengusulkan entry. Langkah terakhir boleh [Minta AI di Terminal]; AI itu lalu bekerja dengan izinnya yang biasa, termasuk untuk order.",
+      "Rules that you write into a routine are read by the AI as a checklist before it proposes an entry. The last step may be [Minta AI di Terminal]; that AI then works with its usual rights, orders included.",
+    ],
+    [
+      "Jadwalnya bisa [Sekali], [Berulang], [Sesi pasar], atau [Candle tutup], dalam zona waktu pilihan Anda. Jadwal tampil di [Tugas terjadwal] dan hanya berjalan selama aplikasi terbuka.",
+      "Its schedule can be [Sekali], [Berulang], [Sesi pasar] or [Candle tutup], in a time zone of your choice. Schedules are listed under [Tugas terjadwal] and run only while the app is open.",
+    ],
+    [
+      `Anda bisa menyimpan ${MAX_ROUTINES} rutinitas, masing-masing sampai ${MAX_ROUTINE_STEPS} langkah.`,
+      `You can keep ${MAX_ROUTINES} routines of up to ${MAX_ROUTINE_STEPS} steps each.`,
+    ],
+  ],
+};

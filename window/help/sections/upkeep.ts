@@ -1,0 +1,124 @@
+import { FIRST_SETTINGS } from "../defaults.ts";
+import type { WrittenSection } from "../written.ts";
+
+const { bridgePort } = FIRST_SETTINGS;
+
+export const notifikasi: WrittenSection = {
+  id: "notifikasi",
+  title: ["Notifikasi", "Notifications"],
+  points: [
+    [
+      "Notifikasi desktop muncul saat alert terpicu, saat posisi kena SL, TP, atau stop out, dan saat EA terputus lebih dari satu menit.",
+      "A desktop notification appears when an alert fires, when a position hits its SL, its TP or a stop out, and when the EA has been disconnected for more than a minute.",
+    ],
+    [
+      "Pantauan dan tim juga memberi tahu saat order terkirim, ditolak, atau menunggu keputusan Anda. Penolakan yang sama dari satu pantauan hanya diberitahukan sekali dalam setengah jam.",
+      "Watches and the team also tell you when an order was sent, was refused, or waits for your decision. The same refusal of one watch is told only once in half an hour.",
+    ],
+    ["Klik notifikasi untuk membuka layar yang terkait.", "Click a notification to open the screen it is about."],
+    ["Matikan di [Pengaturan > Notifikasi].", "Switch them off in [Pengaturan > Notifikasi]."],
+  ],
+};
+
+export const versi: WrittenSection = {
+  id: "versi",
+  title: ["Versi baru", "New versions"],
+  points: [
+    ["Versi yang Anda pakai tertulis di [Pengaturan > Aplikasi].", "Your version is shown in [Pengaturan > Aplikasi]."],
+    [
+      "Bila Anda diberi alamat atau folder rilis, isikan di [Lokasi rilis]. Aplikasi lalu memberi tahu saat ada versi baru, tetapi tidak pernah memasangnya sendiri.",
+      "If you were given an address or a folder for releases, enter it under [Lokasi rilis]. The app then announces a newer version, but never installs it by itself.",
+    ],
+    [
+      "Untuk memperbarui, tutup aplikasi, ganti foldernya dengan yang baru, lalu jalankan npm start lagi. Pengaturan, jurnal, dan riwayat tetap ada, karena tersimpan terpisah di [Folder data].",
+      "To update, quit the app, replace its folder with the new one, and run npm start again. Settings, journal and history stay, since they are kept apart in the [Folder data].",
+    ],
+  ],
+};
+
+export const masalah: WrittenSection = {
+  id: "masalah",
+  title: ["Masalah umum", "Common problems"],
+  qa: [
+    [
+      ["Statusnya tetap [Menunggu EA].", "The status stays on [Menunggu EA]."],
+      [
+        "Pastikan MT5 terbuka dan sudah login, EA ZUV terpasang di sebuah chart, dan 127.0.0.1 ada di daftar alamat di Tools > Options > Experts. Setelah mengubah daftar itu, pasang ulang EA-nya.",
+        "Check that MT5 is open and logged in, that the ZUV EA is on a chart, and that 127.0.0.1 is in the list of addresses in Tools > Options > Experts. After changing that list, attach the EA again.",
+      ],
+    ],
+    [
+      [`Port ${bridgePort} sedang dipakai program lain.`, `Port ${bridgePort} is in use by another program.`],
+      [
+        "EA menghubungi aplikasi lewat port itu. Tutup program yang memakainya; aplikasi mencoba lagi tiap 5 detik dan tersambung sendiri.",
+        "The EA reaches the app through that port. Close the program that holds it; the app tries again every 5 seconds and connects by itself.",
+      ],
+    ],
+    [
+      ["Kalender ekonomi kosong.", "The economic calendar is empty."],
+      [
+        "Buka tab Calendar di Toolbox MT5 dan tunggu datanya terunduh. Bila EA Anda belum mendukung kalender, pasang EA terbaru.",
+        "Open the Calendar tab in MT5's Toolbox and wait for its data. If your EA has no calendar support, install the newest EA.",
+      ],
+    ],
+    [
+      [
+        "AI Chat bilang kredit habis atau key tidak valid.",
+        "AI Chat says the credit is used up or the key is invalid.",
+      ],
+      [
+        "Isi ulang kredit di console.anthropic.com. Untuk key yang tidak valid, buat key baru di sana, tekan [Hapus key] di [Pengaturan > AI > AI Chat], lalu tempel yang baru di panel AI Chat.",
+        "Add credit at console.anthropic.com. For an invalid key, create a new one there, press [Hapus key] in [Pengaturan > AI > AI Chat], and paste the new one into the AI Chat panel.",
+      ],
+    ],
+    [
+      ["Order saya ditolak.", "My order was refused."],
+      [
+        "Pesannya menyebut sebabnya. Yang paling sering: lot di atas batas, simbol belum diizinkan, SL terlalu dekat, pasar tutup, margin kurang, atau tombol Algo Trading di MT5 mati.",
+        "The message says why. Most often: the lot is above your limit, the symbol is not allowed, the SL is too close, the market is closed, margin is short, or MT5's Algo Trading button is off.",
+      ],
+    ],
+    [
+      ["Order saya belum pasti terkirim.", "It is unsure whether my order was sent."],
+      [
+        "MT5 tidak menjawab, jadi order itu mungkin sudah masuk. Aplikasi tidak pernah mengirimnya ulang. Periksa posisi dan order pending Anda sebelum mencoba lagi.",
+        "MT5 did not answer, so the order may have gone through. The app never sends it a second time. Check your positions and pending orders before you try again.",
+      ],
+    ],
+  ],
+};
+
+export const keamanan: WrittenSection = {
+  id: "keamanan",
+  title: ["Keamanan", "Safety"],
+  points: [
+    [
+      "Order lewat slip baru berangkat setelah dikonfirmasi. Slip hanya berlaku sekali dan hanya sampai hitung mundurnya habis.",
+      "An order on a slip leaves only once it is confirmed. A slip works once, and only until its countdown ends.",
+    ],
+    [
+      "Di mode LIVE, ini bisa mengirim order tanpa Anda menyetujui slip: Sell dan Buy di mode One-click atau Beast; AI di Terminal, kecuali Anda memilih [Saya tinjau di slip]; AI luar; AI yang boleh menekan [Tombol order]; order bersyarat; tim di mode [Otomatis]; dan pantauan dengan [Entry otomatis].",
+      "In LIVE mode, these can send an order without your yes on a slip: Sell and Buy in One-click or Beast mode; the AI in the Terminal, unless you choose [Saya tinjau di slip]; an outside AI; an AI that may press the [Tombol order]; conditional orders; the team in [Otomatis] mode; and a watch with [Entry otomatis].",
+    ],
+    [
+      "Semuanya tetap diperiksa batas risiko di aplikasi, lalu batas EA sendiri. Yang berjalan tanpa Anda bisa dilihat dan dihentikan di [Otomasi] dan [Tim Trading AI].",
+      "All of them are still checked by the app's risk limits, and then by the EA's own. What runs without you can be seen and stopped in [Otomasi] and [Tim Trading AI].",
+    ],
+    [
+      "Bila ragu, tekan [Jeda order AI] di [Pengaturan > AI]. Order dari semua AI berhenti seketika, di semua akun. Posisi yang terbuka tidak ditutup, dan klik Anda sendiri tetap berjalan.",
+      "When in doubt, press [Jeda order AI] in [Pengaturan > AI]. Orders from every AI stop at once, on all accounts. Open positions are not closed, and your own clicks still work.",
+    ],
+    [
+      "Bawaannya aplikasi, dan AI di dalamnya, juga boleh menutup dan mengubah posisi manual dan milik EA lain. Matikan [Kelola juga entry manual dan milik EA lain] di [Pengaturan > Order dan risiko] supaya ia hanya menyentuh yang dibukanya sendiri.",
+      "By default the app, and an AI in it, may also close and change positions opened by hand or by another EA. Switch off [Kelola juga entry manual dan milik EA lain] in [Pengaturan > Order dan risiko] to have it touch only what it opened itself.",
+    ],
+    [
+      "PIN di [Pengaturan > Keamanan] mengunci jendela saat Anda pergi. Otomasi tetap berjalan di belakangnya, dan bawaannya order AI juga.",
+      "A PIN, set in [Pengaturan > Keamanan], locks the window while you are away. Automations go on behind it, and by default so do AI orders.",
+    ],
+    [
+      "Jangan pernah memberikan API key, token, atau kata sandi MT5 Anda kepada siapa pun, dan jangan menuliskannya di percakapan dengan AI.",
+      "Never give anyone your API key, a token or your MT5 password, and never write them into a conversation with an AI.",
+    ],
+  ],
+};
