@@ -56,7 +56,9 @@ function Starters({ onAsk }: { onAsk(question: string): void }) {
         ))}
       </ul>
       <p className="chat-hint">
-        {t("Asisten bisa membuat preview order, tapi order hanya terkirim kalau Anda sendiri menekan tombol di slip.")}
+        {t(
+          "Order yang disiapkan asisten menunggu Anda di slip. Ia juga bisa menekan tombol order sendiri, kecuali Anda melarangnya di Pengaturan > AI.",
+        )}
       </p>
     </div>
   );

@@ -24,7 +24,9 @@ export function ExecutionMode() {
     >
       <p>
         {live
-          ? t("LIVE: tombol Kirim order di slip mengirim order sungguhan ke broker.")
+          ? t(
+              "LIVE: setiap order dikirim sungguhan ke broker, dari slip maupun dari One-click, Beast, otomasi, dan AI.",
+            )
           : t("Simulasi: setiap order hanya divalidasi broker, tidak ada yang dikirim. Cocok untuk latihan.")}
       </p>
       {view && !view.dryRun && <Button onClick={() => void save({ dryRun: true })}>{t("Kembali ke simulasi")}</Button>}
@@ -45,7 +47,9 @@ export function ExecutionMode() {
       )}
       {view?.dryRun && (
         <p className="settings-hint">
-          {t("Batas risiko tetap berlaku, dan setiap order tetap lewat preview dan konfirmasi.")}
+          {t(
+            "Batas risiko tetap berlaku di LIVE, tetapi tidak semua order menunggu konfirmasi: One-click, Beast, otomasi, dan AI bisa mengirim tanpa slip.",
+          )}
         </p>
       )}
     </SettingsSection>

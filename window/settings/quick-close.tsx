@@ -60,7 +60,9 @@ export function InstantCloseSettings() {
           );
         })}
       <p className="settings-hint">
-        {t("Penutupan dari AI Chat selalu lewat slip konfirmasi, apa pun setelan di sini.")}
+        {t(
+          "Penutupan yang disiapkan AI Chat menunggu Anda di slip. AI yang boleh menekan tombol posisi bisa menutup tanpa Anda; atur di AI > Kendali aplikasi oleh AI.",
+        )}
       </p>
       {error && <ErrorText>{error}</ErrorText>}
     </SettingsSection>

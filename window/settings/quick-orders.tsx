@@ -87,7 +87,9 @@ export function QuickOrderSettings() {
         </>
       )}
       <p className="settings-hint">
-        {t("Menggeser garis SL, TP, dan pending order di chart selalu lewat slip, begitu juga order dari AI Chat.")}
+        {t(
+          "Menggeser garis SL, TP, dan pending order di chart selalu lewat slip. AI yang boleh menekan tombol order bisa mengirim tanpa Anda; atur di AI > Kendali aplikasi oleh AI.",
+        )}
       </p>
       {mode !== "slip" && (
         <p role="status">

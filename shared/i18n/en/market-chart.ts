@@ -336,8 +336,8 @@ export const marketChart = {
   "AI untuk terminal ini": "AI for this terminal",
   Terpasang: "Installed",
   "Belum terpasang": "Not installed",
-  "Semua AI memakai tool ZUV yang sama. Order tetap lewat slip.":
-    "Every AI uses the same ZUV tools. Orders still go through the slip.",
+  "Semua AI memakai tool ZUV yang sama. Siapa yang mengirim order diatur di Pengaturan > AI.":
+    "Every AI uses the same ZUV tools. Who sends the orders is set in Settings > AI.",
   "Bersihkan layar": "Clear screen",
   "Kecilkan terminal": "Restore terminal",
   "Perbesar terminal": "Maximise terminal",

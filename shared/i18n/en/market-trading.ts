@@ -67,8 +67,8 @@ export const marketTrading = {
   "Umur antrean": "Queue age",
   "Klik di luar batas antrean ditolak. Klik yang menunggu lebih lama dari umur antrean dibatalkan, tidak dikirim di harga yang sudah berubah.":
     "Clicks beyond the queue limit are refused. A click that waits longer than the queue age is cancelled, not sent at a price that has moved on.",
-  "Menggeser garis SL, TP, dan pending order di chart selalu lewat slip, begitu juga order dari AI Chat.":
-    "Dragging SL, TP and pending order lines on the chart always goes through the slip, and so do orders from AI Chat.",
+  "Menggeser garis SL, TP, dan pending order di chart selalu lewat slip. AI yang boleh menekan tombol order bisa mengirim tanpa Anda; atur di AI > Kendali aplikasi oleh AI.":
+    "Dragging SL, TP and pending order lines on the chart always goes through the slip. An AI that may press the order buttons can send without you; set that in AI > App control by AI.",
   'Beast aktif. Tombol Sell dan Buy di layar Pasar bertanda "Beast".':
     'Beast is on. The Sell and Buy buttons on the Market screen are marked "Beast".',
   "Beast aktif: tiap klik langsung mengirim Sell market, boleh berkali-kali":
@@ -202,8 +202,8 @@ export const marketTrading = {
   "Saat ini: {n} posisi terbuka, floating {amount}.": "Right now: {n} open positions, floating {amount}.",
   "Saya paham: TUTUP SEMUA akan langsung menutup semua posisi yang tampil tanpa konfirmasi.":
     "I understand: CLOSE ALL will close every shown position at once, without a confirmation.",
-  "Penutupan dari AI Chat selalu lewat slip konfirmasi, apa pun setelan di sini.":
-    "A close from AI Chat always goes through the confirmation slip, whatever is set here.",
+  "Penutupan yang disiapkan AI Chat menunggu Anda di slip. AI yang boleh menekan tombol posisi bisa menutup tanpa Anda; atur di AI > Kendali aplikasi oleh AI.":
+    "A close that AI Chat prepares waits for you on the slip. An AI that may press the position buttons can close without you; set that in AI > App control by AI.",
   "Eksekusi cepat aktif: satu klik, tanpa popup. Ubah di Pengaturan.":
     "Quick execution is on: one click, no popup. Change it in Settings.",
   "Mau tanpa popup ini?": "Want to skip this popup?",

@@ -19,8 +19,8 @@ export const screensFigures = {
 
   // Settings: execution mode and close sound
   "Mode eksekusi": "Execution mode",
-  "LIVE: tombol Kirim order di slip mengirim order sungguhan ke broker.":
-    "LIVE: the Send order button on the slip sends a real order to the broker.",
+  "LIVE: setiap order dikirim sungguhan ke broker, dari slip maupun dari One-click, Beast, otomasi, dan AI.":
+    "LIVE: every order really goes to the broker, from the slip as well as from One-click, Beast, automations and AIs.",
   "Simulasi: setiap order hanya divalidasi broker, tidak ada yang dikirim. Cocok untuk latihan.":
     "Simulation: every order is only validated by the broker, nothing is sent. Good for practice.",
   "Suara tutup posisi": "Position close sound",
@@ -36,8 +36,8 @@ export const screensFigures = {
     "Orders will really be sent to the broker, with real money.",
   "Bisa dikembalikan ke simulasi kapan saja.": "You can go back to simulation at any time.",
   "Aktifkan LIVE": "Enable LIVE",
-  "Batas risiko tetap berlaku, dan setiap order tetap lewat preview dan konfirmasi.":
-    "Risk limits still apply, and every order still goes through a preview and a confirmation.",
+  "Batas risiko tetap berlaku di LIVE, tetapi tidak semua order menunggu konfirmasi: One-click, Beast, otomasi, dan AI bisa mengirim tanpa slip.":
+    "Risk limits still apply in LIVE, but not every order waits for a confirmation: One-click, Beast, automations and AIs can send without a slip.",
   "Kembali ke simulasi": "Back to simulation",
 
   // Settings: notifications, reports and application facts

@@ -134,8 +134,8 @@ export const screensFrame = {
   "ke salah satu chart.": "to one of the charts.",
   "Di MT5, buka Tools, Options, Expert Advisors, lalu izinkan alamat":
     "In MT5, open Tools, Options, Expert Advisors, then allow the address",
-  "Status di pojok kiri bawah berubah menjadi “EA terhubung” saat semuanya siap.":
-    "The status in the bottom-left corner changes to “EA connected” when everything is ready.",
+  "Status di bilah atas berubah menjadi “EA terhubung” saat semuanya siap.":
+    "The status in the top bar changes to “EA connected” when everything is ready.",
 
   // Assistant model list and chat starters
   "harga belum dikenal, ≤": "price not known yet, ≤",
@@ -222,8 +222,8 @@ export const screensFrame = {
   Baru: "New",
   "Tanya apa saja tentang akun dan pasar Anda. Asisten membaca data langsung dari MT5.":
     "Ask anything about your account and the market. The assistant reads data straight from MT5.",
-  "Asisten bisa membuat preview order, tapi order hanya terkirim kalau Anda sendiri menekan tombol di slip.":
-    "The assistant can create order previews, but an order is only sent when you press the button on the slip yourself.",
+  "Order yang disiapkan asisten menunggu Anda di slip. Ia juga bisa menekan tombol order sendiri, kecuali Anda melarangnya di Pengaturan > AI.":
+    "An order that the assistant prepares waits for you on the slip. It can also press the order buttons itself, unless you forbid that in Settings > AI.",
   "Asisten sedang menganalisa…": "The assistant is analyzing…",
   "Pesan untuk asisten": "Message to the assistant",
   "Tulis pertanyaan…": "Type a question…",

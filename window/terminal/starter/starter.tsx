@@ -32,7 +32,11 @@ function AgentMenu() {
     <Menu
       label={t("AI untuk terminal ini")}
       items={items}
-      foot={<p className="menu-heading">{t("Semua AI memakai tool ZUV yang sama. Order tetap lewat slip.")}</p>}
+      foot={
+        <p className="menu-heading">
+          {t("Semua AI memakai tool ZUV yang sama. Siapa yang mengirim order diatur di Pengaturan > AI.")}
+        </p>
+      }
       button={(control) => (
         <IconButton small kind="main" label={t("Pilih AI")} {...control}>
           <Icon name="caret" size={14} />
