@@ -11,23 +11,44 @@ type Step = () => Promise<unknown>;
 const times = (count: number, step: (k: number) => Promise<unknown>): Step[] =>
   Array.from({ length: count }, (_, k) => () => step(k));
 
-const drag = (page: Page, frames: number, pixels: number): Step[] => [
-  () => page.mouse.move(300, 250),
-  () => page.mouse.down(),
-  ...times(frames - 4, (k) => page.mouse.move(300 + (k + 1) * pixels, 250)),
-  // The hand rests before it lets go: no fling.
-  () => page.waitForTimeout(80),
-  () => page.mouse.up(),
-];
+/** Past the driver's own mouse, which runs scripts in the page at every step of a drag. */
+async function mouseOf(page: Page) {
+  const devtools = await page.context().newCDPSession(page);
+  let buttons = 0;
+  return (type: "mouseMoved" | "mousePressed" | "mouseReleased", x: number) => {
+    if (type !== "mouseMoved") buttons = type === "mousePressed" ? 1 : 0;
+    const button = type === "mouseMoved" && !buttons ? "none" : "left";
+    return devtools.send("Input.dispatchMouseEvent", { type, x, y: 250, button, buttons, clickCount: 1 });
+  };
+}
 
 /** Five seconds' frames: dragged, zoomed out until all 50,000 candles are seen, dragged, zoomed in, dragged. */
-const gestures = (page: Page): Step[] => [
-  ...drag(page, 100, 6),
-  ...times(50, () => page.mouse.wheel(0, 101)),
-  ...drag(page, 50, -2),
-  ...times(50, () => page.mouse.wheel(0, -101)),
-  ...drag(page, 50, 12),
-];
+async function gestures(page: Page): Promise<Step[]> {
+  const mouse = await mouseOf(page);
+  const drag = (frames: number, pixels: number): Step[] => [
+    () => page.mouse.move(300, 250),
+    () => mouse("mousePressed", 300),
+    ...times(frames - 4, (k) => mouse("mouseMoved", 300 + (k + 1) * pixels)),
+    // The hand rests before it lets go: no fling.
+    () => page.waitForTimeout(80),
+    () => mouse("mouseReleased", 300 + (frames - 4) * pixels),
+  ];
+  return [
+    ...drag(100, 6),
+    ...times(50, () => page.mouse.wheel(0, 101)),
+    ...drag(50, -2),
+    ...times(50, () => page.mouse.wheel(0, -101)),
+    ...drag(50, 12),
+  ];
+}
+
+/** A press that lands on a line drags that line, and would measure a chart that stands still. */
+async function checkDragMoves(page: Page, steps: Step[]): Promise<void> {
+  const timeAxis = () => page.screenshot({ clip: { x: 0, y: 778, width: 250, height: 22 } });
+  const before = await timeAxis();
+  for (const step of steps.slice(0, 100)) await step();
+  if (before.equals(await timeAxis())) throw new Error("The hand didn't move the chart");
+}
 
 /** Of each frame the least of several runs: the others tell what else this computer was doing. */
 async function dragAndZoom(module: string, runs: number, frames?: number): Promise<number[]> {
@@ -36,8 +57,11 @@ async function dragAndZoom(module: string, runs: number, frames?: number): Promi
     all.push(
       await withBenchPage(module, async (page) => {
         // The hand is to move the chart, whatever lies under it.
-        await page.addStyleTag({ content: ".drawing-layer * { pointer-events: none !important }" });
-        return frameWork(page, gestures(page).slice(0, frames));
+        await page.addStyleTag({ content: ".drawing-layer *, .chart-lines * { pointer-events: none !important }" });
+        const steps = await gestures(page);
+        const works = await frameWork(page, steps.slice(0, frames));
+        await checkDragMoves(page, steps);
+        return works;
       }),
     );
   return all[0].map((_, k) => Math.min(...all.map((works) => works[k])));

@@ -21,15 +21,18 @@ import "./candle-chart.css";
 
 interface LayerProps {
   view: ChartView;
-  /** It has nothing to show, and may sit out a drag. */
-  empty?: boolean;
   render: (geo: ChartGeometry) => ReactNode;
 }
 
 /** A layer of the caller's, rendered anew when the geometry moves. */
-function OnGeometry({ view: { scene }, empty, render }: LayerProps) {
-  const geo = scene.usePart((now) => (empty && now.moving ? null : now.geo));
-  return render(geo ?? scene.get().geo);
+function OnGeometry({ view: { scene }, render }: LayerProps) {
+  return render(scene.usePart((now) => now.geo));
+}
+
+/** The drawings' layer sits out the frames in which the canvas shows them. */
+function OnGeometryAtRest({ view: { scene }, render }: LayerProps) {
+  const geo = scene.usePart((now) => (now.drawingsPainted ? null : now.geo));
+  return <g display={geo ? undefined : "none"}>{render(geo ?? scene.get().geo)}</g>;
 }
 
 /**
@@ -58,13 +61,7 @@ export function CandleChart(props: CandleChartProps) {
       <Surface view={view} drawings={draw?.count ?? 0}>
         <HitAreas view={view} draw={draw} onMenu={props.onMenu} onAxisMenu={props.onAxisMenu} onAskNote={askNote} />
         {onPaneHeight && <PaneGrips view={view} onPaneHeight={onPaneHeight} />}
-        {draw && (
-          <OnGeometry
-            view={view}
-            empty={idle && draw.count === 0}
-            render={(geo) => draw.render(geo, AXIS_W, askNote)}
-          />
-        )}
+        {draw && <OnGeometryAtRest view={view} render={(geo) => draw.render(geo, AXIS_W, askNote)} />}
         {overlay && <OnGeometry view={view} render={(geo) => overlay(geo, AXIS_W)} />}
         {idle && onBaseline && props.kind === "baseline" && (
           <BaselineHandle view={view} baseline={props.baseline} onBaseline={onBaseline} />

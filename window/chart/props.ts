@@ -16,6 +16,16 @@ import type { ChartViewport } from "./view/viewport.ts";
 /** Opens the form for a note that will stand at `point`; x and y are the pointer's place in the chart. */
 export type AskNote = (point: ChartPoint, x: number, y: number) => void;
 
+/** The chart's canvas, lent for a moment: whatever is changed of the context is put back. */
+export interface Easel {
+  ctx: CanvasRenderingContext2D;
+  ratio: number;
+  axisW: number;
+  font: string;
+  /** What a CSS colour, such as a token's `var(…)`, is on this chart. */
+  color: (css: string) => string;
+}
+
 /** What the chart must know of the drawings. The layer itself is the caller's. */
 export interface ChartDraw {
   /** While a tool is active, lines, marks and the plus button step back. */
@@ -23,12 +33,14 @@ export interface ChartDraw {
   magnet: boolean;
   /** The tool stays active after a drawing is done. */
   keep: boolean;
-  /** How many drawings there are. With none and no tool, `render` is not called during a drag. */
+  /** How many drawings there are. */
   count: number;
   /** A pan begins. */
   onSelect: (id: null) => void;
   onCreate: (note: { kind: "note"; points: ChartPoint[]; text: string }) => void;
   onToolEnd: () => void;
+  /** Stands in for `render` while the chart moves. Without it, the SVG follows every frame. */
+  paint?: (easel: Easel, geo: ChartGeometry) => void;
   /** SVG content; called again whenever the geometry changed. */
   render: (geo: ChartGeometry, axisW: number, onAskNote: AskNote) => ReactNode;
 }

@@ -10,6 +10,8 @@ export class DrawingEditor {
   readonly #tool = store<DrawingTool | null>(null);
   readonly #selected = store<number | null>(null);
   readonly tool: Readable<DrawingTool | null> = this.#tool;
+  /** Something is being drawn, moved or measured. */
+  readonly inHand = store(false);
   /** Follows the drawing through every change, and is null once that is gone. */
   readonly selected: Readable<ChartDrawing | null>;
 

@@ -90,5 +90,7 @@ export interface ChartFrame {
   /** News releases. */
   events: readonly { x: number }[];
   cross?: Crosshair;
+  /** Paints over the plot and the lines' tags, and under the last price. */
+  over?: () => void;
   report?: (counts: PaintReport) => void;
 }

@@ -43,6 +43,9 @@ export function paintChart(ctx: Canvas, frame: ChartFrame, theme: ChartTheme): v
     plLabels: labels.filter(profitChars).length,
   });
   paintPriceMarks(ctx, frame, theme);
+  ctx.save();
+  frame.over?.();
+  ctx.restore();
   paintLastPrice(ctx, frame, theme);
   for (const pane of frame.panes) paintPane(ctx, frame, pane, theme);
   paintTimeLabels(ctx, frame, theme);

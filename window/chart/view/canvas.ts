@@ -2,6 +2,7 @@ import type { ChartFrame, PaintReport } from "../paint/frame.ts";
 import type { ChartLook, LightAndDark } from "../paint/look.ts";
 import { paintChart } from "../paint/paint-chart.ts";
 import { type ChartTheme, chartThemeFromStyle } from "../paint/theme.ts";
+import type { Easel } from "../props.ts";
 
 const DARK_SCHEME = "(prefers-color-scheme: dark)";
 /** What the canvas has beyond its box is cut off by the box. */
@@ -20,8 +21,19 @@ interface Colors {
   /** The look's palettes that these were made from. */
   of: string;
   theme: ChartTheme;
+  color: Easel["color"];
   up?: string;
   down?: string;
+}
+
+function colorReader(canvas: HTMLCanvasElement): Easel["color"] {
+  const known = new Map<string, string>();
+  return (css) => {
+    const color =
+      known.get(css) ?? css.replace(/var\((.+?)\)/, (_, token) => getComputedStyle(canvas).getPropertyValue(token));
+    known.set(css, color);
+    return color;
+  };
 }
 
 /** The palettes also go onto the box as variables, for the marks and legends that lie over the canvas. */
@@ -35,11 +47,11 @@ function applyColors(box: HTMLElement, canvas: HTMLCanvasElement, look: ChartLoo
   const [up, down] = pairFor(look.candle, theme.panel);
   set("--candle-up", up);
   set("--candle-down", down);
-  return { of, theme, up, down };
+  return { of, theme, color: colorReader(canvas), up, down };
 }
 
 export interface ChartCanvas {
-  paint: (frame: Omit<ChartFrame, "ratio">) => void;
+  paint: (frame: Omit<ChartFrame, "ratio">, lend?: (easel: Easel) => void) => void;
   close: () => void;
 }
 
@@ -84,14 +96,19 @@ export function openCanvas(box: HTMLElement, canvas: HTMLCanvasElement, repaint:
   }
 
   return {
-    paint(frame) {
+    paint(frame, lend) {
       const ratio = devicePixelRatio || 1;
       const palettes = `${frame.look.bg} ${frame.look.candle}`;
       if (colors?.of !== palettes) colors = applyColors(box, canvas, frame.look, palettes);
-      const { theme, up, down } = colors;
+      const { theme, color, up, down } = colors;
       resize(frame.width, frame.height, ratio);
       context.setTransform(ratio, 0, 0, ratio, 0, 0);
-      paintChart(context, { ...frame, ratio, report, look: up ? { ...frame.look, up, down } : frame.look }, theme);
+      const over = () => lend?.({ ctx: context, ratio, axisW: frame.axisW, font: theme.font, color });
+      paintChart(
+        context,
+        { ...frame, ratio, report, over, look: up ? { ...frame.look, up, down } : frame.look },
+        theme,
+      );
     },
     close() {
       scheme.removeEventListener("change", forgetColors);

@@ -32,6 +32,8 @@ export interface Scene extends Plot {
   cross: Cross | null;
   /** A drag, a fling or a turn of the wheel is under way. */
   moving: boolean;
+  /** The canvas shows the drawings meanwhile. */
+  drawingsPainted?: boolean;
   /** From where to where the last price's tag covers the axis. */
   lastTag?: [number, number];
 }
@@ -192,9 +194,11 @@ export class ChartView {
       bidNote: this.#countdown,
       cross: cross ? crossReadout(cross, plot) : undefined,
     };
-    canvas.paint(frame);
+    const moving = this.hands.moving || this.camera.gliding;
+    const paintDrawings = moving ? this.#inputs.draw?.paint : undefined;
+    canvas.paint(frame, (easel) => paintDrawings?.(easel, plot.geo));
     const [lastTag] = lastPriceSpan(frame);
-    this.#scene.set({ ...plot, cross, moving: this.hands.moving || this.camera.gliding, lastTag });
+    this.#scene.set({ ...plot, cross, moving, drawingsPainted: Boolean(paintDrawings), lastTag });
     this.#keepPlace();
     reports.tell(cross && cross.candle !== null ? plot.bars.timeOfIndex(cross.candle) : null);
   }

@@ -1,5 +1,5 @@
 // biome-ignore-all lint/a11y/noStaticElementInteractions: this is for the pointer; the keys are the surface's
-import { type MouseEvent, type PointerEvent, useMemo, useRef } from "react";
+import { type MouseEvent, type PointerEvent, useLayoutEffect, useMemo, useRef } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import type { ChartGeometry, PagePoint } from "../../chart/geometry.ts";
 import { capture } from "../../chart/view/pointer.ts";
@@ -52,6 +52,8 @@ export function DrawingLayer(props: DrawingLayerProps) {
   const tool = editor.tool.use() ?? drafted;
   const selected = editor.selected.usePart((drawing) => drawing?.id);
   const drag = hand.drag.use();
+  const inHand = hand.measurement.usePart(Boolean) || Boolean(tool || drag);
+  useLayoutEffect(() => editor.inHand.set(inHand), [editor, inHand]);
   // By the store, for the drawing may have been stored and got its id since it was taken.
   const held = drag?.points ? editor.drawings.find(drag.drawing.id) : undefined;
   const resting = useMemo(() => drawings.filter(({ id }) => id !== held?.id), [drawings, held]);

@@ -4,7 +4,7 @@ import type { ChartGeometry } from "../../chart/geometry.ts";
 import { isLocked } from "../prefs.ts";
 import { Figure } from "./figure.tsx";
 import { AiMarks, Grips, LevelTags } from "./marks.tsx";
-import { pictureMaker, stackLabels } from "./pictures.ts";
+import { buildAll, pictureMaker } from "./pictures.ts";
 import "./layer.css";
 
 /** The chart's settings that bear on drawings. */
@@ -28,12 +28,7 @@ interface DrawnProps extends DrawingLook {
 export const Drawn = memo(function Drawn(props: DrawnProps) {
   const { geo, axisW, drawings, selected, grip, lockAll = false, aiMarks, fibColors } = props;
   const pictureOf = useMemo(() => pictureMaker(geo, fibColors), [geo, fibColors]);
-  const built = stackLabels(
-    drawings.flatMap((drawing) => {
-      const picture = pictureOf(drawing);
-      return picture ? { drawing, picture } : [];
-    }),
-  );
+  const built = buildAll(drawings, pictureOf);
   const gripped = built.find(({ drawing }) => drawing.id === selected && !isLocked(drawing, lockAll));
   const size = { width: geo.plotW, height: geo.top + geo.plotH };
   return (

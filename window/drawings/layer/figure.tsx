@@ -2,6 +2,7 @@ import { memo } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import type { PathLook, Picture } from "../kinds/parts/picture.ts";
 import { drawingColor } from "../palette.ts";
+import { letterAttributes, lettering, PENS, penAttributes } from "./pens.ts";
 
 /** Thin things are pressed along a wide, unseen band. */
 const BANDED: ReadonlySet<PathLook> = new Set(["line", "tip", "guide"]);
@@ -16,25 +17,38 @@ interface FigureProps {
 /** Paints a picture, and decides nothing. */
 export const Figure = memo(function Figure({ picture, look, selected = false, locked = false }: FigureProps) {
   const { paths, labels } = picture;
+  const manner = { width: look.width, style: look.style, dim: look.dim, selected };
   const band = paths.map((path) => (BANDED.has(path.look) ? path.d : "")).join("");
   return (
     <g
-      className={`dw dw-width-${look.width} dw-style-${look.style}`}
+      className="dw"
       color={drawingColor(look.color)}
       data-drawing={look.id}
       data-kind={look.kind}
-      data-dim={look.dim || undefined}
       data-selected={selected || undefined}
       data-locked={locked || undefined}
     >
       {paths.map((path, i) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a picture's parts have no state and no names
-        <path key={i} className={`dw-${path.look}`} d={path.d} color={path.color} />
+        <path
+          // biome-ignore lint/suspicious/noArrayIndexKey: a picture's parts have no state and no names
+          key={i}
+          className={`dw-${path.look}`}
+          d={path.d}
+          color={path.color}
+          {...penAttributes(PENS[path.look](manner))}
+        />
       ))}
       {band && <path className="dw-grab" d={band} />}
-      {labels?.map(({ x, y, text, anchor, look = "label", color }, i) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: as above
-        <text key={i} className={`dw-${look}`} x={Math.round(x)} y={Math.round(y)} textAnchor={anchor} color={color}>
+      {labels?.map(({ x, y, text, anchor, look, color }, i) => (
+        <text
+          // biome-ignore lint/suspicious/noArrayIndexKey: as above
+          key={i}
+          {...letterAttributes(lettering(look, manner))}
+          x={Math.round(x)}
+          y={Math.round(y)}
+          textAnchor={anchor}
+          color={color}
+        >
           {text}
         </text>
       ))}

@@ -71,6 +71,15 @@ export function pictureMaker(geo: ChartGeometry, fibColors: boolean): (sketch: S
   };
 }
 
+/** Those that have something to show, the topmost last. */
+export const buildAll = (drawings: readonly ChartDrawing[], pictureOf: (sketch: Sketch) => Picture | null): Built[] =>
+  stackLabels(
+    drawings.flatMap((drawing) => {
+      const picture = pictureOf(drawing);
+      return picture ? { drawing, picture } : [];
+    }),
+  );
+
 const STACKS = {
   right: { step: 12, tries: 6, apart: Infinity },
   box: { step: -12, tries: 4, apart: 70 },

@@ -7,6 +7,7 @@ import type { ChartDrawings } from "../store/chart-drawings.ts";
 import { useChartDrawings } from "../store/use-chart-drawings.ts";
 import { DrawingLayer, type DrawingLayerProps } from "./drawing-layer.tsx";
 import { type DrawingLook, Drawn } from "./drawn.tsx";
+import { paintMoving } from "./paint-moving.ts";
 
 function useShown({ state }: ChartDrawings, timeframe: string) {
   const list = state.usePart((now) => now.list);
@@ -27,6 +28,9 @@ export function useDraw(editor: DrawingEditor, timeframe: string, host: Host): C
     onSelect: editor.select,
     onCreate: editor.create,
     onToolEnd: () => editor.pick(null),
+    paint: editor.inHand.use()
+      ? undefined
+      : (easel, geo) => paintMoving(easel, geo, drawings, host, editor.selected.get()?.id),
     render: (geo, axisW, onAskNote) => <DrawingLayer {...{ editor, drawings, geo, axisW, onAskNote }} {...host} />,
   };
 }
@@ -45,6 +49,7 @@ export function useReadOnlyDraw(
   return {
     ...{ tool: null, magnet: false, keep: false, onSelect: nothing, onCreate: nothing, onToolEnd: nothing },
     count: drawings.length,
+    paint: (easel, geo) => paintMoving(easel, geo, drawings, { aiMarks, fibColors }),
     render: (geo, axisW) => <Drawn {...{ geo, axisW, drawings, aiMarks, fibColors }} />,
   };
 }

@@ -4,7 +4,7 @@ export interface Spot {
   y: number;
 }
 
-/** Each is a class of the layer's style sheet. */
+/** The layer has a pen for each. */
 export type PathLook =
   | "line"
   | "tip"
