@@ -20,7 +20,7 @@ export function EaMissingState({ what }: { what: string }) {
           <span className="connection-wait-address copyable">127.0.0.1</span>.
         </li>
       </ol>
-      <p className="muted">{t("Status di bilah atas berubah menjadi “EA terhubung” saat semuanya siap.")}</p>
+      <p className="muted">{t("Status di bilah atas berubah menjadi “Connected” saat semuanya siap.")}</p>
     </section>
   );
 }

@@ -161,8 +161,6 @@ export const marketTrading = {
   "Order cepat dari chart": "Quick orders from the chart",
   "One-click: tombol Sell dan Buy di layar Pasar langsung mengirim order":
     "One-click: the Sell and Buy buttons on the Market screen send an order at once",
-  "Mati (bawaan): tombol Sell atau Buy membuka slip konfirmasi lebih dulu. Menggeser garis SL, TP, dan pending order di chart selalu lewat slip, begitu juga order dari AI Chat.":
-    "Off (default): the Sell or Buy button opens the confirmation slip first. Dragging SL, TP and pending order lines on the chart always goes through the slip, and so do orders from AI Chat.",
   "Satu klik langsung mengirim order market.": "One click sends a market order at once.",
   "Tidak ada slip dan tidak ada kesempatan membatalkan. Di mode LIVE itu order sungguhan dengan uang asli; salah klik pun terkirim. Batas risiko (lot, simbol, rugi harian) tetap diperiksa.":
     "There is no slip and no chance to cancel. In LIVE mode that is a real order with real money; a misclick is sent too. The risk limits (lot, symbol, daily loss) are still checked.",

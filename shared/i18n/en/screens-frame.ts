@@ -134,8 +134,8 @@ export const screensFrame = {
   "ke salah satu chart.": "to one of the charts.",
   "Di MT5, buka Tools, Options, Expert Advisors, lalu izinkan alamat":
     "In MT5, open Tools, Options, Expert Advisors, then allow the address",
-  "Status di bilah atas berubah menjadi “EA terhubung” saat semuanya siap.":
-    "The status in the top bar changes to “EA connected” when everything is ready.",
+  "Status di bilah atas berubah menjadi “Connected” saat semuanya siap.":
+    "The status in the top bar changes to “Connected” when everything is ready.",
 
   // Assistant model list and chat starters
   "harga belum dikenal, ≤": "price not known yet, ≤",

@@ -110,8 +110,8 @@ export const pasangEa: WrittenSection = {
       "In the Navigator, right-click Expert Advisors and choose Refresh. Drag ZUV onto any chart, leave its inputs as they are, and press OK.",
     ],
     [
-      "Nyalakan tombol Algo Trading di toolbar MT5. Status di bilah atas Zuvara berubah dari [Menunggu EA] menjadi [EA terhubung], dan aplikasi langsung siap dipakai.",
-      "Switch on the Algo Trading button in MT5's toolbar. The status in Zuvara's top bar turns from [Menunggu EA] to [EA terhubung], and the app is ready at once.",
+      "Nyalakan tombol Algo Trading di toolbar MT5. Status di bilah atas Zuvara berubah dari “Disconnected” menjadi “Connected”, dan aplikasi langsung siap dipakai.",
+      "Switch on the Algo Trading button in MT5's toolbar. The status in Zuvara's top bar turns from “Disconnected” to “Connected”, and the app is ready at once.",
     ],
     [
       `Untuk akun lain, ulangi di MT5 milik akun itu. Sampai ${FIRST_SETTINGS.maxAccounts} akun bisa terhubung sekaligus.`,

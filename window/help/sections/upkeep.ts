@@ -41,7 +41,7 @@ export const masalah: WrittenSection = {
   title: ["Masalah umum", "Common problems"],
   qa: [
     [
-      ["Statusnya tetap [Menunggu EA].", "The status stays on [Menunggu EA]."],
+      ["Statusnya tetap “Disconnected” atau [Menunggu EA].", "The status stays on “Disconnected” or [Menunggu EA]."],
       [
         "Pastikan MT5 terbuka dan sudah login, EA ZUV terpasang di sebuah chart, dan 127.0.0.1 ada di daftar alamat di Tools > Options > Experts. Setelah mengubah daftar itu, pasang ulang EA-nya.",
         "Check that MT5 is open and logged in, that the ZUV EA is on a chart, and that 127.0.0.1 is in the list of addresses in Tools > Options > Experts. After changing that list, attach the EA again.",
@@ -105,8 +105,8 @@ export const keamanan: WrittenSection = {
       "All of them are still checked by the app's risk limits, and then by the EA's own. What runs without you can be seen and stopped in [Otomasi] and [Tim Trading AI].",
     ],
     [
-      "Bila ragu, tekan [Jeda order AI] di [Pengaturan > AI]. Order dari semua AI berhenti seketika, di semua akun. Posisi yang terbuka tidak ditutup, dan klik Anda sendiri tetap berjalan.",
-      "When in doubt, press [Jeda order AI] in [Pengaturan > AI]. Orders from every AI stop at once, on all accounts. Open positions are not closed, and your own clicks still work.",
+      "Bila ragu, tekan [Jeda order AI] di [Pengaturan > AI]. Order dari semua AI berhenti seketika, di semua akun, termasuk dari tim, pantauan, dan order bersyarat. AI juga tidak bisa lagi menutup posisi. Posisi yang terbuka tidak ditutup, dan klik Anda sendiri tetap berjalan.",
+      "When in doubt, press [Jeda order AI] in [Pengaturan > AI]. Orders from every AI stop at once, on all accounts, the team's, the watches' and conditional orders included. An AI can no longer close a position either. Open positions are not closed, and your own clicks still work.",
     ],
     [
       "Bawaannya aplikasi, dan AI di dalamnya, juga boleh menutup dan mengubah posisi manual dan milik EA lain. Matikan [Kelola juga entry manual dan milik EA lain] di [Pengaturan > Order dan risiko] supaya ia hanya menyentuh yang dibukanya sendiri.",
