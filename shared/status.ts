@@ -21,6 +21,13 @@ export interface AccountSnapshot {
 
 export type AccountKind = "real" | "demo" | "contest";
 
+/**
+ * Only the terminal's word makes an account harmless. `demo` may be a guess from the server's name ("Industrial-Live"
+ * holds "trial"): good for a label, never for letting an order go.
+ */
+export const mayBeReal = (account: { kind: AccountKind | null } | undefined): boolean =>
+  account?.kind !== "demo" && account?.kind !== "contest";
+
 export interface AccountView {
   key: string;
   login: string;

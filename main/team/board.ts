@@ -2,6 +2,7 @@ import type { Runtime } from "../../core/runtime.ts";
 import { teamReport, today } from "../../core/team/report.ts";
 import { MAX_CASES } from "../../core/team/store.ts";
 import type { LiveTeamSession, TeamBoardCase, TeamBoardData } from "../../shared/desks.ts";
+import { mayBeReal } from "../../shared/status.ts";
 import { type TeamCase, TURN } from "../../shared/team.ts";
 
 const SHOWN_CASES = 60;
@@ -54,7 +55,7 @@ export function teamBoard(rt: Runtime | undefined, live: readonly LiveTeamSessio
 
 const accountFacts = (rt: Runtime, account: string) => ({
   newest: rt.withAccount(account, () => rt.team.list({ limit: MAX_CASES })),
-  real: !rt.book.get(account)?.demo,
+  real: mayBeReal(rt.book.get(account)),
   sendOff: rt.hooks.teamSendOff?.(account),
   settings: rt.hooks.teamSettings?.(),
 });

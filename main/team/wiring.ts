@@ -2,6 +2,7 @@ import type { RuntimeHooks } from "../../core/runtime.ts";
 import { addUsage } from "../../core/team/moves/turns.ts";
 import { teamCaller, teamSource } from "../../core/team/roles.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { mayBeReal } from "../../shared/status.ts";
 import type { Program } from "../program.ts";
 import { deskSessions } from "../seats/wiring.ts";
 import { settingsOf } from "../settings/in-force.ts";
@@ -12,10 +13,10 @@ import { teamNote } from "./events.ts";
 export const pausedText = ({ services }: Shell) =>
   services.runtime?.aiPause() && t("Trading oleh AI sedang dijeda. Lanjutkan dulu di aplikasi.");
 
-/** Real money needs the user's word, account by account. An account that nobody knows counts as real. */
+/** Real money needs the user's word, account by account. An account whose kind nobody knows counts as real. */
 function teamSendOff(shell: Shell, account: string): string | undefined {
   const allowed =
-    shell.services.runtime?.book.get(account)?.demo || settingsOf(shell).team.sendAccounts.includes(account);
+    !mayBeReal(shell.services.runtime?.book.get(account)) || settingsOf(shell).team.sendAccounts.includes(account);
   if (!account || allowed) return undefined;
   return t(
     'Akun real: tim belum Anda izinkan mengirim order di akun ini, jadi peluang ini berjalan sebagai simulasi. Nyalakan "Izinkan tim mengirim order di akun ini" di Pengaturan bila ingin order sungguhan.',

@@ -2,6 +2,7 @@ import type { Runtime } from "../../core/runtime.ts";
 import { tally } from "../../core/watch/outcome.ts";
 import type { WatchResult, WatchStore } from "../../core/watch/store/store.ts";
 import type { WatchBoardData, WatchBoardFinding, WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
+import { mayBeReal } from "../../shared/status.ts";
 import { MAX_WATCHES, type Watch, type WatchFinding } from "../../shared/watch.ts";
 import { roundsPerWeek } from "../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../shared/wib.ts";
@@ -115,7 +116,7 @@ export function watchBoard(
   return {
     account: account ?? null,
     max: MAX_WATCHES,
-    real: account !== undefined && !dryRun && !rt?.book.get(account)?.demo,
+    real: account !== undefined && !dryRun && mayBeReal(rt?.book.get(account)),
     dryRun,
     parallel: watchParallel,
     quota,

@@ -157,7 +157,9 @@ test("killed at every step, and with the user's hand in MT5, it tells the truth"
 });
 
 test("on a real account the team sends nothing without its user's leave", { timeout: LIMIT_MS }, async () => {
-  const { open, reaches, terminal, board } = await withTeam(SMALL, { server: "Zuvara-Real", tradeMode: "real" });
+  // The server's name holds "trial", and the expert doesn't tell the account's kind.
+  const { open, reaches, terminal, board } = await withTeam(SMALL, { server: "Industrial-Live", tradeMode: "real" });
+  terminal.fault("account", { bend: (info) => Object.assign({}, info, { trade_mode: undefined }) });
   await open();
   expect([(await reaches("done")).outcome, terminal.sent]).toEqual(["simulated", 0]);
   expect(await board()).toMatchObject({ real: true, sendAllowed: false });

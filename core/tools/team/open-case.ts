@@ -2,6 +2,7 @@ import { z } from "zod";
 import { TEAM_DEFAULT } from "../../../shared/settings.ts";
 import { MAX_TEAM_REQUEST } from "../../../shared/team.ts";
 import { callSource } from "../../accounts/context.ts";
+import { recordEquity } from "../../accounts/recording.ts";
 import { TASK_REPEATS, type TeamRequest } from "../../automation/records.ts";
 import { HHMM, SCHEDULE_HELP, scheduleInput } from "../../automation/schedule.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -65,6 +66,8 @@ export const openCase = defineTool({
       return scheduleCase(rt, team, when);
     }
 
+    // Just after its first connection an account's kind isn't noted yet, and a demo's case would only be simulated.
+    if (!rt.book.get(key)?.kind) await recordEquity(rt, key);
     const settings = teamSettings(rt);
     checkDailyLimits(rt);
     const rehearsed = simulated || rt.mode === "DRY_RUN";

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { mayBeReal } from "../../../shared/status.ts";
 import { useApp } from "../../app-context.ts";
 import { Button } from "../../widgets/button.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
@@ -8,7 +9,7 @@ import { useTeamChange } from "./team-change.ts";
 
 /** On which real accounts the team's orders go out. The way to real money takes two clicks, the way back one. */
 export function RealAccounts({ allowed }: { allowed: string[] }) {
-  const real = useApp().accounts.filter(({ demo }) => !demo);
+  const real = useApp().accounts.filter(mayBeReal);
   const [change, error] = useTeamChange();
   const [asking, setAsking] = useState<string>();
   const allow = (key: string, on: boolean) => {
