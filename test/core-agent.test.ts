@@ -75,6 +75,17 @@ describe("context", () => {
   });
 });
 
+test("an approval of a version that was replaced meanwhile approves nothing", async () => {
+  const grid = { ...GOLD, name: "Grid", side: "BUY" };
+  const { id } = await core.call("save_strategy", grid);
+  await core.call("save_strategy", { ...grid, id, params: { lot: 5 } });
+  const approve = (version: number) =>
+    core.call("set_strategy_status", { id, version, status: "approved", approval_note: "yes" });
+  await expect(approve(1)).rejects.toThrow("is at version 2 now, not 1");
+  expect(await core.call("get_strategies", { id })).toMatchObject({ status: "draft" });
+  expect(await approve(2)).toMatchObject({ status: "approved" });
+});
+
 describe("a bracket by risk", () => {
   const IDEA = { ...GOLD, side: "BUY", sl: 3995.2, tps: [4010, 4020] };
 

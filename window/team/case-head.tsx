@@ -1,13 +1,11 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
-import { windowApi } from "../api.ts";
 import { useNow } from "../clocks.ts";
 import { clockText, dayClockText } from "../format.ts";
+import { useCopied } from "../widgets/use-copied.ts";
 import type { ShownCase } from "./cases.ts";
 import { minutesSecondsText, oneLine, shortened } from "./texts.ts";
-
-const COPIED_MS = 1600;
 
 function triggerText(trigger: string): string {
   if (trigger === "user") return t("Permintaan Anda");
@@ -17,20 +15,10 @@ function triggerText(trigger: string): string {
 }
 
 function CopyLink({ text }: { text: string }) {
-  const [copied, setCopied] = useState(false);
-  useEffect(() => {
-    if (!copied) return;
-    const timer = setTimeout(() => setCopied(false), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [copied]);
-  const copy = () =>
-    void windowApi.copyText(text).then(
-      () => setCopied(true),
-      () => setCopied(false),
-    );
+  const { copied, copy } = useCopied();
   return (
-    <button type="button" className="link" data-tt-req-copy onClick={copy}>
-      {copied ? t("Tersalin") : t("Salin")}
+    <button type="button" className="link" data-tt-req-copy onClick={() => copy(text)}>
+      {copied === text ? t("Tersalin") : t("Salin")}
     </button>
   );
 }

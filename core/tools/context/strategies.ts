@@ -78,8 +78,19 @@ export const strategyTools = [
     permission: "none",
     undo: "none",
     unasked: "never",
-    input: { id, status: z.enum(STRATEGY_STATUSES), approval_note: z.string().max(500).optional() },
-    run: ({ id, status, approval_note }, rt) => strategyBrief(rt.context.setStrategyStatus(id, status, approval_note)),
+    input: {
+      id,
+      status: z.enum(STRATEGY_STATUSES),
+      approval_note: z.string().max(500).optional(),
+      version: id.optional().describe("The version that the user saw; refused when another has been saved since"),
+    },
+    run({ id, status, approval_note, version: seen }, rt) {
+      const { version } = rt.context.needStrategy(id);
+      if (seen !== undefined && seen !== version) {
+        throw new Error(`strategy ${id} is at version ${version} now, not ${seen}: read that version first`);
+      }
+      return strategyBrief(rt.context.setStrategyStatus(id, status, approval_note));
+    },
   }),
 
   defineTool({

@@ -76,7 +76,9 @@ function StatusButtons({ strategy: { id, status, version } }: { strategy: Strate
   const next = NEXT_STEP[status];
   const moveTo = (to: StrategyStatus) => {
     const approval_note = t("Disetujui pengguna di aplikasi (versi {n})", { n: version });
-    void attempt(callTool("set_strategy_status", { id, status: to, ...(to === "approved" && { approval_note }) }));
+    void attempt(
+      callTool("set_strategy_status", { id, status: to, ...(to === "approved" && { approval_note, version }) }),
+    );
   };
   return (
     <div className="settings-actions">
