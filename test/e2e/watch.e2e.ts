@@ -152,7 +152,7 @@ test("on its board a watch for weekday mornings is set up, followed, taught and 
   const press = (name: string, within: Page | Locator = page) =>
     within.getByRole("button", { name, exact: true }).click();
   await page.evaluate('location.hash = "/otomasi"');
-  await page.getByRole("radio", { name: "Pantau" }).click();
+  await press("Atau buat pantauan");
 
   const sheet = page.getByRole("dialog");
   await press("Pantauan baru");
@@ -172,6 +172,9 @@ test("on its board a watch for weekday mornings is set up, followed, taught and 
   await watch.getByText(/^Berikutnya /).waitFor();
   const [{ next_at }] = (await shows("the watch", ({ watches }) => watches.length)).watches;
   expect(next_at).toMatch(/T01:00:00/);
+  await page.getByRole("radio", { name: /^Semua \d/ }).click();
+  await page.getByRole("heading", { name: "Belum ada otomasi selain pantauan." }).waitFor();
+  await press("Lihat pantauan");
 
   await press("Pantauan baru");
   await sheet.getByLabel("Nama", { exact: true }).fill("emas  PAGI");

@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import type { Conditional, Task } from "./texts.ts";
+import { asksTerminal, type Conditional, type Task } from "./texts.ts";
 
 /** What has to stay switched on for the things that wait to happen. */
 export function AutomationNotes({ tasks, orders }: { tasks: readonly Task[]; orders: readonly Conditional[] }) {
@@ -15,6 +15,11 @@ export function AutomationNotes({ tasks, orders }: { tasks: readonly Task[]; ord
           {t(
             "Tugas terjadwal dan order bersyarat yang dijaga ZUV berjalan selama ZUV terbuka dan akun tersambung. Jendela boleh ditutup atau diminimalkan; jangan keluar dari aplikasi.",
           )}
+        </p>
+      )}
+      {tasks.some((task) => task.status === "pending" && asksTerminal(task)) && (
+        <p className="automation-warning">
+          {t("Tugas yang meminta AI hanya berjalan bila AI sudah dimulai di Terminal. Jawabannya muncul di sana.")}
         </p>
       )}
       {waiting.some(({ runs_in }) => runs_in === "mt5") && (

@@ -4,14 +4,18 @@ import { t } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { longPhase, PHASES, phaseMark, runTitle } from "../ai/runs.ts";
 import { callTool } from "../data/call-tool.ts";
+import { openTerminalOnMarket } from "../frame/open-terminal.ts";
 import { emit } from "../state/events.ts";
 import { Button } from "../widgets/button.tsx";
 import { StatusChip } from "../widgets/status-chip.tsx";
 import {
+  asksTerminal,
   type Conditional,
   conditionalDetails,
   conditionalOrderText,
+  conditionalReceipt,
   conditionalStatus,
+  conditionalWhen,
   type Plan,
   planDetails,
   planStatus,
@@ -81,6 +85,7 @@ export const JobRow = ({ job }: { job: AiRun }) => (
 export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(task: Task): void }) {
   const { id, status, next_run: next, runs } = task;
   const [pending, paused] = [status === "pending", status === "paused"];
+  const ran = runs > 0 && !taskSkipNote(task);
   const leftOut = status !== "cancelled" && taskSkipNote(task);
   return (
     <Row
@@ -92,6 +97,14 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
         <>
           <StatusChip {...taskStatus(task)} />
           {runs > 0 && <small>{t("{n} kali berjalan", { n: runs })}</small>}
+          {ran && next && <small>{t("terakhir {when}", { when: automationTimeText(task.last_run) })}</small>}
+          {ran && asksTerminal(task) && (
+            <small>
+              <button type="button" className="link" onClick={openTerminalOnMarket}>
+                {t("Buka Terminal")}
+              </button>
+            </small>
+          )}
           {leftOut && <small className="warn">{leftOut}</small>}
         </>
       }
@@ -114,13 +127,19 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
 
 export function ConditionalRow({ order, act }: { order: Conditional; act: Act }) {
   const pending = order.status === "pending";
+  const receipt = conditionalReceipt(order);
   return (
     <Row
       kind={t("Order bersyarat")}
       what={conditionalOrderText(order)}
       details={conditionalDetails(order)}
-      when={pending ? t("berlaku sampai {time}", { time: automationTimeText(order.expires_at) }) : "–"}
-      status={<StatusChip {...conditionalStatus(order)} />}
+      when={conditionalWhen(order)}
+      status={
+        <>
+          <StatusChip {...conditionalStatus(order)} />
+          {receipt && <small className="copyable">{receipt}</small>}
+        </>
+      }
     >
       {pending && <Action run={() => act(callTool("cancel_automation", { id: order.id }))}>{t("Batalkan")}</Action>}
     </Row>

@@ -6,6 +6,7 @@ import { useApp } from "../app-context.ts";
 import { useTool } from "../data/use-tool.ts";
 import { openTerminalOnMarket } from "../frame/open-terminal.ts";
 import { askedTab, hasPlace } from "../routes.ts";
+import { useWatchCount } from "../watches/use-watch-board.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { EmptyState } from "../widgets/empty-state.tsx";
@@ -54,16 +55,27 @@ const Counted = ({ name, count }: { name: Phrase; count: number }) => (
 
 const HostedLabel = ({ name, useCount }: HostedTab) => <Counted name={name} count={useCount()} />;
 
-const NothingYet = () => (
-  <EmptyState
-    title={t("Belum ada otomasi.")}
-    action={hasPlace("terminal") && <Button onClick={openTerminalOnMarket}>{t("Buka Pasar dan Terminal")}</Button>}
-  >
-    {t(
-      'Minta AI di Terminal, misalnya: "setiap hari kerja pukul 08.30 beri saya briefing XAUUSD" atau "BUY 0,04 XAUUSD bila H1 menutup di atas 3.260". Hasilnya muncul di sini.',
-    )}
-  </EmptyState>
-);
+/** Watches have no rows in the table: while there are some, it must not say that nothing acts. */
+function NothingYet({ onWatches }: { onWatches(): void }) {
+  const watches = useWatchCount();
+  return (
+    <EmptyState
+      title={watches > 0 ? t("Belum ada otomasi selain pantauan.") : t("Belum ada otomasi.")}
+      action={
+        <>
+          {hasPlace("terminal") && <Button onClick={openTerminalOnMarket}>{t("Buka Pasar dan Terminal")}</Button>}
+          <button type="button" className="link" onClick={onWatches}>
+            {watches > 0 ? t("Lihat pantauan") : t("Atau buat pantauan")}
+          </button>
+        </>
+      }
+    >
+      {t(
+        'Minta AI di Terminal, misalnya: "setiap hari kerja pukul 08.30 beri saya briefing XAUUSD" atau "BUY 0,04 XAUUSD bila H1 menutup di atas 3.260". Hasilnya muncul di sini.',
+      )}
+    </EmptyState>
+  );
+}
 
 function Table({ rows }: { rows: readonly ReactNode[] }) {
   if (rows.length === 0) return <p className="automation-none">{t("Tidak ada di jenis ini.")}</p>;
@@ -131,7 +143,12 @@ export function AutomationScreen() {
       </header>
       {error && <ErrorText>{error}</ErrorText>}
       {hosted && <hosted.Pane />}
-      {table && (rows.all.length === 0 && !list.loading ? <NothingYet /> : <Table rows={rows[table.id]} />)}
+      {table &&
+        (rows.all.length === 0 && !list.loading ? (
+          <NothingYet onWatches={() => setTab("pt")} />
+        ) : (
+          <Table rows={rows[table.id]} />
+        ))}
       <AutomationNotes tasks={tasks} orders={orders} />
       {edited && <TaskScheduleDialog task={edited} onClose={() => setEdited(undefined)} />}
     </div>

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type Conditional, conditionalStatus, taskSkipNote, taskStatus } from "./texts.ts";
+import { type Conditional, conditionalReceipt, conditionalStatus, taskSkipNote, taskStatus } from "./texts.ts";
 
 test.each<[string, Conditional["fate"], string]>([
   ["triggered", undefined, "Mengirim order"],
@@ -10,6 +10,15 @@ test.each<[string, Conditional["fate"], string]>([
   ["cancelled", undefined, "Dibatalkan"],
 ])("a conditional order that is %s with the fate %s reads %s", (status, fate, text) => {
   expect(conditionalStatus({ status, fate }).text).toBe(text);
+});
+
+test.each([
+  ["sent", { order: 7, fill_price: 2401.2 }, "Tiket 7. Terisi di 2401.2."],
+  ["sent", { order: 7, fill_price: 0 }, "Tiket 7"],
+  ["sent", "not readable", ""],
+  ["dry_run", { order: 7, fill_price: 2401.2 }, ""],
+])("a conditional order that is %s with the reply %j has the receipt %j", (status, result, text) => {
+  expect(conditionalReceipt({ status, result })).toBe(text);
 });
 
 test.each([

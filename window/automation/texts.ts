@@ -1,8 +1,10 @@
+import { z } from "zod";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../data/tools.ts";
 import { humaniseError } from "../errors.ts";
 import { scheduleEndText, scheduleText } from "../schedule/texts.ts";
 import type { Status } from "../widgets/status-chip.tsx";
+import { automationTimeText } from "./time-text.ts";
 
 /** What the rows of the table say. */
 
@@ -50,6 +52,26 @@ export function conditionalDetails({ order: { sl, tp }, status, runs_in, error }
   return joined(", ", sl && `SL ${sl}`, tp && `TP ${tp}`, status === "pending" && keeper, humaniseError(error));
 }
 
+/** An order that the expert sent while this program was closed is only noted later: hence not "triggered". */
+export function conditionalWhen({
+  status,
+  expires_at,
+  triggered_at,
+}: Pick<Conditional, "status" | "expires_at" | "triggered_at">): string {
+  if (status === "pending") return t("berlaku sampai {time}", { time: automationTimeText(expires_at) });
+  return triggered_at ? t("tercatat {time}", { time: automationTimeText(triggered_at) }) : "–";
+}
+
+const replySchema = z.object({ order: z.number().optional(), fill_price: z.number().optional() });
+
+/** What the broker made of an order that was sent. */
+export function conditionalReceipt({ status, result }: Pick<Conditional, "status" | "result">): string {
+  const reply = status === "sent" && replySchema.safeParse(result).data;
+  if (!reply) return "";
+  const { order: ticket, fill_price: price } = reply;
+  return joined(". ", ticket && t("Tiket {ticket}", { ticket }), price && t("Terisi di {price}.", { price }));
+}
+
 /** By how the task runner's result begins; the first that fits. */
 const LEFT_OUT: [start: string, note: Phrase][] = [
   ["skipped: the market", "Terakhir dilewati: pasar sedang tutup"],
@@ -78,6 +100,9 @@ export function taskStatus(task: Pick<Task, "status" | "runs" | "last_result">):
   };
   return statusOf(words, task.status);
 }
+
+/** Its prompt is typed to the AI in the terminal, and answered there. */
+export const asksTerminal = ({ routine, team }: Task): boolean => routine === undefined && !team;
 
 export const taskText = ({ routine, prompt }: Task): string =>
   routine === undefined ? prompt : t("Putar rutinitas {name}", { name: routine });

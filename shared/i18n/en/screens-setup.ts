@@ -252,6 +252,9 @@ export const screensSetup = {
   "Belum pasti: periksa di MT5": "Not certain: check in MT5",
   "Ubah jadwal": "Change schedule",
   "Jalankan sekarang": "Run now",
+  "tercatat {time}": "recorded {time}",
+  "Tugas yang meminta AI hanya berjalan bila AI sudah dimulai di Terminal. Jawabannya muncul di sana.":
+    "A task that asks the AI only runs while an AI is started in the Terminal. Its answer appears there.",
   "Tugas yang dijeda tidak berjalan sampai Anda menekan Lanjutkan.":
     "A paused task does not run until you press Resume.",
   "Peluang {symbol} dijadwalkan: {when}.": "Case on {symbol} scheduled: {when}.",
