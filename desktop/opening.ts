@@ -40,6 +40,25 @@ export async function openLink(address: string): Promise<string> {
   return (await open(url.href)) ? "" : `The system could not open ${url.href}`;
 }
 
+/** Some mail programs know further fields, among them one that attaches a file of this computer. */
+const MAIL_FIELD = /^(to|cc|subject|body)=/i;
+
+/** Begins a letter in the user's mail program. Answers as `openLink` does. */
+export async function openMail(address: string): Promise<string> {
+  const url = URL.canParse(address) ? new URL(address) : undefined;
+  if (url?.protocol !== "mailto:") return `Not a mail address: ${address}`;
+  const fields = url.search
+    .slice(1)
+    .split("&")
+    .filter((field) => MAIL_FIELD.test(field));
+  // Such an address may hold blanks and quotes, which would end it on a mail program's command line.
+  const letter = `mailto:${url.pathname}${fields.length > 0 ? "?" : ""}${fields.join("&")}`.replace(
+    /[^\w%@:?&=+,.~-]/g,
+    (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase().padStart(2, "0")}`,
+  );
+  return (await open(letter)) ? "" : `The system could not open ${letter}`;
+}
+
 /** Opens a file or folder with the program that the system has for it. Answers as `openLink` does. */
 export async function openPath(path: string): Promise<string> {
   if (!(await stat(path).catch(() => undefined))) return `${path} does not exist`;

@@ -111,7 +111,7 @@ function preparePage(setup: PageSetup, buildApi: (transport: Transport, start: u
     const inside = link.origin === setup.origin || link.protocol === "blob:" || link.protocol === "data:";
     if (inside && (link.download || (link.target !== "_blank" && event.button === 0))) return;
     event.preventDefault();
-    if (!inside) tell("link", link.href);
+    if (!inside) tell(event.isTrusted ? "pressed link" : "link", link.href);
   };
   page.addEventListener("click", followLink, true);
   page.addEventListener("auxclick", followLink, true);

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { findBrowser } from "./browser.ts";
 import { askWhereToSave } from "./dialogs.ts";
 import { userFolder } from "./folders.ts";
-import { openLink, openPath, showInFolder } from "./opening.ts";
+import { openLink, openMail, openPath, showInFolder } from "./opening.ts";
 import { keepAwake } from "./power.ts";
 
 /** For a busy machine. */
@@ -40,6 +40,13 @@ describe.runIf(process.platform === "linux")("with the system's own programs", (
     writeFileSync(file, "");
     expect(await openPath(file)).toBe("");
     expect(opened()).toEqual([file]);
+  });
+
+  it("begins a letter without attachments, and without anything that ends the address", async () => {
+    const opened = fake("xdg-open");
+    expect(await openMail('mailto:a@example.com" /a "b?Attach=/etc/passwd&subject=Hi%20there&%61ttach=x')).toBe("");
+    expect(opened()).toEqual(["mailto:a@example.com%22%20%2Fa%20%22b?subject=Hi%20there"]);
+    expect(await openMail("file:///etc/passwd")).toContain("Not a mail address");
   });
 
   it("says what could not be opened", async () => {

@@ -1,9 +1,9 @@
 import { once } from "node:events";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import { openLink } from "./opening.ts";
+import { openLink, openMail } from "./opening.ts";
 import { openTestWindow } from "./test-window.ts";
 
-vi.mock("./opening.ts", () => ({ openLink: vi.fn(async () => "") }));
+vi.mock("./opening.ts", () => ({ openLink: vi.fn(async () => ""), openMail: vi.fn(async () => "") }));
 
 let test: Awaited<ReturnType<typeof openTestWindow>>;
 beforeAll(async () => {
@@ -18,6 +18,19 @@ it("opens https links in the default browser, and no window of the page's own", 
     document.querySelector("#out b").click(); 0`);
   expect(await run("opened")).toBeNull();
   expect(vi.mocked(openLink).mock.calls).toEqual([["https://example.com/a"], ["https://example.com/b"]]);
+});
+
+it("hands out http and mailto links on the user's own press alone, and no other kind", async () => {
+  vi.mocked(openLink).mockClear();
+  for (const address of ["http://example.com/", "mailto:a@example.com", "file:///etc/passwd", "ms-msdt:/id"]) {
+    await run(`{ const link = Object.assign(document.createElement("a"), { href: "${address}", textContent: "out" });
+      document.body.append(link); link.click(); open(link.href); link.focus(); }`);
+    for (const type of ["keyDown", "keyUp"])
+      await test.window.page.send("Input.dispatchKeyEvent", { type, key: "Enter", windowsVirtualKeyCode: 13 });
+  }
+  expect(await run("location.href")).toBe("https://app.zuvara.localhost/");
+  expect(vi.mocked(openLink).mock.calls).toEqual([["http://example.com/"]]);
+  expect(vi.mocked(openMail).mock.calls).toEqual([["mailto:a@example.com"]]);
 });
 
 const INLINE = `document.head.append(Object.assign(document.createElement("script"), { textContent: "inline = 1" }));

@@ -1,7 +1,7 @@
 import { EventEmitter, once } from "node:events";
 import { BrowserProcess } from "./browser-process.ts";
 import type { Messages } from "./messages.ts";
-import { openLink } from "./opening.ts";
+import { openLink, openMail } from "./opening.ts";
 import { ORIGIN } from "./page-files.ts";
 import type { Session } from "./pipe.ts";
 import { watchPulse } from "./pulse.ts";
@@ -71,6 +71,12 @@ interface WindowEvents {
   minimized: [];
   /** The key was pressed by which a Mac ends a program. */
   quit: [];
+}
+
+/** A script gets only https addresses out of the window; the user's own press also http and mailto. */
+function handOut(address: string, pressed: boolean): void {
+  if (address.startsWith("https://") || (pressed && address.startsWith("http://"))) void openLink(address);
+  else if (pressed && address.startsWith("mailto:")) void openMail(address);
 }
 
 /** One window, carried by a browser process of its own. */
@@ -329,7 +335,7 @@ export class Window extends EventEmitter<WindowEvents> {
   }
 
   #told(what: string, value: unknown): void {
-    if (what === "link" && typeof value === "string" && /^https:\/\//i.test(value)) void openLink(value);
+    if ((what === "link" || what === "pressed link") && typeof value === "string") handOut(value, what !== "link");
     if (what === "loaded") this.#loaded();
     if (what === "quit") this.emit("quit");
     if (what === "visible") {

@@ -5,6 +5,7 @@ import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
 import { ORDER, slipOf } from "./road.ts";
 
 const ANSWER = `It is **ready**. <b>raw</b> [news](https://example.com/) [trap](javascript:alert(1))
+[old](http://example.com/) [mail](mailto:a@example.com) [file](file:///etc/passwd)
 
 | Level | Price |
 |---|--:|
@@ -37,7 +38,7 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   expect(await chat.getByRole("log").innerText()).toMatch(
     /Reading the account\s+Creating an order preview XAUUSD.*It is ready\. <b>raw<\/b> news trap/s,
   );
-  expect(await chat.getByRole("link").allInnerTexts()).toEqual(["news"]);
+  expect(await chat.getByRole("link").allInnerTexts()).toEqual(["news", "old", "mail"]);
   expect(terminal.sent).toBe(0);
 
   const viewSlip = chat.getByRole("button", { name: "View slip" });

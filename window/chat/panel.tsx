@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
-import { readChatSettings } from "../settings/ai/chat-settings.ts";
+import { chatSettings, readChatSettings } from "../settings/ai/chat-settings.ts";
 import { useProviderFact } from "../settings/ai/use-provider-fact.ts";
 import { useSlip } from "../slip/open-slip.ts";
 import { AI_ALLOW, AI_DENY } from "../widgets/ai-marks.ts";
@@ -27,6 +27,10 @@ function useChatSession(): ChatSession {
     readChatSettings().catch(chat.fail);
     return chat.start();
   }, [chat]);
+  const limits = chatSettings.usePart((now) => now && `${now.dailyLimitUsd} ${now.monthlyLimitUsd}`);
+  useEffect(() => {
+    if (limits) chat.limitsChanged();
+  }, [chat, limits]);
   return chat;
 }
 
@@ -66,13 +70,14 @@ export function ChatPanel() {
   const [managing, setManaging] = useState(false);
   const hasKey = key.value?.present;
   const talking = hasKey === true && !managing;
+  const field = talking ? "textarea" : hasKey === false && "input";
   const panel = useRef<HTMLElement>(null);
 
   // The keyboard goes to the input, unless the user is at work on a screen or in a dialog.
   useEffect(() => {
-    if (talking && document.activeElement?.matches("body, .chat-toggle"))
-      panel.current?.querySelector("textarea")?.focus();
-  }, [talking]);
+    if (field && document.activeElement?.matches("body, .chat-toggle"))
+      panel.current?.querySelector<HTMLElement>(field)?.focus();
+  }, [field]);
 
   return (
     <aside ref={panel} className="chat" aria-label="AI Chat" data-ai-region="chat">

@@ -105,6 +105,12 @@ export class ChatSession {
     if (!taken && question === undefined) this.state.patch({ draft: text + this.state.get().draft });
   }
 
+  /** A warning speaks of the limits as they were. The end of an answer under way brings its own. */
+  limitsChanged(): void {
+    const { items, busy } = this.state.get();
+    if (items && !busy && !this.#sending) void this.#load();
+  }
+
   stop(): Promise<void> {
     const { current } = this.state.get();
     return this.#attempt(async () => current !== undefined && this.#outside.api.chatStop(current));
@@ -151,8 +157,11 @@ export class ChatSession {
 
   /** Answers whether the engine took the question. */
   async #ask(text: string): Promise<boolean> {
+    const askedIn = this.state.get().current;
     // A transcript that is still on its way would wipe the question off the screen.
     await this.#loading;
+    // It was meant for the conversation that was shown.
+    if (askedIn !== undefined && askedIn !== this.state.get().current) return false;
     if (this.state.get().current === undefined) await this.create();
     const { current, items = [] } = this.state.get();
     if (current === undefined) return false;
@@ -169,8 +178,11 @@ export class ChatSession {
     const { current } = this.state.get();
     this.#loading = this.#attempt(async () => {
       if (current === undefined) return;
-      const { items, warning, ...view } = await this.#outside.api.chatLoad(current);
-      if (load !== this.#loads) return;
+      const loaded = await this.#outside.api.chatLoad(current).catch((error: unknown) => {
+        if (load === this.#loads) throw error;
+      });
+      if (!loaded || load !== this.#loads) return;
+      const { items, warning, ...view } = loaded;
       // Items that are as they were stay the same objects, and aren't drawn again.
       this.state.patch({ ...view, warning, items: replaceEqualDeep(this.state.get().items, items) });
     });

@@ -1,8 +1,9 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useCallback, useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { hasPlace } from "../routes.ts";
+import { useWindowEvent } from "../state/events.ts";
 import { saveSettings } from "../state/settings.ts";
 import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
@@ -15,16 +16,18 @@ const KEY_CHECK_MS = 3000;
 /** Whether a key for the AI chat is stored; none until that is known. */
 function useKeyPresent(): boolean | undefined {
   const [present, setPresent] = useState<boolean>();
+  const read = useCallback(() => {
+    windowApi.keyStatus().then(
+      (key) => setPresent(key.present),
+      () => {}, // Asked again in a moment.
+    );
+  }, []);
+  useWindowEvent("zuv:models-changed", read);
   useEffect(() => {
-    const read = () =>
-      windowApi.keyStatus().then(
-        (key) => setPresent(key.present),
-        () => {}, // Asked again in a moment.
-      );
-    void read();
+    read();
     const timer = setInterval(read, KEY_CHECK_MS);
     return () => clearInterval(timer);
-  }, []);
+  }, [read]);
   return present;
 }
 
@@ -64,9 +67,7 @@ function OpenEaFolder() {
 }
 
 /** The one step that may be left out. */
-function ChatStep() {
-  const { chatOpen, toggleChat } = useApp();
-  const hasKey = useKeyPresent();
+function ChatStep({ hasKey, onOpenChat }: { hasKey: boolean | undefined; onOpenChat(): void }) {
   return (
     <Step
       done={hasKey === true}
@@ -82,14 +83,24 @@ function ChatStep() {
           "Untuk bertanya ke Claude, isi API key Anthropic milik Anda di panel AI Chat. Biayanya ditagih Anthropic langsung ke akun Anda.",
         )}
       </p>
-      {hasKey === false && <Button onClick={() => !chatOpen && toggleChat()}>{t("Buka panel AI Chat")}</Button>}
+      {hasKey === false && <Button onClick={onOpenChat}>{t("Buka panel AI Chat")}</Button>}
     </Step>
   );
 }
 
 /** Leads a new user to a connected terminal. It is answered with its buttons only, and never comes back by itself. */
 export function FirstRunDialog({ onClose }: { onClose(): void }) {
-  const { status, connected } = useApp();
+  const { status, connected, chatOpen, toggleChat } = useApp();
+  const hasKey = useKeyPresent();
+  // Nothing behind a dialog can be used: it steps aside until the key is stored or the chat is closed.
+  const [aside, setAside] = useState(false);
+  if (aside && (hasKey || !chatOpen)) setAside(false);
+  if (aside) return null;
+
+  const openChat = () => {
+    if (!chatOpen) toggleChat();
+    setAside(true);
+  };
   const bridge = status?.bridge;
   const finish = async () => {
     await saveSettings({ onboardingDone: true });
@@ -129,7 +140,7 @@ export function FirstRunDialog({ onClose }: { onClose(): void }) {
         <Step done={connected} title={t("EA terhubung")}>
           <p aria-live="polite">{state}</p>
         </Step>
-        {hasPlace("chat") && <ChatStep />}
+        {hasPlace("chat") && <ChatStep hasKey={hasKey} onOpenChat={openChat} />}
       </ol>
     </Dialog>
   );

@@ -54,13 +54,15 @@ interface FigureProps {
   tip?: string;
   /** May give way to the chat panel. */
   yields?: boolean;
+  /** A result of closed trades. */
+  closed?: boolean;
   flash?: "up" | "down";
   children: ReactNode;
 }
 
-function Figure({ term, tip, yields, flash, children }: FigureProps) {
+function Figure({ term, tip, yields, closed, flash, children }: FigureProps) {
   const figure = (
-    <div className="bar-figure" data-yields={yields || undefined} data-flash={flash}>
+    <div className="bar-figure" data-yields={yields || undefined} data-closed={closed} data-flash={flash}>
       <dt>{term}</dt>
       <dd>{children}</dd>
     </div>
@@ -75,6 +77,7 @@ function ClosedFigures({ closed }: { closed: ClosedProfit | undefined }) {
     <>
       <Figure
         term={t("Hari ini")}
+        closed
         tip={
           today
             ? `${t("Hari ini sejak 00.00 WIB.")} ${tradesText(today.trades)}`
@@ -87,6 +90,7 @@ function ClosedFigures({ closed }: { closed: ClosedProfit | undefined }) {
       </Figure>
       <Figure
         term={t("Minggu ini")}
+        closed
         tip={
           week
             ? `${t("Minggu ini sejak Senin 00.00 WIB.")} ${tradesText(week.trades)}`

@@ -7,8 +7,8 @@ import "./markdown.css";
 
 /** An AI writes "~2350" for "about 2350"; two of those in a line strike nothing out. */
 const PLUGINS = [[remarkGfm, { singleTilde: false }]] satisfies Parameters<typeof ReactMarkdown>[0]["remarkPlugins"];
-/** The only addresses that the window hands to the browser. */
-const OUTSIDE = /^https:\/\//i;
+/** The only addresses that the window hands out. */
+const OUTSIDE = /^(https?:\/\/|mailto:)/i;
 
 const PLAIN: Components = {
   a: ({ children }) => children,
@@ -37,7 +37,7 @@ const LINKED: Components = {
 
 interface MarkdownProps {
   text: string;
-  /** Links to https addresses open outside the app. Without it, and for any other address, a link is its words. */
+  /** Web and mail links open outside the app. Without it, and for any other address, a link is its words. */
   links?: boolean;
 }
 

@@ -42,7 +42,7 @@ function PanelToggle() {
   );
 }
 
-/** One row, whatever the width: a word of the chart's tools has the class "mk-word", and leaves when the row is short. */
+/** One row where it can be: a word of the chart's tools has the class "mk-word", and leaves when the row is short. */
 export function Toolbar() {
   return (
     <div ref={useFit()} className="mk-toolbar" data-ai-region="chart-toolbar" {...aiAllow("chart")}>

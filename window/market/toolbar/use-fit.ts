@@ -4,8 +4,8 @@ import { type RefObject, useLayoutEffect, useRef } from "react";
 const SPARED = ["about", "words", "timeframes"];
 
 /**
- * Keeps the toolbar within its row. By measuring and not by the window's width: the language, the starred timeframes
- * and the symbol's name all change what it needs.
+ * Keeps the toolbar within its row, or within two where sparing isn't enough, as beside the chat. By measuring and not
+ * by the window's width: the language, the starred timeframes and the symbol's name all change what it needs.
  */
 export function useFit(): RefObject<HTMLDivElement | null> {
   const toolbar = useRef<HTMLDivElement>(null);
@@ -13,9 +13,12 @@ export function useFit(): RefObject<HTMLDivElement | null> {
     const bar = toolbar.current;
     if (!bar) return;
     const spare = () => {
-      for (let n = 0; n <= SPARED.length; n++) {
-        bar.dataset.without = SPARED.slice(0, n).join(" ");
-        if (bar.scrollWidth <= bar.clientWidth) return;
+      for (const rows of ["1", "2"]) {
+        bar.dataset.rows = rows;
+        for (let n = 0; n <= SPARED.length; n++) {
+          bar.dataset.without = SPARED.slice(0, n).join(" ");
+          if (bar.scrollWidth <= bar.clientWidth) return;
+        }
       }
     };
     spare();

@@ -1,0 +1,129 @@
+import { expect, test, vi } from "vitest";
+import type { ChatStreamEvent, ChatTranscriptItem, ConversationView } from "../../shared/chat.ts";
+import { type ChatOutside, ChatSession } from "./session.ts";
+
+const COSTS = { costConv: 0.1, costToday: 0.3 };
+const user = (text: string): ChatTranscriptItem => ({ kind: "user", text });
+const view = (...items: ChatTranscriptItem[]): ConversationView => ({ items, busy: false, ...COSTS });
+const summary = (id: number) => ({ id, title: `Talk ${id}`, updated_at: "2026-01-01T00:00:00Z" });
+const settled = () => new Promise((done) => setTimeout(done));
+
+/** Conversation N holds the one question "N"; the first of `ids` is shown. */
+async function opened(ids = [1, 2]) {
+  type Api = ChatOutside["api"];
+  const frames: (() => void)[] = [];
+  const api = {
+    chatList: async () => ids.map(summary),
+    chatLoad: vi.fn<Api["chatLoad"]>(async (id) => view(user(`${id}`))),
+    chatCreate: vi.fn(async () => summary(9)),
+    chatSend: vi.fn<Api["chatSend"]>(async () => ({ ok: true })),
+    chatStop: vi.fn<Api["chatStop"]>(),
+    chatRename: vi.fn<Api["chatRename"]>(),
+    chatDelete: vi.fn<Api["chatDelete"]>(),
+    chatDeleteAll: vi.fn<Api["chatDeleteAll"]>(),
+    openReport: vi.fn<Api["openReport"]>(),
+    onChat: vi.fn<Api["onChat"]>(() => () => {}),
+  };
+  const chat = new ChatSession({ api, openSlip: () => {}, nextFrame: (work) => frames.push(work), now: () => 0 });
+  chat.start();
+  await settled();
+  return {
+    api,
+    chat,
+    shown: () => chat.state.get(),
+    hear: (event: ChatStreamEvent) => api.onChat.mock.calls[0]?.[0](event),
+    frame: () => {
+      for (const work of frames.splice(0)) work();
+    },
+    holdLoad: () => {
+      const load = { resolve: (_view: ConversationView) => {}, reject: (_error: Error) => {} };
+      api.chatLoad.mockReturnValueOnce(new Promise((resolve, reject) => Object.assign(load, { resolve, reject })));
+      return load;
+    },
+  };
+}
+
+test.each(["transcript", "failure"])("a late %s of a conversation that was left is dropped", async (late) => {
+  const { chat, shown, holdLoad } = await opened();
+  const load = holdLoad();
+  const left = chat.choose(2);
+  await chat.choose(1);
+  if (late === "failure") load.reject(new Error("Locked"));
+  else load.resolve({ ...view(user("2")), busy: true });
+  await left;
+  expect(shown()).toMatchObject({ current: 1, items: [user("1")], busy: false, error: undefined });
+});
+
+test("an answer in a conversation that was left changes only its title", async () => {
+  const { chat, shown, hear, frame } = await opened();
+  hear({ conv: 1, type: "start" });
+  hear({ conv: 1, type: "text", delta: "not drawn yet" });
+  await chat.choose(2);
+  hear({ conv: 1, type: "text", delta: "late" });
+  hear({ conv: 1, type: "title", title: "Gold" });
+  hear({ conv: 1, type: "error", message: "Overloaded", ...COSTS });
+  frame();
+  expect(shown()).toMatchObject({ items: [user("2")], busy: false, error: undefined });
+  expect(shown().conversations.map(({ title }) => title)).toEqual(["Gold", "Talk 2"]);
+});
+
+test("text and steps keep their order within a frame, and a stop ends in the stored transcript", async () => {
+  const { api, chat, shown, hear, frame } = await opened();
+  const step = { id: "a", name: "get_positions", input: {} };
+  hear({ conv: 1, type: "start" });
+  hear({ conv: 1, type: "text", delta: "Let me " });
+  hear({ conv: 1, type: "text", delta: "look." });
+  hear({ conv: 1, type: "tool", ...step, status: "running" });
+  hear({ conv: 1, type: "tool", ...step, status: "ok" });
+  frame();
+  expect(shown().items).toMatchObject([user("1"), { text: "Let me look." }, { id: "a", status: "ok" }]);
+
+  await chat.send("Too early");
+  await chat.stop();
+  expect(api.chatSend).not.toHaveBeenCalled();
+  expect(api.chatStop).toHaveBeenCalledWith(1);
+  hear({ conv: 1, type: "done", notice: "Dihentikan.", ...COSTS });
+  await settled();
+  expect(shown()).toMatchObject({ items: [user("1")], busy: false, notice: "Dihentikan.", error: undefined });
+});
+
+test.each([
+  ["refused", async () => ({ ok: false as const, error: "Limit" })],
+  ["lost", () => Promise.reject(new Error("Limit"))],
+])("a %s question says why, leaves the transcript and returns to the input", async (_how, answer) => {
+  const { api, chat, shown } = await opened();
+  api.chatSend.mockImplementationOnce(answer);
+  chat.state.patch({ draft: "Buy?" });
+  await chat.send();
+  expect(shown()).toMatchObject({ items: [user("1")], error: "Limit", draft: "Buy?" });
+});
+
+test("a first question asked twice at once makes one conversation and goes once", async () => {
+  const { api, chat, shown } = await opened([]);
+  api.chatLoad.mockResolvedValueOnce(view());
+  await Promise.all([chat.send("Hi"), chat.send("Hi")]);
+  expect(api.chatSend.mock.calls).toEqual([[9, "Hi"]]);
+  expect(shown()).toMatchObject({ conversations: [{ id: 9 }], items: [user("Hi")] });
+});
+
+test("a question that waited for its transcript doesn't go to another conversation", async () => {
+  const { api, chat, shown, holdLoad } = await opened();
+  const load = holdLoad();
+  void chat.choose(2);
+  chat.state.patch({ draft: "Close it" });
+  const sent = chat.send();
+  await chat.choose(1);
+  load.resolve(view());
+  await sent;
+  expect(api.chatSend).not.toHaveBeenCalled();
+  expect(shown().draft).toBe("Close it");
+});
+
+test("a failed deletion keeps the conversation; a done one shows the next", async () => {
+  const { api, chat, shown } = await opened();
+  api.chatDelete.mockRejectedValueOnce(new Error("Locked"));
+  await chat.remove(1);
+  expect(shown()).toMatchObject({ current: 1, conversations: [{ id: 1 }, { id: 2 }], error: "Locked" });
+  await chat.remove(1);
+  expect(shown()).toMatchObject({ current: 2, conversations: [{ id: 2 }], items: [user("2")], error: undefined });
+});
