@@ -145,6 +145,7 @@ test("a kill in the middle of a tool leaves a conversation that goes on", async 
 
   const next = start();
   expect(toItems(store.messages(conv)).at(-1)).toMatchObject({ status: "error", error: "Dihentikan." });
+  expect(toItems(store.messages(conv), true).at(-1)).toMatchObject({ status: "running" });
   model.script.push({ text: "Here I am again." });
   expect(await next.ask("Still there?")).toMatchObject({ type: "done" });
   const sent = model.messages.at(-1).messages;

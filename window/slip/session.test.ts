@@ -36,7 +36,7 @@ function desk(first: Partial<SlipSurroundings> = {}) {
     now: () => clock.now,
   });
   desk.follow({ ...around, ...first });
-  const open = ({ preview, ...rest }: Pick<SlipRequest, "preview" | "onDone" | "onClose"> = {}) => {
+  const open = ({ preview, ...rest }: Pick<SlipRequest, "preview" | "keptSince" | "onDone" | "onClose"> = {}) => {
     const what = preview ? { preview } : ({ args: { symbol: "XAUUSD", side: "BUY" } } as const);
     desk.open({ title: "Order", tool: "preview_order", ...what, ...rest });
     return desk.shown()!;
@@ -238,4 +238,12 @@ test("after a no that came too late the slip stays, and tells what came of the o
   expect(slips.shown()?.phase.at).toBe("confirming");
   slips.answered("a", sent as never);
   expect(slip.phase.at).toBe("done");
+});
+
+test("a kept preview counts on from when it was made, and putting it away keeps its token", async () => {
+  const { open, clock, gate } = desk();
+  const slip = open({ preview, keptSince: clock.now - 100_000 });
+  expect(secondsLeft(slip.phase, clock.now)).toBe(200);
+  expect(await slip.decline()).toBe(true);
+  expect(gate.declined).toEqual([]);
 });
