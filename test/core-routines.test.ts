@@ -140,3 +140,12 @@ test("steps that an AI changed are played within that AI's limits, also by the u
   await withAuditSource("mcp", () => save([{ do: "look", theme: "light" }]));
   expect(tasks()).toEqual([{ ...task, created_by: "mcp" }]);
 });
+
+test("a schedule that the user paused and an AI resumed plays within that AI's limits", async () => {
+  const { task: id } = (await save([DARK], { schedule: AT_EIGHT })).schedule;
+  for (const source of [undefined, "mcp"]) {
+    await core.call("update_task", { id, paused: true });
+    await withAuditSource(source, () => core.call("update_task", { id, paused: false }));
+    expect(tasks()).toMatchObject([{ created_by: source ?? "user" }]);
+  }
+});

@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { longPhase, PHASES, phaseMark, runTitle } from "../ai/runs.ts";
 import { callTool } from "../data/call-tool.ts";
+import { handNow } from "../data/hand.ts";
 import { openTerminalOnMarket } from "../frame/open-terminal.ts";
 import { emit } from "../state/events.ts";
 import { Button } from "../widgets/button.tsx";
@@ -148,8 +149,11 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
 
 export function PlanRow({ plan, act }: { plan: Plan; act: Act }) {
   const { id, status, expired } = plan;
-  const cancel = () =>
-    act(callTool("save_trade_plan", { id, status: "cancelled", outcome: t("Dibatalkan pengguna di layar Otomasi") }));
+  const cancel = () => {
+    // What an AI's click cancels is not put down to the user.
+    const outcome = handNow() ? undefined : t("Dibatalkan pengguna di layar Otomasi");
+    act(callTool("save_trade_plan", { id, status: "cancelled", outcome }));
+  };
   return (
     <Row
       kind={t("Rencana trade")}

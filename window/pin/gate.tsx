@@ -17,13 +17,13 @@ export function isLockKey({ key, ctrlKey, metaKey, shiftKey, altKey }: LockKey, 
 
 const isInTerminal = ({ target }: Event) => target instanceof Element && target.closest(".xterm") !== null;
 
-/** The idle lock counts from the last press or key, told at most every twenty seconds. */
+/** The idle lock counts from the user's last press or key, told at most every twenty seconds. An AI's don't put it off. */
 function useActivityPing(): void {
   useEffect(() => {
     let last = Number.NEGATIVE_INFINITY;
-    const ping = () => {
+    const ping = ({ isTrusted }: Event) => {
       const now = performance.now();
-      if (now - last <= PING_MS) return;
+      if (!isTrusted || now - last <= PING_MS) return;
       last = now;
       windowApi.pinActive();
     };

@@ -5,6 +5,7 @@ import { CHART_KINDS } from "../chart/kinds/chart-kinds.ts";
 import { useWorkspaces } from "../market/charts/multi-chart.ts";
 import { hasScreen } from "../routes.ts";
 import { SymbolCombobox } from "../symbols/combobox.tsx";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { type Choice, Select } from "../widgets/select.tsx";
 import { IndicatorFields } from "./indicator-fields.tsx";
 import { chartsOf, ROUTINE_PANEL_TABS, ROUTINE_SCREENS, ROUTINE_TIMEFRAMES, type StepKind } from "./steps.ts";
@@ -122,6 +123,7 @@ const LookFields = ({ step, onChange }: FieldsProps<"look">) => (
   />
 );
 
+/** What stands here is typed into the terminal when the routine plays. */
 const PromptField = ({ step, onChange }: FieldsProps<"ask_ai">) => (
   <textarea
     aria-label={t("Permintaan untuk AI")}
@@ -130,6 +132,7 @@ const PromptField = ({ step, onChange }: FieldsProps<"ask_ai">) => (
     placeholder={t("Misalnya: buat briefing sesi London untuk simbol ini")}
     value={step.prompt}
     onChange={({ target }) => onChange({ ...step, prompt: target.value })}
+    {...aiConfirm("terminalInput")}
   />
 );
 

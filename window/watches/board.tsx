@@ -5,7 +5,7 @@ import { windowApi } from "../api.ts";
 import { useNow } from "../clocks.ts";
 import { callTool } from "../data/call-tool.ts";
 import { clockText } from "../format.ts";
-import { AI_ALLOW } from "../widgets/ai-marks.ts";
+import { AI_ALLOW, AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -73,7 +73,9 @@ function QuotaNote({ quota, onLift }: { quota: NonNullable<WatchBoardData["quota
           )}
         </p>
       </div>
-      <Button onClick={onLift}>{t("Coba sekarang")}</Button>
+      <Button onClick={onLift} {...AI_DENY}>
+        {t("Coba sekarang")}
+      </Button>
     </div>
   );
 }

@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { EmptyState } from "../widgets/empty-state.tsx";
 import { Icon } from "../widgets/icons.tsx";
@@ -19,6 +20,7 @@ export function WatchesColumn({ board, view, commands, now }: ColumnProps) {
             kind={watches.length === 0 ? "main" : "plain"}
             disabled={full}
             onClick={() => commands.show({ editor: "new" })}
+            {...AI_DENY}
           >
             <Icon name="plus" size={16} />
             {t("Pantauan baru")}

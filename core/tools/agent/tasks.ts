@@ -164,8 +164,6 @@ export const updateTaskTools = [
         // Read again: a run may have ended while the broker was asked for its clock.
         const { data } = waitingTask(rt, id);
         rt.automations.patch(id, { due, data: { ...data, schedule, repeat: repeatWord(schedule), at_wib: null } });
-        // A routine plays with its maker's rights: at a time that an AI chose, those must not be the user's.
-        if (source && data.routine !== undefined) rt.automations.setMaker(id, source);
       } else if (run_now) {
         if (row.status === "paused") throw new Error(`task ${id} is paused; resume it first`);
         rt.automations.patch(id, { due: Date.now(), data: { ...row.data, forced: true, forced_by: source } });
@@ -174,6 +172,8 @@ export const updateTaskTools = [
       } else if (!rt.automations.claim(id, "pending", "paused")) {
         throw new Error(`task ${id} is already paused`);
       }
+      // A routine plays with its maker's rights: when an AI set its time or set it going again, not with the user's.
+      if (source && row.data.routine !== undefined && (asked || paused === false)) rt.automations.setMaker(id, source);
       const changed = taskOf(rt, id);
       return { id, status: changed.status, next_run: nextRunOf(changed), schedule: taskSchedule(changed) ?? null };
     },

@@ -1,3 +1,5 @@
+import { z } from "zod";
+import { stored } from "../../state/stored.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import type { WindowRequest } from "../requests/op.ts";
 import { countdown } from "./countdown.ts";
@@ -8,7 +10,8 @@ const GUIDE_IDLE_MS = 30_000;
 const STOP_HOLD_MS = 20_000;
 const LONGEST_LABEL = 24;
 
-let userStoppedAt = Number.NEGATIVE_INFINITY;
+/** It outlasts a reload, which an AI can bring about by changing the language. */
+const userStoppedAt = stored("zuv.ai.stopped", z.number(), 0, { session: true });
 
 // Never under an open question: its answer starts the count again.
 const idle = countdown(() => guideNow().ask || stopGuide(false));
@@ -16,7 +19,7 @@ const idle = countdown(() => guideNow().ask || stopGuide(false));
 /** The guide ends when nothing more is heard of the AI for this long. */
 export const keepGuide = (ms = GUIDE_IDLE_MS): void => idle.start(ms);
 
-export const userJustStopped = (): boolean => Date.now() - userStoppedAt < STOP_HOLD_MS;
+export const userJustStopped = (): boolean => Date.now() - userStoppedAt.get() < STOP_HOLD_MS;
 
 // The main process knows the user's stop by the words "user stopped", here and in `checkStillWanted`.
 export function showGuide({ label, cursor }: WindowRequest, line: string, mode: AiGuideState["mode"] = "guide"): void {
@@ -48,7 +51,7 @@ export function stopGuide(byUser: boolean): void {
   idle.cancel();
   clearHighlight();
   if (!guideNow().on) return;
-  if (byUser) userStoppedAt = Date.now();
+  if (byUser) userStoppedAt.set(Date.now());
   setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, hold: undefined });
 }
 
