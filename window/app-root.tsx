@@ -20,7 +20,7 @@ import { TopBar } from "./frame/top-bar.tsx";
 import { UnsureOrdersNote } from "./market/trading/unsure-note.tsx";
 import { PinGate } from "./pin/gate.tsx";
 import { answerRequests } from "./requests.ts";
-import { askedTab, PLACES, routeFromHash, SCREENS } from "./routes.ts";
+import { askedTab, routeFromHash, SCREENS } from "./routes.ts";
 import { RoutinePlayerBar } from "./routines/player-bar.tsx";
 import { RecorderBar } from "./routines/recorder-bar.tsx";
 import { SlipProvider } from "./slip/provider.tsx";
@@ -35,6 +35,8 @@ import "./app-root.css";
 
 const chatWanted = stored("zuv.chat", z.boolean(), false);
 const NO_ACCOUNTS: AppStatus["accounts"] = [];
+
+const loadChat = async () => (await import("./chat/panel.tsx")).ChatPanel;
 
 const go = (route: string) => {
   location.hash = `/${route}`;
@@ -72,7 +74,7 @@ function useFirstRun(): [boolean, () => void] {
 export function AppRoot() {
   const status = useStatus();
   const route = useRoute();
-  const chatOpen = chatWanted.use() && PLACES.chat !== undefined;
+  const chatOpen = chatWanted.use();
   const [firstRun, endFirstRun] = useFirstRun();
   const [orderDraft, setOrderDraft] = useState<OrderDraft>();
 
@@ -145,15 +147,13 @@ export function AppRoot() {
                   <AccountSlotBanner />
                   <UpdateBanner />
                   <ErrorBoundary key={route} scope="screen">
-                    {screen.load && (
-                      <View key={screen.aboveAccounts ? route : (active?.key ?? "-")} load={screen.load} />
-                    )}
+                    <View key={screen.aboveAccounts ? route : (active?.key ?? "-")} load={screen.load} />
                   </ErrorBoundary>
                 </main>
                 {!screen.ownRightRail && <RightRail route={route} />}
               </div>
             </div>
-            {chatOpen && PLACES.chat && <View load={PLACES.chat} />}
+            {chatOpen && <View load={loadChat} />}
           </div>
           {firstRun && <FirstRunDialog onClose={endFirstRun} />}
         </SlipProvider>

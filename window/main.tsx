@@ -24,8 +24,7 @@ if (location.hash.startsWith("#/cetak-panduan")) {
   (await import("./help/print/root.tsx")).showPrintableGuide(root, asked);
 } else {
   // The first picture shows the screen too; if its code fails, the screen itself says so.
-  const first = SCREENS[routeFromHash()].load;
-  if (first) await loadView(first).catch(() => {});
+  await loadView(SCREENS[routeFromHash()].load).catch(() => {});
 
   createRoot(root).render(
     <ErrorBoundary scope="app">
@@ -34,6 +33,5 @@ if (location.hash.startsWith("#/cetak-panduan")) {
   );
 
   // The largest screen, and the one that is opened most: its code is read before it is asked for.
-  const market = SCREENS.pasar.load;
-  if (market) requestIdleCallback(() => void loadView(market).catch(() => {}));
+  requestIdleCallback(() => void loadView(SCREENS.pasar.load).catch(() => {}));
 }

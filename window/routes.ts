@@ -13,8 +13,8 @@ export type MenuPlace = "look" | "act" | "review" | "foot" | "right";
 
 export interface Screen {
   menu?: { place: MenuPlace; icon: IconName; label: Phrase | "Order" | "Alert" | "Report" };
-  /** Reads its code, when it is first shown. Without it the screen only keeps its place: nothing leads there. */
-  load?: LoadView;
+  /** Reads its code, when it is first shown. */
+  load: LoadView;
   /** Belongs to no account, and keeps its state when the active one changes. The others start anew. */
   aboveAccounts?: true;
   /** Takes the whole frame and scrolls by itself. */
@@ -35,37 +35,11 @@ export function addScreens<Route extends string>(added: Record<Route, Screen>): 
   return added;
 }
 
-/**
- * What the window leads to beside its screens: panels, and parts of the settings. Whatever opens one that doesn't stand
- * here isn't shown, so that nothing leads nowhere: `chat: async () => (await import(…)).ChatPanel`, `terminal: true`.
- */
-export const PLACES: {
-  chat?: LoadView;
-  /** The AI terminal, inside the market screen. */
-  terminal?: true;
-  "pengaturan/ai"?: true;
-  /** The emergency stop. */
-  "pengaturan/ai/jeda"?: true;
-  "pengaturan/ai/tim"?: true;
-  /** Empty on Linux: what leads there asks `isLinux` too. */
-  "pengaturan/app/mt5"?: true;
-} = {
-  chat: async () => (await import("./chat/panel.tsx")).ChatPanel,
-  terminal: true,
-  "pengaturan/ai": true,
-  "pengaturan/ai/jeda": true,
-  "pengaturan/ai/tim": true,
-  "pengaturan/app/mt5": true,
-};
-
-export const hasPlace = (place: keyof typeof PLACES): boolean => Object.hasOwn(PLACES, place);
-
-export const hasScreen = (route: string): route is ScreenRoute =>
-  Object.hasOwn(SCREENS, route) && SCREENS[route as ScreenRoute].load !== undefined;
+export const isScreen = (route: string): route is ScreenRoute => Object.hasOwn(SCREENS, route);
 
 export function routeFromHash(hash: string = location.hash): ScreenRoute {
   const segment = hash.replace(/^#\/?/, "").split("/")[0];
-  return hasScreen(segment) ? segment : "ringkasan";
+  return isScreen(segment) ? segment : "ringkasan";
 }
 
 /** The tab that the automation screen is to open on; it takes it when it appears, or at once while it is shown. */

@@ -31,11 +31,9 @@ test("in English no screen shows Indonesian", async () => {
     const found = await indonesianOn(page);
     if (found.length > 0) leaks[place] = found;
   };
-  const { SCREENS, hasScreen } = await vi.importActual<{ SCREENS: object; hasScreen(route: string): boolean }>(
-    "../../window/routes.ts",
-  );
+  const { SCREENS } = await vi.importActual<{ SCREENS: object }>("../../window/routes.ts");
   await vi.importActual("../../window/screens.ts");
-  const routes = Object.keys(SCREENS).filter(hasScreen);
+  const routes = Object.keys(SCREENS);
   expect(routes).toContain("pasar");
   for (const route of routes) {
     await page.evaluate(`location.hash = "/${route}"`);

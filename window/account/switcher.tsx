@@ -3,7 +3,6 @@ import { t } from "../../shared/i18n/t.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { useApp } from "../app-context.ts";
 import { formatNumber, formatWithUnit } from "../format.ts";
-import { hasScreen } from "../routes.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { Popover } from "../widgets/popover.tsx";
@@ -157,7 +156,7 @@ export function AccountSwitcher({ all }: { all: boolean }) {
               </Option>
             ))}
           </ul>
-          {total > 1 && hasScreen("semua-akun") && (
+          {total > 1 && (
             <ul className="acct-pop-all">
               <Option current={all} onPick={pickAll}>
                 <AllAccounts accounts={accounts} />

@@ -4,7 +4,6 @@ import { t } from "../../shared/i18n/t.ts";
 import { humaniseError } from "../errors.ts";
 import { clockText } from "../format.ts";
 import { showTerminal } from "../frame/open-terminal.ts";
-import { hasPlace } from "../routes.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { useLayer } from "../widgets/layers.ts";
@@ -125,20 +124,16 @@ function Running({ run, onClose }: { run: AiRun; onClose(): void }) {
           : t("Sedang berjalan. Batas risiko Anda tetap berlaku.")}
       </p>
       <div className="ai-panel-actions">
-        {hasPlace("terminal") && run.waiting && (
+        {run.waiting && (
           <Button kind="main" onClick={openTerminal}>
             {t("Jawab di Terminal")}
           </Button>
         )}
-        {hasPlace("terminal") && run.source === "terminal" && !run.waiting && (
-          <Button onClick={openTerminal}>{t("Buka Terminal")}</Button>
-        )}
-        {hasPlace("pengaturan/ai/jeda") && (
-          // biome-ignore lint/a11y/useValidAnchor: it leads there all the same; the panel would cover the button that it leads to
-          <a href="#/pengaturan/ai/jeda" onClick={onClose}>
-            {t("Jeda order AI")}
-          </a>
-        )}
+        {run.source === "terminal" && !run.waiting && <Button onClick={openTerminal}>{t("Buka Terminal")}</Button>}
+        {/* biome-ignore lint/a11y/useValidAnchor: it leads there all the same; the panel would cover the button that it leads to */}
+        <a href="#/pengaturan/ai/jeda" onClick={onClose}>
+          {t("Jeda order AI")}
+        </a>
       </div>
     </>
   );

@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { showTerminal } from "../frame/open-terminal.ts";
-import { hasPlace } from "../routes.ts";
 import { useWindowEvent } from "../state/events.ts";
 import { AiPanel } from "./panel.tsx";
 import { newestFailure, PHASES, phaseMark, pillText, runToShow } from "./runs.ts";
@@ -24,7 +23,7 @@ export function AiActivityPill() {
   const current = runToShow(runs, now, seenFailure);
   const shown = runs.find((run) => run.id === picked) ?? current ?? runs[0];
   const [text, short] = pillText(current);
-  const asksInTerminal = current?.waiting === true && hasPlace("terminal");
+  const asksInTerminal = current?.waiting === true;
   const press = () => {
     if (asksInTerminal && !open) return showTerminal();
     setOpen(!open);

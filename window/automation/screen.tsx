@@ -5,7 +5,7 @@ import { useAiRuns } from "../ai/use-ai-runs.ts";
 import { useApp } from "../app-context.ts";
 import { useTool } from "../data/use-tool.ts";
 import { openTerminalOnMarket } from "../frame/open-terminal.ts";
-import { askedTab, hasPlace } from "../routes.ts";
+import { askedTab } from "../routes.ts";
 import { useWatchCount } from "../watches/use-watch-board.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
@@ -63,7 +63,7 @@ function NothingYet({ onWatches }: { onWatches(): void }) {
       title={watches > 0 ? t("Belum ada otomasi selain pantauan.") : t("Belum ada otomasi.")}
       action={
         <>
-          {hasPlace("terminal") && <Button onClick={openTerminalOnMarket}>{t("Buka Pasar dan Terminal")}</Button>}
+          <Button onClick={openTerminalOnMarket}>{t("Buka Pasar dan Terminal")}</Button>
           <button type="button" className="link" onClick={onWatches}>
             {watches > 0 ? t("Lihat pantauan") : t("Atau buat pantauan")}
           </button>

@@ -2,7 +2,6 @@ import { type ReactNode, useCallback, useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
-import { hasPlace } from "../routes.ts";
 import { useWindowEvent } from "../state/events.ts";
 import { saveSettings } from "../state/settings.ts";
 import { Button } from "../widgets/button.tsx";
@@ -140,7 +139,7 @@ export function FirstRunDialog({ onClose }: { onClose(): void }) {
         <Step done={connected} title={t("EA terhubung")}>
           <p aria-live="polite">{state}</p>
         </Step>
-        {hasPlace("chat") && <ChatStep hasKey={hasKey} onOpenChat={openChat} />}
+        <ChatStep hasKey={hasKey} onOpenChat={openChat} />
       </ol>
     </Dialog>
   );

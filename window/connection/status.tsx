@@ -4,7 +4,6 @@ import type { AppStatus } from "../../shared/status.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { isLinux } from "../platform.ts";
-import { hasPlace } from "../routes.ts";
 import { AI_DENY, AI_HARD_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -129,7 +128,7 @@ export function ConnectionStatus() {
           <p>{t(MEANING[state])}</p>
           {!isLinux() && (
             <>
-              {hasPlace("pengaturan/app/mt5") && <Button onClick={check}>{t("Periksa pengaturan MT5")}</Button>}
+              <Button onClick={check}>{t("Periksa pengaturan MT5")}</Button>
               <div className="conn-restart" aria-live="polite">
                 <RestartSection restart={restart} />
               </div>

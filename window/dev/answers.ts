@@ -1,7 +1,7 @@
 import type { ComponentType } from "react";
-import { type LoadView, PLACES, SCREENS } from "../routes.ts";
+import { type LoadView, SCREENS } from "../routes.ts";
 import "../screens.ts";
-import { type Answers, installApi, scene } from "./fake-api.ts";
+import { type Answers, installApi } from "./fake-api.ts";
 
 installApi(Object.values(import.meta.glob<Answers>("./answers/*.ts", { eager: true })));
 
@@ -13,11 +13,4 @@ for (const [file, read] of Object.entries(import.meta.glob<Record<string, Compon
     return found[1];
   };
   Object.assign(SCREENS, { [file.replace(/^\.\/|(-screen)?\.tsx$/g, "")]: { load } });
-}
-
-// "menu": every entry, also of screens that aren't written yet.
-if (scene("menu")) {
-  const widgets = async () => (await import("./widgets.tsx")).WidgetsScreen;
-  for (const screen of Object.values(SCREENS)) if (screen.menu) screen.load ??= widgets;
-  Object.assign(PLACES, { chat: widgets });
 }

@@ -4,7 +4,7 @@ import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { eaChip } from "../connection/ea-chip.ts";
 import { highImpactSoon, useNewsCalendar } from "../news/news.ts";
-import { hasPlace, hasScreen, type ScreenRoute } from "../routes.ts";
+import type { ScreenRoute } from "../routes.ts";
 import { saveSettings } from "../state/settings.ts";
 import { AI_ALLOW, aiAllow } from "../widgets/ai-marks.ts";
 import { Icon } from "../widgets/icons.tsx";
@@ -58,8 +58,8 @@ function PanelButtons({ side, end, onPasar }: { side: Rail; end: "top" | "bottom
   const toolbox = toolboxBoxStore.use();
   const terminal = terminalBoxStore.use();
   const isHere = ({ pos }: typeof toolbox) => railOf(pos) === side && railEndOf(pos) === end;
-  const hasToolbox = hasScreen("pasar") && isHere(toolbox);
-  const hasTerminal = hasPlace("terminal") && isHere(terminal);
+  const hasToolbox = isHere(toolbox);
+  const hasTerminal = isHere(terminal);
   if (!hasToolbox && !hasTerminal) return null;
   return (
     <div className="rail-group">
@@ -103,7 +103,7 @@ function EaStatus() {
 function useBadges(route: ScreenRoute): Partial<Record<ScreenRoute, string>> {
   const update = useUpdateState();
   const unseen = useUnseenAlerts();
-  const calendar = useNewsCalendar("XAUUSD", hasScreen("kalender"));
+  const calendar = useNewsCalendar("XAUUSD");
   const fired = unseen?.length ?? 0;
 
   useEffect(() => {

@@ -2,7 +2,6 @@ import type { TeamBoardCase } from "../../shared/desks.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import { useApp } from "../app-context.ts";
-import { hasScreen } from "../routes.ts";
 import { useTeamBoard } from "../team/use-team-board.ts";
 import { Icon } from "../widgets/icons.tsx";
 import "./team-cases-banner.css";
@@ -37,7 +36,7 @@ export function openCasesText(cases: readonly Case[]): string | undefined {
 export function TeamCasesBanner() {
   const { go } = useApp();
   const text = openCasesText(useTeamBoard()?.cases ?? []);
-  if (!text || !hasScreen("tim")) return null;
+  if (!text) return null;
   return (
     <button type="button" className="bar-pill team-cases-banner" title={text} onClick={() => go("tim")}>
       <Icon name="tim" size={18} />

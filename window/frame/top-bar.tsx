@@ -13,7 +13,6 @@ import { ConnectionStatus } from "../connection/status.tsx";
 import { formatWithUnit } from "../format.ts";
 import { usePinState } from "../pin/state.ts";
 import { lockKeys } from "../platform.ts";
-import { hasPlace } from "../routes.ts";
 import { useWindowEvent } from "../state/events.ts";
 import { AI_ALLOW, AI_DENY } from "../widgets/ai-marks.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
@@ -213,16 +212,14 @@ export function TopBar({ compact = false, all = false }: TopBarProps) {
         <AiActivityPill />
         <ConnectionStatus />
         <ModeBadge mode={mode} />
-        {hasPlace("chat") && (
-          <Button
-            kind="quiet"
-            className={chatOpen ? "chat-toggle chat-toggle-on" : "chat-toggle"}
-            aria-pressed={chatOpen}
-            onClick={toggleChat}
-          >
-            AI Chat
-          </Button>
-        )}
+        <Button
+          kind="quiet"
+          className={chatOpen ? "chat-toggle chat-toggle-on" : "chat-toggle"}
+          aria-pressed={chatOpen}
+          onClick={toggleChat}
+        >
+          AI Chat
+        </Button>
         <LockButton />
       </div>
     </header>

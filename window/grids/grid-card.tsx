@@ -34,7 +34,7 @@ interface GridCardProps {
   onClose(): void;
   onReview(): void;
   /** Hands the plan to the full form. */
-  onMore?(): void;
+  onMore(): void;
 }
 
 /** What of a grid on the chart can't be dragged, and the way to its slip. */
@@ -119,11 +119,10 @@ export function GridCard(props: GridCardProps) {
       <Button kind="main" className="grid-card-review" disabled={!view || Boolean(problem)} onClick={onReview}>
         {t("Tinjau {n} order", { n: plan.orders })}
       </Button>
-      {onMore && (
-        <button type="button" className="link" onClick={onMore}>
-          {t("Pilihan lain: jarak SL/TP, lot bertambah")}
-        </button>
-      )}
+
+      <button type="button" className="link" onClick={onMore}>
+        {t("Pilihan lain: jarak SL/TP, lot bertambah")}
+      </button>
     </section>
   );
 }

@@ -1,5 +1,4 @@
 import { t } from "../../shared/i18n/t.ts";
-import { hasScreen } from "../routes.ts";
 import { type CalendarEvent, relativeMinutesText } from "./news.ts";
 import "./banner.css";
 
@@ -14,7 +13,7 @@ export function NewsBanner({ events }: { events: readonly CalendarEvent[] }) {
       <b>{t("Berita besar {cur} {when}:", { cur: first.currency, when })}</b> {first.event}.{" "}
       {t("Spread bisa melebar dan harga bergerak cepat. Pertimbangkan menunggu atau memperkecil lot.")}
       {events.length > 1 && <span className="muted"> {t("(+{n} berita besar lain)", { n: events.length - 1 })}</span>}{" "}
-      {hasScreen("kalender") && <a href="#/kalender">{t("Lihat kalender")}</a>}
+      <a href="#/kalender">{t("Lihat kalender")}</a>
     </p>
   );
 }

@@ -9,10 +9,10 @@ export type NewsCalendar = ToolAnswer<"get_economic_calendar">;
 export type CalendarEvent = NewsCalendar["events"][number];
 
 /** The releases of the next day that move a symbol, read again every five minutes. */
-export function useNewsCalendar(symbol: string, enabled = true): ToolQuery<NewsCalendar> {
+export function useNewsCalendar(symbol: string): ToolQuery<NewsCalendar> {
   const { connected } = useApp();
   const args = { symbol, hours_ahead: 24, hours_back: 2, min_importance: "moderate", limit: 2000 } as const;
-  return useTool("get_economic_calendar", args, 300_000, enabled && connected);
+  return useTool("get_economic_calendar", args, 300_000, connected);
 }
 
 /** The releases that move prices now: of high importance, from an hour ago to three hours ahead. */

@@ -3,7 +3,6 @@ import { t } from "../../shared/i18n/t.ts";
 import { ACTIVE_SYMBOL, type RoutineStep, type StepOf } from "../../shared/routines.ts";
 import { CHART_KINDS } from "../chart/kinds/chart-kinds.ts";
 import { useWorkspaces } from "../market/charts/multi-chart.ts";
-import { hasScreen } from "../routes.ts";
 import { SymbolCombobox } from "../symbols/combobox.tsx";
 import { aiConfirm } from "../widgets/ai-marks.ts";
 import { type Choice, Select } from "../widgets/select.tsx";
@@ -74,7 +73,7 @@ const ScreenFields = ({ step, onChange }: FieldsProps<"screen">) => (
     <Select
       label={t("Layar")}
       value={step.screen}
-      options={withOwn(asTheyAre(ROUTINE_SCREENS.filter(hasScreen)), step.screen)}
+      options={withOwn(asTheyAre(ROUTINE_SCREENS), step.screen)}
       onChange={(screen) => onChange({ do: "screen", screen })}
     />
     {step.screen === "pasar" && (

@@ -22,7 +22,7 @@ import { useSearch } from "./use-search.ts";
 import { SettingsContext, type SettingsDesk } from "./use-settings.ts";
 import "./frame.css";
 
-const CATEGORIES = (Object.keys(SETTINGS_CATEGORIES) as CategoryId[]).filter((id) => SECTIONS[id]);
+const CATEGORIES = Object.keys(SETTINGS_CATEGORIES) as CategoryId[];
 
 const toTop = () => scrollArea()?.scrollTo(0, 0);
 

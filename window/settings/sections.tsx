@@ -20,9 +20,9 @@ import { UpdateSection } from "./updates.tsx";
 
 /**
  * What each category holds, from top to bottom. A section takes no properties: it reads `useSettings()`, or loads what it
- * needs. A category that has none isn't shown.
+ * needs.
  */
-export const SECTIONS: Partial<Record<CategoryId, ReactElement>> = {
+export const SECTIONS: Record<CategoryId, ReactElement> = {
   akun: <AccountsSection />,
   order: (
     <>

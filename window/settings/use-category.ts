@@ -12,11 +12,8 @@ import {
   placeFromHash,
   SETTINGS_CATEGORIES,
 } from "./categories.ts";
-import { SECTIONS } from "./sections.tsx";
 
 const lastCategory = stored("zuv.set.cat", keyOf(SETTINGS_CATEGORIES), "akun");
-
-const exists = (id: CategoryId | undefined): id is CategoryId => id !== undefined && SECTIONS[id] !== undefined;
 
 /** The hash never names another category than the open one, nor a place in it: a link to that would lead nowhere. */
 function nameInHash(id: CategoryId): void {
@@ -47,9 +44,7 @@ const gateOf = (pin: PinView | undefined): Gate => (pin ? (pin.locked ? "locked"
 
 export function useCategory(onOpened: () => void): OpenCategory {
   const pin = usePinState();
-  const [current, setCurrent] = useState<CategoryId>(
-    () => [categoryFromHash(location.hash), lastCategory.get()].find(exists) ?? "akun",
-  );
+  const [current, setCurrent] = useState<CategoryId>(() => categoryFromHash(location.hash) ?? lastCategory.get());
   const [arrival] = useState(wantedByHash);
   const [wanted, setWanted] = useState<Wanted>();
   const gate = gateOf(pin);
@@ -65,7 +60,7 @@ export function useCategory(onOpened: () => void): OpenCategory {
       id === "aman"
         ? t("Masukkan PIN untuk membuka pengaturan Keamanan.")
         : t("Masukkan PIN untuk membuka bagian ini.");
-    if (!exists(id) || (isPinGuarded(id, currentPinState()) && !(await requirePin(reason)))) return nameInHash(current);
+    if (isPinGuarded(id, currentPinState()) && !(await requirePin(reason))) return nameInHash(current);
     setCurrent(id);
     setWanted(place);
     nameInHash(id);

@@ -3,7 +3,6 @@ import type { TeamBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import { useApp } from "../app-context.ts";
-import { hasPlace } from "../routes.ts";
 import { Button } from "../widgets/button.tsx";
 import { StatusChip } from "../widgets/status-chip.tsx";
 import { Tip } from "../widgets/tip.tsx";
@@ -15,16 +14,11 @@ function SimulationBadge({ board }: { board: TeamBoardData | undefined }) {
   const { mode, go } = useApp();
   if (mode !== "LIVE") return <StatusChip tone="unsure" text={t("Simulasi")} />;
   if (!board?.real || board.sendAllowed) return null;
-  const chip = <StatusChip tone="unsure" text={t("Akun real: simulasi")} />;
   return (
     <Tip text={t("Akun real: tim belum Anda izinkan mengirim order di akun ini. Atur di Pengaturan > AI.")}>
-      {hasPlace("pengaturan/ai/tim") ? (
-        <button type="button" onClick={() => go("pengaturan/ai/tim-akun")}>
-          {chip}
-        </button>
-      ) : (
-        chip
-      )}
+      <button type="button" onClick={() => go("pengaturan/ai/tim-akun")}>
+        <StatusChip tone="unsure" text={t("Akun real: simulasi")} />
+      </button>
     </Tip>
   );
 }

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { terminalOpen } from "../../frame/open-terminal.ts";
 import { chartOnly, type PanelTabId, showPanelTab } from "../../market/state.ts";
-import { hasScreen, routeFromHash, type ScreenRoute } from "../../routes.ts";
+import { routeFromHash, type ScreenRoute } from "../../routes.ts";
 import { stored } from "../../state/stored.ts";
 import { chartView, ensureMarketScreen, marketScreen, requireControl } from "./handles.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "./op.ts";
@@ -90,7 +90,7 @@ async function openMarket(tab: string | undefined): Promise<void> {
 async function openScreen(request: WindowRequest) {
   requireControl(request);
   const { screen: asked, tab } = fieldsOf(request, { screen: z.string(), tab: z.string().optional() });
-  const screen = oneOf(APP_SCREENS.filter(hasScreen), asked, "screen", "screens");
+  const screen = oneOf(APP_SCREENS, asked, "screen", "screens");
   if (screen === "pasar") await openMarket(tab);
   else {
     location.hash = screen === "pengaturan" && tab ? `/pengaturan/${tab}` : `/${screen}`;

@@ -7,7 +7,7 @@ import type { CalendarEvent, NewsCalendar } from "../../news/news.ts";
 import { push, scene, type ToolAnswers } from "../fake-api.ts";
 
 /*
- * Scenes: "menu" every entry of the menu · "ten" accounts · "none" no account yet · "offline" the active account's terminal is away · "silent" it doesn't
+ * Scenes: "ten" accounts · "none" no account yet · "offline" the active account's terminal is away · "silent" it doesn't
  * answer · "nobroker" it lost its broker · "stopped" the bridge itself · "dry" only checks orders · "full" every account
  * slot is taken · "first" first start · "usc" an account in cents, "eur" in euros · "margin" a margin call is near · "update" · "alerts" · "ai" one works, "aiwaits", "aifailed"
  */

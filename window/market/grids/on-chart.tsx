@@ -4,7 +4,6 @@ import type { ChartGeometry } from "../../chart/geometry.ts";
 import { GridCard } from "../../grids/grid-card.tsx";
 import { gridSlipTitle } from "../../grids/grid-kinds.ts";
 import { GridOverlay } from "../../grids/grid-overlay.tsx";
-import { hasScreen } from "../../routes.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useLayer } from "../../widgets/layers.ts";
 import { useMarket } from "../context.tsx";
@@ -60,7 +59,7 @@ export function PlannedGridCard() {
       onPlan={gridPlan.set}
       onClose={dropGridPlan}
       onReview={review}
-      onMore={hasScreen("order") ? () => draftOrder({ symbol, grid: plan }) : undefined}
+      onMore={() => draftOrder({ symbol, grid: plan })}
     />
   );
 }

@@ -24,7 +24,6 @@ function sidesAt(price: number, bid = Number.POSITIVE_INFINITY) {
 }
 
 function newOrderEntries({ symbol, digits, bid, draftOrder }: MenuScope, price: number): MenuItem[] {
-  if (!draftOrder) return [];
   const label = t("Order baru di {price}…", { price: formatNumber(price, digits) });
   const run = () => draftOrder({ symbol, side: sidesAt(price, bid).limit, type: "limit", price });
   return [{ icon: "order", label, when: bid !== undefined, run }];
@@ -145,19 +144,16 @@ const DRAFT_LABELS = {
 export function plusButtonMenu({ symbol, digits, bid, editor, draftOrder }: MenuScope, pointed: number): MenuItem[] {
   const price = round(pointed, digits);
   const words = { price: formatNumber(price, digits) };
-  const drafts = (["limit", "stop"] as const).flatMap((type): MenuItem[] => {
-    if (!draftOrder) return [];
+  const drafts = (["limit", "stop"] as const).map((type): MenuItem => {
     const side = sidesAt(price, bid)[type];
     const run = () => draftOrder({ symbol, side, type, price });
-    return [
-      {
-        icon: side === "BUY" ? "up" : "down",
-        label: t(DRAFT_LABELS[type][side], words),
-        sep: type === "limit",
-        when: bid !== undefined,
-        run,
-      },
-    ];
+    return {
+      icon: side === "BUY" ? "up" : "down",
+      label: t(DRAFT_LABELS[type][side], words),
+      sep: type === "limit",
+      when: bid !== undefined,
+      run,
+    };
   });
   const draw = () => void editor.create({ kind: "hline", points: [{ t: Math.floor(Date.now() / 1000), p: price }] });
   return [

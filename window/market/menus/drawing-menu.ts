@@ -17,7 +17,6 @@ import type { MenuScope } from "./scope.ts";
 type DrawingScope = Omit<MenuScope, "studies" | "lot" | "orderAtPrice">;
 
 function levelEntries({ symbol, bid, draftOrder }: DrawingScope, price: number): MenuItem[] {
-  if (!draftOrder) return [];
   const buy = bid === undefined || price < bid;
   return [
     {
@@ -32,7 +31,6 @@ function levelEntries({ symbol, bid, draftOrder }: DrawingScope, price: number):
 }
 
 function positionEntries({ symbol, point, bid, draftOrder }: DrawingScope, { kind, points }: ChartDrawing): MenuItem[] {
-  if (!draftOrder) return [];
   const [entry, stop, target] = points.map(({ p }) => p);
   const planned = { side: kind === "long" ? "BUY" : "SELL", entry, stop, target } as const;
   const run = () =>

@@ -15,6 +15,5 @@ export interface MenuScope {
   studies: MarketStudies;
   lot: number;
   orderAtPrice(side: "BUY" | "SELL", type: "limit" | "stop", price: number): void;
-  /** None while there is no order form to lead to. */
-  draftOrder: ((draft: OrderDraft) => void) | undefined;
+  draftOrder(draft: OrderDraft): void;
 }

@@ -2,7 +2,6 @@ import { useCallback, useLayoutEffect, useMemo, useRef } from "react";
 import { useApp } from "../../app-context.ts";
 import { quoteStore } from "../../candles/quote-store.ts";
 import type { PagePoint } from "../../chart/geometry.ts";
-import { hasScreen } from "../../routes.ts";
 import type { MenuItem } from "../../widgets/menu.tsx";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
@@ -28,8 +27,7 @@ function useScope(): () => MenuScope {
     const quote = quoteStore.get(symbol);
     // Candles that were kept from the symbol before have prices at which nothing may be ordered.
     const bid = facts && quote?.symbol === candleSymbol ? quote?.bid : undefined;
-    const toForm = hasScreen("order") ? draftOrder : undefined;
-    return { symbol, digits, plan, point: facts?.point, bid, editor, studies, lot, orderAtPrice, draftOrder: toForm };
+    return { symbol, digits, plan, point: facts?.point, bid, editor, studies, lot, orderAtPrice, draftOrder };
   };
   const newest = useRef(read);
   useLayoutEffect(() => {

@@ -3,7 +3,6 @@ import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../app-context.ts";
 import { secondsOf } from "../../chart/view/bar-times.ts";
 import { formatNumber } from "../../format.ts";
-import { hasScreen } from "../../routes.ts";
 import { AI_ALLOW, AI_DENY } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
@@ -73,11 +72,9 @@ function Zone({ zone, report: { side, digits } }: { zone: EntryZone; report: Ent
       </dl>
       <p className="mk-hint">{zone.reasons.slice(0, 3).join("; ")}</p>
       <div className="mk-zone-actions" {...AI_DENY}>
-        {hasScreen("order") && (
-          <Button small onClick={toOrder}>
-            {t("Pakai di order")}
-          </Button>
-        )}
+        <Button small onClick={toOrder}>
+          {t("Pakai di order")}
+        </Button>
         <SaveButton zone={zone} side={side} />
       </div>
     </li>

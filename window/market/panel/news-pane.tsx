@@ -1,7 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { useNewsCalendar } from "../../news/news.ts";
 import { NewsTable } from "../../news/table.tsx";
-import { hasScreen } from "../../routes.ts";
 import { AI_ALLOW } from "../../widgets/ai-marks.ts";
 import { useMarket } from "../context.tsx";
 
@@ -11,7 +10,7 @@ export function NewsPane() {
     <>
       <p className="mk-hint" {...AI_ALLOW}>
         {t("Dari kalender ekonomi MT5, dampak sedang dan tinggi.")}{" "}
-        {hasScreen("kalender") && <a href="#/kalender">{t("Lihat kalender lengkap")}</a>}
+        <a href="#/kalender">{t("Lihat kalender lengkap")}</a>
       </p>
       <NewsTable data={stale ? undefined : data} error={error} />
     </>

@@ -7,7 +7,6 @@ import { quoteStore } from "../../candles/quote-store.ts";
 import { useTool } from "../../data/use-tool.ts";
 import { humaniseError } from "../../errors.ts";
 import { lotText } from "../../format.ts";
-import { hasScreen } from "../../routes.ts";
 import { stored } from "../../state/stored.ts";
 import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
@@ -64,11 +63,9 @@ function PlanLot({ plan }: { plan: PlannedPosition }) {
         {t("Risiko USD")} <NumberInput value={risk} onValue={changeRisk} min={0} empty />
       </label>
       <output title={result?.note}>{!result ? "…" : result.lots > 0 ? `${lotText(result.lots)} lot` : "lot –"}</output>
-      {hasScreen("order") && (
-        <Button small disabled={!facts} onClick={toOrder}>
-          {t("Pakai di order")}
-        </Button>
-      )}
+      <Button small disabled={!facts} onClick={toOrder}>
+        {t("Pakai di order")}
+      </Button>
     </div>
   );
 }

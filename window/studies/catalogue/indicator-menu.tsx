@@ -3,7 +3,6 @@ import type { Candle } from "../../../core/studies/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import type { IpcResult } from "../../../shared/result.ts";
 import { humaniseError } from "../../errors.ts";
-import { hasPlace } from "../../routes.ts";
 import { type ChartScript, scriptOf, scriptStudyDefinition } from "../../scripts/script-study.ts";
 import { aiAllow } from "../../widgets/ai-marks.ts";
 import { Button, IconButton } from "../../widgets/button.tsx";
@@ -210,7 +209,7 @@ export function IndicatorMenu(props: IndicatorMenuProps) {
           ))}
         </div>
         {listed.length === 0 && <p className="muted">{emptyText(section, query)}</p>}
-        {section === "mine" && !query && hasPlace("chat") && (
+        {section === "mine" && !query && (
           <p className="study-hint">
             {t(
               'AI Chat juga bisa menulis atau memperbaiki script. Minta saja, misalnya "buatkan script indikator persilangan EMA 20 dan 50".',
