@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
+import { TOOLS } from "../core/tools/families.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 
@@ -67,6 +68,12 @@ describe("every read-only tool answers for the active account, a named one and a
       );
     }
   });
+});
+
+test("a client is offered every tool, each under a name of its own", async () => {
+  const names = (await core.client.listTools()).tools.map(({ name }) => name);
+  expect(names).toEqual(TOOLS.map(({ name }) => name));
+  expect(new Set(names).size).toBe(164);
 });
 
 test("every tool refuses a symbol that no broker could have", async () => {

@@ -1,7 +1,6 @@
 import type { Messages } from "../../desktop/messages.ts";
-import { API_TABLE, type WindowApi } from "../../shared/api.ts";
-import { CH, type Channel } from "../../shared/channels.ts";
-import { t } from "../../shared/i18n/t.ts";
+import type { API_TABLE, WindowApi } from "../../shared/api.ts";
+import type { CH, Channel } from "../../shared/channels.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 
 type Table = typeof API_TABLE;
@@ -23,29 +22,14 @@ export interface Ipc {
  * Only the main window's own page reaches these handlers: the toolkit lets no other in.
  * Requests wait for `ready`, so that a page that is quicker than the start finds the program as it will be.
  */
-export function makeIpc(messages: Pick<Messages, "handle" | "on">, ready: Promise<unknown>) {
-  const served = new Set<Channel>();
-  const ipc: Ipc = {
-    handle(channel, handler) {
-      served.add(channel);
-      messages.handle(channel, async (...args: unknown[]) => {
-        await ready;
-        return handler(...args);
-      });
-    },
-    on: (channel, listener) => messages.on(channel, listener),
-  };
-  /** Requests that no family serves fail with words for the user. */
-  const closeGaps = () => {
-    for (const [kind, key] of Object.values(API_TABLE)) {
-      if (kind !== "request" || served.has(CH[key])) continue;
-      messages.handle(CH[key], () => {
-        throw new Error(t("Aplikasi belum siap."));
-      });
-    }
-  };
-  return { ipc, closeGaps };
-}
+export const makeIpc = (messages: Pick<Messages, "handle" | "on">, ready: Promise<unknown>): Ipc => ({
+  handle: (channel, handler) =>
+    messages.handle(channel, async (...args: unknown[]) => {
+      await ready;
+      return handler(...args);
+    }),
+  on: (channel, listener) => messages.on(channel, listener),
+});
 
 /** Tells a failure of the work as an answer. */
 export async function attempt<T>(work: () => T | Promise<T>): Promise<IpcResult<T>> {

@@ -22,7 +22,7 @@ import { registerWatchIpc } from "./watch.ts";
 
 type IpcFamily = (ipc: Ipc, shell: Program) => void;
 
-/** Everything that the window can ask; what no family serves is answered as not ready. */
+/** Everything that the window can ask. */
 const FAMILIES: readonly IpcFamily[] = [
   registerAppIpc,
   registerToolCallIpc,
@@ -52,7 +52,6 @@ function analysesContext({ window, switches, log }: Shell): AnalysesIpcContext {
 
 /** Requests wait until the core has started or failed. */
 export function registerIpc(shell: Program, core: Promise<unknown>): void {
-  const { ipc, closeGaps } = makeIpc(shell.window.messages, core);
+  const ipc = makeIpc(shell.window.messages, core);
   for (const register of FAMILIES) register(ipc, shell);
-  closeGaps();
 }
