@@ -10,4 +10,3 @@ const core = makeTranslator<CorePhrase>(CORE_TABLES);
 export const ct = core.t;
 export const setCoreLang = core.setLang;
 export const coreLang = core.getLang;
-export const coreLocale = core.locale;

@@ -276,10 +276,10 @@ test("limits are heeded before a question and before every call", async () => {
     store.addUsage(99, { input: 0, cache_write: 0, cache_read: 0, output: 0, cost_usd });
   spend(4);
   expect(chat.engine.warning(settings)).toBe(
-    "Pemakaian hari ini 80% dari batas harian $5.00. Asisten berhenti saat batas tercapai.",
+    "Pemakaian hari ini 80% dari batas harian $5,00. Asisten berhenti saat batas tercapai.",
   );
   model.script.push({ tools: [use("get_positions")], usage: { input: 1_000_000 } });
-  const limit = "Batas biaya harian $5.00 sudah tercapai. Ubah batasnya di Pengaturan atau lanjutkan besok.";
+  const limit = "Batas biaya harian $5,00 sudah tercapai. Ubah batasnya di Pengaturan atau lanjutkan besok.";
   expect(await chat.ask("Go")).toMatchObject({ notice: `Berhenti. ${limit}` });
   expect(chat.engine.send(conv, "Go on")).toBe(limit);
 });

@@ -1,9 +1,10 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import { Secrets } from "../../desktop/secrets.ts";
 import type { AiProvider } from "../../shared/chat.ts";
+import { setLang } from "../../shared/i18n/t.ts";
 import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
 import { SimulatedService } from "../../sim/providers/http-server.ts";
 import { SimulatedOpenAi } from "../../sim/providers/openai.ts";
@@ -138,5 +139,8 @@ test("a refusal stores nothing, and repeats no key", async () => {
 
 test("names", () => {
   expect(providerName("qwen-coding", "")).toBe("Qwen");
+  setLang("en");
+  onTestFinished(() => setLang("id"));
+  expect(providerName("ollama", "")).toBe("Ollama (local)");
   expect(providerName("other", "https://ai.example:8443/v1")).toBe("ai.example:8443");
 });

@@ -46,7 +46,7 @@ interface ProviderHooks {
 /** What users call the service: without the plan that a preset's name may go on with. */
 export function providerName(preset: string, baseURL: string): string {
   const name = AI_PRESETS.find(({ id }) => id === preset)?.name;
-  if (name) return name.split(",")[0]!;
+  if (name) return name.split(",")[0]!.replace("(lokal)", t("(lokal)"));
   return URL.canParse(baseURL) ? new URL(baseURL).host : baseURL;
 }
 

@@ -59,5 +59,4 @@ export const analysis = {
 
   // Sources of currency rates
   "{symbol} di MT5": "{symbol} in MT5",
-  "USD_IDR_RATE di .env": "USD_IDR_RATE in .env",
 };

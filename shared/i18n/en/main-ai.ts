@@ -220,8 +220,6 @@ export const mainAi = {
   "{order} bila harga di bawah {level}": "{order} when the price is below {level}",
   "{order} bila candle {tf} menutup di atas {level}": "{order} when the {tf} candle closes above {level}",
   "{order} bila candle {tf} menutup di bawah {level}": "{order} when the {tf} candle closes below {level}",
-  "Setiap hari pukul {time} WIB": "Every day at {time} WIB",
-  "Hari kerja pukul {time} WIB": "Weekdays at {time} WIB",
   "Menunggu harga": "Waiting for price",
   "Order terkirim": "Order sent",
   Gagal: "Failed",
@@ -235,8 +233,6 @@ export const mainAi = {
   "Rencana trade": "Trade plan",
   "Order bersyarat": "Conditional order",
   "Tugas terjadwal": "Scheduled task",
-  "Yang dikerjakan AI sekarang dan yang menunggu waktunya. Semua bisa dibatalkan di sini tanpa AI.":
-    "What the AI is doing now and what waits for its time. Everything can be cancelled here without AI.",
   "Jenis otomasi": "Automation type",
   "Belum ada otomasi selain pantauan.": "No automations yet besides watches.",
   "Atau buat pantauan": "Or set up a watch",
@@ -352,12 +348,6 @@ export const mainAi = {
   "Selalu milik Anda": "Always yours",
   "Tutup rincian": "Hide details",
   "Lihat rincian": "Show details",
-  "Order, tutup posisi, dan ubah SL/TP lewat klik di layar. AI berdagang lewat alatnya sendiri, diatur oleh":
-    "Orders, closing positions and SL/TP changes by clicking on the screen. The AI trades with its own tools, governed by the",
-  "batas risiko": "risk limits",
-  "Batas risiko, mode LIVE atau simulasi, tombol darurat, dan setelan izin ini sendiri.":
-    "Risk limits, LIVE or simulation mode, the emergency switch, and these permission settings themselves.",
-  "Mengetik ke Terminal dan ke masukan AI Chat.": "Typing into the Terminal and into the AI Chat input.",
   'Mengunduh atau memasang pembaruan, dan "Mulai ulang MT5".': 'Downloading or installing updates, and "Restart MT5".',
   "Berlaku seketika. Saat AI menunjuk atau mengoperasikan, bilah di bawah topbar menyebut siapa dan apa; tekan Esc untuk menghentikannya.":
     "Takes effect at once. While an AI points or operates, the bar below the top bar says who and what; press Esc to stop it.",

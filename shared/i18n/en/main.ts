@@ -153,18 +153,13 @@ export const main = {
 
   // Menu-bar item and the update dialogs
   "EA belum terhubung": "EA not connected",
-  "Buka ZUV": "Open ZUV",
   Keluar: "Quit",
   Terhubung: "Connected",
   "Belum terhubung": "Not connected",
   "Akun {label}": "Account {label}",
-  "Equity {amount}": "Equity {amount}",
   "{n} posisi terbuka": "{n} open position{+s}",
-  "Tidak ada posisi terbuka": "No open positions",
-  "{positions}, P/L {amount}": "{positions}, P/L {amount}",
   Demo: "Demo",
   "Belum tersambung": "Not connected yet",
-  "Tampilkan P/L": "Show P/L",
   "Cek pembaruan…": "Check for updates…",
   "ZUV {version} sudah versi terbaru.": "ZUV {version} is the latest version.",
   "ZUV {latest} tersedia": "ZUV {latest} is available",
