@@ -36,6 +36,17 @@ const areaSchema = z.looseObject({
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
+/** The AI's own bar and pointer float over the chart, and would hide from it what it wants to see. */
+async function withoutOverlay<T>(window: Window, take: () => Promise<T>): Promise<T> {
+  const mark = (on: boolean) => window.run(`document.body.classList.toggle("picturing", ${on})`);
+  try {
+    await mark(true);
+    return await take();
+  } finally {
+    await mark(false);
+  }
+}
+
 /** A picture of the chart or of the whole window, for an AI that looks at the screen. */
 export async function screenshot(
   window: Window | undefined,
@@ -55,8 +66,8 @@ export async function screenshot(
     await wait(CHART_MOVES_MS);
   }
   const { rect, ...facts } = areaSchema.parse(await asking.ask("chart", "screen", { op: "rect", target: captured }));
-  await wait(PAINT_MS);
-  const { data, width, height } = await window.picture({ rect: rect ?? undefined, maxWidth: MAX_WIDTH });
+  const take = () => wait(PAINT_MS).then(() => window.picture({ rect: rect ?? undefined, maxWidth: MAX_WIDTH }));
+  const { data, width, height } = await (captured === "chart" ? withoutOverlay(window, take) : take());
   if (data.length === 0 || width === 0 || height === 0) {
     throw new Error("the window gave an empty picture (it may be covered or off screen); try again");
   }

@@ -36,8 +36,8 @@ async function takePicture(mode: "save" | "copy"): Promise<void> {
 
 export async function captureChartPicture(mode: "save" | "copy"): Promise<void> {
   quickMessage.set(null);
-  document.body.classList.add("mk-picturing");
-  await takePicture(mode).finally(() => document.body.classList.remove("mk-picturing"));
+  document.body.classList.add("picturing");
+  await takePicture(mode).finally(() => document.body.classList.remove("picturing"));
 }
 
 /** A picture for strangers is being taken: no chart shows the user's trades. */

@@ -1,15 +1,20 @@
-import { type ComponentProps, type ReactNode, useEffect, useRef } from "react";
-import { OnTop } from "./on-top.tsx";
+import { type ComponentProps, type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
+import { OnTop, raise } from "./on-top.tsx";
 import "./work-bars.css";
 
-const CLEARANCE = 12;
-
 /**
- * Where the bars of work under way float. They take no room: nothing moves under the hand when one comes or goes. A
- * screen gives `anchor-name: --head` to what they shall hang under.
+ * Where the bars of work under way stand: above the screen, which makes `--work-room` for them. A screen that must not
+ * move keeps its place, and gives `anchor-name: --head` to what they shall float under.
  */
 export function WorkBars({ children }: { children: ReactNode }) {
   const dock = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const sizes = new ResizeObserver(([{ borderBoxSize }]) =>
+      document.documentElement.style.setProperty("--work-room", `${borderBoxSize[0].blockSize}px`),
+    );
+    if (dock.current) sizes.observe(dock.current);
+    return () => sizes.disconnect();
+  }, []);
   return (
     <OnTop ref={dock} className="work-bars">
       {children}
@@ -19,26 +24,20 @@ export function WorkBars({ children }: { children: ReactNode }) {
 
 const theDock = () => document.querySelector<HTMLElement>(".work-bars");
 
-/** Lets the bars step down where they would cover a control or its marks. They stay until they are in the way again. */
-export function keepBarsOff(control: Element, marks: Iterable<Element>): void {
-  const dock = theDock();
-  if (!dock || dock.contains(control)) return;
-  const boxes = [control, ...marks].map((element) => element.getBoundingClientRect());
-  const covered = () => {
-    const { left, right, top, bottom } = dock.getBoundingClientRect();
-    return boxes.some((box) => box.left < right && box.right > left && box.top < bottom && box.bottom > top);
-  };
-  if (!covered()) return;
-  dock.style.translate = "";
-  if (!covered()) return;
-  const { top, height } = dock.getBoundingClientRect();
-  const below = Math.max(...boxes.map((box) => box.bottom)) + CLEARANCE;
-  if (below + height < innerHeight) dock.style.translate = `0 ${below - top}px`;
-}
+export const overlap = (a: DOMRect, b: DOMRect) =>
+  a.left < b.right && a.right > b.left && a.top < b.bottom && a.bottom > b.top;
 
-function sendBarsHome(): void {
+/** Lets the bars step down where they would cover a control or its marks. Answers how to send them back. */
+export function keepBarsOff(control: Element, marks: Iterable<Element>): (() => void) | undefined {
   const dock = theDock();
-  if (dock) dock.style.translate = "";
+  if (!dock) return undefined;
+  const boxes = [control, ...marks].map((element) => element.getBoundingClientRect());
+  const bars = [...dock.querySelectorAll(".work-bar")].map((bar) => bar.getBoundingClientRect());
+  if (!bars.some((bar) => boxes.some((box) => overlap(bar, box)))) return undefined;
+  const { top, height } = dock.getBoundingClientRect();
+  const below = Math.max(...boxes.map((box) => box.bottom));
+  if (below + height < innerHeight) dock.style.translate = `0 ${below - top}px`;
+  return () => void dock.style.removeProperty("translate");
 }
 
 interface WorkBarProps extends ComponentProps<"div"> {
@@ -48,7 +47,10 @@ interface WorkBarProps extends ComponentProps<"div"> {
 
 /** Who is at work (`b`), at what (`p`), its buttons and its key (`kbd`); a `footer` is a second row. */
 export function WorkBar({ tone, className, ...rest }: WorkBarProps) {
-  useEffect(() => sendBarsHome, []);
+  useLayoutEffect(() => {
+    // Menus open over the bars, but what waits for the user's answer must be seen.
+    if (tone === "waiting") raise(theDock());
+  }, [tone]);
   return <div role="status" className={`work-bar ${className}`} data-tone={tone} {...rest} />;
 }
 

@@ -6,7 +6,7 @@ import { isShown } from "../map/shown.ts";
 import { fieldsOf, type WindowRequest } from "../requests/op.ts";
 import { wait } from "../requests/waits.ts";
 import { showGuide } from "./guide.ts";
-import { centreInView, selfAndHolders } from "./in-view.ts";
+import { centreInView, roomMade, selfAndHolders } from "./in-view.ts";
 
 const SCROLLED_MS = 80;
 
@@ -49,6 +49,7 @@ const answer = (moved: Pick<UiScrollAnswer, "scrolled_px" | "at_top" | "at_botto
 });
 
 async function measured(box: Element | undefined, scroll: () => void): Promise<UiScrollAnswer> {
+  await roomMade();
   const before = box?.scrollTop ?? 0;
   scroll();
   await wait(SCROLLED_MS);

@@ -18,7 +18,8 @@ export function AiCallout({ state, box }: { state: AiGuideState; box: Box }) {
   const [height, setHeight] = useState(CALLOUT_HEIGHT);
   // A long note takes more room, and a short one stays close.
   useLayoutEffect(() => setHeight(note.current?.offsetHeight ?? CALLOUT_HEIGHT), []);
-  const { side, x, y } = aiCalloutPlacement(box, height);
+  const sellAndBuy = document.querySelector("[data-keep-free]")?.getBoundingClientRect();
+  const { side, x, y } = aiCalloutPlacement(box, height, sellAndBuy);
   const tip =
     side === "right" || side === "left"
       ? { top: along(box.y + box.h / 2 - y, height) }

@@ -71,10 +71,10 @@ export function AiCursor({ state }: { state: AiGuideState }) {
   const box = aim?.box;
   useLayoutEffect(() => layer.current?.style.setProperty("--glide", `${glide}ms`), [glide]);
   useLayoutEffect(() => {
-    if (box && target) keepBarsOff(target, layer.current?.querySelectorAll(".ai-ring, .ai-callout") ?? []);
+    if (box && target) return keepBarsOff(target, layer.current?.querySelectorAll(".ai-ring, .ai-callout") ?? []);
   }, [box, target]);
   return (
-    <OnTop ref={layer} className="ai-layer" data-ai-overlay data-still={glide === 0 ? "1" : undefined}>
+    <OnTop always ref={layer} className="ai-layer" data-ai-overlay data-still={glide === 0 ? "1" : undefined}>
       <div className="ai-frame" aria-hidden="true" />
       {aim && (
         <div key={aim.move}>

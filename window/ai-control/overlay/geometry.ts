@@ -1,4 +1,5 @@
 import type { Point } from "../../widgets/floating.tsx";
+import { overlap } from "../../widgets/work-bars.tsx";
 
 export interface Box {
   x: number;
@@ -43,13 +44,15 @@ export function trailOf(from: Point, to: Point): { length: number; angle: number
 const heldIn = (start: number, size: number, room: number) =>
   Math.max(WINDOW_MARGIN, Math.min(start, room - size - WINDOW_MARGIN));
 
-/** The callout's top left corner, on the first side of its target where it has room. */
-export function aiCalloutPlacement({ x, y, w, h }: Box, height = CALLOUT_HEIGHT): CalloutPlace {
+/** The callout's top left corner, on the first side of its target where it has room and leaves `spared` free. */
+export function aiCalloutPlacement({ x, y, w, h }: Box, height = CALLOUT_HEIGHT, spared?: DOMRect): CalloutPlace {
   const sideRoom = CALLOUT_WIDTH + CALLOUT_GAP + WINDOW_MARGIN;
   const top = heldIn(y + h / 2 - CALLOUT_RISE, height, innerHeight);
-  if (innerWidth - (x + w) >= sideRoom) return { side: "right", x: x + w + CALLOUT_GAP, y: top };
-  if (x >= sideRoom) return { side: "left", x: x - CALLOUT_WIDTH - CALLOUT_GAP, y: top };
   const left = heldIn(x + w / 2 - CALLOUT_WIDTH / 2, CALLOUT_WIDTH, innerWidth);
-  if (innerHeight - (y + h) >= height + CALLOUT_GAP) return { side: "below", x: left, y: y + h + CALLOUT_GAP };
-  return { side: "above", x: left, y: Math.max(WINDOW_MARGIN, y - height - CALLOUT_GAP) };
+  const places: CalloutPlace[] = [];
+  if (innerWidth - (x + w) >= sideRoom) places.push({ side: "right", x: x + w + CALLOUT_GAP, y: top });
+  if (x >= sideRoom) places.push({ side: "left", x: x - CALLOUT_WIDTH - CALLOUT_GAP, y: top });
+  if (innerHeight - (y + h) >= height + CALLOUT_GAP) places.push({ side: "below", x: left, y: y + h + CALLOUT_GAP });
+  places.push({ side: "above", x: left, y: Math.max(WINDOW_MARGIN, y - height - CALLOUT_GAP) });
+  return places.find(({ x, y }) => !spared || !overlap(new DOMRect(x, y, CALLOUT_WIDTH, height), spared)) ?? places[0];
 }

@@ -133,6 +133,7 @@ export function QuickOrderGroup() {
       className="quick-order"
       aria-label={name}
       data-armed={mode !== "slip" || undefined}
+      data-keep-free
       {...aiConfirm("order")}
     >
       <SideButton side="SELL" />

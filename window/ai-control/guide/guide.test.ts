@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { answerConsent } from "./consent.ts";
+import { resumeGuide, showGuide, stopGuide } from "./guide.ts";
+import { GUIDE_OPS } from "./ops.ts";
+import { guideNow } from "./state.ts";
+
+const show = () => showGuide({}, "Here");
+const ask = (what: string, kind = "alert") =>
+  Promise.resolve(GUIDE_OPS.ui_ask({ kind, what })).then(() => "allowed", String);
+
+let now = Date.now();
+beforeEach(() => void vi.useFakeTimers({ now }));
+afterEach(() => {
+  stopGuide(false);
+  // The next test begins after any stop of this one.
+  now = Date.now() + 60_000;
+  vi.useRealTimers();
+});
+
+test.each([
+  ["declined", () => answerConsent(false), "the user declined: Delete"],
+  ["left unanswered", () => vi.advanceTimersByTime(60_000), "did not answer within 60 s"],
+])("a question that was %s isn't put again while the guide lasts", async (_, refuse, refusal) => {
+  const first = ask("Delete");
+  refuse();
+  expect(await first).toContain(refusal);
+  expect(await ask("Delete")).toContain("Do not ask again");
+  expect(guideNow().ask).toBeUndefined();
+
+  const other = ask("Delete", "journal");
+  answerConsent(true);
+  expect(await other).toBe("allowed");
+
+  vi.advanceTimersByTime(30_000);
+  const anew = ask("Delete");
+  answerConsent(true);
+  expect(await anew).toBe("allowed");
+});
+
+test("an open question outlasts the guide's idle time, and no second one takes its place or its yes", async () => {
+  const first = ask("Delete");
+  expect(await ask("Buy")).toContain("still being asked");
+  vi.advanceTimersByTime(59_000);
+  expect(guideNow()).toMatchObject({ on: true, ask: { text: "Delete" } });
+  answerConsent(true);
+  expect(await first).toBe("allowed");
+});
+
+test("the user's stop declines what is asked and keeps an AI out for 20 seconds", async () => {
+  const asked = ask("Delete");
+  stopGuide(true);
+  expect(await asked).toContain("the user declined");
+  vi.advanceTimersByTime(19_999);
+  expect(show).toThrow("the user stopped the guide");
+  expect(await ask("Buy")).toContain("the user stopped the guide");
+  expect(GUIDE_OPS.ui_note({ line: "Drawing" })).toEqual({ shown: false });
+  expect(guideNow().on).toBe(false);
+  vi.advanceTimersByTime(1);
+  show();
+  expect(guideNow()).toMatchObject({ on: true, mode: "guide" });
+});
+
+test("a guide that ended by itself keeps nobody out, nor does a stop when there is none", () => {
+  show();
+  vi.advanceTimersByTime(30_000);
+  expect(guideNow().on).toBe(false);
+  stopGuide(true);
+  expect(show).not.toThrow();
+});
+
+test("a hold waits longer for the user than a guide does for its AI", () => {
+  GUIDE_OPS.ui_note({ hold: "Limit reached" });
+  vi.advanceTimersByTime(119_000);
+  expect(guideNow()).toMatchObject({ on: true, hold: "Limit reached" });
+  resumeGuide();
+  vi.advanceTimersByTime(29_000);
+  expect(guideNow()).toMatchObject({ on: true, hold: undefined });
+});
