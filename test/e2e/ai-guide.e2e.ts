@@ -118,21 +118,13 @@ test("the guide waits and scrolls, keeps out of the user's way, and obeys nobody
   await ai.callTool({ name: "get_chart_screenshot" });
   expect(await page.evaluate("seen")).toEqual(["0", "1"]);
 
-  // A question about a suggestion leaves the suggestions open, and Tab leads out of the dialog to its answers.
-  await page.evaluate("location.hash = '#/tim'");
-  await button("New case").first().click();
-  const symbol = page.getByRole("combobox", { name: "Symbol" });
-  await page.evaluate(
-    `Object.assign(document.querySelector(".symbol-combobox").dataset, { ai: "confirm", aiKind: "alert" })`,
-  );
-  await symbol.fill("EUR");
-  const clicking = ask(ai, "ui_click", { ref: await refOf("EURUSD") }).then(() => "done", String);
+  // No script answers a question, and Tab leads from a dialog to the bar.
+  await page.keyboard.press("Alt+a");
+  const clicking = ask(ai, "ui_click", { ref: await refOf("Add condition", "button") }).then(() => "done", String);
   await button("Allow").click({ trial: true });
-  for (const name of ["Allow", "Don't ask again for this", "Decline", "Stop"])
-    await button(name).dispatchEvent("click");
-  await button("Allow").click();
-  expect(await clicking).toBe("done");
-  expect(await symbol.inputValue()).toBe("EURUSD");
+  for (const name of ["Allow", "Don't ask again for this", "Stop"]) await button(name).dispatchEvent("click");
+  await button("Decline").click();
+  expect(await clicking).toContain("the user declined");
   await until("Tab to reach the bar", () => page.keyboard.press("Tab").then(() => bar.locator(":focus").count()));
 
   await page.evaluate(() => zuv.pinSet("482913").then(() => zuv.pinLockNow()));

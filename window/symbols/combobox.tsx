@@ -1,7 +1,6 @@
 import { type InputHTMLAttributes, type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { Floating } from "../widgets/floating.tsx";
-import { ON_TOP } from "../widgets/on-top.tsx";
 import { queryOf, suggestions } from "./rows.ts";
 import { FAR_SEARCH_MIN, useBrokerSearch, useSymbolList } from "./use-symbols.ts";
 import "./combobox.css";
@@ -86,9 +85,7 @@ export function SymbolCombobox(props: SymbolComboboxProps) {
         }}
         {...inputProps}
         onFocus={() => setOpen(true)}
-        onBlur={({ relatedTarget }) => {
-          // An AI's question only borrows the focus, and may be about one of the suggestions.
-          if (relatedTarget?.closest(ON_TOP)) return;
+        onBlur={() => {
           close();
           onBlur?.();
         }}
@@ -103,15 +100,14 @@ export function SymbolCombobox(props: SymbolComboboxProps) {
           onClose={close}
         >
           {list.map(({ base, description }, i) => (
-            // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the input keeps the focus and has the keys
+            // biome-ignore lint/a11y/useFocusableInteractive: the input keeps the focus and has the keys
             <div
               key={base}
               id={`${id}-${i}`}
               role="option"
               aria-selected={i === marked}
               onPointerMove={() => setAt(i)}
-              onMouseDown={(event) => event.preventDefault()}
-              onClick={(event) => {
+              onMouseDown={(event) => {
                 event.preventDefault();
                 choose(base);
               }}
