@@ -107,17 +107,3 @@ function freePath(path: string): string {
   for (let number = 2; existsSync(free); number++) free = join(dir, `${name} (${number})${ext}`);
   return free;
 }
-
-/** Asks for a file to read; answers its path, or none. The browser's own dialog serves on every system. */
-export async function askWhichFile(window: Window, kind: FileKind): Promise<string | undefined> {
-  const choose = `new Promise((resolve) => {
-    const input = Object.assign(document.createElement("input"), { type: "file", accept: ".${kind.extension}" });
-    input.onchange = () => resolve(input.files[0]);
-    input.oncancel = () => resolve(null);
-    input.showPicker();
-  })`;
-  const how = { expression: choose, awaitPromise: true, userGesture: true };
-  const { result } = await window.page.send("Runtime.evaluate", how, PATIENCE);
-  if (!result.objectId) return undefined;
-  return (await window.page.send("DOM.getFileInfo", { objectId: result.objectId })).path;
-}

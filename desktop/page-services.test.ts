@@ -1,8 +1,7 @@
-import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { copyPicture, copyText } from "./clipboard.ts";
-import { askWhichFile, type MessageBox, showMessage } from "./dialogs.ts";
+import { type MessageBox, showMessage } from "./dialogs.ts";
 import { showNotice } from "./notices.ts";
 import { Power } from "./power.ts";
 import { openTestWindow } from "./test-window.ts";
@@ -34,21 +33,6 @@ it.each([
   await run(`{ const dialog = ${dialog}; ${press} }`);
   expect(await asked).toBe(answer);
   expect(await run(`${dialog} ?? null`)).toBeNull();
-});
-
-it("answers the path of the file that its user chose, and nothing after a cancel", async () => {
-  const { page } = test.window;
-  const chosen = join(test.folder, "chosen.csv");
-  writeFileSync(chosen, "");
-  await page.send("Page.setInterceptFileChooserDialog", { enabled: true });
-  const kind = { name: "Table", extension: "csv" };
-  page.on("Page.fileChooserOpened", ({ backendNodeId }) =>
-    page.send("DOM.setFileInputFiles", { files: [chosen], backendNodeId }),
-  );
-  expect(await askWhichFile(test.window, kind)).toBe(chosen);
-  await page.send("Page.setInterceptFileChooserDialog", { enabled: true, cancel: true });
-  expect(await askWhichFile(test.window, kind)).toBeUndefined();
-  await page.send("Page.setInterceptFileChooserDialog", { enabled: false });
 });
 
 it("takes a question for cancelled when its page is loaded anew", async () => {

@@ -176,7 +176,7 @@ export const AI_UI_PRESETS = {
 } as const satisfies Record<string, AiUiPreset>;
 
 /** No preset touches these. */
-export const AI_UI_RISKY_DEFAULT = {
+const AI_UI_RISKY_DEFAULT = {
   order: "auto",
   position: "auto",
   risk: "never",

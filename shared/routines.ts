@@ -19,7 +19,7 @@ const chartNumber = z.int().min(1).max(MAX_CHARTS).optional();
 const SHOWN = { symbol: word(40).optional(), timeframe: word(8).optional() };
 
 /** A field that is left out leaves its setting alone. */
-export const routineStep = z.discriminatedUnion("do", [
+const routineStep = z.discriminatedUnion("do", [
   z.strictObject({ do: z.literal("chart"), ...SHOWN }),
   z.strictObject({
     do: z.literal("layout"),

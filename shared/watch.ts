@@ -17,7 +17,7 @@ export const WATCH_ENTRIES = ["auto", "ask", "team"] as const;
 const symbol = z.string().min(1).max(40);
 const price = z.number().positive();
 
-export const watchSizing = z.discriminatedUnion("mode", [
+const watchSizing = z.discriminatedUnion("mode", [
   z.strictObject({ mode: z.literal("risk"), percent: z.number().min(0.01).max(99) }),
   z.strictObject({ mode: z.literal("lot"), lot: z.number().positive().max(100) }),
 ]);

@@ -13,7 +13,7 @@ export const DEFAULT_LAYERS: readonly AnalysisLayer[] = ["structure", "zones", "
 
 /** Only what is nearest to the price, or all that is found. */
 export const ANALYSIS_DENSITIES = ["compact", "full"] as const;
-export const MAX_SET_DRAWINGS = 30;
+const MAX_SET_DRAWINGS = 30;
 
 /** Zones and the fib reach this many bars past the last candle. */
 const AHEAD = 12;

@@ -1,8 +1,8 @@
 import type { Deal } from "../bridge/records.ts";
 import { exact } from "./sum.ts";
 
-export const TRADE_TYPES: ReadonlySet<string> = new Set(["BUY", "SELL"]);
-export const COST_TYPES: ReadonlySet<string> = new Set(["COMMISSION", "INTEREST", "CHARGE"]);
+const TRADE_TYPES: ReadonlySet<string> = new Set(["BUY", "SELL"]);
+const COST_TYPES: ReadonlySet<string> = new Set(["COMMISSION", "INTEREST", "CHARGE"]);
 
 export const isTrade = (deal: Deal): boolean => TRADE_TYPES.has(deal.type);
 

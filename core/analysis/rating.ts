@@ -3,7 +3,7 @@ import { Bars, type Prices, withScratch } from "../studies/bars.ts";
 import { MIN_BARS } from "./closed.ts";
 import { newest, OSCILLATORS, type Vote, voteBySign } from "./oscillators.ts";
 
-export const MA_PERIODS = [10, 20, 30, 50, 100, 200] as const;
+const MA_PERIODS = [10, 20, 30, 50, 100, 200] as const;
 
 /** The names of the leans 0 to 4. */
 export const RATING = ["strong_sell", "sell", "neutral", "buy", "strong_buy"] as const;

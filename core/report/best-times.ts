@@ -31,7 +31,7 @@ export function rankTimes(sets: Sets) {
   };
 }
 
-export function wibSession(group: string): string | null {
+function wibSession(group: string): string | null {
   const hours = sessionHours(group, "WIB");
   return hours ? `${hours.join("-")} WIB` : null;
 }

@@ -23,8 +23,8 @@ interface KeptResult {
 
 // Room for sixteen charts, with thirty extendable studies and all twelve on closed bars each. Less would be none at all:
 // every tick asks for them in turn, so that each would have left just before it is asked for again.
-export const KEPT_MAX = 512;
-export const CACHE_MAX = 192;
+const KEPT_MAX = 512;
+const CACHE_MAX = 192;
 
 /** Null marks a pass that cannot be replayed. */
 const kept = new StudyCache<KeptResult | null>(KEPT_MAX);

@@ -15,7 +15,7 @@ export type CliLaunch = (run: CliRun) => ChildProcessWithoutNullStreams;
 /** What another AI session left in the environment, and what npm sets, with which version managers refuse to work. */
 const FOREIGN = /^(CLAUDE_CODE_|CLAUDE_AGENT_|ZUV_MCP_|npm_)|^CLAUDECODE$/;
 
-export const cleanEnv = (env: NodeJS.ProcessEnv = process.env): NodeJS.ProcessEnv =>
+const cleanEnv = (env: NodeJS.ProcessEnv = process.env): NodeJS.ProcessEnv =>
   Object.fromEntries(Object.entries(env).filter(([name, value]) => value !== undefined && !FOREIGN.test(name)));
 
 /** For cmd.exe. Only our own words and paths come here, never what a person or an AI wrote. */

@@ -71,7 +71,7 @@ const WORDS: Partial<Record<string, Phrase>> = {
   FILE_TYPE_INVALID: "Gambar chart tidak bisa dibaca.",
 };
 
-export class AnalysisApiError extends Error {
+class AnalysisApiError extends Error {
   readonly code: string;
   readonly status: number | undefined;
 

@@ -49,7 +49,7 @@ export function UsdNote({ value, signed = false }: { value: number | null | unde
   );
 }
 
-export const MARGIN_WORDS = {
+const MARGIN_WORDS = {
   caution: "mendekati margin call",
   danger: "di bawah batas margin call",
 } as const satisfies Record<Exclude<MarginState, "ok">, Phrase>;

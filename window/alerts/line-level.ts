@@ -3,7 +3,7 @@ import type { ChartDrawing } from "../../shared/drawings.ts";
 export const isTrendLineKind = (kind: string): boolean => kind === "trend" || kind === "ray" || kind === "extended";
 
 /** Where a time stands among the bars that opened at `times`, in bars; beyond them, by their mean spacing. */
-export function barPosition(times: readonly number[], time: number): number {
+function barPosition(times: readonly number[], time: number): number {
   const last = times.length - 1;
   const spacing = last > 0 ? (times[last] - times[0]) / last : 3600;
   if (time <= times[0]) return (time - times[0]) / spacing;

@@ -36,7 +36,7 @@ function conditionOf(entry: unknown): AlertCondition | undefined {
   return { op: old.op === "above" ? "cross_up" : "cross_down", price: old.level, source };
 }
 
-export function convertStudyAlerts(oldList: readonly unknown[], now: number): PriceAlert[] {
+function convertStudyAlerts(oldList: readonly unknown[], now: number): PriceAlert[] {
   const alerts: PriceAlert[] = [];
   for (const entry of oldList) {
     const old = olderAlert.safeParse(entry).data;

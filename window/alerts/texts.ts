@@ -30,7 +30,7 @@ export function conditionDigits({ source }: Pick<AlertCondition, "source">, digi
 export const namesUnknownStudy = ({ source }: AlertCondition): boolean =>
   source !== undefined && !isScriptStudy(source.type) && !findStudy(source.type);
 
-export function eventLabel({ source, event }: AlertCondition): string {
+function eventLabel({ source, event }: AlertCondition): string {
   const def = source && findStudy(source.type);
   return def?.events.find(({ key }) => key === event)?.label ?? event ?? "";
 }
@@ -68,8 +68,7 @@ export function shortAlertTime(at: number): string {
   return Number.isNaN(new Date(at).getTime()) ? "–" : shortFormat.format(at);
 }
 
-export const formatAlertTime = (at: number): string =>
-  new Date(at).toLocaleString(locale(), { ...MOMENT, second: "2-digit" });
+const formatAlertTime = (at: number): string => new Date(at).toLocaleString(locale(), { ...MOMENT, second: "2-digit" });
 
 /** The text of a firing's notice. `level` is where a drawn line stood. */
 export function alertMessage(alert: PriceAlert, price: number, at: number, level?: number): string {

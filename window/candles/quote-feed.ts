@@ -36,7 +36,7 @@ export const NO_QUOTE_FEED: QuoteFeedState = {
 };
 
 /** Milliseconds between two looks at the price; 0 for every tick. */
-export const usePriceRefresh = (): number => useSetting("priceRefreshMs", 1000);
+const usePriceRefresh = (): number => useSetting("priceRefreshMs", 1000);
 
 const factsOf = ({ bid, ask, spread, ...facts }: SymbolInfo): SymbolFacts => facts;
 

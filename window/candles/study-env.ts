@@ -3,7 +3,6 @@ import { store } from "../state/store.ts";
 
 /** What every study is told of the broker's clock; empty until its offset is known. */
 export const studyEnv = store<StudyEnv>({});
-export const subscribeServerEnv = studyEnv.subscribe;
 
 /** The same offset again changes nothing, so no study is computed anew. */
 export function setServerEnv(env: StudyEnv): void {

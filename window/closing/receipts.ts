@@ -69,7 +69,7 @@ export const currentCloseReceipts = receipts.get;
 export const useCloseReceipts = receipts.use;
 
 /** What closing a position brought in the end, with swap and costs; none until the history has it. `since`: broker's time. */
-export function settledProfit(deals: readonly HistoryDeal[], ticket: number, since: number): number | undefined {
+function settledProfit(deals: readonly HistoryDeal[], ticket: number, since: number): number | undefined {
   const own = deals.filter((deal) => deal.position_id === ticket && isClosing(deal) && Date.parse(deal.time) >= since);
   return own.length > 0 ? toCents(own.reduce((sum, deal) => sum + netOf(deal), 0)) : undefined;
 }
@@ -108,7 +108,7 @@ export function receiptFigures(
   };
 }
 
-export function durationParts(ms: number) {
+function durationParts(ms: number) {
   const all = Math.max(0, Math.floor(ms / 1000));
   return {
     days: Math.floor(all / 86_400),

@@ -30,7 +30,7 @@ function useKeyPresent(): boolean | undefined {
   return present;
 }
 
-export function OnboardingMark({ ok, optional = false }: { ok: boolean; optional?: boolean }) {
+function OnboardingMark({ ok, optional = false }: { ok: boolean; optional?: boolean }) {
   const label = ok ? t("Selesai") : optional ? t("Opsional") : t("Belum");
   return (
     <span className={`onboarding-mark ${ok ? "on" : optional ? "opt" : ""}`.trim()} role="img" aria-label={label}>

@@ -14,7 +14,7 @@ import "./status.css";
 
 type ConnectionState = "ok" | "nobroker" | "warn" | "bad" | "idle";
 
-export function connectionState(bridge: AppStatus["bridge"] | undefined): ConnectionState {
+function connectionState(bridge: AppStatus["bridge"] | undefined): ConnectionState {
   if (bridge?.error) return "bad";
   if (!bridge?.connected) return "idle";
   if (!bridge.healthy) return "warn";

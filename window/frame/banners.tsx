@@ -1,6 +1,8 @@
 import { useState } from "react";
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
+import { maskLogin } from "../account/account.ts";
+import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { stored } from "../state/stored.ts";
@@ -55,6 +57,7 @@ const MOST_ACCOUNTS = 10;
 /** A terminal was turned away because every account slot is taken. */
 export function AccountSlotBanner() {
   const { status } = useApp();
+  const hidden = useHideAccountNumbers();
   const conflict = status?.bridge.conflict;
   if (!conflict) return null;
   const max = status?.maxAccounts ?? MOST_ACCOUNTS;
@@ -64,7 +67,7 @@ export function AccountSlotBanner() {
       <p className="banner-text">
         <b>{t("Terminal MT5 ditolak: slot akun penuh.")}</b>{" "}
         {t("Akun {login} ({server}) mencoba terhubung, tapi sudah ada {max} akun yang terhubung dan batasnya {max}.", {
-          login,
+          login: hidden ? maskLogin(String(login)) : login,
           server,
           max,
         })}{" "}

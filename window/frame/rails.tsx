@@ -160,7 +160,7 @@ export function MainRail({ route }: { route: ScreenRoute }) {
 }
 
 /** The ways to the automations and the AI team. */
-export function RightRailNav({ route }: { route?: ScreenRoute }) {
+function RightRailNav({ route }: { route?: ScreenRoute }) {
   const team = useTeamCasesText();
   const links = menuAt("right");
   if (links.length === 0) return null;

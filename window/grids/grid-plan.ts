@@ -126,7 +126,7 @@ export function moveGridEnd(plan: GridFormState, price: number, other: number, d
   return step > 0 ? { ...plan, step, ...AUTOMATIC_STOPS } : plan;
 }
 
-export function gridRequest(plan: GridFormState, symbol: string, quote: GridQuote): GridRequest {
+function gridRequest(plan: GridFormState, symbol: string, quote: GridQuote): GridRequest {
   const { side, kind, orders, step, volume, lotMode, slMode, tpMode } = plan;
   const automatic = gridStopDefaults(plan, quote);
   return {

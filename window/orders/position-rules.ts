@@ -19,7 +19,7 @@ export interface OwnershipLimits {
 
 type Entry = Pick<Position, "magic" | "own">;
 
-export const isOwn = ({ own, magic }: Entry, appMagic: number | undefined): boolean => own ?? magic === appMagic;
+const isOwn = ({ own, magic }: Entry, appMagic: number | undefined): boolean => own ?? magic === appMagic;
 
 /** "ea": the limits allow entries of others, but the connected expert can't tell them apart: they stay view only. */
 export function foreignMode(limits: OwnershipLimits | undefined): "no" | "yes" | "ea" {

@@ -78,7 +78,7 @@ export const INSTANT_CLOSE_FLAGS = [
 
 export type InstantFlag = "instantClose" | "instantCloseAll" | "instantCloseEvery";
 
-export const useInstantFlag = (flag: InstantFlag): boolean => useSetting(flag, false);
+const useInstantFlag = (flag: InstantFlag): boolean => useSetting(flag, false);
 export const useInstantClose = (): boolean => useInstantFlag("instantClose");
 export const useInstantCloseAll = (): boolean => useInstantFlag("instantCloseAll");
 export const useInstantCloseEvery = (): boolean => useInstantFlag("instantCloseEvery");

@@ -34,7 +34,7 @@ export function runTimeText(zone: string, at: number): string {
   return `${weekdayShort(wd)} ${d} ${monthShort(mo - 1)} ${clockInZone(zone, at)}`;
 }
 
-export function scheduleDaysText(days: readonly number[]): string {
+function scheduleDaysText(days: readonly number[]): string {
   const chosen = WEEK_ORDER.filter((day) => days.includes(day));
   if (chosen.length === WEEK_ORDER.length) return t("Setiap hari");
   const names = chosen.map(weekdayLong);

@@ -14,7 +14,7 @@ export function pairKey(symbol: string): string {
   return CURRENCY_PAIR.exec(pair)?.[0] ?? pair;
 }
 
-export function checkAnalysisLevels(
+function checkAnalysisLevels(
   direction: SharedAnalysis["direction"],
   entry?: number,
   sl?: number,

@@ -12,7 +12,7 @@ const inOwnFigures = (order: string): string =>
 export const orderLine = (preview: SlipPreview): string =>
   slipOrderTitle(preview) ?? slipCloseTitle(preview.order ?? "") ?? inOwnFigures(preview.order ?? "");
 
-export function slipOrderTitle(preview: SlipPreview): string | undefined {
+function slipOrderTitle(preview: SlipPreview): string | undefined {
   const grid = /^GRID (BUY|SELL) (LIMIT|STOP) (\d+) orders (\S+)$/.exec(preview.order ?? "");
   if (grid) {
     const [, side, kind, n, symbol] = grid;
@@ -41,7 +41,7 @@ function gridActionTitle({ grid_action: action, grid_id: id = 0, order }: SlipPr
   return action && t(GRID_ACTION_TITLES[action], { id, symbol: lastWord(order) });
 }
 
-export function slipCloseTitle(order: string): string | undefined {
+function slipCloseTitle(order: string): string | undefined {
   const close = /^CLOSE (\S+) of (BUY|SELL) (\S+) (\S+) \(ticket \d+\)$/.exec(order);
   if (!close) return undefined;
   const [, part, side, whole, symbol] = close;

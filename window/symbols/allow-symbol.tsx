@@ -9,7 +9,7 @@ import { useAllowedSymbols } from "./use-symbols.ts";
 import "./allow-symbol.css";
 
 /** Adds the symbol to the default limits; answers why it couldn't. */
-export async function allowSymbol(symbol: string): Promise<string | undefined> {
+async function allowSymbol(symbol: string): Promise<string | undefined> {
   const limits = await windowApi.riskGet();
   if (!limits.ok) return limits.error;
   const { allowed_symbols } = limits.data!;

@@ -22,7 +22,7 @@ const SYMBOL_GROUPS = [
   [/stock|share/i, "Saham"],
 ] as const;
 
-export function symbolGroupOf(path: string): string {
+function symbolGroupOf(path: string): string {
   const group = SYMBOL_GROUPS.find(([folder]) => folder.test(path))?.[1] ?? "Lainnya";
   return group === "Forex" ? group : t(group);
 }

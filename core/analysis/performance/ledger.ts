@@ -4,7 +4,7 @@ import { exact } from "../sum.ts";
 import { DAY, dayKey, daysBetween } from "./days.ts";
 
 /** On a day with less than this share of the average capital, a small profit would read as a huge return. */
-export const MIN_CAPITAL_SHARE = 0.05;
+const MIN_CAPITAL_SHARE = 0.05;
 
 /** One day of the broker's calendar on which there was a deal. */
 export interface LedgerDay {

@@ -36,7 +36,7 @@ export const nextRunOf = ({ status, due_at }: TaskRow) => (status === "pending" 
 export const hasTaskRoom = (rt: Runtime): boolean =>
   rt.automations.list("task", { status: "pending", limit: MAX_TASKS }).length < MAX_TASKS;
 
-export function checkTaskRoom(rt: Runtime): void {
+function checkTaskRoom(rt: Runtime): void {
   if (!hasTaskRoom(rt)) throw new Error(`${MAX_TASKS} tasks are already scheduled; cancel one first`);
 }
 

@@ -4,7 +4,7 @@ import { isPermissionKind, KIND_TEXTS } from "../guide/kinds.ts";
 import { actionKindOf, aiZoneOf } from "../map/zones.ts";
 import type { WindowRequest } from "../requests/op.ts";
 
-export const DENY_SENTENCE =
+const DENY_SENTENCE =
   "this control is not for AI: LIVE mode, accounts, AI settings, updates and the chat input are the user's alone. Tell the user what to click (highlight_ui can point at it).";
 
 /** What it takes to operate a control. */

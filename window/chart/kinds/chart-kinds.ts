@@ -77,7 +77,7 @@ export const CHART_KINDS: readonly ChartKind[] = [
 ];
 
 /** Built from the price's movement alone, whatever time it took. Only these have options. */
-export const PRICE_CHART_KINDS: ReadonlySet<string> = new Set(PRICE_KIND_IDS);
+const PRICE_CHART_KINDS: ReadonlySet<string> = new Set(PRICE_KIND_IDS);
 
 /** They show closes only, so that the price scale is fitted to those. */
 export const LINE_LIKE_KINDS: ReadonlySet<ChartKindId> = new Set([

@@ -6,7 +6,7 @@ import { Button } from "../../widgets/button.tsx";
 import type { NewsDetail, NewsItem } from "./news-groups.ts";
 import "./news-card.css";
 
-export const IMPACT_LABELS: Record<NewsDetail["importance"], Phrase> = {
+const IMPACT_LABELS: Record<NewsDetail["importance"], Phrase> = {
   high: "Dampak besar",
   moderate: "Dampak sedang",
   low: "Dampak kecil",

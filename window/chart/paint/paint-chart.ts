@@ -32,9 +32,17 @@ export function paintChart(ctx: Canvas, frame: ChartFrame, theme: ChartTheme): v
     for (const fills of [true, false])
       for (const item of frame.series)
         if (FILLS.has(item.type) === fills) paintStudyPlot(ctx, frame, frame.y, top, plotH, item, theme);
-    labels = paintLineLabels(ctx, frame, lines, theme);
   });
   const tags = paintLineTags(ctx, frame, lines, theme);
+  paintPriceMarks(ctx, frame, theme);
+  ctx.save();
+  frame.over?.();
+  ctx.restore();
+  paintLastPrice(ctx, frame, theme);
+  // Over the last price's line, which lies close to every new position's and would strike its label through.
+  clipped(ctx, frame, 0, top + plotH, () => {
+    labels = paintLineLabels(ctx, frame, lines, theme);
+  });
   frame.report?.({
     lines: tradeCount(lines),
     labels: labels.length,
@@ -42,11 +50,6 @@ export function paintChart(ctx: Canvas, frame: ChartFrame, theme: ChartTheme): v
     alerts: lines.length - tradeCount(lines),
     plLabels: labels.filter(profitChars).length,
   });
-  paintPriceMarks(ctx, frame, theme);
-  ctx.save();
-  frame.over?.();
-  ctx.restore();
-  paintLastPrice(ctx, frame, theme);
   for (const pane of frame.panes) paintPane(ctx, frame, pane, theme);
   paintTimeLabels(ctx, frame, theme);
   paintNewsMarks(ctx, frame, theme);

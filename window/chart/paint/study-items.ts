@@ -4,7 +4,7 @@ import type { BarColors, BarRange, PlotItem, VolumeRow } from "./plot-item.ts";
 import { toneRef } from "./theme.ts";
 
 /** Solid, dashed, dotted. */
-export const STUDY_DASHES: readonly (readonly number[])[] = [[], [6, 4], [1, 4]];
+const STUDY_DASHES: readonly (readonly number[])[] = [[], [6, 4], [1, 4]];
 
 const dashOf = (dash = 0): readonly number[] => STUDY_DASHES[dash] ?? [];
 

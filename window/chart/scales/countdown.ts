@@ -4,7 +4,7 @@ import { type BarTimes, DAY_SECONDS } from "../view/bar-times.ts";
 
 const MONTH_LEAST_SECONDS = 27 * DAY_SECONDS;
 
-export function barCountdownText(seconds: number): string {
+function barCountdownText(seconds: number): string {
   if (seconds >= DAY_SECONDS) {
     return t("{d}h {h}j", { d: Math.floor(seconds / DAY_SECONDS), h: Math.floor((seconds % DAY_SECONDS) / 3600) });
   }

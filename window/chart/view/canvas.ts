@@ -8,7 +8,7 @@ const DARK_SCHEME = "(prefers-color-scheme: dark)";
 /** What the canvas has beyond its box is cut off by the box. */
 const SPARE_PX = 128;
 
-export function isDarkPanel(color: string): boolean {
+function isDarkPanel(color: string): boolean {
   const channels = /^#?([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(color.trim());
   if (!channels) return matchMedia(DARK_SCHEME).matches;
   const [r, g, b] = channels.slice(1).map((hex) => Number.parseInt(hex, 16));

@@ -3,7 +3,6 @@ import { fakeStorage } from "../../state/testing.ts";
 import { sketch } from "../testing.ts";
 import { fitsTimeframe } from "./layers.ts";
 import { structureOptions } from "./options.ts";
-import { parsePrice } from "./parse-price.ts";
 import { setTimeText, structureSetsOf } from "./sets.ts";
 
 test.each([
@@ -33,8 +32,4 @@ test("a set's time names its day unless that is today", () => {
     "09.05",
     "4 Mar 09.05",
   ]);
-});
-
-test("a typed price", () => {
-  expect([" 1,2345 ", "0", "-1", "abc", ""].map(parsePrice)).toEqual([1.2345, null, null, null, null]);
 });

@@ -26,7 +26,7 @@ const off = z.boolean().catch(false);
 const sync = fields({ symbol: off, tf: off, cross: z.boolean().catch(true), draw: off, time: off });
 /** What one chart hands on to the others. */
 export type ChartSync = z.output<typeof sync>;
-export const DEFAULT_SYNC = sync.parse({});
+const DEFAULT_SYNC = sync.parse({});
 
 /** The weights of a split's children, by its path: "0" is the root, "0.1" its second child. */
 const splitSizes = z.record(z.string(), z.array(z.number().positive()).catch([])).catch({});

@@ -50,7 +50,7 @@ function keep(state: MultiChartState): void {
 }
 
 /** Shows these charts, and moves the main chart to the active one. */
-export function showCharts(state: MultiChartState): void {
+function showCharts(state: MultiChartState): void {
   const before = shownCharts();
   const { symbol, tf } = state.slots[state.active];
   const main = { symbol, tf: slotTimeframe(tf).id };

@@ -51,7 +51,7 @@ export interface BeastJob extends QuickClick, Fill {
 
 export const isLive = ({ st }: BeastJob): boolean => st === "queue" || st === "fly";
 export const isGood = ({ st }: BeastJob): boolean => st === "sent" || st === "dry";
-export const isProblem = ({ st }: BeastJob): boolean => st === "unknown" || JOB_GROUPS[st] === "bad";
+const isProblem = ({ st }: BeastJob): boolean => st === "unknown" || JOB_GROUPS[st] === "bad";
 
 /** The newest problem, unless an order has gone well since. */
 export function latestProblem(jobs: readonly BeastJob[]): BeastJob | undefined {

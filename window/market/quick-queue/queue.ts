@@ -12,7 +12,7 @@ const AUTO_CLEAR_MS = 6000;
 const HISTORY = 200;
 
 /** Refusals that the next order would meet as well. */
-export const BEAST_FATAL =
+const BEAST_FATAL =
   /Algo Trading|trading is not allowed on this account|does not allow Expert Advisors|\bretcode 100(17|18|24|26|27)\b|not connected|disconnected/i;
 
 export type Tally = Record<(typeof JOB_GROUPS)[JobState], number>;

@@ -17,7 +17,7 @@ const lineStyle = z.enum(["solid", "dash", "dot"]);
 /** What the axis menu kept before there were settings. */
 const AXIS = { plus: on, tz: z.enum(["server", "local"]).catch("server"), breaks: off };
 
-export const chartSettingsRecord = fields({
+const chartSettingsRecord = fields({
   palette: keyOf(CANDLE_PALETTES).catch("tema"),
   hollowUp: off,
   body: on,

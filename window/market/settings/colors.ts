@@ -29,7 +29,6 @@ export const CHART_BACKGROUNDS = table({
 });
 
 export type PaletteId = keyof typeof CANDLE_PALETTES;
-export type BackgroundId = keyof typeof CHART_BACKGROUNDS;
 
 /** What a candle's part is painted with while it has no colour of its own. */
 export function defaultCandleColour(palette: PaletteId, up: boolean): string {

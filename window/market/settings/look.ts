@@ -5,7 +5,7 @@ import type { ChartSettings } from "./chart-settings.ts";
 import { CANDLE_PALETTES, CHART_BACKGROUNDS } from "./colors.ts";
 import { shownSettings } from "./draft.ts";
 
-export function chartLook(settings: ChartSettings): ChartLook {
+function chartLook(settings: ChartSettings): ChartLook {
   const { body, borders, wick, byPrevClose, bodyUp, bodyDown, borderUp, borderDown, wickUp, wickDown } = settings;
   const { vGrid, hGrid, cross, text, lastLine, padTop, padBottom, padRight, countdown, prevClose, highLow } = settings;
   return {

@@ -5,7 +5,7 @@ const price = (usd: number) =>
   `$${usd.toLocaleString(locale(), { minimumFractionDigits: usd < 1 ? 2 : 0, maximumFractionDigits: 2 })}`;
 
 /** The name with the price of a million tokens, in and out. */
-export function modelPriceLabel({ name, input, output, priceKnown }: ModelOption): string {
+function modelPriceLabel({ name, input, output, priceKnown }: ModelOption): string {
   if (input === 0 && output === 0) return name;
   return `${name} (${priceKnown ? "≈" : t("harga belum dikenal, ≤")} ${price(input)} / ${price(output)})`;
 }

@@ -1,7 +1,7 @@
 import type { ChartDrawing } from "../../../../shared/drawings.ts";
 
-export const FIB_RETRACEMENT_LEVELS: readonly number[] = [0, 0.236, 0.382, 0.5, 0.618, 0.786, 1];
-export const FIB_EXTENSION_LEVELS: readonly number[] = [0, 0.618, 1, 1.618, 2.618];
+const FIB_RETRACEMENT_LEVELS: readonly number[] = [0, 0.236, 0.382, 0.5, 0.618, 0.786, 1];
+const FIB_EXTENSION_LEVELS: readonly number[] = [0, 0.618, 1, 1.618, 2.618];
 
 /** The usual levels, by the slot of the palette that they have. */
 const FIB_LEVEL_COLORS: readonly (readonly number[])[] = [
