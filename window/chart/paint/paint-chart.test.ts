@@ -182,7 +182,7 @@ test("a frame's texts, in their order and all on the middle line, and its report
   });
   const texts = painted.filter(({ text }) => text);
   expect(texts.map(({ text, color }) => `${text}:${color}`).join(" ")).toBe(
-    "50:axis B:up BUY :ink +5:upInk 100:ink 300:ink 200:#000000 00:10:#000000 7:axis 09:05:panel",
+    "50:axis B:up 100:ink 300:ink 200:#000000 00:10:#000000 BUY :ink +5:upInk 7:axis 09:05:panel",
   );
   expect(texts.filter(({ baseline }) => baseline !== "middle").map(({ text }) => text)).toEqual(["B"]);
   expect(report).toEqual({ lines: 1, labels: 1, tags: 1, alerts: 1, plLabels: 1 });
