@@ -37,11 +37,11 @@ import { WatchStore } from "./watch/store/store.ts";
 const FIRST_EQUITY_MS = 3000;
 
 /** Opens the stores and makes the known accounts. Nothing listens before `start`. */
-export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime {
-  const log = (...words: string[]) => hooks.log?.(...words);
+export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
+  const { log } = hooks;
   const bridge = new BridgeServer({
     ...cfg.bridge,
-    maxAccounts: () => hooks.maxAccounts?.() ?? cfg.maxAccounts,
+    maxAccounts: hooks.maxAccounts,
   });
   let risk = loadRiskFile(cfg.riskFile);
 
@@ -109,7 +109,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
   const lastActive = hooks.activeAccount && accounts.has(hooks.activeAccount) ? hooks.activeAccount : undefined;
   const active = new ActiveAccount(lastActive, bridge, (account) => {
     log(`active account: ${account ?? "none"}`);
-    hooks.onActiveChange?.(account);
+    hooks.onActiveChange(account);
   });
 
   function known(account: string): TradingAccount {
@@ -209,7 +209,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks = {}): Runtime
       } catch (error) {
         log("could not write the AI pause:", errorText(error));
       }
-      hooks.onAiPause?.(pause);
+      hooks.onAiPause(pause);
       return pause;
     },
 

@@ -62,7 +62,7 @@ test("known accounts and the active one are there at the next start, before any 
 test("a taken port fails the start, which may be tried again", async () => {
   await start();
   const port = Number(core.rt.bridge.address.split(":")[1]);
-  const second = createRuntime({ ...core.rt.cfg, bridge: { ...core.rt.cfg.bridge, port } });
+  const second = createRuntime({ ...core.rt.cfg, bridge: { ...core.rt.cfg.bridge, port } }, core.rt.hooks);
   await expect(second.start()).rejects.toThrow("EADDRINUSE");
   await core.rt.stop();
   await second.start();

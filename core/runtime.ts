@@ -43,35 +43,36 @@ export interface GateQuestion {
 /** Answers nothing, or why the call is refused; it may ask the user and wait. */
 export type ToolGate = (question: GateQuestion) => Promise<string | undefined>;
 
-/** What the core needs of the program around it. Without a hook the core does without. */
+/** What the core needs of the program around it. */
 export interface RuntimeHooks {
-  log?: (...words: string[]) => void;
+  log: (...words: string[]) => void;
   /** Read at each greeting of an expert. */
-  maxAccounts?: () => number | undefined;
+  maxAccounts: () => number;
   /** The account that was active when the program last ran. */
   activeAccount?: string;
-  onActiveChange?: (account: string | undefined) => void;
-  onAiPause?: (pause: AiPause | undefined) => void;
+  onActiveChange: (account: string | undefined) => void;
+  onAiPause: (pause: AiPause | undefined) => void;
   /** Why AI callers may open nothing now, though they may close and protect. */
-  aiOrdersHeld?: () => string | undefined;
+  aiOrdersHeld: () => string | undefined;
   /** Whether orders of the AI in the terminal go out without the user's click. */
-  terminalSends?: () => boolean;
-  onBundleProgress?: (progress: BundleProgress) => void;
-  toolGate?: ToolGate;
+  terminalSends: () => boolean;
+  onBundleProgress: (progress: BundleProgress) => void;
+  toolGate: ToolGate;
+  /** Without the next three there is no window, and the tools that need one say so. */
   app?: (request: AppRequest) => Promise<unknown>;
   appAlerts?: (request: AlertRequest) => Promise<unknown>;
   chartView?: (request: ChartViewRequest) => Promise<unknown>;
-  onDrawingsChanged?: (change: DrawingChange) => void;
-  onWatchlistsChanged?: (account: string) => void;
-  onContextChanged?: () => void;
-  teamSettings?: () => TeamSettings;
+  onDrawingsChanged: (change: DrawingChange) => void;
+  onWatchlistsChanged: (account: string) => void;
+  onContextChanged: () => void;
+  teamSettings: () => TeamSettings;
   /** Why no case may be opened now. */
-  teamBlocked?: () => string | undefined;
+  teamBlocked: () => string | undefined;
   /** Why the team's cases on this account run as simulations. */
-  teamSendOff?: (account: string) => string | undefined;
-  onTeamChanged?: () => void;
-  onWatchesChanged?: () => void;
-  onWatchEvent?: (event: WatchEvent) => void;
+  teamSendOff: (account: string) => string | undefined;
+  onTeamChanged: () => void;
+  onWatchesChanged: () => void;
+  onWatchEvent: (event: WatchEvent) => void;
   watchHandOver?: TeamHandOver;
   watchDeskMs?: number;
   automationMs?: number;

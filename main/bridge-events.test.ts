@@ -16,7 +16,7 @@ let locked: boolean;
 
 beforeEach(async () => {
   setLang("id");
-  core = await startCore({ cfg: { maxAccounts: 1 } });
+  core = await startCore({ hooks: { maxAccounts: () => 1 } });
   const push: Push = () => {};
   unseen = new Unseen(push);
   notes = [];

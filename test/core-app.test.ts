@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import type { RuntimeHooks } from "../core/runtime.ts";
 import { startCore } from "./core-runtime.ts";
 
-async function coreWith(hooks: RuntimeHooks) {
+async function coreWith(hooks: Partial<RuntimeHooks>) {
   const core = await startCore({ hooks });
   onTestFinished(async () => {
     await core.stop();

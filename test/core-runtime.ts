@@ -11,6 +11,7 @@ import { createRuntime } from "../core/create-runtime.ts";
 import { riskLimitsSchema } from "../core/risk/limits.ts";
 import type { RuntimeHooks } from "../core/runtime.ts";
 import type { RiskLimits } from "../shared/risk.ts";
+import { TEAM_DEFAULT } from "../shared/settings.ts";
 import { type SimulatedTerminal, startTerminal, type TerminalOptions } from "../sim/terminal/terminal.ts";
 
 /** Tests run the automations themselves. */
@@ -21,8 +22,31 @@ export interface CoreOptions {
   folder?: string;
   limits?: Partial<RiskLimits>;
   cfg?: Partial<AppConfig>;
-  hooks?: RuntimeHooks;
+  hooks?: Partial<RuntimeHooks>;
 }
+
+const nothing = () => undefined;
+
+/** Nobody listens, nothing is held back, and the settings are a new installation's. */
+const NO_PROGRAM: RuntimeHooks = {
+  log: nothing,
+  maxAccounts: () => 10,
+  onActiveChange: nothing,
+  onAiPause: nothing,
+  aiOrdersHeld: nothing,
+  terminalSends: () => true,
+  onBundleProgress: nothing,
+  toolGate: async () => undefined,
+  onDrawingsChanged: nothing,
+  onWatchlistsChanged: nothing,
+  onContextChanged: nothing,
+  teamSettings: () => TEAM_DEFAULT,
+  teamBlocked: nothing,
+  teamSendOff: nothing,
+  onTeamChanged: nothing,
+  onWatchesChanged: nothing,
+  onWatchEvent: nothing,
+};
 
 /** The whole core without a window, called by an MCP client as every caller does. */
 export async function startCore({ folder, limits, cfg, hooks }: CoreOptions = {}) {
@@ -35,7 +59,6 @@ export async function startCore({ folder, limits, cfg, hooks }: CoreOptions = {}
   const rt = createRuntime(
     {
       bridge: { host: "127.0.0.1", port: 0, requestTimeoutMs: 5000 },
-      maxAccounts: 10,
       magicNumber: 999_001,
       orderMagic: { mode: "ea" },
       dryRun: false,
@@ -46,7 +69,7 @@ export async function startCore({ folder, limits, cfg, hooks }: CoreOptions = {}
       usdIdrRate: 0,
       ...cfg,
     },
-    { automationMs: BY_HAND, ...hooks },
+    { ...NO_PROGRAM, automationMs: BY_HAND, ...hooks },
   );
   await rt.start();
 

@@ -126,7 +126,7 @@ async function pricePast(rt: Runtime, order: ConditionalOrder): Promise<number |
 
 /** Through the same gate as every order, with every check as it stands now. */
 async function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
-  if (row.created_by === "terminal" && rt.hooks.terminalSends?.() === false) {
+  if (row.created_by === "terminal" && !rt.hooks.terminalSends()) {
     throw new Error("the terminal AI is set to prepare orders only (slip mode); the order was not sent");
   }
   return withAuditSource(senderOf(row), async () => {

@@ -17,7 +17,6 @@ export function toAppConfig(settings: AppSettings, { userData, documents }: Fold
   ensureRiskFile(riskFile);
   return {
     bridge: { host: "127.0.0.1", port: settings.bridgePort, requestTimeoutMs: settings.bridgeTimeoutMs },
-    maxAccounts: settings.maxAccounts,
     magicNumber: settings.magicNumber,
     orderMagic: orderMagicOf(settings),
     dryRun: settings.dryRun,

@@ -48,7 +48,7 @@ export function teamBoard(rt: Runtime | undefined, live: readonly LiveTeamSessio
       vetoGraded: report.veto_graded,
       costUsd: report.cost_usd,
     },
-    today: { ...today(newest), maxCases: on?.settings?.dailyCases ?? 0, maxCalls: on?.settings?.dailyCalls ?? 0 },
+    today: { ...today(newest), maxCases: on?.settings.dailyCases ?? 0, maxCalls: on?.settings.dailyCalls ?? 0 },
     roles: on ? report.roles.map(({ cost_usd, ...row }) => ({ ...row, costUsd: cost_usd })) : [],
   };
 }
@@ -56,6 +56,6 @@ export function teamBoard(rt: Runtime | undefined, live: readonly LiveTeamSessio
 const accountFacts = (rt: Runtime, account: string) => ({
   newest: rt.withAccount(account, () => rt.team.list({ limit: MAX_CASES })),
   real: mayBeReal(rt.book.get(account)),
-  sendOff: rt.hooks.teamSendOff?.(account),
-  settings: rt.hooks.teamSettings?.(),
+  sendOff: rt.hooks.teamSendOff(account),
+  settings: rt.hooks.teamSettings(),
 });

@@ -34,7 +34,7 @@ export const teamHooks = (shell: Shell) =>
       // That board also shows the cases that a watch handed over.
       shell.watchPush();
     },
-  }) satisfies RuntimeHooks;
+  }) satisfies Partial<RuntimeHooks>;
 
 export function startTeam(shell: Program): TeamCoordinator {
   const { services, switches, ai, quit } = shell;

@@ -24,7 +24,7 @@ export function watchHooks(shell: Shell) {
     },
     watchHandOver: watchHandOver(() => shell.services.tools),
     watchDeskMs: (!shell.switches.packaged && Number(shell.switches.taskMs)) || WATCH_DESK_MS,
-  } satisfies RuntimeHooks;
+  } satisfies Partial<RuntimeHooks>;
 }
 
 export function startWatches(shell: Program): WatchRunner {

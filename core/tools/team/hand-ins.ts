@@ -7,7 +7,6 @@ import { submitAnalysis, submitChallenge, submitReview } from "../../team/moves/
 import { teamCaller } from "../../team/roles.ts";
 import { defineTool } from "../tool.ts";
 import { caseView } from "./case-view.ts";
-import { teamSettings } from "./open-case.ts";
 
 const HAND_IN = { does: "writes", accounts: "one", permission: "none", undo: "none", unasked: "never" } as const;
 const GUARD_ACTS = { does: "sends", accounts: "one", opensRisk: false, unasked: "never" } as const;
@@ -93,7 +92,10 @@ export const teamHandIns = [
     ...HAND_IN,
     input: { decision, max_lot: z.number().positive().optional(), reason: z.string().min(1).max(500) },
     run(input, rt) {
-      const decided = rt.team.move(ownCase("risk"), submitRiskReview("risk", input, teamSettings(rt).approvalMinutes));
+      const decided = rt.team.move(
+        ownCase("risk"),
+        submitRiskReview("risk", input, rt.hooks.teamSettings().approvalMinutes),
+      );
       return answer(decided, "Decided. Your part is done: end the session.");
     },
   }),

@@ -1,5 +1,4 @@
 import { z } from "zod";
-import { TEAM_DEFAULT } from "../../../shared/settings.ts";
 import { MAX_TEAM_REQUEST } from "../../../shared/team.ts";
 import { callSource } from "../../accounts/context.ts";
 import { recordEquity } from "../../accounts/recording.ts";
@@ -17,8 +16,6 @@ import { addTask, type TaskTime } from "../agent/tasks.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { caseView } from "./case-view.ts";
-
-export const teamSettings = (rt: Runtime) => rt.hooks.teamSettings?.() ?? TEAM_DEFAULT;
 
 const later = {
   in_minutes: z.int().min(1).max(10_080).optional().describe("Open the case this many minutes from now"),
@@ -54,7 +51,7 @@ export const openCase = defineTool({
   },
   async run({ symbol: asked, request, mode, challenger, simulated, origin, ...when }, rt) {
     if (teamCaller()) throw new TeamError("wrong_role", "a team role cannot open another case");
-    const blocked = rt.hooks.teamBlocked?.();
+    const blocked = rt.hooks.teamBlocked();
     if (blocked) throw new TeamError("blocked", blocked);
     const { key, broker } = rt.account();
     const symbol = await resolveSymbol(broker, asked);
@@ -68,10 +65,10 @@ export const openCase = defineTool({
 
     // Just after its first connection an account's kind isn't noted yet, and a demo's case would only be simulated.
     if (!rt.book.get(key)?.kind) await recordEquity(rt, key);
-    const settings = teamSettings(rt);
+    const settings = rt.hooks.teamSettings();
     checkDailyLimits(rt);
     const rehearsed = simulated || rt.mode === "DRY_RUN";
-    const notice = rehearsed ? undefined : rt.hooks.teamSendOff?.(key);
+    const notice = rehearsed ? undefined : rt.hooks.teamSendOff(key);
     const opened = rt.team.open(
       {
         symbol,
@@ -91,7 +88,7 @@ export const openCase = defineTool({
 });
 
 function checkDailyLimits(rt: Runtime): void {
-  const { dailyCases, dailyCalls } = teamSettings(rt);
+  const { dailyCases, dailyCalls } = rt.hooks.teamSettings();
   if (dailyCases === 0 && dailyCalls === 0) return;
   const { cases, calls } = today(rt.team.list({ limit: MAX_CASES }));
   const reached = (limit: string) =>

@@ -97,7 +97,7 @@ export const watchReportTools = [
       const now = Date.now();
       const report = watches.report(round.id, { summary, findings, actions, note, used }, now);
       void rt.watchDesk.onReport(report);
-      rt.hooks.onWatchesChanged?.();
+      rt.hooks.onWatchesChanged();
       const next = nextRound(watch.config.schedule, watch.config.every_min, now);
       return {
         recorded: true,

@@ -132,7 +132,7 @@ export const watchTools = [
       // Asked again: its user may have switched it on while the broker was asked.
       const created = !changeable();
       const saved = rt.watches.save(key, name, config, author(), { enabled: byAi() ? false : enabled });
-      rt.hooks.onWatchesChanged?.();
+      rt.hooks.onWatchesChanged();
       const note =
         "Saved switched off. Tell the user to switch it on in Otomasi > Pantau; a watch that is on trades on its own within their risk limits.";
       return { saved: watchView(rt, saved), created, ...(byAi() && { note }) };
@@ -149,7 +149,7 @@ export const watchTools = [
     run({ name, enabled }, rt) {
       if (enabled && byAi()) throw new Error("only the user switches a watch on, in Otomasi > Pantau");
       const watch = rt.watches.setEnabled(named(rt, name), enabled, Date.now());
-      rt.hooks.onWatchesChanged?.();
+      rt.hooks.onWatchesChanged();
       const idle = enabled && watch.next_at === null;
       return { watch: watchView(rt, watch), ...(idle && { note: "Its schedule has no time left to run." }) };
     },
@@ -169,7 +169,7 @@ export const watchTools = [
       }
       const open = openTickets(rt, watch.id);
       rt.watches.remove(watch.id);
-      rt.hooks.onWatchesChanged?.();
+      rt.hooks.onWatchesChanged();
       return { deleted: watch.name, ...(open.length > 0 && { still_open_at_broker: open }) };
     },
   }),
