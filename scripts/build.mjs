@@ -5,8 +5,13 @@ import { join } from "node:path";
 const SOURCES = ["core", "desktop", "main", "shared", "shim", "sim", "window", "scripts", "package-lock.json"];
 const STAMP = "dist/.built";
 
-/** The Node programs: the desktop program, what outside AI clients start, and the simulated terminal. */
-const PROGRAMS = { main: "main/main.ts", shim: "shim/main.ts", sim: "sim/terminal/main.ts" };
+/** The Node programs: the desktop program, what outside AI clients start, and the demo's terminal and journal. */
+const PROGRAMS = {
+  main: "main/main.ts",
+  shim: "shim/main.ts",
+  sim: "sim/terminal/main.ts",
+  "demo-notes": "main/demo-notes.ts",
+};
 
 /** Changes with every source file's name, size or time of change; tests don't count. */
 function sourceStamp() {

@@ -1,10 +1,12 @@
-import { spawn } from "node:child_process";
+import { execFileSync, spawn } from "node:child_process";
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "./build.mjs";
 
 /** Away from the port that a real terminal's expert looks for. */
 const DEMO_PORT = 9190;
+/** The first of the simulated terminals. */
+const DEMO_ACCOUNT = "Zuvara-Demo:50012345";
 
 /** Ends with the program's own exit code; a signal to this process ends the program, and nothing stays behind. */
 function runProgram(args, env) {
@@ -41,6 +43,8 @@ export async function demo() {
   // The first steps lead to a connected MT5, and the demo brings its own.
   const first = { bridgePort: DEMO_PORT, onboardingDone: true };
   if (!existsSync(settings)) writeFileSync(settings, `${JSON.stringify(first, null, 2)}\n`);
+  const store = join(dataDir, "data", "store.sqlite");
+  if (!existsSync(store)) execFileSync(process.execPath, ["dist/demo-notes.js", store, DEMO_ACCOUNT]);
 
   const terminal = spawn(process.execPath, ["dist/sim.js", "--port", String(DEMO_PORT)], {
     stdio: ["ignore", "inherit", "inherit", "ipc"],

@@ -53,6 +53,10 @@ const RELEASES = [
   "CHF|moderate|4|3|10:30|0.25|0.25|SNB Interest Rate Decision",
   "NZD|moderate|3|2|04:00|2.5|0.25|RBNZ Interest Rate Decision",
   "CNY|low|1|2|04:30|0.2|0.3|CPI y/y",
+  "USD|moderate|1|0|18:30|4.1|0.05|3-Month Bill Auction",
+  "USD|moderate|2|0|15:55|5.2|0.6|Weekly Retail Sales y/y",
+  "USD|moderate|3|0|14:00|1.1|4|Mortgage Applications w/w",
+  "USD|moderate|5|0|20:00|480|6|Oil Rig Count",
 ].map(release);
 
 const RANK = { low: 0, moderate: 1, high: 2 };

@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect } from "vitest";
+import { Journal } from "../../core/store/journal.ts";
 import { descendants, isRunning } from "../../desktop/processes.ts";
 import { freshFolder } from "../fresh-folder.ts";
 import { until } from "../harness.ts";
@@ -16,7 +17,7 @@ unixTest.each([
   const demo = spawn(command, args, { env, stdio: ["ignore", "pipe", "inherit"] });
   let output = "";
   demo.stdout.on("data", (chunk) => (output += chunk));
-  await until("the demo's account", () => output.includes("active account: Zuvara-Demo:"));
+  const account = await until("the demo's account", () => /active account: (Zuvara-Demo:\d+)\D/.exec(output)?.[1]);
   const settings = JSON.parse(readFileSync(join(env.ZUV_USER_DATA_DIR, "settings.json"), "utf8"));
   expect(settings, "the demo has no first steps to take").toMatchObject({ onboardingDone: true });
   const started = descendants(demo.pid!);
@@ -24,4 +25,7 @@ unixTest.each([
   demo.kill("SIGTERM");
   expect(await ended).toEqual(end);
   await until("its processes to end", () => started.every((id) => !isRunning(id)));
+  const journal = new Journal(join(env.ZUV_USER_DATA_DIR, "data", "store.sqlite"), () => account);
+  expect(journal.list().length, "the demo's account has notes").toBeGreaterThan(0);
+  journal.close();
 });
