@@ -139,7 +139,7 @@ export function SeasonalityDialog({ symbol, onClose }: { symbol: string; onClose
   const [years, setYears] = useState<number>(SEASON_YEAR_CHOICES[0]);
   const loaded = useSeason(symbol, years);
   const loading = loaded?.years !== years;
-  const options = SEASON_YEAR_CHOICES.map((n) => ({ value: n, label: t(`${n} tahun`) }));
+  const options = SEASON_YEAR_CHOICES.map((n) => ({ value: n, label: t("{n} tahun", { n }) }));
   return (
     <Modal titleId={id} className="season" light onClose={onClose} ai={aiAllow("chart")}>
       <header>

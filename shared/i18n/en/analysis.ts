@@ -17,7 +17,6 @@ export const analysis = {
   Judul: "Title",
   "Level (opsional)": "Levels (optional)",
   "Membagikan…": "Sharing…",
-  "Mengambil gambar chart…": "Taking a picture of the chart…",
   "Nama penulis": "Author name",
   Pair: "Pair",
   "Penjelasan (opsional)": "Explanation (optional)",
@@ -89,7 +88,6 @@ export const analysis = {
   "Chart {pair} {tf} dari {name}": "{pair} {tf} chart by {name}",
   "Hapus analisa ini? Link dan gambarnya tidak bisa dibuka lagi.":
     "Delete this analysis? Its link and picture can no longer be opened.",
-  "Hapus analisa ini?": "Delete this analysis?",
   "Keluar layar penuh": "Leave full screen",
   "Klik untuk memperbesar di titik itu, seret untuk menggeser. Tombol + dan − memperbesar atau memperkecil, 0 kembali utuh.":
     "Click to zoom in at that point, drag to move. The + and − keys zoom in or out, 0 shows it whole again.",
@@ -121,9 +119,6 @@ export const analysis = {
     "{pair} is not on this MT5 account, so the status cannot be worked out.",
 
   // Posting times
-  "1 hari lalu": "1 day ago",
-  "1 jam lalu": "1 hour ago",
-  "1 menit lalu": "1 minute ago",
   "baru saja": "just now",
   "{n} hari lalu": "{n} day{+s} ago",
   "{n} jam lalu": "{n} hour{+s} ago",

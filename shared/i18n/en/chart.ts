@@ -256,8 +256,6 @@ export const chart = {
   "Script saya": "My scripts",
   "Baris {line}: {error}": "Line {line}: {error}",
   "Dijeda: chart menampilkan {n} indikator per chart": "Paused: a chart shows {n} indicators at most",
-  "Di atas harga": "Over the price",
-  "Pane terpisah": "Separate pane",
   "Paling banyak {limit} indikator per chart. Hapus satu dulu.":
     "At most {limit} indicators per chart. Delete one first.",
   "{name} dipasang.": "{name} added.",
@@ -269,7 +267,6 @@ export const chart = {
   Likuiditas: "Liquidity",
   "Swing, BOS, dan CHoCH": "Swings, BOS and CHoCH",
   "Yang belum tersentuh harga": "Not yet touched by the price",
-  "High dan low kemarin dan minggu lalu": "Yesterday's and last week's high and low",
   "{n} gambar struktur di chart {tf}. Kelola di tab Gambar.":
     "{n} structure drawings on the {tf} chart. Manage them in the Drawings tab.",
   "Tidak ada struktur yang bisa digambar dari candle {tf} saat ini.":
@@ -301,7 +298,6 @@ export const chart = {
   "Hapus set": "Delete set",
 
   // Indicator dialog: search and own scripts
-  "Cari indikator, misalnya RSI": "Search indicators, for example RSI",
   "Cari indikator": "Search indicators",
   terpasang: "added",
   "Script {name} dihapus.": "Script {name} deleted.",
@@ -309,10 +305,7 @@ export const chart = {
   "Tulis script baru": "Write a new script",
   'AI Chat juga bisa menulis atau memperbaiki script. Minta saja, misalnya "buatkan script indikator persilangan EMA 20 dan 50".':
     'AI Chat can also write or fix scripts. Just ask, for example "write an indicator script for the EMA 20 and 50 crossover".',
-  "Tidak ada indikator bawaan dengan nama itu.": "No built-in indicator has that name.",
   "Sudah {limit} indikator, batas per chart.": "Already {limit} indicators, the limit per chart.",
-  "Klik nama untuk memasang. Dialog tetap terbuka untuk memasang yang lain.":
-    "Click a name to add it. The dialog stays open so you can add more.",
   dari: "of",
 
   // Study settings dialog and study alerts
@@ -355,21 +348,12 @@ export const chart = {
   "Yang bisa dipakai di script": "What a script can use",
   "Coba jalankan": "Test run",
 
-  // Alert names and values
-  "{name} ditembus harga penutupan, {symbol} {tf}": "{name} crossed by a closing price, {symbol} {tf}",
-  "Alert garis": "Line alert",
-  "Alert indikator": "Indicator alert",
-  Penutupan: "Close",
-  "Nilai sekarang": "Current value",
-
   // Chart settings: symbol, candles, drawings, numbers and times
   Simbol: "Symbol",
   Candle: "Candles",
   "Warna naik dan turun": "Up and down colors",
   "Tiap pasangan sudah diuji keterbacaannya di mode terang dan gelap.":
     "Every pair has been tested for readability in light and dark mode.",
-  "Candle naik berongga": "Hollow rising candles",
-  "Arah terbaca dari bentuk, bukan hanya dari warna.": "The direction reads from the shape, not only from the color.",
   "Tepi badan": "Body borders",
   Sumbu: "Wick",
   Badan: "Body",
@@ -429,9 +413,6 @@ export const chart = {
     "The chart background follows the app's light or dark theme.",
 
   // Chart settings: trading, lines, notifications and events
-  "One-click: Sell dan Buy langsung mengirim tanpa slip": "One-click: Sell and Buy send at once without the slip",
-  "Batas risiko tetap diperiksa. Geseran garis tetap lewat slip.":
-    "Risk limits are still checked. Dragging a line still goes through the slip.",
   "Lot tombol Sell dan Buy (simbol ini)": "Lot of the Sell and Buy buttons (this symbol)",
   "lot minimum": "minimum lot",
   "Sama dengan kolom lot di bar atas. Batas lot simbol tetap diperiksa di sana.":
@@ -461,12 +442,7 @@ export const chart = {
 
   // Chart settings: option values
   "Ikuti simbol": "Follow the symbol",
-  "0 desimal": "0 decimals",
-  "1 desimal": "1 decimal",
-  "2 desimal": "2 decimals",
-  "3 desimal": "3 decimals",
-  "4 desimal": "4 decimals",
-  "5 desimal": "5 decimals",
+  "{n} desimal": "{n} decimal{+s}",
   "Waktu server broker": "Broker server time",
   "Waktu komputer ini": "This computer's time",
   "Hari/bulan (17/11)": "Day/month (17/11)",

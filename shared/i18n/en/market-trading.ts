@@ -100,7 +100,6 @@ export const marketTrading = {
   "Posisi #{ticket} tidak ditutup: daftar posisi tidak terbaca.":
     "Position #{ticket} was not closed: the position list could not be read.",
   "{n} dilewati: sudah tidak untung.": "{n} skipped: no longer in profit.",
-  "{n} dari {total} posisi": "{n} of {total} positions",
   "Menutup semua posisi yang tampil, untung maupun rugi. Angkanya perkiraan dari floating saat ini.":
     "Closes every position shown, in profit or not. Figures are estimates from the current floating.",
   "{n} rugi": "{n} in loss",
@@ -128,7 +127,6 @@ export const marketTrading = {
   "1 posisi": "1 position",
   "TUTUP SEMUA": "CLOSE ALL",
   "UBAH BATAS": "CHANGE LIMITS",
-  "Menutup semua posisi yang tampil, untung maupun rugi": "Closes every position shown, in profit or not",
   "{n} dibatalkan, masih terbuka.": "{n} cancelled, still open.",
   "{side} entry dari": "{side} entry from",
   "{side} entry sampai": "{side} entry to",
@@ -159,8 +157,6 @@ export const marketTrading = {
 
   // Settings for chart quick orders, One-click and quick execution of closes
   "Order cepat dari chart": "Quick orders from the chart",
-  "One-click: tombol Sell dan Buy di layar Pasar langsung mengirim order":
-    "One-click: the Sell and Buy buttons on the Market screen send an order at once",
   "Satu klik langsung mengirim order market.": "One click sends a market order at once.",
   "Tidak ada slip dan tidak ada kesempatan membatalkan. Di mode LIVE itu order sungguhan dengan uang asli; salah klik pun terkirim. Batas risiko (lot, simbol, rugi harian) tetap diperiksa.":
     "There is no slip and no chance to cancel. In LIVE mode that is a real order with real money; a misclick is sent too. The risk limits (lot, symbol, daily loss) are still checked.",
@@ -387,9 +383,7 @@ export const marketTrading = {
   Oktober: "October",
   November: "November",
   Desember: "December",
-  "3 tahun": "3 years",
-  "5 tahun": "5 years",
-  "10 tahun": "10 years",
+  "{n} tahun": "{n} year{+s}",
   "Riwayat yang lebih lama gagal dibaca: {error}": "Older history could not be read: {error}",
   "Pola musiman": "Seasonal pattern",
   "Pola musiman {symbol}": "{symbol} seasonal pattern",
@@ -544,8 +538,6 @@ export const marketTrading = {
   "Aktifkan lagi": "Reactivate",
   Jeda: "Pause",
   Lanjutkan: "Resume",
-  "sekali, diperiksa saat candle tutup": "once, checked when a candle closes",
-  "terpicu {when}": "triggered {when}",
   "Alert di daftar ini dipantau oleh aplikasi: hanya aktif saat aplikasi berjalan.":
     "The alerts in this list are watched by the app: only active while the app is running.",
   "Belum ada alert yang terpicu.": "No alerts have triggered yet.",

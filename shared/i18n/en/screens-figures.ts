@@ -229,9 +229,7 @@ export const screensFigures = {
   "Posisi terbuka": "Open positions",
   "{n} posisi, {lots} lot": "{n} open, {lots} lot",
   "Tidak ada posisi terbuka.": "No open positions.",
-  "Order pending": "Pending orders",
   "Tidak ada order pending.": "No pending orders.",
-  "Kejadian terakhir": "Latest events",
   "Belum ada kejadian tercatat.": "No events recorded yet.",
   "Tidak ada floating": "No floating",
   "Floating rugi {share}% dari balance": "Floating loss, {share}% of balance",
@@ -239,15 +237,9 @@ export const screensFigures = {
   "{share}% dari balance": "{share}% of balance",
 
   // Positions and pending orders
-  Asisten: "Assistant",
-  "Dibuka manual atau oleh EA lain. Aplikasi tidak bisa mengubahnya.":
-    "Opened manually or by another EA. The app cannot change it.",
   "Hanya lihat": "View only",
   "Harga buka": "Open price",
   Sekarang: "Now",
-  Pemilik: "Owner",
-  "Ubah SL/TP": "Edit SL/TP",
-  "Menutup…": "Closing…",
   "Tutup langsung": "Close now",
   "Ubah SL/TP #{ticket}": "Edit SL/TP #{ticket}",
   "Kosong = hapus": "Empty = remove",

@@ -249,8 +249,6 @@ export const screensFrame = {
 
   // Month abbreviations and account tags
   Mei: "May",
-  Agu: "Aug",
-  Okt: "Oct",
   Des: "Dec",
   "Tidak merespons": "Not responding",
   Kontes: "Contest",
@@ -307,11 +305,6 @@ export const screensFrame = {
   "Panduan mulai": "Getting started guide",
 
   // Mode, owner, level and category words
-  "Dibuka manual atau oleh EA lain. Aplikasi boleh menutup dan mengubahnya (diatur di Pengaturan, Batas risiko).":
-    "Opened manually or by another EA. The app may close and change it (set in Settings, Risk limits).",
-  "Manual / EA lain": "Manual / other EA",
-  "Dibuka manual atau oleh EA lain. Untuk mengelolanya, pasang EA ZUV 1.16 atau lebih baru di MetaTrader.":
-    "Opened manually or by another EA. To manage it, install ZUV EA 1.16 or newer in MetaTrader.",
   Kejadian: "Events",
   "Ubah {what}": "Change {what}",
   "Kosong: memakai {url}": "Empty: uses {url}",
@@ -319,8 +312,6 @@ export const screensFrame = {
   "AI Chat, Claude, Terminal": "AI Chat, Claude, Terminal",
 
   // Settings: Terminal look
-  "Ikut tema aplikasi": "Follow the app theme",
-  "Terang atau gelap, sama dengan aplikasi": "Light or dark, the same as the app",
   "Latar putih, warna gelap yang tegas": "White background, firm dark colours",
   "Latar hitam kebiruan": "Blue-black background",
   Redup: "Dim",

@@ -224,15 +224,7 @@ export const team = {
   "Tulis dengan kata-kata sendiri apa yang ingin dicari tim.": "Write in your own words what the team should look for.",
 
   // Starting a case at a set time (WIB)
-  "Isi jamnya (WIB).": "Enter the time (WIB).",
-  "Peluang {symbol} dijadwalkan pukul {time} WIB.": "{symbol} case scheduled for {time} WIB.",
-  "Peluang {symbol} dijadwalkan tiap hari pukul {time} WIB.": "{symbol} case scheduled every day at {time} WIB.",
-  "Peluang {symbol} dijadwalkan tiap hari kerja pukul {time} WIB.":
-    "{symbol} case scheduled every weekday at {time} WIB.",
-  Pengulangan: "Repeat",
   "Tiap hari": "Every day",
-  "Peluang dibuka sendiri pada jamnya, selama aplikasi terbuka dan akun ini terhubung. Daftarnya ada di Otomasi.":
-    "The case opens by itself at its time, while the app is open and this account is connected. See the list in Automation.",
 
   // Team section of the AI settings
   "Tim boleh kirim order": "The team may send orders",

@@ -179,7 +179,6 @@ export const watch = {
   "+ Tambah": "+ Add",
   "Akun LIVE: order sungguhan": "LIVE account: real orders",
   "Hapus {symbol}": "Delete {symbol}",
-  Lain: "Other",
   "Lewati putaran bila pasar nyaris tidak bergerak": "Skip a round when the market hardly moved",
   "Mati: AI menganalisa di setiap putaran. Nyala: menghemat kuota Claude saat pasar diam.":
     "Off: the AI analyzes in every round. On: saves Claude quota while the market is quiet.",

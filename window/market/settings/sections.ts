@@ -1,4 +1,4 @@
-import type { Phrase } from "../../../shared/i18n/t.ts";
+import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { QUICK_MODES } from "../../orders/quick-settings.ts";
 import { keyOf } from "../../state/schemas.ts";
 import { CANDLE_PALETTES, CHART_BACKGROUNDS } from "./colors.ts";
@@ -91,7 +91,7 @@ export const chartSettingsSchema: readonly SettingsTab[] = [
             label: "Presisi angka di sumbu dan legenda",
             options: [
               [null, "Ikuti simbol"],
-              ...([0, 1, 2, 3, 4, 5] as const).map((n) => [n, `${n} desimal`] as const),
+              ...([0, 1, 2, 3, 4, 5] as const).map((n) => [n, () => t("{n} desimal", { n })] as const),
             ],
             hint: "Hanya tampilan. Harga di order dan slip tetap presisi penuh.",
           },
