@@ -30,7 +30,11 @@ export function equityLayout(curve: readonly Point[], width: number) {
   const equity = line("equity");
 
   const oneYear = curve[0].time.slice(0, 4) === curve[last].time.slice(0, 4);
-  const dated = new Set([0, 1, 2, 3].map((third) => Math.round((third * last) / 3)));
+  const dayOf = (i: number) => curve[i].time.slice(0, 10);
+  // A young account's few days are named once each.
+  const dated = [0, 1, 2, 3]
+    .map((third) => Math.round((third * last) / 3))
+    .filter((i, n, all) => n === 0 || dayOf(i) !== dayOf(all[n - 1]));
   return {
     plotWidth,
     x,
@@ -39,9 +43,9 @@ export function equityLayout(curve: readonly Point[], width: number) {
     balance: line("balance"),
     area: `${equity}V${PLOT_BOTTOM}H${x(0).toFixed(1)}Z`,
     grid: multiplesOf(step, lo, hi).map((value) => ({ y: y(value), label: axisMoneyLabel(value, step) })),
-    dates: [...dated].map((i) => ({
+    dates: dated.map((i) => ({
       x: x(i),
-      label: oneYear ? formatTime(curve[i].time).slice(0, 5) : curve[i].time.slice(0, 10),
+      label: oneYear ? formatTime(curve[i].time).slice(0, 5) : dayOf(i),
       anchor: i === 0 ? ("start" as const) : i === last ? ("end" as const) : ("middle" as const),
     })),
   };

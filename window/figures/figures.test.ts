@@ -41,6 +41,12 @@ test.each([
   expect(labels(dates)).toEqual(values.length === 1 ? ["30/12"] : ["2025-12-30", "2026-12-30"]);
 });
 
+test("a curve of two days names each of them once", () => {
+  const times = ["29T23", "30T01", "30T02", "30T03"];
+  const curve = times.map((time) => ({ time: `2025-12-${time}:00:00Z`, equity: 1, balance: 1 }));
+  expect(labels(equityLayout(curve, 800).dates)).toEqual(["29/12", "30/12"]);
+});
+
 function account(kept: Partial<AccountSnapshot>, view: Partial<AccountView> = {}): AccountView {
   const last: AccountSnapshot = {
     ...{ name: "", company: "", currency: "USD", leverage: 500, balance: 0, equity: 1500, floating: -100, at: "then" },
