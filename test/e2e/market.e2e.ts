@@ -1,10 +1,11 @@
 import { readdirSync } from "node:fs";
 import type { Locator, Page } from "playwright-core";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import { until } from "../harness.ts";
 import { indonesianOn } from "../leak-scan.ts";
 import { freshData } from "./data.ts";
-import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+import { drag, lower, spot } from "./on-chart.ts";
+import { expectNoErrors, openProgram, openTerminal, terminalConnected } from "./opened.ts";
 import { slipOf } from "./road.ts";
 
 /** Gold stands still, a little above its last candles so that there is room below it; the screen was last left on another symbol. */
@@ -17,33 +18,12 @@ async function openDesk(live: boolean) {
   // A banner would move the chart, and the magnet what is drawn on it, as the hour has it.
   terminal.setCalendar([]);
   const { page } = await openProgram(dataDir, { ZUV_SNAP_DIR: dataDir });
-  const errors: string[] = [];
-  page.on(
-    "console",
-    (message) => message.type() === "error" && errors.push(`${message.text()} ${message.location().url}`),
-  );
-  page.on("pageerror", ({ message }) => errors.push(message));
-  onTestFinished(() => expect(errors).toEqual([]));
+  await expectNoErrors(page);
   await terminalConnected(page);
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.evaluate("localStorage['zuv.symbol'] = 'EURUSD'; localStorage['zuv.magnet'] = '0'");
   const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
   return { dataDir, terminal, page, bid, button };
-}
-
-const chartOf = (page: Page) => page.locator(".mk-plot .chart-surface");
-
-/** A place on the chart, as shares of its width and height. */
-async function spot(page: Page, across: number, down: number): Promise<[x: number, y: number]> {
-  const box = (await chartOf(page).boundingBox())!;
-  return [box.x + across * box.width, box.y + down * box.height];
-}
-
-async function drag({ mouse }: Page, from: [number, number], to: [number, number]): Promise<void> {
-  await mouse.move(...from);
-  await mouse.down();
-  await mouse.move(...to, { steps: 4 });
-  await mouse.up();
 }
 
 async function tabTo(control: Locator): Promise<void> {
@@ -61,10 +41,7 @@ const MOUSE = {
     await page.getByRole("button", { name: /^Trend line/ }).click();
     await drag(page, await spot(page, 0.2, 0.4), await spot(page, 0.4, 0.3));
   },
-  async lower(line: Locator) {
-    const { x, y, width, height } = (await line.boundingBox())!;
-    await drag(line.page(), [x + width / 2, y + height / 2], [x + width / 2, y + height / 2 + 24]);
-  },
+  lower,
   /** From just under the price downwards. */
   async spanGrid(page: Page, y: number) {
     const [x] = await spot(page, 0.5, 0);

@@ -1,5 +1,5 @@
-import type { Page } from "playwright-core";
-import { onTestFinished } from "vitest";
+import type { ConsoleMessage, Page } from "playwright-core";
+import { expect, onTestFinished } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import { type SimulatedTerminal, startTerminal, type TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { type Program, startProgram, until } from "../harness.ts";
@@ -21,6 +21,18 @@ export async function openProgram(dataDir: string, env?: NodeJS.ProcessEnv): Pro
   const page = await program.page();
   page.setDefaultTimeout(8000);
   return { program, page };
+}
+
+/** The test fails at its end if the page has thrown or logged an error, also before this call. */
+export async function expectNoErrors(page: Page): Promise<void> {
+  const errors = new Set<string>();
+  const thrown = ({ message }: Error) => errors.add(message);
+  const logged = (message: ConsoleMessage) =>
+    message.type() === "error" && errors.add(`${message.text()} ${message.location().url}`);
+  page.on("pageerror", thrown).on("console", logged);
+  onTestFinished(() => expect([...errors]).toEqual([]));
+  for (const error of await page.pageErrors()) thrown(error);
+  for (const message of await page.consoleMessages()) logged(message);
 }
 
 export const terminalConnected = (page: Page) =>
