@@ -4,6 +4,8 @@ import { useAccountChoice } from "../account/widgets.tsx";
 import { useApp } from "../app-context.ts";
 import { EaMissingState } from "../connection/wait.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { Page, PageHead } from "../widgets/page.tsx";
+import { Section } from "../widgets/section.tsx";
 import { AlertDialog } from "./dialog/dialog.tsx";
 import { draftOfAlert } from "./dialog/draft.ts";
 import { EaAlertForm } from "./ea/form.tsx";
@@ -16,8 +18,7 @@ function ChartAlerts() {
   const { go } = useApp();
   const [edit, setEdit] = useState<PriceAlert>();
   return (
-    <section>
-      <h2>{t("Alert dari chart")}</h2>
+    <Section title={t("Alert dari chart")}>
       <p className="muted">
         {t(
           "Dibuat dari layar Pasar (Alt+A, klik kanan, atau tombol plus di sumbu harga), dengan pilihan kondisi, pesan, dan suara. Dipantau oleh aplikasi ini, jadi hanya aktif saat aplikasi berjalan.",
@@ -31,7 +32,7 @@ function ChartAlerts() {
           onSettings={() => go("pengaturan/notif")}
         />
       )}
-    </section>
+    </Section>
   );
 }
 
@@ -39,8 +40,7 @@ function EaAlerts() {
   const [choice, choose] = useAccountChoice();
   const [error, setError] = useState<string>();
   return (
-    <section>
-      <h2>{t("Alert di EA MetaTrader")}</h2>
+    <Section title={t("Alert di EA MetaTrader")}>
       <p className="muted">
         {t(
           "Alert diperiksa oleh EA di MetaTrader, jadi tetap jalan walau aplikasi ini ditutup. Notifikasi muncul di MT5 dan di HP jika push notification MT5 aktif.",
@@ -49,7 +49,7 @@ function EaAlerts() {
       <EaAlertForm choice={choice} onError={setError} />
       {error && <ErrorText>{error}</ErrorText>}
       <EaAlertList choice={choice} onChoice={choose} onError={setError} />
-    </section>
+    </Section>
   );
 }
 
@@ -57,9 +57,10 @@ function EaAlerts() {
 export function AlertsScreen() {
   if (!useApp().connected) return <EaMissingState what="Alert" />;
   return (
-    <div className="alerts-screen">
+    <Page className="alerts-screen">
+      <PageHead title="Alert" />
       <ChartAlerts />
       <EaAlerts />
-    </div>
+    </Page>
   );
 }

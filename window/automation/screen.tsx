@@ -9,8 +9,9 @@ import { askedTab } from "../routes.ts";
 import { useWatchCount } from "../watches/use-watch-board.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
-import { EmptyState } from "../widgets/empty-state.tsx";
+import { EmptyLine, EmptyState } from "../widgets/empty-state.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { Page, PageHead } from "../widgets/page.tsx";
 import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
 import { AutomationNotes } from "./notes.tsx";
 import { type Act, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
@@ -78,7 +79,7 @@ function NothingYet({ onWatches }: { onWatches(): void }) {
 }
 
 function Table({ rows }: { rows: readonly ReactNode[] }) {
-  if (rows.length === 0) return <p className="automation-none">{t("Tidak ada di jenis ini.")}</p>;
+  if (rows.length === 0) return <EmptyLine>{t("Tidak ada di jenis ini.")}</EmptyLine>;
   return (
     <table className="automation-table">
       <thead>
@@ -125,22 +126,24 @@ export function AutomationScreen() {
   const error = refusal ?? list.error;
 
   return (
-    <div className="automation">
-      <header>
-        <h1>{t("Otomasi")}</h1>
-        <SegmentedChoice
-          label={t("Jenis otomasi")}
-          value={tab}
-          options={[
-            ...TABLE_TABS.map(({ id, name }) => ({
-              value: id,
-              label: <Counted name={name} count={rows[id].length} />,
-            })),
-            ...HOSTED_TABS.map((one) => ({ value: one.id, label: <HostedLabel {...one} /> })),
-          ]}
-          onChange={setTab}
-        />
-      </header>
+    <Page className="automation">
+      <PageHead
+        title={t("Otomasi")}
+        views={
+          <SegmentedChoice
+            label={t("Jenis otomasi")}
+            value={tab}
+            options={[
+              ...TABLE_TABS.map(({ id, name }) => ({
+                value: id,
+                label: <Counted name={name} count={rows[id].length} />,
+              })),
+              ...HOSTED_TABS.map((one) => ({ value: one.id, label: <HostedLabel {...one} /> })),
+            ]}
+            onChange={setTab}
+          />
+        }
+      />
       {error && <ErrorText>{error}</ErrorText>}
       {hosted && <hosted.Pane />}
       {table &&
@@ -151,6 +154,6 @@ export function AutomationScreen() {
         ))}
       <AutomationNotes tasks={tasks} orders={orders} />
       {edited && <TaskScheduleDialog task={edited} onClose={() => setEdited(undefined)} />}
-    </div>
+    </Page>
   );
 }

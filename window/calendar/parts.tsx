@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import { type Importance, impactLabel } from "../news/news.ts";
+import { Chips } from "../widgets/chips.tsx";
 import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
 import { CALENDAR_CURRENCIES, type Impact } from "./choices.ts";
 import "./parts.css";
@@ -31,12 +32,10 @@ export function CurrencyChips({ chosen, onChange }: { chosen: readonly string[];
   const toggle = (code: string) =>
     onChange(CALENDAR_CURRENCIES.filter((one) => chosen.includes(one) !== (one === code)));
   return (
-    <fieldset className="calendar-chips" aria-label={t("Mata uang")}>
-      {CALENDAR_CURRENCIES.map((code) => (
-        <button key={code} type="button" aria-pressed={chosen.includes(code)} onClick={() => toggle(code)}>
-          {code}
-        </button>
-      ))}
-    </fieldset>
+    <Chips
+      label={t("Mata uang")}
+      chips={CALENDAR_CURRENCIES.map((code) => ({ value: code, label: code, pressed: chosen.includes(code) }))}
+      onPress={toggle}
+    />
   );
 }

@@ -6,6 +6,7 @@ import { EaMissingState } from "../connection/wait.tsx";
 import { useTool } from "../data/use-tool.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { Page, PageHead } from "../widgets/page.tsx";
 import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
 import {
   CALENDAR_CURRENCIES,
@@ -49,14 +50,12 @@ export function CalendarScreen() {
 
   if (!connected) return <EaMissingState what={t("Kalender ekonomi")} />;
   return (
-    <div className="calendar">
-      <header>
-        <h1>{t("Kalender ekonomi")}</h1>
-        <p className="muted">{t("Sumber: kalender MT5.")}</p>
+    <Page className="calendar">
+      <PageHead title={t("Kalender ekonomi")} lead={t("Sumber: kalender MT5.")}>
         <Button kind="main" onClick={() => share("list")}>
           {t("Bagikan")}
         </Button>
-      </header>
+      </PageHead>
       {offset !== null && <NextReleaseStrip releases={releases} clock={clock} onShare={share} />}
       <div className="calendar-filters">
         <SegmentedChoice
@@ -101,6 +100,6 @@ export function CalendarScreen() {
           onClose={() => share(undefined)}
         />
       )}
-    </div>
+    </Page>
   );
 }

@@ -9,9 +9,11 @@ import { useToolForAll } from "../data/use-tool.ts";
 import { formatAmount, formatNumber, formatWithUnit } from "../format.ts";
 import { isUnlimitedLeverage } from "../slip/figures.ts";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { Page, PageHead } from "../widgets/page.tsx";
+import { Section } from "../widgets/section.tsx";
 import { AccountCell } from "./account-cell.tsx";
 import { type AccountLine, accountLine, accountTotals } from "./account-totals.ts";
-import { KeyFigure, Section } from "./section.tsx";
+import { KeyFigure } from "./key-figure.tsx";
 import "./all-accounts.css";
 
 /** Every account that the program knows, and the real ones together. No order starts here. */
@@ -29,7 +31,8 @@ export function AllAccountsScreen() {
     result && accounts.some(({ key, online }) => online && key === account) ? [result.assistant_entries_now ?? 0] : [],
   );
   return (
-    <div className="figures-page all-accounts">
+    <Page className="all-accounts">
+      <PageHead title={t("Semua akun")} />
       <Totals lines={lines} entries={entries} />
       <Section title={t("Per akun")} lead={t("Pilih akun untuk membukanya. Order selalu ke satu akun.")}>
         {anyOnline && summaries.error && <ErrorText>{summaries.error}</ErrorText>}
@@ -57,7 +60,7 @@ export function AllAccountsScreen() {
           )}
         </p>
       </Section>
-    </div>
+    </Page>
   );
 }
 

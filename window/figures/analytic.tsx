@@ -12,6 +12,7 @@ import { formatDate, localClock } from "../format.ts";
 import { BusyScrim, useMinVisible } from "../widgets/busy-scrim.tsx";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { Page, PageHead } from "../widgets/page.tsx";
 import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
 import { Breakdown } from "./breakdown.tsx";
 import { ANALYTIC_PERIODS, type AnalyticPeriod, analyticDays, type BreakdownBy } from "./choices.ts";
@@ -57,30 +58,35 @@ export function AnalyticScreen() {
   if (!connected) return <EaMissingState what={t("Analytic")} />;
   const error = asked[0].error;
   return (
-    <div className="figures-page analytic" data-loading={busy || undefined}>
+    <Page className="analytic" data-loading={busy || undefined}>
       <BusyScrim open={loadingShown} title={t("Memuat Analytic…")} detail={t("Mohon tunggu sebentar…")} />
       <BusyScrim open={pdfShown} title={t("Menyiapkan PDF…")} detail={t("Mohon tunggu sebentar…")} />
-      <div className="analytic-toolbar no-print">
-        <SegmentedChoice
-          label={t("Periode")}
-          value={periodKey}
-          options={ANALYTIC_PERIODS.map((one) => ({ value: one.key, label: t(one.label) }))}
-          onChange={(key) => locked || setPeriod(key)}
-        />
-        <AccountSelect value={choice} onChange={choose} disabled={locked} />
+      <PageHead
+        className="analytic-toolbar no-print"
+        title={t("Analytic")}
+        views={
+          <SegmentedChoice
+            label={t("Periode")}
+            value={periodKey}
+            options={ANALYTIC_PERIODS.map((one) => ({ value: one.key, label: t(one.label) }))}
+            onChange={(key) => locked || setPeriod(key)}
+          />
+        }
+      >
         <span className="analytic-freshness">
           {busy ? t("Memperbarui…") : at !== undefined && t("Diperbarui {time}", { time: localClock(at) })}
         </span>
+        <AccountSelect value={choice} onChange={choose} disabled={locked} />
         <Button disabled={locked} onClick={reload}>
           {t("Muat ulang")}
         </Button>
         <Button kind="main" disabled={locked || at === undefined} onClick={() => pdf.save(t(label))} data-export>
           {t("Unduh PDF")}
         </Button>
-        <p className="analytic-pdf-note copyable" role="status">
-          {pdf.note}
-        </p>
-      </div>
+      </PageHead>
+      <p className="analytic-pdf-note copyable no-print" role="status">
+        {pdf.note}
+      </p>
       <header className="analytic-title print-only">
         <h1>{t("Analytic, {range}", { range: t(label).toLowerCase() })}</h1>
         <p className="muted">
@@ -100,7 +106,7 @@ export function AnalyticScreen() {
           {performance.data && <PerformanceNotes of={performance.data} />}
         </>
       )}
-    </div>
+    </Page>
   );
 }
 

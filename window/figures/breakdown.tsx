@@ -3,12 +3,14 @@ import { Amount } from "../account/figures.tsx";
 import type { ToolAnswer } from "../data/tools.ts";
 import type { CachedQuery } from "../data/use-cached-tool.ts";
 import { formatNumber } from "../format.ts";
+import { EmptyLine } from "../widgets/empty-state.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { Section } from "../widgets/section.tsx";
 import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
 import { BREAKDOWN_GROUPS, type BreakdownBy } from "./choices.ts";
 import { GROUP_NAMES } from "./group-names.ts";
-import { Section } from "./section.tsx";
 import { percentText } from "./texts.ts";
+import "./figures.css";
 
 type Answer = ToolAnswer<"get_performance_breakdown">;
 
@@ -38,7 +40,7 @@ export function Breakdown({ query: { data, error }, by, onChange }: BreakdownPro
       control={<SegmentedChoice label={t("Kelompokkan per")} value={by} options={options} onChange={onChange} />}
     >
       {error && <ErrorText>{error}</ErrorText>}
-      {data?.groups.length === 0 && <p className="figures-empty">{t("Belum ada trade tertutup di periode ini.")}</p>}
+      {data?.groups.length === 0 && <EmptyLine>{t("Belum ada trade tertutup di periode ini.")}</EmptyLine>}
       {data && data.groups.length > 0 && <Groups groups={data.groups} by={by} label={label} />}
       {!data && !error && <div className="figures-waiting" />}
     </Section>

@@ -5,9 +5,10 @@ import { useApp } from "../app-context.ts";
 import type { AnswerForAll, ToolAnswer } from "../data/tools.ts";
 import { humaniseError } from "../errors.ts";
 import { formatNumber, formatSigned } from "../format.ts";
+import { Section } from "../widgets/section.tsx";
 import { AccountCell } from "./account-cell.tsx";
-import { Section } from "./section.tsx";
 import { percentText } from "./texts.ts";
+import "./figures.css";
 
 /** How the connected accounts have traded, side by side. */
 export function AllAccountsTable({ data }: { data: AnswerForAll<"get_performance"> }) {

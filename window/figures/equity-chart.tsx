@@ -2,6 +2,7 @@ import { useMemo, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../data/tools.ts";
 import { formatAmount, formatTime, formatWithUnit } from "../format.ts";
+import { EmptyLine } from "../widgets/empty-state.tsx";
 import { EQUITY_CHART_HEIGHT, equityLayout, PLOT_BOTTOM, PLOT_TOP } from "./equity-layout.ts";
 import { GridLine, Readout } from "./plot-parts.tsx";
 import { percentText } from "./texts.ts";
@@ -18,7 +19,7 @@ const LABEL_HEIGHT = 14;
 export function EquityChart({ answer }: { answer: EquityAnswer }) {
   const [tableShown, showTable] = useState(false);
   const { curve, stats, currency } = answer;
-  if (curve.length === 0) return <p className="figures-empty">{t("Belum ada riwayat untuk digambar.")}</p>;
+  if (curve.length === 0) return <EmptyLine>{t("Belum ada riwayat untuk digambar.")}</EmptyLine>;
   return (
     <div className="equity-chart">
       <div className="equity-legend">

@@ -1,7 +1,8 @@
 import { t } from "../../shared/i18n/t.ts";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { Section } from "../widgets/section.tsx";
 import { type EquityAnswer, EquityChart } from "./equity-chart.tsx";
-import { Section } from "./section.tsx";
+import "./figures.css";
 
 export const EQUITY_POINTS = 160;
 

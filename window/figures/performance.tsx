@@ -3,8 +3,10 @@ import { Amount } from "../account/figures.tsx";
 import type { ToolAnswer } from "../data/tools.ts";
 import { humaniseError } from "../errors.ts";
 import { formatAmount, formatNumber, formatWithUnit } from "../format.ts";
+import { EmptyLine } from "../widgets/empty-state.tsx";
+import { Section } from "../widgets/section.tsx";
+import { KeyFigure } from "./key-figure.tsx";
 import { ProfitBars } from "./profit-bars.tsx";
-import { KeyFigure, Section } from "./section.tsx";
 import { percentText, periodText } from "./texts.ts";
 
 type Performance = ToolAnswer<"get_performance">;
@@ -52,7 +54,7 @@ export function ProfitPerPeriod({ of: { period, rows, currency } }: { of: Perfor
   if (traded.length === 0) {
     return (
       <Section title={t(title)}>
-        <p className="figures-empty">{t("Belum ada trade tertutup di periode ini.")}</p>
+        <EmptyLine>{t("Belum ada trade tertutup di periode ini.")}</EmptyLine>
       </Section>
     );
   }

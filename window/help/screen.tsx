@@ -5,6 +5,7 @@ import { windowApi } from "../api.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
+import { Page, PageHead } from "../widgets/page.tsx";
 import { helpGuide } from "./guide.ts";
 import { matchingSections } from "./search.ts";
 import { HelpSection, sectionElementId } from "./section.tsx";
@@ -55,7 +56,8 @@ export function HelpScreen() {
     root.current?.parentElement?.scrollTo({ top: 0 });
   };
   return (
-    <div ref={root} className="help">
+    <Page ref={root} className="help">
+      <PageHead title={title} />
       <nav className="help-contents" aria-label={t("Daftar isi panduan")}>
         <Field label={t("Cari di panduan")}>
           {(control) => (
@@ -77,7 +79,6 @@ export function HelpScreen() {
         </ul>
       </nav>
       <article className="help-body">
-        <h1>{title}</h1>
         <SetupGuideRow />
         {shown.map((section) => (
           <HelpSection key={section.id} section={section} />
@@ -88,6 +89,6 @@ export function HelpScreen() {
           </p>
         )}
       </article>
-    </div>
+    </Page>
   );
 }

@@ -7,8 +7,10 @@ import { callTool } from "../data/call-tool.ts";
 import { useTool } from "../data/use-tool.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
+import { EmptyLine } from "../widgets/empty-state.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Icon } from "../widgets/icons.tsx";
+import { Page, PageHead } from "../widgets/page.tsx";
 import { NoteForm } from "./form.tsx";
 import { type ShownNote, shownNotes, tagsOf } from "./notes.ts";
 import "./screen.css";
@@ -18,7 +20,7 @@ export function JournalScreen() {
   const [choice, choose] = useAccountChoice();
   const [tag, setTag] = useState("");
   const [refusal, setRefusal] = useState<string>();
-  const heading = useRef<HTMLHeadingElement>(null);
+  const list = useRef<HTMLElement>(null);
   const { data, error, stale } = useTool(
     "get_journal",
     { tag: tag || undefined, limit: 100, account: choice || undefined },
@@ -29,26 +31,23 @@ export function JournalScreen() {
 
   async function remove({ id, of }: ShownNote): Promise<void> {
     // The button goes with its note; the keyboard stays at the list.
-    heading.current?.focus({ preventScroll: true });
+    list.current?.focus({ preventScroll: true });
     const answer = await callTool("delete_journal_note", { id, account: of ?? account }).catch(failed);
     setRefusal(answer.ok ? undefined : answer.error);
   }
 
   return (
-    <div className="journal">
+    <Page className="journal">
+      <PageHead title={t("Jurnal")}>
+        <AccountSelect value={choice} onChange={choose} />
+        <TagFilter tags={tagsOf(notes ?? [])} tag={tag} onChange={setTag} />
+      </PageHead>
       <NoteForm account={account} />
-      <section className="journal-list" aria-labelledby="journal-list">
-        <header>
-          <h2 id="journal-list" ref={heading} tabIndex={-1}>
-            {t("Jurnal")}
-          </h2>
-          <AccountSelect value={choice} onChange={choose} />
-          <TagFilter tags={tagsOf(notes ?? [])} tag={tag} onChange={setTag} />
-        </header>
+      <section ref={list} className="journal-list" aria-label={t("Jurnal")} tabIndex={-1}>
         {error && <ErrorText>{error}</ErrorText>}
         {refusal && <ErrorText>{refusal}</ErrorText>}
         {notes?.length === 0 && (
-          <p className="muted">{t("Belum ada catatan. Jurnal yang rutin diisi adalah bahan review mingguan.")}</p>
+          <EmptyLine>{t("Belum ada catatan. Jurnal yang rutin diisi adalah bahan review mingguan.")}</EmptyLine>
         )}
         <ul data-stale={stale || undefined}>
           {notes?.map((note) => (
@@ -56,7 +55,7 @@ export function JournalScreen() {
           ))}
         </ul>
       </section>
-    </div>
+    </Page>
   );
 }
 

@@ -8,7 +8,9 @@ import { useTool } from "../data/use-tool.ts";
 import { EQUITY_POINTS, EquitySection } from "../figures/equity-section.tsx";
 import { formatNumber } from "../format.ts";
 import { stored } from "../state/stored.ts";
+import { EmptyLine } from "../widgets/empty-state.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { Page, PageHead } from "../widgets/page.tsx";
 import { Tabs } from "../widgets/tabs.tsx";
 import { EventRow } from "./event-row.tsx";
 import { PendingOrdersTable } from "./orders-table.tsx";
@@ -22,11 +24,12 @@ export function OverviewScreen() {
   const { connected, active } = useApp();
   if (!connected || !active) return <EaMissingState what={t("Ringkasan akun")} />;
   return (
-    <div className="overview">
+    <Page className="overview">
+      <PageHead title={t("Ringkasan")} />
       <OverviewAccount />
       <OverviewEquity />
       <OverviewLists account={active.key} />
-    </div>
+    </Page>
   );
 }
 
@@ -132,5 +135,5 @@ interface ListProps<Row> {
 
 function List<Row>({ of: rows, empty, children }: ListProps<Row>) {
   if (!rows) return null;
-  return rows.length > 0 ? children(rows) : <p className="overview-lists-empty">{empty}</p>;
+  return rows.length > 0 ? children(rows) : <EmptyLine>{empty}</EmptyLine>;
 }

@@ -11,6 +11,7 @@ import { humaniseError } from "../errors.ts";
 import { localClock } from "../format.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { Page, PageHead } from "../widgets/page.tsx";
 import { REPORT_KINDS, type ReportKind, type ReportOptions } from "./kinds.ts";
 import { ReportOption } from "./option.tsx";
 import "./screen.css";
@@ -49,17 +50,20 @@ export function ReportsScreen() {
 
   if (!connected) return <EaMissingState what="Report" />;
   return (
-    <div className="reports">
-      <header>
-        <h1>Report</h1>
+    <Page className="reports">
+      <PageHead
+        title="Report"
+        lead={
+          <>
+            {t(
+              "Setiap report adalah satu file HTML yang dibuka di browser. File tetap bisa dibuka tanpa internet dan disimpan di",
+            )}{" "}
+            <span className="copyable">{status?.reportsDir}</span>.
+          </>
+        }
+      >
         <AccountSelect value={choice} onChange={choose} all={false} disabled={making !== undefined} />
-        <p className="muted">
-          {t(
-            "Setiap report adalah satu file HTML yang dibuka di browser. File tetap bisa dibuka tanpa internet dan disimpan di",
-          )}{" "}
-          <span className="copyable">{status?.reportsDir}</span>.
-        </p>
-      </header>
+      </PageHead>
       {error && <ErrorText>{error}</ErrorText>}
       <ul className="report-kinds" data-export>
         {REPORT_KINDS.map((kind) => (
@@ -82,7 +86,7 @@ export function ReportsScreen() {
         ))}
       </ul>
       {made.length > 0 && <MadeReports reports={made} />}
-    </div>
+    </Page>
   );
 }
 

@@ -6,6 +6,7 @@ import { readSettings, saveSettings, settings } from "../state/settings.ts";
 import { AI_ALLOW, AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { Page, PageHead } from "../widgets/page.tsx";
 import {
   type CategoryId,
   isPinClosed,
@@ -66,9 +67,8 @@ export function SettingsScreen() {
 
   return (
     <SettingsContext value={desk}>
-      <div className="settings">
-        <header className="settings-head" data-ai-region="settings-nav" {...AI_ALLOW}>
-          <h1>{t("Pengaturan")}</h1>
+      <Page className="settings">
+        <PageHead title={t("Pengaturan")} className="settings-head" data-ai-region="settings-nav" {...AI_ALLOW}>
           <input
             type="search"
             placeholder={t("Cari pengaturan, mis. lot, tema, token")}
@@ -76,7 +76,7 @@ export function SettingsScreen() {
             value={text}
             onChange={(event) => setText(event.target.value)}
           />
-        </header>
+        </PageHead>
         <nav className="settings-nav" aria-label={t("Kategori pengaturan")} data-ai-region="settings-nav" {...AI_ALLOW}>
           {CATEGORIES.map((id) => (
             <Fragment key={id}>
@@ -105,7 +105,7 @@ export function SettingsScreen() {
             ))}
           </div>
         </div>
-      </div>
+      </Page>
     </SettingsContext>
   );
 }

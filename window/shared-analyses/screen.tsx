@@ -4,7 +4,10 @@ import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
 import { Button } from "../widgets/button.tsx";
+import { Chips } from "../widgets/chips.tsx";
+import { EmptyLine } from "../widgets/empty-state.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { Page, PageHead } from "../widgets/page.tsx";
 import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
 import { AnalysisDetail } from "./detail.tsx";
 import { postList } from "./post-list.ts";
@@ -19,15 +22,16 @@ function PairChips({ pair, onPair }: { pair: string; onPair(pair: string): void 
   const pairs = dataOf(useAnswer(askPairs))?.pairs;
   if (!pairs) return null;
   const all = { pair: "", count: pairs.reduce((sum, { count }) => sum + count, 0) };
-  return (
-    <fieldset className="analyses-chips" aria-label={t("Saring per pair")}>
-      {[all, ...pairs].map((chip) => (
-        <button key={chip.pair} type="button" aria-pressed={chip.pair === pair} onClick={() => onPair(chip.pair)}>
-          {chip.pair || t("Semua")} {chip.count > 0 && <small>{chip.count}</small>}
-        </button>
-      ))}
-    </fieldset>
-  );
+  const chips = [all, ...pairs].map(({ pair: value, count }) => ({
+    value,
+    label: (
+      <>
+        {value || t("Semua")} {count > 0 && <small>{count}</small>}
+      </>
+    ),
+    pressed: value === pair,
+  }));
+  return <Chips label={t("Saring per pair")} chips={chips} onPress={onPair} />;
 }
 
 function OwnTiles({ account, total }: { account: string; total: number | undefined }) {
@@ -94,26 +98,26 @@ export function AnalysesScreen() {
   };
   const Post = mine ? AnalysisRow : AnalysisCard;
   return (
-    <div className="analyses">
-      <header>
-        <div>
-          <h1>{t("Analisa")}</h1>
-          <p className="muted">
-            {mine
-              ? t("Analisa yang Anda bagikan dari chart.")
-              : t("Analisa chart yang dibagikan pengguna ZUV. Bukan saran keuangan.")}
-          </p>
-        </div>
-        <SegmentedChoice
-          label={t("Daftar analisa")}
-          value={which}
-          options={[
-            { value: "all", label: t("Semua pengguna") },
-            { value: "mine", label: t("Analisa saya") },
-          ]}
-          onChange={setWhich}
-        />
-      </header>
+    <Page className="analyses">
+      <PageHead
+        title={t("Analisa")}
+        lead={
+          mine
+            ? t("Analisa yang Anda bagikan dari chart.")
+            : t("Analisa chart yang dibagikan pengguna ZUV. Bukan saran keuangan.")
+        }
+        views={
+          <SegmentedChoice
+            label={t("Daftar analisa")}
+            value={which}
+            options={[
+              { value: "all", label: t("Semua pengguna") },
+              { value: "mine", label: t("Analisa saya") },
+            ]}
+            onChange={setWhich}
+          />
+        }
+      />
       {/* Made anew after a deletion, which changes their counts. */}
       {mine ? (
         <OwnTiles key={deleted} {...{ account, total }} />
@@ -121,7 +125,7 @@ export function AnalysesScreen() {
         <PairChips key={deleted} pair={pair} onPair={setPair} />
       )}
       {error && <ErrorText>{error}</ErrorText>}
-      {!error && items.length === 0 && <p className="analyses-empty">{busy ? t("Memuat…") : emptyText(mine, pair)}</p>}
+      {!error && items.length === 0 && <EmptyLine>{busy ? t("Memuat…") : emptyText(mine, pair)}</EmptyLine>}
       <ul className={mine ? "analyses-rows" : "analyses-cards"} aria-busy={busy}>
         {items.map((post) => (
           <li key={post.id}>
@@ -138,6 +142,6 @@ export function AnalysesScreen() {
         {toast}
       </p>
       {open && <AnalysisDetail {...open} account={account} onClose={() => setOpen(undefined)} onGone={gone} />}
-    </div>
+    </Page>
   );
 }

@@ -18,3 +18,8 @@ export function EmptyState({ title, children, action }: EmptyStateProps) {
     </div>
   );
 }
+
+/** In place of the rows of a list that is only one part of its screen. */
+export function EmptyLine({ children }: { children: ReactNode }) {
+  return <p className="empty-line">{children}</p>;
+}

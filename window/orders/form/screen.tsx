@@ -13,6 +13,7 @@ import { stored } from "../../state/stored.ts";
 import { SymbolNotAllowedNote } from "../../symbols/allow-symbol.tsx";
 import { SymbolPicker } from "../../symbols/picker.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
+import { Page, PageHead } from "../../widgets/page.tsx";
 import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
 import { LimitsPanel, lotCap } from "./limits-panel.tsx";
 import { LotFromRisk } from "./lot-from-risk.tsx";
@@ -61,19 +62,21 @@ export function OrderFormScreen() {
   const figures = readOrder(order, quote?.digits ?? ANY_DIGITS);
   const maxLot = limits.data && lotCap(limits.data);
   return (
-    <div className="order-form" data-shape={shape}>
-      <header>
-        <h1>{t("Order baru")}</h1>
-        <SegmentedChoice
-          label={t("Bentuk order")}
-          value={shape}
-          options={[
-            { value: "one", label: t("Satu order") },
-            { value: "grid", label: "Grid" },
-          ]}
-          onChange={formMode.set}
-        />
-      </header>
+    <Page className="order-form" data-shape={shape}>
+      <PageHead
+        title={t("Order baru")}
+        views={
+          <SegmentedChoice
+            label={t("Bentuk order")}
+            value={shape}
+            options={[
+              { value: "one", label: t("Satu order") },
+              { value: "grid", label: "Grid" },
+            ]}
+            onChange={formMode.set}
+          />
+        }
+      />
       <div className="order-main">
         <div className="order-symbol">
           <span>{t("Simbol")}</span>
@@ -112,6 +115,6 @@ export function OrderFormScreen() {
         )}
         <LimitsPanel limits={limits.data} error={limits.error} />
       </aside>
-    </div>
+    </Page>
   );
 }
