@@ -5,6 +5,7 @@ import { clockZone, useNow, ZONE_LABELS, zoneDayStart } from "../clocks.ts";
 import { EaMissingState } from "../connection/wait.tsx";
 import { useTool } from "../data/use-tool.ts";
 import { Button } from "../widgets/button.tsx";
+import { EmptyLine } from "../widgets/empty-state.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Page, PageHead } from "../widgets/page.tsx";
 import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
@@ -86,7 +87,7 @@ export function CalendarScreen() {
           <CalendarTable releases={releases} clock={clock} onShare={share} />
         ) : (
           (data || !error) && (
-            <p className="muted">{t(data ? "Tidak ada rilis yang cocok dengan filter ini." : "Membaca kalender…")}</p>
+            <EmptyLine>{t(data ? "Tidak ada rilis yang cocok dengan filter ini." : "Membaca kalender…")}</EmptyLine>
           )
         )}
       </div>

@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import { useApp } from "../app-context.ts";
 import { Button } from "../widgets/button.tsx";
+import { PageHead } from "../widgets/page.tsx";
 import { StatusChip } from "../widgets/status-chip.tsx";
 import { Tip } from "../widgets/tip.tsx";
 import { canCancel, isRunning } from "./cases.ts";
@@ -82,25 +83,29 @@ export function TeamHeader({ board, mode, actions, onNew, onReport }: HeaderProp
   const running = board?.cases.filter(isRunning) ?? [];
   const cancellable = running.filter(canCancel).map(({ id }) => id);
   return (
-    <header className="team-header">
-      <h1>{t("Tim Trading AI")}</h1>
-      <span data-tt-mode>
-        <StatusChip tone="off" text={mode === "advisor" ? t("Penasihat") : t("Otomatis")} />
-      </span>
-      <SimulationBadge board={board} />
-      <span className="team-count">
-        {t("Berjalan")} <b>{running.length}</b>
-      </span>
-      {board && <Today today={board.today} />}
-      <div className="team-header-buttons">
-        {cancellable.length > 0 && <CancelAll ids={cancellable} actions={actions} />}
-        <Button data-tt-report onClick={onReport}>
-          {t("Rapor tim")}
-        </Button>
-        <Button kind="main" data-tt-new disabled={!connected} onClick={onNew}>
-          {t("Peluang baru")}
-        </Button>
-      </div>
-    </header>
+    <PageHead
+      className="team-header"
+      title={t("Tim Trading AI")}
+      views={
+        <div className="team-state">
+          <span data-tt-mode>
+            <StatusChip tone="off" text={mode === "advisor" ? t("Penasihat") : t("Otomatis")} />
+          </span>
+          <SimulationBadge board={board} />
+          <span className="team-count">
+            {t("Berjalan")} <b>{running.length}</b>
+          </span>
+          {board && <Today today={board.today} />}
+        </div>
+      }
+    >
+      {cancellable.length > 0 && <CancelAll ids={cancellable} actions={actions} />}
+      <Button data-tt-report onClick={onReport}>
+        {t("Rapor tim")}
+      </Button>
+      <Button kind="main" data-tt-new disabled={!connected} onClick={onNew}>
+        {t("Peluang baru")}
+      </Button>
+    </PageHead>
   );
 }

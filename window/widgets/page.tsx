@@ -8,7 +8,7 @@ export function Page({ className, ...rest }: ComponentProps<"div"> & { className
 
 interface PageHeadProps extends Omit<ComponentProps<"header">, "title"> {
   title: string;
-  /** Beside the title: the choice between the screen's views. */
+  /** Beside the title: the choice between the screen's views, or its state. */
   views?: ReactNode;
   /** Under the title: what the screen holds, in a sentence. */
   lead?: ReactNode;

@@ -9,6 +9,7 @@ import { useTool, useToolForAll } from "../../data/use-tool.ts";
 import { decimalsOf, formatNumber } from "../../format.ts";
 import { aiConfirm } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
+import { EmptyLine } from "../../widgets/empty-state.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
 import { NumberHeads } from "../../widgets/number-heads.tsx";
 import { AlertStateChip } from "../state-chip.tsx";
@@ -122,9 +123,9 @@ export function EaAlertList({ choice, onChoice, onError }: EaAlertListProps) {
       </header>
       {error && <ErrorText>{error}</ErrorText>}
       {rows?.length === 0 && !error && (
-        <p className="al-empty">
+        <EmptyLine>
           {t("Belum ada alert. Pasang satu di atas, misalnya saat harga emas menyentuh level penting.")}
-        </p>
+        </EmptyLine>
       )}
       {rows && rows.length > 0 && (
         <EaAlertTable

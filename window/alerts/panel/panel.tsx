@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { AI_ALLOW, aiConfirm } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
+import { EmptyLine } from "../../widgets/empty-state.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { RowsInSight } from "../../widgets/rows-in-sight.tsx";
@@ -45,9 +46,9 @@ function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view:
   const sorted = useMemo(() => sortedAlerts(list, view.sort), [list, view.sort]);
   if (list.length === 0) {
     return (
-      <p className="al-empty">
+      <EmptyLine>
         {t("Belum ada alert. Tekan Alt+A di chart, atau klik kanan pada harga yang ingin dipantau.")}
-      </p>
+      </EmptyLine>
     );
   }
   const tools = list.length > FEW;
@@ -98,7 +99,7 @@ function AlertLog() {
   useEffect(() => {
     if (unread) markRead();
   }, [unread, markRead]);
-  if (log.length === 0) return <p className="al-empty">{t("Belum ada alert yang terpicu.")}</p>;
+  if (log.length === 0) return <EmptyLine>{t("Belum ada alert yang terpicu.")}</EmptyLine>;
   return (
     <>
       <ul className="al-rows">
