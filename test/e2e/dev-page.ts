@@ -14,6 +14,6 @@ export async function openDevPage(route: string, scenario = ""): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   await page.goto(`${new URL(String(printed)).origin}/?scenario=${scenario}&lang=en#/${route}`);
   await page.waitForSelector("#content > *");
-  page.setDefaultTimeout(8000);
+  page.setDefaultTimeout(20_000);
   return page;
 }

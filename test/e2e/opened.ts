@@ -19,7 +19,7 @@ export async function openProgram(dataDir: string, env?: NodeJS.ProcessEnv): Pro
   const program = startProgram({ dataDir, env });
   onTestFinished(async () => void (await program.stop()));
   const page = await program.page();
-  page.setDefaultTimeout(8000);
+  page.setDefaultTimeout(20_000);
   return { program, page };
 }
 

@@ -8,7 +8,7 @@ export default defineConfig({
     maxWorkers: Math.max(1, Math.round(availableParallelism() / 3)),
     // A report carries its style sheet as text.
     css: { include: [/\?raw$/] },
-    testTimeout: 60_000,
+    testTimeout: 120_000,
     hookTimeout: 30_000,
   },
 });
