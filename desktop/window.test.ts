@@ -100,6 +100,13 @@ it("shows the theme's colours, also after a reload", async () => {
   expect(await dark()).toBe(false);
 });
 
+it("stays on its route when it loads anew", async () => {
+  await run('location.hash = "/elsewhere"; window.old = true');
+  await test.window.reload();
+  expect(await run("[location.hash, 'old' in window]")).toEqual(["#/elsewhere", false]);
+  await run('location.hash = ""');
+});
+
 it("asks before the user closes it, not when the page loads anew", async () => {
   const { window } = test;
   let asked = 0;

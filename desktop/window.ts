@@ -181,7 +181,7 @@ export class Window extends EventEmitter<WindowEvents> {
   /** Loads the page anew. Called while "lost" is told, it brings back a window whose whole browser is gone. */
   async reload(): Promise<void> {
     if (this.#closing || this.#closed) return;
-    if (this.#browser) return this.#load(this.#browser);
+    if (this.#browser) return this.#load(this.#browser, this.#health === "well" && !this.#loading);
     try {
       await this.open();
     } catch (error) {
@@ -297,7 +297,8 @@ export class Window extends EventEmitter<WindowEvents> {
     await this.#browser?.page.send("Emulation.setEmulatedMedia", { features });
   }
 
-  async #load(browser: BrowserProcess): Promise<void> {
+  /** `inPlace` keeps the route that is shown. A page that hung or crashed starts over: that route may be the cause. */
+  async #load(browser: BrowserProcess, inPlace = false): Promise<void> {
     const { page } = browser;
     this.#loading = true;
     this.#leaving = true;
@@ -305,7 +306,7 @@ export class Window extends EventEmitter<WindowEvents> {
     if (this.#health !== "crashed") await this.#options.messages.renew(page);
     const loaded = once(this, "loaded");
     const route = this.#options.route ? `#${this.#options.route}` : "";
-    await page.send("Page.navigate", { url: `${ORIGIN}/${route}` });
+    await (inPlace ? page.send("Page.reload") : page.send("Page.navigate", { url: `${ORIGIN}/${route}` }));
     await Promise.race([loaded, browser.ended]);
   }
 

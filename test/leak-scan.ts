@@ -27,7 +27,7 @@ const VISIBLE_TEXTS = `(() => {
 function words(text: string): string[] {
   return (
     text
-      .replace(/\{\w+\}/g, " ")
+      .replace(/\{@?\w+\}/g, " ")
       .toLowerCase()
       .match(/\p{L}{3,}/gu) ?? []
   );

@@ -57,6 +57,19 @@ test.each([
     "7 left out by the risk limits: position 1: position 1 not found | order 2: something new | …",
     "7 dilewati karena batas risiko: Posisi #1: Posisi #1 tidak ditemukan (mungkin sudah tertutup). | Order #2: something new | …",
   ],
+  [
+    "MCP error -32602: Input validation error: Invalid arguments for tool add_journal_note: Too big: expected array to have <=10 items at tags\nToo small: expected number to be >0 at ticket\nno such day at from",
+    "tags: paling banyak 10 isian.\nticket: harus lebih dari 0.\nfrom: no such day",
+  ],
+  [
+    "risk.maxLot: Too big: expected number to be <=100; theme: Invalid option: expected one of dark|light",
+    "risk.maxLot: paling besar 100.\ntheme: nilainya tidak bisa dipakai.",
+  ],
+  [
+    "EPERM: operation not permitted, rename '/data/draft' -> '/data/settings.json'",
+    "Gagal mengakses berkas: tidak ada izin untuk berkas atau folder itu (/data/settings.json).",
+  ],
+  ["ENOSPC: no space left on device, write", "Gagal mengakses berkas: disk penuh."],
   ["a message that no rule knows", "a message that no rule knows"],
   [undefined, ""],
 ])("%j is told as %j", (text, told) => expect(humaniseError(text)).toBe(told));

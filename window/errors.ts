@@ -1,5 +1,6 @@
 import { getLang } from "../shared/i18n/t.ts";
 import { guardRules } from "./errors/guard-rules.ts";
+import { machineText } from "./errors/machine-texts.ts";
 import type { ErrorRule } from "./errors/rule.ts";
 import { teamRules } from "./errors/team-rules.ts";
 import { terminalRules } from "./errors/terminal-rules.ts";
@@ -62,8 +63,10 @@ const REASONS = "Not allowed:\n- ";
 /** An error text of the main process for the reader of the window's language. */
 export function humaniseError(text: string | null | undefined): string {
   if (!text) return "";
-  if (getLang() === "en") return text;
   const trimmed = text.trim();
+  const reworded = machineText(trimmed);
+  if (reworded) return reworded;
+  if (getLang() === "en") return text;
   if (!trimmed.startsWith(REASONS)) return humaniseErrorLine(trimmed);
   const reasons = trimmed.slice(REASONS.length).split("\n- ");
   return ["Tidak bisa diproses:", ...reasons.map((reason) => `• ${humaniseErrorLine(reason)}`)].join("\n");

@@ -6,6 +6,14 @@ export type Values = Record<string, string | number>;
 /** `{+s}` in an English text is the ending of what `{n}` counts. */
 const PLURAL = "+s";
 
+/** Where one Indonesian text has two meanings, the second is keyed with its sense, which is never shown: "Jam{@time}". */
+const SENSE = "{@";
+
+function withoutSense(text: string): string {
+  const at = text.indexOf(SENSE);
+  return at < 0 ? text : text.slice(0, at);
+}
+
 /** The texts that a table holds, or any of several. */
 export type PhraseOf<Table> = Table extends unknown ? keyof Table : never;
 
@@ -19,7 +27,8 @@ export function makeTranslator<Phrase extends string>(tables: readonly Record<st
 
   /** For texts that are not fixed in the code. One without an entry stays Indonesian. */
   function tText(text: string, values?: Values): string {
-    const translated = lang === "en" ? (english.get(text) ?? text) : text;
+    const entry = english.get(text);
+    const translated = entry === undefined ? text : lang === "en" ? entry : withoutSense(text);
     if (!values) return translated;
     const counts = translated.includes(`{${PLURAL}}`);
     return fill(translated, counts ? { ...values, [PLURAL]: Number(values.n) === 1 ? "" : "s" } : values);

@@ -61,7 +61,7 @@ test("two charts are moved by mouse, wheel and keys, page back, and are read by 
   await expect.poll(() => spoken.textContent(), patient).not.toBe(newest);
 
   for (const _ of [1, 2, 3, 4]) await page.keyboard.press("ArrowDown");
-  await chart.getByRole("img", { name: /288 of 600 candles shown/ }).waitFor();
+  await chart.getByRole("application", { name: /288 of 600 candles shown/ }).waitFor();
   await page.keyboard.press("Alt+KeyR");
   await view().toEqual(home);
 });
@@ -107,7 +107,7 @@ test("panes, the baseline, news, executions and menus answer the hand", async ()
   await page.locator("input:focus").fill(" Range ");
   await page.keyboard.press("Enter");
   await page
-    .getByRole("img", { name: /1 of your drawings/ })
+    .getByRole("application", { name: /1 of your drawings/ })
     .getByText("Range")
     .waitFor();
 });

@@ -90,7 +90,7 @@ test.skipIf(process.platform === "win32")(
     await shows(/plus 1002 15\.00\./);
     await cent.stop();
     await shows("Not counted: 1002 (offline).");
-    await button("Open account 1001").click();
+    await page.getByRole("button", { name: "Open account 1001" }).click();
     await page.locator(".overview").waitFor();
 
     await main.stop();

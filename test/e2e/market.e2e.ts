@@ -88,7 +88,7 @@ test.each([
   };
 
   await press(page.getByRole("link", { name: "Market" }));
-  await press(button("Symbol: EURUSD"));
+  await press(page.getByRole("button", { name: "Symbol: EURUSD" }));
   await type(page.getByRole("searchbox"), "gold");
   await press(page.locator(".symbol-picker-option", { hasText: "XAUUSD" }));
   await page.locator(".chart-legend", { hasText: "XAUUSD H1" }).waitFor();

@@ -105,13 +105,8 @@ export function AccountSwitcher({ all }: { all: boolean }) {
 
   return (
     <div className="account-switcher">
-      <button
-        type="button"
-        className="account-switcher-button"
-        aria-label={label}
-        aria-expanded={open}
-        onClick={() => setOpen(!open)}
-      >
+      <button type="button" className="account-switcher-button" aria-expanded={open} onClick={() => setOpen(!open)}>
+        <span className="unseen">{label}</span>
         {all ? (
           <>
             <Sign>Σ</Sign>

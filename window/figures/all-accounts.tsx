@@ -122,7 +122,8 @@ function AccountRow({ account, figures, keptAt, usd, leftOut }: AccountLine) {
     <tr data-offline={!account.online || undefined}>
       <th scope="row">
         {account.online ? (
-          <button type="button" aria-label={t("Buka akun {label}", { label })} onClick={open}>
+          <button type="button" onClick={open}>
+            <span className="unseen">{t("Buka akun {label}", { label })}</span>
             <AccountCell a={account} />
           </button>
         ) : (

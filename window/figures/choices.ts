@@ -20,8 +20,8 @@ export const BREAKDOWN_GROUPS = [
   { by: "symbol", label: "Simbol" },
   { by: "side", label: "Arah" },
   { by: "session", label: "Sesi" },
-  { by: "weekday", label: "Hari" },
-  { by: "hour", label: "Jam" },
+  { by: "weekday", label: "Hari{@weekday}" },
+  { by: "hour", label: "Jam{@hour}" },
 ] as const satisfies readonly { by: string; label: Phrase }[];
 
 export type BreakdownBy = (typeof BREAKDOWN_GROUPS)[number]["by"];

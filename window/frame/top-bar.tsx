@@ -61,10 +61,10 @@ interface FigureProps {
 
 function Figure({ term, tip, yields, closed, flash, children }: FigureProps) {
   const figure = (
-    <div className="bar-figure" data-yields={yields || undefined} data-closed={closed} data-flash={flash}>
+    <dl className="bar-figure" data-yields={yields || undefined} data-closed={closed} data-flash={flash}>
       <dt>{term}</dt>
       <dd>{children}</dd>
-    </div>
+    </dl>
   );
   return tip ? <Tip text={tip}>{figure}</Tip> : figure;
 }
@@ -105,7 +105,7 @@ function ClosedFigures({ closed }: { closed: ClosedProfit | undefined }) {
 
 function Figures({ account, closed }: { account: AccountFigures; closed: ClosedProfit | undefined }) {
   return (
-    <dl className="bar-figures">
+    <div className="bar-figures">
       <ClosedFigures closed={closed} />
       <div className="bar-line" aria-hidden="true" />
       <Figure term="Equity">
@@ -123,7 +123,7 @@ function Figures({ account, closed }: { account: AccountFigures; closed: ClosedP
         <FreeMargin account={account} />
         <UsdNote value={account.free_margin} />
       </Figure>
-    </dl>
+    </div>
   );
 }
 

@@ -64,7 +64,12 @@ const OnceFields = ({ value: { date, time, tz }, change }: PartProps) => (
       value={date}
       onChange={({ target }) => change({ date: target.value })}
     />
-    <input type="time" aria-label={t("Jam")} value={time} onChange={({ target }) => change({ time: target.value })} />
+    <input
+      type="time"
+      aria-label={t("Jam{@time}")}
+      value={time}
+      onChange={({ target }) => change({ time: target.value })}
+    />
     <span className="muted">{zoneLabel(tz)}</span>
   </Row>
 );

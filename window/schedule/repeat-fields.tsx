@@ -79,7 +79,7 @@ function Repetition({ value: { every_min: every, until = "22:00" }, change }: Pa
       </label>
       <NumberInput
         className="schedule-number"
-        aria-label={t("Menit")}
+        aria-label={t("Menit{@minute}")}
         int
         empty
         min={0}

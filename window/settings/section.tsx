@@ -9,15 +9,17 @@ interface SettingsSectionProps {
   tag?: ReactNode;
   tone?: "on" | "warn" | "live";
   id?: string;
+  /** What the search finds it by, beside what it shows. */
+  keywords?: string;
   /** What an AI may do in it, where its category doesn't say it or allows more. */
   ai?: AiMark;
   children: ReactNode;
 }
 
 /** One block of a settings category. The search shows or hides it as a whole. */
-export function SettingsSection({ title, tag, tone, id, ai, children }: SettingsSectionProps) {
+export function SettingsSection({ title, tag, tone, id, keywords, ai, children }: SettingsSectionProps) {
   return (
-    <section id={id} className="settings-section" {...ai}>
+    <section id={id} className="settings-section" data-keywords={keywords} {...ai}>
       {title && (
         <h3>
           {title}

@@ -5,9 +5,13 @@ import type { CategoryId } from "./categories.ts";
 /** How many blocks of each category hold the text. */
 type Matches = Partial<Record<CategoryId, number>>;
 
-/** With the names of its controls: some, such as the theme's, stand nowhere else. */
+/** With the names of its controls, of which some stand nowhere else, and the other words that it is known by. */
 const wordsOf = (block: HTMLElement): string =>
-  [block.textContent, ...[...block.querySelectorAll("[aria-label]")].map((named) => named.ariaLabel)]
+  [
+    block.textContent,
+    block.dataset.keywords,
+    ...[...block.querySelectorAll("[aria-label]")].map((named) => named.ariaLabel),
+  ]
     .join("\n")
     .toLowerCase();
 

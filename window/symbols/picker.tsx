@@ -44,18 +44,18 @@ export function SymbolPicker(props: SymbolPickerProps) {
     setOpen(false);
     if (isNew) rereads.current = REREAD_MS.map((ms) => setTimeout(list.refreshList, ms));
   };
+  const about = list.rows.find(({ base }) => base === value)?.description;
+  const tag = refused && t("belum diizinkan");
   return (
     <div className="symbol-picker">
       <div className="symbol-picker-place">
         <Button
-          aria-label={`${label}: ${value}`}
+          aria-label={[`${label}: ${value}`, about, tag].filter(Boolean).join(", ")}
           aria-haspopup="dialog"
           aria-expanded={open}
           onClick={() => setOpen(!open)}
         >
-          <b>{value}</b>
-          <span className="symbol-picker-about">{list.rows.find(({ base }) => base === value)?.description}</span>
-          {refused && <Tag>{t("belum diizinkan")}</Tag>}
+          <b>{value}</b> <span className="symbol-picker-about">{about}</span> {tag && <Tag>{tag}</Tag>}
           <Icon name="caret" size={14} />
         </Button>
         {open && (

@@ -17,7 +17,8 @@ const INDENT = LOGO.width + 2;
 const LEAST = { cols: 48, rows: 8, account: 6 };
 const MOST = { account: 24, version: 20 };
 
-const STYLES = { plain: 0, bold: 1, dim: 2, green: 32, yellow: 33 };
+/** `dim` is the palette's grey: what the terminal calls faint is too pale to read. */
+const STYLES = { plain: 0, bold: 1, dim: 90, green: 32, yellow: 33 };
 type Piece = [style: keyof typeof STYLES, text: string];
 
 export const styled = (...[style, text]: Piece): string =>

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useId, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
 import { IconButton } from "../widgets/button.tsx";
@@ -14,13 +14,22 @@ const intoView = (tab: HTMLElement | null) => void tab?.scrollIntoView({ block: 
 export function TabStrip() {
   const { tabs, active } = terminalTabs.use();
   const [menu, setMenu] = useState<Point & { tab: number }>();
+  const id = useId();
   return (
     <div className="tm-strip">
-      <div className="tm-tabs" role="tablist" aria-label={t("Sesi terminal")}>
+      <div className="tm-tabs">
+        {/* A tab list may hold nothing but tabs, so it owns them from beside their closing buttons. */}
+        <div
+          className="unseen"
+          role="tablist"
+          aria-label={t("Sesi terminal")}
+          aria-owns={tabs.map(({ key }) => `${id}-${key}`).join(" ")}
+        />
         {tabs.map(({ key, agent }, i) => (
           <div key={key} ref={key === active ? intoView : undefined} className="tm-tab">
             <button
               type="button"
+              id={`${id}-${key}`}
               role="tab"
               aria-selected={key === active}
               data-running={agent ?? undefined}

@@ -21,9 +21,9 @@ export function FindingsColumn({ board, view, commands, now }: ColumnProps) {
   const waiting = findings.filter(({ status }) => status === "waiting").length;
   const entries = watches.reduce((sum, watch) => sum + watch.today.entries, 0);
   return (
-    <section className="watch-column" aria-label={t("Peluang")}>
+    <section className="watch-column" aria-label={t("Peluang{@findings}")}>
       <header className="watch-head">
-        <h3>{t("Peluang")}</h3>
+        <h3>{t("Peluang{@findings}")}</h3>
         <small>
           {waiting > 0 ? t("{n} menunggu keputusan Anda", { n: waiting }) : t("hari ini {n} entry", { n: entries })}
         </small>

@@ -266,7 +266,7 @@ export const marketChart = {
   "Garis waktu di bawah kursor tampil di semua chart": "The time line under the cursor is shown on all charts",
   "Cari simbol": "Search symbols",
   Workspace: "Workspaces",
-  "Buka workspace ini: {n} chart": "Open this workspace: {n} charts",
+  "Buka workspace ini: {n} chart": "Open this workspace: {n} chart{+s}",
   "Hapus workspace {name}": "Delete workspace {name}",
   "Nama workspace": "Workspace name",
   TIMPA: "REPLACE",
@@ -293,7 +293,7 @@ export const marketChart = {
   "Perbesar chart ini": "Enlarge this chart",
   "Tutup chart ini": "Close this chart",
   "Memuat {symbol} {tf}…": "Loading {symbol} {tf}…",
-  "Tata letak chart: {n} chart": "Chart layout: {n} charts",
+  "Tata letak chart: {n} chart": "Chart layout: {n} chart{+s}",
   "Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.":
     "The active chart has just changed to {symbol}. Click {name} once more to send.",
   "{n} entry berdekatan. Buka daftar untuk memilih satu": "{n} entries close together. Open the list to pick one",

@@ -22,7 +22,7 @@ export const screensSetup = {
   "Buka chart {what}": "Open chart {what}",
   "simbol yang dibuka": "the open symbol",
   "Pasang indikator {what}": "Add indicator {what}",
-  "Tata letak {n} chart": "Layout with {n} charts",
+  "Tata letak {n} chart": "Layout with {n} chart{+s}",
   "Jenis chart {what}": "Chart type {what}",
   "Buka layar {what}": "Open screen {what}",
   "Muat workspace {what}": "Load workspace {what}",

@@ -27,6 +27,7 @@ export const team = {
     "An order, a rejection, or no setup: you always know why.",
   "Peluang baru": "New case",
   Peluang: "Cases",
+  "Peluang{@findings}": "Opportunities",
   "Penolakan itu dijaga aplikasi: tidak ada order tanpa persetujuan risiko.":
     "The app enforces that rejection: no order without risk approval.",
   "Penolakan risiko dinilai reviewer setelah peluang selesai.":

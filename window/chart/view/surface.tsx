@@ -58,13 +58,13 @@ export function Surface({ view, drawings, children }: SurfaceProps) {
   }, [scene, drawings]);
 
   return (
-    // biome-ignore lint/a11y/noSvgWithoutTitle: its label is written above
     <svg
       ref={ref}
       className="chart-surface"
       width={width}
       height={height}
-      role="img"
+      // An image would hide the lines and handles in it from a screen reader, and keep the arrow keys from it.
+      role="application"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: it is moved and read by keyboard
       tabIndex={0}
       onPointerMove={hands.move}

@@ -59,29 +59,32 @@ function SideButton({ side }: { side: Side }) {
     const click = { account, symbol, side, lot: quickLot.lot, digits, click: quoteStore.get(symbol)?.[field] };
     void quickOrders.sendQuickOrder(click, { mode, seen, repeated: event.detail > 1, openSlip });
   };
+  // The price lies over the button, not in it: it can be read out, and the button's name stays the same at every tick.
   return (
-    <button
-      type="button"
-      className="quick-side"
-      data-side={side}
-      aria-label={spokenName(side, mode, flying)}
-      title={
-        brokerDown
-          ? t("MT5 terputus dari server broker. Order tidak bisa dikirim sampai tersambung lagi.")
-          : t(TITLES[mode][side])
-      }
-      disabled={!facts || brokerDown}
-      // Locked, but it keeps the keyboard for the next order.
-      aria-disabled={(mode !== "beast" && flying !== undefined) || undefined}
-      onKeyDown={pressOnce}
-      onClick={press}
-    >
-      {mode === "beast" && <BeastBadge queue={queue} symbol={symbol} side={side} />}
-      <TradeModeCaption side={side} mode={mode} />
-      <b>
+    <div className="quick-place">
+      <button
+        type="button"
+        className="quick-side"
+        data-side={side}
+        aria-label={spokenName(side, mode, flying)}
+        title={
+          brokerDown
+            ? t("MT5 terputus dari server broker. Order tidak bisa dikirim sampai tersambung lagi.")
+            : t(TITLES[mode][side])
+        }
+        disabled={!facts || brokerDown}
+        // Locked, but it keeps the keyboard for the next order.
+        aria-disabled={(mode !== "beast" && flying !== undefined) || undefined}
+        onKeyDown={pressOnce}
+        onClick={press}
+      >
+        {mode === "beast" && <BeastBadge queue={queue} symbol={symbol} side={side} />}
+        <TradeModeCaption side={side} mode={mode} />
+      </button>
+      <b className="quick-price">
         <QuoteCell symbol={symbol} field={field} digits={digits} />
       </b>
-    </button>
+    </div>
   );
 }
 

@@ -8,6 +8,8 @@ import { type Mt5Settings, useMt5Settings } from "./use-mt5-settings.ts";
 import "./section.css";
 
 const TITLE = "MetaTrader 5";
+/** What the terminal itself calls these options, and so what its users look for. */
+const TERMINAL_WORDS = "MT5, Allow WebRequest, Max bars in chart, Push Notifications";
 
 /** The terminal's own options that the expert depends on. Absent on a system where they can't be reached. */
 export function Mt5Section() {
@@ -26,6 +28,7 @@ export function Mt5Section() {
     <SettingsSection
       id="mt5"
       title={TITLE}
+      keywords={TERMINAL_WORDS}
       tag={mt5.connected ? t("EA terhubung") : t("EA belum terhubung")}
       tone={mt5.connected ? "on" : "warn"}
     >

@@ -150,13 +150,16 @@ export function IndicatorMenu(props: IndicatorMenuProps) {
     else if (!event.repeat) add(selected);
   }
 
-  const steering = { onKeyDown, "aria-activedescendant": selected && `${id}-${selected.id}` };
+  const drawnOf = (rows: readonly StudyDefinition[]) => rows.filter((def) => drawn.includes(def));
+  const optionId = (def: StudyDefinition) => `${id}-${def.id}`;
+  const active = selected && optionId(selected);
   return (
     <Modal titleId={`${id}-title`} className="study-catalogue" light onClose={onClose} ai={aiAllow("chart")}>
       <header>
         <h2 id={`${id}-title`}>{t("Indikator")}</h2>
         <input
-          {...steering}
+          onKeyDown={onKeyDown}
+          aria-activedescendant={active}
           type="search"
           data-autofocus
           autoComplete="off"
@@ -181,29 +184,34 @@ export function IndicatorMenu(props: IndicatorMenuProps) {
       />
 
       <div ref={list} className="study-entries" onScroll={onScroll}>
-        <div {...steering} id={`${id}-list`} role="listbox" tabIndex={0} aria-label={t("Indikator")}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys of the list and of its rows' buttons */}
+        <div className="study-rows" onKeyDown={onKeyDown}>
+          {/* A list may hold nothing but options, so it owns them from beside their rows' buttons. */}
+          <div id={`${id}-list`} role="listbox" tabIndex={0} aria-label={t("Indikator")} aria-activedescendant={active}>
+            {groups.map(({ key, heading, entries }) => (
+              // biome-ignore lint/a11y/useSemanticElements: a group of options, not of a form's fields
+              <div key={key} role="group" aria-label={heading} aria-owns={drawnOf(entries).map(optionId).join(" ")} />
+            ))}
+          </div>
           {groups.map(({ key, heading, entries }) => (
-            // biome-ignore lint/a11y/useSemanticElements: a group of options, not of a form's fields
-            <div key={key} role="group" aria-label={heading}>
+            <div key={key}>
               {heading && <p aria-hidden>{heading}</p>}
               <div style={{ height: roomOf(entries, above) }} />
-              {entries
-                .filter((def) => drawn.includes(def))
-                .map((def) => (
-                  <EntryRow
-                    // A search rewrites the rows that stand, which is cheaper than making others.
-                    key={query ? listed.indexOf(def) % DRAWN_ROWS : listed.indexOf(def)}
-                    id={`${id}-${def.id}`}
-                    def={def}
-                    fault={faultOf(scriptOf(def.id, scripts))}
-                    placed={installed.filter(({ type }) => type === def.id).length}
-                    favourite={shelf.fav.includes(def.id)}
-                    selected={def === selected}
-                    full={full}
-                    onSelect={setChosen}
-                    onAdd={add}
-                  />
-                ))}
+              {drawnOf(entries).map((def) => (
+                <EntryRow
+                  // A search rewrites the rows that stand, which is cheaper than making others.
+                  key={query ? listed.indexOf(def) % DRAWN_ROWS : listed.indexOf(def)}
+                  id={optionId(def)}
+                  def={def}
+                  fault={faultOf(scriptOf(def.id, scripts))}
+                  placed={installed.filter(({ type }) => type === def.id).length}
+                  favourite={shelf.fav.includes(def.id)}
+                  selected={def === selected}
+                  full={full}
+                  onSelect={setChosen}
+                  onAdd={add}
+                />
+              ))}
               <div style={{ height: roomOf(entries, below) }} />
             </div>
           ))}

@@ -126,7 +126,7 @@ export function TimeFields({ from, to, onChange, onKeyDown }: TimeFieldsProps) {
     <>
       <input
         type="time"
-        aria-label={t(to === undefined ? "Jam" : "Mulai")}
+        aria-label={t(to === undefined ? "Jam{@time}" : "Mulai{@time}")}
         value={from}
         onChange={(event) => onChange({ from: event.target.value })}
         onKeyDown={onKeyDown}
@@ -136,7 +136,7 @@ export function TimeFields({ from, to, onChange, onKeyDown }: TimeFieldsProps) {
           <span className="muted">{t("sampai")}</span>
           <input
             type="time"
-            aria-label={t("Selesai")}
+            aria-label={t("Selesai{@time}")}
             value={to}
             onChange={(event) => onChange({ to: event.target.value })}
             onKeyDown={onKeyDown}
