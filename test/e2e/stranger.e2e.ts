@@ -116,6 +116,9 @@ async function walkMarket(page: Page, inspector: Inspector): Promise<void> {
   const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).first();
   await show(page, "pasar");
   await page.locator(".mk-alert-button:enabled").waitFor();
+  // Only an open panel offers all of its tabs.
+  await page.locator("#mk-tab-gambar").click();
+  await page.locator("#mk-tab-data").waitFor();
   await inspector.look("market");
   for (const tab of await page.locator("[id^=mk-tab-]").all()) {
     await tab.click();
@@ -153,13 +156,9 @@ async function walkMarket(page: Page, inspector: Inspector): Promise<void> {
   await inspector.look("chat");
 }
 
-test(
-  "in English there is no Indonesian, no error in the console and no serious barrier",
-  LIMIT,
-  async () => {
-    const { page, inspector } = await withData();
-    await walkScreens(page, inspector);
-    await walkMarket(page, inspector);
-    expect(inspector.faults).toEqual([]);
-  },
-);
+test("in English there is no Indonesian, no error in the console and no serious barrier", LIMIT, async () => {
+  const { page, inspector } = await withData();
+  await walkScreens(page, inspector);
+  await walkMarket(page, inspector);
+  expect(inspector.faults).toEqual([]);
+});

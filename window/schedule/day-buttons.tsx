@@ -12,7 +12,7 @@ export function DayButtons({ days, onChange }: { days: readonly number[]; onChan
         <button
           key={day}
           type="button"
-          aria-label={weekdayLong(day)}
+          title={weekdayLong(day)}
           aria-pressed={days.includes(day)}
           onClick={() => onChange(toggled(days, day))}
         >
