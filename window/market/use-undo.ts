@@ -17,6 +17,8 @@ export function useUndo() {
     /** The stamp of the step that an undo would take back; 0 for none. */
     stamp: nextUndo(histories)?.peek().undo ?? 0,
     canRedo: nextRedo(histories) !== undefined,
+    /** Whether the next step each way changes a drawing, and not a study. */
+    ofDrawing: { undo: nextUndo(histories) === editor.drawings, redo: nextRedo(histories) === editor.drawings },
     undo: step(() => nextUndo(histories)?.undo()),
     redo: step(() => redoNewest(histories)),
   };

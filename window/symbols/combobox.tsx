@@ -1,6 +1,7 @@
 import { type InputHTMLAttributes, type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { Floating } from "../widgets/floating.tsx";
+import { ON_TOP } from "../widgets/on-top.tsx";
 import { queryOf, suggestions } from "./rows.ts";
 import { FAR_SEARCH_MIN, useBrokerSearch, useSymbolList } from "./use-symbols.ts";
 import "./combobox.css";
@@ -85,7 +86,9 @@ export function SymbolCombobox(props: SymbolComboboxProps) {
         }}
         {...inputProps}
         onFocus={() => setOpen(true)}
-        onBlur={() => {
+        onBlur={({ relatedTarget }) => {
+          // A question about an AI's choice only borrows the focus, and the choice must still be there afterwards.
+          if (relatedTarget?.closest(ON_TOP)) return;
           close();
           onBlur?.();
         }}
@@ -100,14 +103,17 @@ export function SymbolCombobox(props: SymbolComboboxProps) {
           onClose={close}
         >
           {list.map(({ base, description }, i) => (
-            // biome-ignore lint/a11y/useFocusableInteractive: the input keeps the focus and has the keys
+            // biome-ignore lint/a11y/useFocusableInteractive: the input keeps the focus
+            // biome-ignore lint/a11y/useKeyWithClickEvents: the input has the keys
             <div
               key={base}
               id={`${id}-${i}`}
               role="option"
               aria-selected={i === marked}
               onPointerMove={() => setAt(i)}
-              onMouseDown={(event) => {
+              onMouseDown={(event) => event.preventDefault()}
+              onClick={(event) => {
+                // A label around the field would hand the click on to it.
                 event.preventDefault();
                 choose(base);
               }}

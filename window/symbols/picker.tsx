@@ -3,6 +3,7 @@ import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { listOf } from "../state/schemas.ts";
 import { stored } from "../state/stored.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { Popover } from "../widgets/popover.tsx";
@@ -126,6 +127,7 @@ function Panel({ list, quick, stars, onStar, watchlist, onChoose }: PanelProps) 
           title={t("Tambah ke watchlist")}
           aria-label={t("Tambah {symbol} ke watchlist", { symbol: base })}
           onClick={async () => setNote(await addToActiveWatchlist(base, list.suffix))}
+          {...aiConfirm("watchlist")}
         >
           + WL
         </Button>

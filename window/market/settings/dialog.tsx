@@ -7,7 +7,7 @@ import { Icon } from "../../widgets/icons.tsx";
 import { useLayer } from "../../widgets/layers.ts";
 import { Tabs } from "../../widgets/tabs.tsx";
 import type { ChartSettingsForm } from "./draft.ts";
-import { FieldRow } from "./field-row.tsx";
+import { FieldRow, markOfSaving } from "./field-row.tsx";
 import { settingsTab } from "./open.ts";
 import { chartSettingsSchema } from "./sections.ts";
 import { TemplatesMenu } from "./templates-menu.tsx";
@@ -16,6 +16,7 @@ import "./dialog.css";
 
 interface ChartSettingsDialogProps {
   value: ChartSettingsForm;
+  saved: ChartSettingsForm;
   onChange(change: Partial<ChartSettingsForm>): void;
   onOk(): void;
   onCancel(): void;
@@ -25,7 +26,7 @@ interface ChartSettingsDialogProps {
 const keepKeys = (event: KeyboardEvent) => event.key !== "Escape" && event.stopPropagation();
 
 /** Lies over the chart and doesn't dim it: the chart shows each edit at once. */
-export function ChartSettingsDialog({ value, onChange, onOk, onCancel }: ChartSettingsDialogProps) {
+export function ChartSettingsDialog({ value, saved, onChange, onOk, onCancel }: ChartSettingsDialogProps) {
   const titleId = useId();
   const sheet = useRef<HTMLDivElement>(null);
   useLayer("beside", sheet, onCancel);
@@ -71,7 +72,7 @@ export function ChartSettingsDialog({ value, onChange, onOk, onCancel }: ChartSe
       <footer className="dialog-actions">
         <TemplatesMenu settings={value} onPick={onChange} />
         <Button onClick={onCancel}>{t("Batal")}</Button>
-        <Button kind="main" onClick={onOk}>
+        <Button kind="main" onClick={onOk} {...markOfSaving(value, saved)}>
           Ok
         </Button>
       </footer>

@@ -18,6 +18,14 @@ const GUARDED: Partial<Record<SettingsField["k"], AiMark>> = {
   lot: aiConfirm("order"),
 };
 
+/** To save an edit takes what it takes to make it: an AI doesn't confirm what the user has only tried out. */
+export function markOfSaving(form: ChartSettingsForm, saved: ChartSettingsForm): AiMark | undefined {
+  const before = new Map(Object.entries(saved));
+  const edited = Object.entries(form).flatMap(([key, value]) => (value === before.get(key) ? [] : [key]));
+  const marks = Object.entries(GUARDED).flatMap(([key, mark]) => (edited.includes(key) ? [mark] : []));
+  return marks.includes(AI_DENY) ? AI_DENY : marks[0];
+}
+
 interface RowProps<Kind = SettingsField["t"]> {
   field: Extract<SettingsField, { t: Kind }>;
   form: ChartSettingsForm;

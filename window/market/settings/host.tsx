@@ -76,6 +76,7 @@ function OpenSettings() {
   return (
     <ChartSettingsDialog
       value={form}
+      saved={saved}
       onChange={(change) => setEdits((before) => ({ ...before, ...change }))}
       onOk={() => void apply()}
       onCancel={close}

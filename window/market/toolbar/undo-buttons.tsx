@@ -1,11 +1,12 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { aiConfirm } from "../../widgets/ai-marks.ts";
 import { IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { keysText } from "../../widgets/keys.ts";
 import { useUndo } from "../use-undo.ts";
 
 export function UndoButtons() {
-  const { stamp, canRedo, undo, redo } = useUndo();
+  const { stamp, canRedo, ofDrawing, undo, redo } = useUndo();
   return (
     <>
       <IconButton
@@ -13,6 +14,7 @@ export function UndoButtons() {
         tip={t("Batalkan ({keys})", { keys: keysText("Mod+Z") })}
         disabled={stamp === 0}
         onClick={undo}
+        {...(ofDrawing.undo && aiConfirm("drawing"))}
       >
         <Icon name="undo" size={18} />
       </IconButton>
@@ -21,6 +23,7 @@ export function UndoButtons() {
         tip={t("Ulangi ({keys})", { keys: keysText("Mod+Shift+Z") })}
         disabled={!canRedo}
         onClick={redo}
+        {...(ofDrawing.redo && aiConfirm("drawing"))}
       >
         <Icon name="redo" size={18} />
       </IconButton>
