@@ -1,5 +1,6 @@
+import { fork } from "node:child_process";
+import { once } from "node:events";
 import { readdirSync, rmSync } from "node:fs";
-import { pathToFileURL } from "node:url";
 import { build } from "./build.mjs";
 
 const ROOMS = ["core", "desktop", "main", "shared", "shim", "window", "test"];
@@ -31,13 +32,14 @@ export async function bench(only) {
     },
   });
   const rows = [];
-  for (const name of Object.keys(input)) {
-    const { benches } = await import(pathToFileURL(`${outDir}/${name}.js`).href);
-    for (const { what, bound, run } of benches) {
-      const { figure, ok } = await run();
-      rows.push({ what, figure, bound, ok });
-      console.error(`${ok ? "  " : "! "}${what}: ${figure}`);
-    }
+  const add = (row) => {
+    rows.push(row);
+    console.error(`${row.ok ? "  " : "! "}${row.what}: ${row.figure}`);
+  };
+  // A process for each file: none finds the modules, the globals or the garbage of another.
+  for (const [name, file] of Object.entries(input)) {
+    const [code] = await once(fork("scripts/bench-file.mjs", [`${outDir}/${name}.js`]).on("message", add), "close");
+    if (code !== 0) add({ what: file, figure: "failed", bound: "runs to its end", ok: false });
   }
   rmSync(outDir, { recursive: true, force: true });
   const width = (key) => Math.max(key.length, ...rows.map((row) => row[key].length));
