@@ -13,7 +13,10 @@ function labelText(node: Node | null | undefined): string {
   if (node instanceof Text) return node.data;
   if (!(node instanceof Element)) return "";
   if (node instanceof HTMLSelectElement || node instanceof HTMLTextAreaElement) return " ";
-  return Array.from(node.childNodes, labelText).join("");
+  if (!node.firstElementChild) return node.textContent;
+  let text = "";
+  for (let child = node.firstChild; child; child = child.nextSibling) text += labelText(child);
+  return text;
 }
 
 function fieldName(field: Field, labels?: Map<string, Element>): string {

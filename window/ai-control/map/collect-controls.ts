@@ -26,6 +26,11 @@ const isOutside = (box: Sight, sight: Sight) =>
   box.bottom <= sight.top ||
   box.top >= sight.bottom;
 
+const hasSize = (box: DOMRect) => box.width > 0 || box.height > 0;
+
+/** Menus, popovers and sheets stand inside the panel that opened them, which doesn't clip them. */
+const floats = (style: CSSStyleDeclaration) => style.position === "fixed";
+
 const narrowed = (sight: Sight, box: Sight): Sight => ({
   left: Math.max(sight.left, box.left),
   top: Math.max(sight.top, box.top),
@@ -37,26 +42,36 @@ const narrowed = (sight: Sight, box: Sight): Sight => ({
 export function collectControls(root: Element, includeStructure = false): CollectedItem[] {
   const items: CollectedItem[] = [];
   const wholeWindow: Sight = { left: 0, top: 0, right: innerWidth, bottom: innerHeight };
+  const neverMapped = new Set<Element>(root.ownerDocument.querySelectorAll(NEVER_MAPPED));
+
+  /** Most of what is mapped has nothing to walk, and reading its style would be the dearest part of the map. */
+  function visitLeaf(element: HTMLElement, role: string, structural: boolean, around: Sight): void {
+    if (!element.checkVisibility({ checkVisibilityCSS: true })) return;
+    const box = element.getBoundingClientRect();
+    if (!hasSize(box)) return;
+    const offscreen = isOutside(box, wholeWindow) || (isOutside(box, around) && !floats(getComputedStyle(element)));
+    items.push({ element, role, structural, offscreen });
+  }
 
   function visit(element: Element, around: Sight): void {
-    if (!(element instanceof HTMLElement)) return;
+    if (!(element instanceof HTMLElement) || neverMapped.has(element)) return;
     const controlRole = roleOf(element);
     const role = controlRole ?? (includeStructure ? structuralRole(element) : undefined);
     const first = element.firstElementChild;
-    if ((!role && !first) || element.matches(NEVER_MAPPED)) return;
+    if (!first || (controlRole && !MAY_HOLD_CONTROLS.includes(element.localName))) {
+      if (role) visitLeaf(element, role, !controlRole, around);
+      return;
+    }
     const style = getComputedStyle(element);
     if (style.display === "none" || style.visibility === "hidden") return;
 
-    const descends = first !== null && (!controlRole || MAY_HOLD_CONTROLS.includes(element.localName));
-    // Menus, popovers and sheets stand inside the panel that opened them, which doesn't clip them.
-    let sight = style.position === "fixed" ? wholeWindow : around;
-    const clips = descends && style.overflow !== "visible";
+    let sight = floats(style) ? wholeWindow : around;
+    const clips = style.overflow !== "visible";
     const box = role || clips ? element.getBoundingClientRect() : undefined;
-    if (box && (box.width > 0 || box.height > 0)) {
+    if (box && hasSize(box)) {
       if (role) items.push({ element, role, structural: !controlRole, offscreen: isOutside(box, sight) });
       if (clips) sight = narrowed(sight, box);
     }
-    if (!descends) return;
 
     // What is folded away still has boxes when one asks for them.
     const folded = element instanceof HTMLDetailsElement && !element.open;
