@@ -56,7 +56,9 @@ test("an AI gets no further by a side door: the idle lock, a routine's words, a 
   await act("ui_click", "Watcher");
   await expect.soft(act("ui_click", "New watch")).rejects.toThrow("this control is not for AI");
 
+  await ask(ai, "save_routine", { name: "Morning", steps: [{ do: "ask_ai", prompt: "Look at gold" }] });
   await act("ui_click", "Routines");
+  await expect.soft(act("ui_click", "Play")).rejects.toThrow("does not let AI type into the Terminal");
   await act("ui_click", "New routine");
   await act("ui_select", "Step type", { option: "ask_ai" });
   await act("ui_click", "Add step");

@@ -48,7 +48,8 @@ const GUARDED: [route: string, what: RegExp, zone: string][] = [
   ["order", /order-single/, "confirm order"],
   ["alert", /al-ea-form/, "confirm alert"],
   ["jurnal", /journal-form/, "confirm journal"],
-  ["otomasi", /tbody > tr > td > div/, "confirm position"],
+  ["otomasi", /^(?!Run now|Resume|Play).* in .*tbody > tr > td > div/, "confirm position"],
+  ["otomasi", /^Run now/, "confirm terminalInput"],
   ["otomasi", /^Turn on watch/, "deny"],
   ["bantuan", /\.help.* > (button|input)/, "allow"],
   ["tim", /\.team/, "deny"],
@@ -63,7 +64,9 @@ test("every control of every screen has its zone", async () => {
   const page = await openDevPage("ringkasan", "alerts,auto,drawings,grid,news,telegram,ten,update");
   const { look, lookBehind, controls } = auditor(page);
   const guarded = (where: string, what: RegExp) =>
-    controls().filter(({ route, name, path }) => route === where && (what.test(path) || what.test(name)));
+    controls().filter(
+      ({ route, name, path }) => route === where && [path, name, `${name} in ${path}`].some((told) => what.test(told)),
+    );
   /** Rows and panes come when their answers do: walks again until it has met all that is guarded there. */
   const untilMet = async (route: string, walk = () => look(route)) => {
     const unmet = async () => {

@@ -7,6 +7,7 @@ import { callTool } from "../data/call-tool.ts";
 import { handNow } from "../data/hand.ts";
 import { openTerminalOnMarket } from "../frame/open-terminal.ts";
 import { emit } from "../state/events.ts";
+import { type AiMark, aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { StatusChip } from "../widgets/status-chip.tsx";
 import {
@@ -56,8 +57,8 @@ const Row = ({ kind, what, details, when, status, children }: RowProps) => (
   </tr>
 );
 
-const Action = ({ run, children }: { run(): void; children: string }) => (
-  <Button small onClick={run}>
+const Action = ({ run, ai, children }: { run(): void; ai?: AiMark; children: string }) => (
+  <Button small onClick={run} {...ai}>
     {children}
   </Button>
 );
@@ -111,12 +112,17 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
       }
     >
       {pending && (
-        <Action run={() => act(callTool("update_task", { id, run_now: true }))}>{t("Jalankan sekarang")}</Action>
+        <Action ai={aiConfirm("terminalInput")} run={() => act(callTool("update_task", { id, run_now: true }))}>
+          {t("Jalankan sekarang")}
+        </Action>
       )}
       {pending && task.schedule && <Action run={() => onEdit(task)}>{t("Ubah")}</Action>}
       {(pending || paused) && (
         <>
-          <Action run={() => act(callTool("update_task", { id, paused: pending }))}>
+          <Action
+            ai={paused ? aiConfirm("terminalInput") : undefined}
+            run={() => act(callTool("update_task", { id, paused: pending }))}
+          >
             {pending ? t("Jeda") : t("Lanjutkan")}
           </Action>
           <Action run={() => act(callTool("cancel_automation", { id }))}>{t("Batalkan")}</Action>

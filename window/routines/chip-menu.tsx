@@ -2,7 +2,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { IconButton } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { Menu, type MenuItem } from "../widgets/menu.tsx";
-import { isPlaying, playRoutine, playState } from "./play.ts";
+import { isPlaying, playMark, playRoutine, playState } from "./play.ts";
 import { beginRecording, openRoutinesTab, recorderState, recordShortcutText } from "./recorder.ts";
 import { useRoutineList } from "./saved.ts";
 
@@ -19,13 +19,14 @@ export function RoutineChipMenu() {
   const pinned = routines.filter((routine) => routine.pinned).slice(0, MAX_OFFERED);
   const items: MenuItem[] = [
     ...pinned.map(
-      ({ name, steps }, at): MenuItem => ({
+      (routine, at): MenuItem => ({
         icon: "play",
-        label: name,
+        label: routine.name,
+        ai: playMark(routine),
         keys: String(at + 1),
-        note: `${t("{n} langkah", { n: steps.length })} · ${at + 1}`,
+        note: `${t("{n} langkah", { n: routine.steps.length })} · ${at + 1}`,
         when: !playing,
-        run: () => void playRoutine(name),
+        run: () => void playRoutine(routine.name),
       }),
     ),
     {

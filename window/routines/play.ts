@@ -4,6 +4,8 @@ import { ensureMarketScreen, marketScreen } from "../ai-control/requests/handles
 import { callTool } from "../data/call-tool.ts";
 import type { MarketSnapshot } from "../market/handles/snapshot.ts";
 import { type Readable, store } from "../state/store.ts";
+import { aiConfirm } from "../widgets/ai-marks.ts";
+import type { RoutineView } from "./saved.ts";
 
 /** The routine that is being played, whoever started it. The main process plays; the window follows, and may ask to stop. */
 export interface RoutinePlayState {
@@ -99,3 +101,7 @@ export async function undoPlay(): Promise<void> {
   market?.screen.restore(snap, market.screen.snapshot());
   if (location.hash !== hash) location.hash = hash;
 }
+
+/** Whoever plays a routine that ends by asking the AI types into the terminal. */
+export const playMark = ({ steps }: RoutineView) =>
+  steps.some((step) => step.do === "ask_ai") ? aiConfirm("terminalInput") : undefined;

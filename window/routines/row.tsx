@@ -4,6 +4,7 @@ import { automationTimeText } from "../automation/time-text.ts";
 import { scheduleText } from "../schedule/texts.ts";
 import { Button } from "../widgets/button.tsx";
 import { StatusChip } from "../widgets/status-chip.tsx";
+import { playMark } from "./play.ts";
 import type { RoutineView } from "./saved.ts";
 import { routineStepText } from "./steps.ts";
 
@@ -69,7 +70,7 @@ export function RoutineRow({ routine, playing, onPlay, onEdit, onDelete }: Routi
             </>
           ) : (
             <>
-              <Button small disabled={playing !== undefined} onClick={onPlay}>
+              <Button small disabled={playing !== undefined} onClick={onPlay} {...playMark(routine)}>
                 {playing === name ? t("Memutar…") : t("Putar")}
               </Button>
               <Button small onClick={onEdit}>
