@@ -39,7 +39,7 @@ test("an order is that of whoever clicked, however late it leaves; one that wait
     log.close();
     return rows.reverse().map(({ source }) => source ?? "user");
   };
-  const sent = (...all: string[]) => expect.poll(senders, { timeout: 15_000 }).toEqual(all);
+  const sent = (...all: string[]) => expect.poll(senders).toEqual(all);
   await ask(ai, "open_screen", { screen: "pasar" });
 
   // The AI's click waits in the queue behind the user's, and the user clicks again before it leaves.

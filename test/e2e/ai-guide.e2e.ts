@@ -63,9 +63,9 @@ test.each([
   await page.keyboard.press("Enter");
   await chat.locator("textarea").fill(wish);
   await page.keyboard.press("Enter");
-  await chat.getByText("Ok.", { exact: true }).waitFor({ timeout: 15_000 });
+  await chat.getByText("Ok.", { exact: true }).waitFor();
 
-  await expect.poll(() => underCursor(page), { timeout: 8000 }).toBe(control);
+  await expect.poll(() => underCursor(page)).toBe(control);
   const note = page.getByRole("note").filter({ hasText: sentence });
   const apart = await gap(note, page.getByLabel(control));
   expect(apart).toBeGreaterThan(0);

@@ -93,4 +93,4 @@ test("alerts are set from the chart, a drawing and a study, moved, changed and d
   await page.keyboard.press("Enter");
   await page.getByRole("status").getByText("Format token tidak dikenali").waitFor();
   expect(await field("Chat ID").inputValue()).toBe("-1234567");
-}, 90_000);
+});

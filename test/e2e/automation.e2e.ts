@@ -5,7 +5,6 @@ import { openConnected } from "./opened.ts";
 declare const zuv: WindowApi;
 
 const WEEKDAYS = { kind: "repeat", days: [1, 2, 3, 4, 5], times: ["08:00"] };
-const SOON = { timeout: 8000 };
 
 test("the owner follows and stops what acts by itself, and records, plays and renames a routine", async () => {
   const { page } = await openConnected({ onboardingDone: true });
@@ -18,7 +17,7 @@ test("the owner follows and stops what acts by itself, and records, plays and re
   const row = (text: string) => page.getByRole("row").filter({ hasText: text });
   const press = (name: string, within = page.locator("body")) =>
     within.getByRole("button", { name, exact: true }).click();
-  const says = (text: string, words: string) => expect.poll(() => row(text).textContent(), SOON).toContain(words);
+  const says = (text: string, words: string) => expect.poll(() => row(text).textContent()).toContain(words);
   const dialog = page.getByRole("dialog");
 
   await tool("schedule_task", { prompt: "Look at gold and tell me", schedule: WEEKDAYS });
@@ -62,7 +61,7 @@ test("the owner follows and stops what acts by itself, and records, plays and re
   await bar.getByText("Selesai: Pagi").waitFor();
   expect(await timeframe("M15").isChecked()).toBe(true);
   await press("Kembalikan", bar);
-  await expect.poll(() => timeframe("H1").isChecked(), SOON).toBe(true);
+  await expect.poll(() => timeframe("H1").isChecked()).toBe(true);
 
   // The routine's own task takes the last of the twenty places.
   await tool("save_routine", { name: "Sore", steps: [{ do: "look", theme: "dark" }] });

@@ -3,7 +3,6 @@ import { expect, test } from "vitest";
 import { openDevPage } from "./dev-page.ts";
 
 const BAR = 900;
-const patient = { timeout: 8000 };
 
 /** The plot's edges, in bars since 1970. */
 async function edges(page: Page, chart = "range") {
@@ -29,14 +28,14 @@ test("two charts are moved by mouse, wheel and keys, page back, and are read by 
   const page = await openDevPage("chart", "two,paged");
   const chart = page.locator(".chart").first();
   const button = (name: string) => chart.getByRole("button", { name, exact: true });
-  const view = () => expect.poll(() => edges(page), patient);
+  const view = () => expect.poll(() => edges(page));
   const middle = await middleOf(chart);
   const home = await edges(page);
   const slot = ((await chart.boundingBox())!.width - 72) / home.span;
 
   await drag(page, middle, 40 * slot, 0);
   await view().toEqual({ span: 120, right: home.right - 40 });
-  await expect.poll(() => edges(page, "second"), patient).toEqual(await edges(page));
+  await expect.poll(() => edges(page, "second")).toEqual(await edges(page));
   await button("To latest").click();
   await view().toEqual(home);
 
@@ -58,7 +57,7 @@ test("two charts are moved by mouse, wheel and keys, page back, and are read by 
   const spoken = chart.locator("[aria-live=polite]");
   const newest = await spoken.textContent();
   await page.keyboard.press("Shift+ArrowLeft");
-  await expect.poll(() => spoken.textContent(), patient).not.toBe(newest);
+  await expect.poll(() => spoken.textContent()).not.toBe(newest);
 
   for (const _ of [1, 2, 3, 4]) await page.keyboard.press("ArrowDown");
   await chart.getByRole("application", { name: /288 of 600 candles shown/ }).waitFor();
@@ -72,19 +71,19 @@ test("panes, the baseline, news, executions and menus answer the hand", async ()
   const before = await plotHeight();
   const grip = page.locator(".chart-grip", { hasText: "pane height" });
   await drag(page, await middleOf(grip.first()), 0, -40);
-  await expect.poll(plotHeight, patient).toBe(before - 40);
+  await expect.poll(plotHeight).toBe(before - 40);
 
   await page.getByText("RSI 14").hover();
   await page.getByRole("button", { name: "Enlarge pane RSI 14" }).click();
-  await expect.poll(plotHeight, patient).toBe(160);
+  await expect.poll(plotHeight).toBe(160);
   expect(await grip.count()).toBe(0);
   await page.keyboard.press("Enter");
-  await expect.poll(plotHeight, patient).toBe(before - 40);
+  await expect.poll(plotHeight).toBe(before - 40);
 
   const baseline = page.getByRole("slider", { name: "Baseline" });
   await drag(page, await middleOf(baseline), 0, -900);
   await page.keyboard.press("ArrowDown");
-  await expect.poll(() => baseline.getAttribute("aria-valuenow"), patient).toBe("93");
+  await expect.poll(() => baseline.getAttribute("aria-valuenow")).toBe("93");
 
   const news = page.getByRole("button", { name: /^2 news releases/ });
   await news.hover();

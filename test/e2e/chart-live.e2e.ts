@@ -65,5 +65,5 @@ test("an expert that can't push ticks is polled, with a hint", async () => {
   await chooseEveryTick(page);
   await page.getByText("Every tick is not active yet: EA versi lama. Prices update every 250 ms.").waitFor();
   const bid = () => page.getByLabel("Bid").textContent();
-  await expect.poll(bid, { timeout: 5000 }).not.toBe(await bid());
+  await expect.poll(bid).not.toBe(await bid());
 });

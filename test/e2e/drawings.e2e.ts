@@ -10,7 +10,6 @@ declare const zuv: WindowApi;
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const shown = (page: Page, more = "") => page.locator(`.dw[data-drawing]${more}`);
-const eventually = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 8000 });
 
 async function stored(page: Page): Promise<ChartDrawing[]> {
   const answer = await page.evaluate(() => zuv.tool("list_chart_drawings"));
@@ -35,7 +34,7 @@ async function openChart(page: Page) {
   };
 }
 
-test("every kind is drawn from the rail, and is there again after a restart", { timeout: 90_000 }, async () => {
+test("every kind is drawn from the rail, and is there again after a restart", async () => {
   const { page, program, dataDir } = await openConnected({ onboardingDone: true });
   const chart = await openChart(page);
   const flyouts = [
@@ -63,12 +62,12 @@ test("every kind is drawn from the rail, and is there again after a restart", { 
       made += 1;
     }
   }
-  await eventually(async () => (await stored(page)).map(({ kind }) => kind).sort()).toEqual(DRAWING_KINDS.toSorted());
+  await expect.poll(async () => (await stored(page)).map(({ kind }) => kind).sort()).toEqual(DRAWING_KINDS.toSorted());
 
   await program.stop();
   const again = (await openProgram(dataDir)).page;
   await openChart(again);
-  await eventually(() => shown(again).count()).toBe(DRAWING_KINDS.length);
+  await expect.poll(() => shown(again).count()).toBe(DRAWING_KINDS.length);
   await button(again, "Garis vertikal").waitFor();
 });
 
@@ -94,13 +93,13 @@ test("a drawing is moved, styled, copied, locked and undone, by mouse and by key
   expect(drawn.points[1].p).toBeGreaterThan(drawn.points[0].p);
 
   await chart.drag([330, 350], [430, 390]);
-  await eventually(async () => (await first()).points[0].t).toBeGreaterThan(drawn.points[0].t);
+  await expect.poll(async () => (await first()).points[0].t).toBeGreaterThan(drawn.points[0].t);
   await keyboard.press("Control+z");
-  await eventually(async () => (await first()).points).toEqual(drawn.points);
+  await expect.poll(async () => (await first()).points).toEqual(drawn.points);
 
   await chart.click([330, 350]);
   await keyboard.press("Shift+ArrowDown");
-  await eventually(async () => (await first()).points[0].p).toBeGreaterThan(drawn.points[0].p);
+  await expect.poll(async () => (await first()).points[0].p).toBeGreaterThan(drawn.points[0].p);
   await button(page, "Merah").click();
   await button(page, "Level").click();
   const levels = page.getByLabel("Level Fibonacci, dipisah spasi");
@@ -113,22 +112,24 @@ test("a drawing is moved, styled, copied, locked and undone, by mouse and by key
   await keyboard.press("Delete");
   await keyboard.press("Control+d");
   const styled = { color: 5, text: "0 0.5 1" };
-  await eventually(() => stored(page)).toMatchObject([
-    { ...styled, locked: true },
-    { ...styled, locked: false },
-  ]);
+  await expect
+    .poll(() => stored(page))
+    .toMatchObject([
+      { ...styled, locked: true },
+      { ...styled, locked: false },
+    ]);
   await keyboard.press("Delete");
 
   await keyboard.press("Alt+KeyT");
   for (const key of ["Enter", "Shift+ArrowRight", "Shift+ArrowUp", "Enter"]) await keyboard.press(key);
-  await eventually(() => stored(page)).toMatchObject([{ kind: "fib" }, { kind: "trend" }]);
+  await expect.poll(() => stored(page)).toMatchObject([{ kind: "fib" }, { kind: "trend" }]);
 
   // Enter goes from point to point, and the arrows move only that one.
   const ends = async () => (await stored(page))[1].points;
   const [start, end] = await ends();
   for (const key of ["Enter", "Enter", "Shift+ArrowRight"]) await keyboard.press(key);
   await page.locator('.dw-grip[data-grip="1"][data-held]').waitFor();
-  await eventually(async () => (await ends())[1].t).toBeGreaterThan(end.t);
+  await expect.poll(async () => (await ends())[1].t).toBeGreaterThan(end.t);
   expect((await ends())[0]).toEqual(start);
 
   await keyboard.down("Shift");
@@ -170,10 +171,10 @@ test("an AI's structure set says whose it is; putting its work back spares what 
   await button(page, "Struktur chart").click();
   await button(page, "Gambar di chart").click();
   await button(page, "Sembunyikan set dari chart").click();
-  await eventually(() => shown(page).count()).toBe(1);
+  await expect.poll(() => shown(page).count()).toBe(1);
   await button(page, "Hapus set").click();
   await button(page, "Urungkan").click();
-  await eventually(async () => (await stored(page)).filter(({ set, hidden }) => set && hidden).length).toBeGreaterThan(
-    0,
-  );
+  await expect
+    .poll(async () => (await stored(page)).filter(({ set, hidden }) => set && hidden).length)
+    .toBeGreaterThan(0);
 });

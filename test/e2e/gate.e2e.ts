@@ -50,7 +50,7 @@ test("the user's no holds against an AI: on its slip, and with the emergency sto
   await expect(prepare(ai)).rejects.toThrow("trading by AI is paused");
   await expect(ask(ai, "resume_trading")).rejects.toThrow("only the user can resume");
   await press(page, "Resume AI orders");
-  await page.getByText("Emergency stop").waitFor();
+  await page.getByText("Paused by you").waitFor({ state: "detached" });
   expect(terminal.sent).toBe(1);
 
   // A no that comes while the order is out is too late, and the slip says what came of it.

@@ -70,7 +70,7 @@ test.each([
   ["LIVE", "mouse", MOUSE],
   ["LIVE", "keys", KEYS],
   ["DRY_RUN", "mouse", MOUSE],
-])("a trader's round in %s, by %s", { timeout: 90_000 }, async (mode, _by, hand) => {
+])("a trader's round in %s, by %s", async (mode, _by, hand) => {
   const live = mode === "LIVE";
   const { terminal, page, bid, button } = await openDesk(live);
   const { positions, orders } = terminal.account;

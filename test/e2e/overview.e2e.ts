@@ -43,7 +43,7 @@ test("LIVE: a position that an AI opened gets a stop, is halved, and closed with
   terminal.setPrice("XAUUSD", 2350);
   await asAi(page, "preview_order", { symbol: "XAUUSD", side: "BUY", volume: 0.1 });
   const row = page.locator("[data-ticket]");
-  await row.waitFor({ timeout: 3000 });
+  await row.waitFor();
   expect(await row.textContent()).toContain("XAUUSD");
 
   await changeStop(page, "2340,5");

@@ -1,14 +1,10 @@
 import { readdirSync } from "node:fs";
 import type { Page } from "playwright-core";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import { openConnected } from "./opened.ts";
 
 declare const zuv: WindowApi;
-
-const PATIENT = { timeout: 15_000 };
-// Scripts are listed every five seconds, and one test waits for three such readings.
-vi.setConfig({ testTimeout: 60_000 });
 
 async function openMarket(): Promise<Page> {
   const { page } = await openConnected({ onboardingDone: true });
@@ -73,20 +69,20 @@ test("a script that was saved from outside runs on the chart, tells how it went,
   await page.getByLabel("Cari indikator").fill("jarak");
   await button(page, "Pasang Jarak").click();
   await page.keyboard.press("Escape");
-  await expect.poll(() => page.getByTitle("Tetap").textContent(), PATIENT).toBe("42,00");
-  await expect.poll(status, PATIENT).toBe("ok");
+  await expect.poll(() => page.getByTitle("Tetap").textContent()).toBe("42,00");
+  await expect.poll(status).toBe("ok");
 
   await openSettings(page, "Jarak");
   await page.getByRole("textbox", { name: "Angka" }).fill("7,5");
   await button(page, "Selesai").click();
-  await expect.poll(() => page.getByTitle("Tetap").textContent(), PATIENT).toBe("7,50");
+  await expect.poll(() => page.getByTitle("Tetap").textContent()).toBe("7,50");
 
   await save({ id: 1, code: "while (true) {}" });
-  await expect.poll(status, PATIENT).toContain("lebih dari 1 detik lalu dihentikan");
+  await expect.poll(status).toContain("lebih dari 1 detik lalu dihentikan");
   await page.getByRole("alert").filter({ hasText: "Periksa perulangan yang tidak selesai." }).waitFor();
 
   await page.evaluate(() => zuv.tool("delete_chart_script", { id: 1 }));
-  await expect.poll(() => legend(page), PATIENT).toEqual([]);
+  await expect.poll(() => legend(page)).toEqual([]);
 });
 
 const NO_IMPORT = /^Baris 1: import tidak tersedia/;
@@ -138,7 +134,7 @@ test("a script reaches nothing outside its thread, and its errors carry their li
   for (const [code, expected] of ATTEMPTS) {
     await page.getByLabel("Kode script").fill(code);
     await button(page, "Coba jalankan").click();
-    await expect.poll(() => said.textContent(), { ...PATIENT, message: code }).toMatch(expected);
+    await expect.poll(() => said.textContent(), { message: code }).toMatch(expected);
   }
 
   // Had a script kept all of the browser, the thread's own policy would still hold. This one was never sealed.

@@ -14,8 +14,6 @@ import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
 
 declare const zuv: WindowApi;
 
-const LIMIT_MS = 90_000;
-
 /** The program in LIVE with the scripted AI program as its team, and gold held at 2000. */
 async function withTeam(plan: TeamPlan, options: Partial<TerminalOptions> = {}) {
   const { dataDir, port } = await freshData({ dryRun: false, onboardingDone: true });
@@ -61,7 +59,7 @@ async function withTeam(plan: TeamPlan, options: Partial<TerminalOptions> = {}) 
 /** Within the limits of a new installation. */
 const SMALL = { ...GOLD_PLAN, risk_percent: 0.1, tps: [2010] };
 
-test("a case runs from its opening to a closed trade with its result", { timeout: LIMIT_MS }, async () => {
+test("a case runs from its opening to a closed trade with its result", async () => {
   const { open, reaches, terminal, board, running, dataDir, opens } = await withTeam(SMALL);
   const { page, program } = running();
   const pushed = page.evaluate(() => new Promise<void>((changed) => void zuv.onTeamChanged(changed)));
@@ -85,9 +83,7 @@ test("a case runs from its opening to a closed trade with its result", { timeout
   await until("the note", () => program.output().includes("Tim: posisi XAUUSD ditutup"));
 });
 
-test("its user opens a case, finds the plan on the chart, sends it and reads the result", {
-  timeout: LIMIT_MS,
-}, async () => {
+test("its user opens a case, finds the plan on the chart, sends it and reads the result", async () => {
   const { running, terminal, opens } = await withTeam(SMALL);
   const { page } = running();
   const button = (name: string) => page.getByRole("button", { name, exact: true });
@@ -116,9 +112,7 @@ test("its user opens a case, finds the plan on the chart, sends it and reads the
   await page.getByRole("dialog", { name: "Sesi AI peluang #1" }).getByText("Handed in.").first().waitFor();
 });
 
-test("an order whose line was lost is guarded until its user takes over; a quit asks first", {
-  timeout: LIMIT_MS,
-}, async () => {
+test("an order whose line was lost is guarded until its user takes over; a quit asks first", async () => {
   const { open, reaches, terminal, running, opens } = await withTeam(SMALL);
   terminal.fault("trade", { drop: "after", match: isOpening });
   await open();
@@ -135,7 +129,7 @@ test("an order whose line was lost is guarded until its user takes over; a quit 
   expect([(await reaches("done")).outcome, opens(), terminal.account.positions.size]).toEqual(["taken_over", 1, 1]);
 });
 
-test("killed at every step, and with the user's hand in MT5, it tells the truth", { timeout: LIMIT_MS }, async () => {
+test("killed at every step, and with the user's hand in MT5, it tells the truth", async () => {
   const plan = { ...SMALL, order_type: "limit", entry_from: 1995, entry_to: 1995, sl: 1985 } as const;
   const { open, reaches, terminal, killed, opens } = await withTeam(plan);
   await open({ mode: "advisor" });
@@ -156,7 +150,7 @@ test("killed at every step, and with the user's hand in MT5, it tells the truth"
   expect(opens()).toBe(1);
 });
 
-test("on a real account the team sends nothing without its user's leave", { timeout: LIMIT_MS }, async () => {
+test("on a real account the team sends nothing without its user's leave", async () => {
   // The server's name holds "trial", and the expert doesn't tell the account's kind.
   const { open, reaches, terminal, board } = await withTeam(SMALL, { server: "Industrial-Live", tradeMode: "real" });
   terminal.fault("account", { bend: (info) => Object.assign({}, info, { trade_mode: undefined }) });

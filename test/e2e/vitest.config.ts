@@ -8,6 +8,8 @@ export default defineConfig({
     maxWorkers: Math.max(1, Math.round(availableParallelism() / 3)),
     // A report carries its style sheet as text.
     css: { include: [/\?raw$/] },
+    // As long as a locator waits: a busy machine is slow, not wrong.
+    expect: { poll: { timeout: 20_000 } },
     testTimeout: 120_000,
     hookTimeout: 30_000,
   },

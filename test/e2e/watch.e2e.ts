@@ -15,8 +15,6 @@ import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
 
 declare const zuv: WindowApi;
 
-const LIMIT = { timeout: 120_000 };
-
 /** The program in LIVE, with gold held at 2000; the rounds of its watches are the scripted AI program's. */
 async function withDesk() {
   const { dataDir, port } = await freshData({ dryRun: false, onboardingDone: true });
@@ -68,7 +66,7 @@ async function withWatch(config?: Partial<WatchConfig>) {
   return desk;
 }
 
-test("a watch runs a fast day with its rounds, findings and tickets", LIMIT, async () => {
+test("a watch runs a fast day with its rounds, findings and tickets", async () => {
   const { round, shows, terminal, running, opens } = await withWatch();
   const { page, program } = running();
   const pushed = page.evaluate(() => new Promise<void>((changed) => void zuv.onWatchChanged(changed)));
@@ -109,7 +107,7 @@ test("a watch runs a fast day with its rounds, findings and tickets", LIMIT, asy
   }
 });
 
-test("with a lost answer and a kill nothing is sent twice, and the tickets tell the truth", LIMIT, async () => {
+test("with a lost answer and a kill nothing is sent twice, and the tickets tell the truth", async () => {
   const { round, shows, terminal, killed, opens } = await withWatch();
   terminal.fault("trade", { drop: "after", match: isOpening, times: 1 });
   await round({ steps: reporting({ findings: [GOLD_BUY] }) });
@@ -129,7 +127,7 @@ test("with a lost answer and a kill nothing is sent twice, and the tickets tell 
   expect(opens()).toBe(2);
 });
 
-test("a team's watch makes its finding a case", LIMIT, async () => {
+test("a team's watch makes its finding a case", async () => {
   const { round, shows, opens } = await withWatch({ entry: "team" });
   await round({
     briefs: { "market watcher": reporting({ findings: [GOLD_BUY, GOLD_LIMIT] }) },
@@ -145,7 +143,7 @@ test("a team's watch makes its finding a case", LIMIT, async () => {
   ]);
 });
 
-test("on its board a watch for weekday mornings is set up, followed, taught and stopped", LIMIT, async () => {
+test("on its board a watch for weekday mornings is set up, followed, taught and stopped", async () => {
   const { round, shows, terminal, running, opens } = await withDesk();
   const { page } = running();
   page.setDefaultTimeout(30_000);

@@ -14,7 +14,7 @@ test("a trader keeps a watchlist at a broker with a suffix, and reads the analys
   const shows = (text: string | RegExp) => page.getByText(text).first().waitFor();
   const row = (name: string) => page.locator(".watchlist tr", { hasText: name });
   const listed = (...names: string[]) =>
-    expect.poll(() => page.locator(".watchlist-symbol").allInnerTexts(), { timeout: 8000 }).toEqual(names);
+    expect.poll(() => page.locator(".watchlist-symbol").allInnerTexts()).toEqual(names);
   const fromMenu = async (name: string, item: string) => {
     await row(name).click({ button: "right" });
     await page.getByRole("menuitem", { name: item }).click();

@@ -73,7 +73,7 @@ test("every control of every screen has its zone", async () => {
       await walk();
       return GUARDED.filter(([where, what]) => where === route && guarded(where, what).length === 0);
     };
-    await expect.poll(unmet, { timeout: 15_000 }).toEqual([]);
+    await expect.poll(unmet).toEqual([]);
   };
   const dismiss = () => page.keyboard.press("Escape");
   const open = async (route: string) => {

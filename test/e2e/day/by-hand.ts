@@ -58,9 +58,7 @@ export async function dragStop(page: Page, { account }: SimulatedTerminal): Prom
   await lower(stop);
   await sendSlip(page);
   expect(position.sl).toBeLessThan(before);
-  await expect
-    .poll(async () => Number(await stop.getAttribute("aria-valuenow")), { timeout: 15_000 })
-    .toBe(position.sl);
+  await expect.poll(async () => Number(await stop.getAttribute("aria-valuenow"))).toBe(position.sl);
 }
 
 export async function alertFires(page: Page, terminal: SimulatedTerminal, level: number): Promise<void> {

@@ -26,7 +26,6 @@ export async function beginDay() {
   async function start() {
     const opened = await openProgram(dataDir, env);
     const { page } = opened;
-    page.setDefaultTimeout(15_000);
     await expectNoErrors(page);
     await page.setViewportSize({ width: 1440, height: 900 });
     return opened;
