@@ -2,7 +2,7 @@ import { type ChildProcess, execFileSync } from "node:child_process";
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { powershell, runProgram } from "./system-program.ts";
 
-export interface RunningProcess {
+interface RunningProcess {
   id: number;
   parent: number;
 }

@@ -1,7 +1,7 @@
 import type { UiPermission, UiPermissionKind, UiPermissions } from "./settings.ts";
 
 /** A service that the user can choose behind the chat, the AI team and the watches. */
-export interface AiPreset {
+interface AiPreset {
   id: string;
   name: string;
   baseURL: string;

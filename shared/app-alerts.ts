@@ -70,10 +70,10 @@ export const alertPatch = z.object({
   ...ALERT_OPTIONS,
 });
 
-export type AlertConditionInput = z.output<typeof alertConditionInput>;
+type AlertConditionInput = z.output<typeof alertConditionInput>;
 export type AlertPatch = z.output<typeof alertPatch>;
 
-export type AlertDraft = AlertConditionInput &
+type AlertDraft = AlertConditionInput &
   Required<Pick<AlertPatch, "trigger" | "expiry" | "name" | "message">> & {
     and?: AlertConditionInput[];
     /** The broker's name. */

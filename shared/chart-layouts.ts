@@ -118,7 +118,7 @@ export function parseChartLayout(layout: string): ChartLayoutPart {
 }
 
 /** In fractions of the whole area. */
-export interface LayoutCell {
+interface LayoutCell {
   x: number;
   y: number;
   width: number;

@@ -31,7 +31,7 @@ export interface Program {
   stop(signal?: NodeJS.Signals): Promise<number | null>;
 }
 
-export interface ProgramOptions {
+interface ProgramOptions {
   env?: NodeJS.ProcessEnv;
   args?: string[];
   /** Kept after the end when given; otherwise the program gets a fresh one, removed with it. */

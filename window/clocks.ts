@@ -7,7 +7,7 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-export type FixedZone = "wib" | "wita" | "wit";
+type FixedZone = "wib" | "wita" | "wit";
 /** "server" is the broker's own clock. */
 export type ClockZone = FixedZone | "server";
 

@@ -20,7 +20,7 @@ export interface BacktestOptions {
   side: "both" | "long" | "short";
 }
 
-export interface BacktestTrade {
+interface BacktestTrade {
   side: Side;
   entry_time: number;
   exit_time: number;
@@ -31,7 +31,7 @@ export interface BacktestTrade {
   exit_by: "tp" | "sl" | "end";
 }
 
-export interface BacktestResult {
+interface BacktestResult {
   trades: number;
   win_rate_pct: number | null;
   /** Null when something was won and nothing lost. */

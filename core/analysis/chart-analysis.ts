@@ -58,14 +58,14 @@ export interface ChartAnalysisItem {
 }
 
 /** The last swing, and in which half of it the price is. */
-export interface SwingRange {
+interface SwingRange {
   low: number;
   high: number;
   equilibrium: number;
   price_in: "premium" | "discount";
 }
 
-export interface ChartAnalysisResult extends Pick<MarketStructureResult, "trend" | "bias" | "price"> {
+interface ChartAnalysisResult extends Pick<MarketStructureResult, "trend" | "bias" | "price"> {
   items: ChartAnalysisItem[];
   /** Only with the fib. */
   range?: SwingRange;

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { Deal, Position } from "../bridge/records.ts";
-import { equityTimeframe, estimateEquity, thin } from "./equity.ts";
+import { equitySteps, equityTimeframe, thin } from "./equity.ts";
 import { deal, paid, position } from "./sample-account.ts";
+import { atOnce } from "./steps.ts";
 import { brokerCandles } from "./testing.ts";
 
 const CANDLES = brokerCandles([
@@ -18,7 +19,7 @@ const DEPOSIT = paid(at(0), 1000);
 const BOUGHT = trade(0, "BUY", "IN", 1, 100);
 
 const estimate = (deals: Deal[], open: Position[] = []) =>
-  estimateEquity(deals, open, new Map([["XAUUSD", CANDLES]]), 3600, new Map([["XAUUSD", 10]]));
+  atOnce(equitySteps(deals, open, new Map([["XAUUSD", CANDLES]]), 3600, new Map([["XAUUSD", 10]])));
 
 test("a trade that ended in profit was 200 under water", () => {
   const { points, stats, unvalued_symbols } = estimate([

@@ -4,7 +4,7 @@ import { EquityBooks, type Leg } from "./equity-books.ts";
 import { groupBy } from "./group-by.ts";
 import { lotsOf } from "./positions.ts";
 import { round } from "./round.ts";
-import { atOnce, type Steps } from "./steps.ts";
+import type { Steps } from "./steps.ts";
 import { exact, sum } from "./sum.ts";
 
 /*
@@ -55,9 +55,6 @@ export function equityTimeframe(days: number): { tf: "H1" | "H4" | "D1"; seconds
 export function tradedSymbols(deals: readonly Deal[], positions: readonly Position[]): Set<string> {
   return new Set([...deals.filter(isTrade), ...positions].map(({ symbol }) => symbol).filter(Boolean));
 }
-
-export const estimateEquity = (...input: Parameters<typeof equitySteps>): EquityEstimate =>
-  atOnce(equitySteps(...input));
 
 export function* equitySteps(
   deals: readonly Deal[],

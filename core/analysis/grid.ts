@@ -7,7 +7,7 @@ import { sum } from "./sum.ts";
 
 const LARGEST_SHOWN = 5;
 
-export interface GridSideSummary {
+interface GridSideSummary {
   positions: number;
   lots: number;
   average_price: number | null;

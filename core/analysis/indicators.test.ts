@@ -15,7 +15,6 @@ import {
   slopeInAtr,
   sma,
   stochastic,
-  trueRanges,
 } from "./indicators.ts";
 
 const _ = Number.NaN;
@@ -27,7 +26,7 @@ test.each<[string, Record<string, number[]> | number[], Record<string, number[]>
   ["sma", sma([1, 2, 6, 4], 2), [_, 1.5, 4, 5]],
   ["ema of too few", ema([1, 2], 3), [_, _]],
   ["ema", ema([1, 2, 3, 5], 3), [_, _, 2, 3.5]],
-  ["true ranges", trueRanges(hill), [3, 3, 3, 5, 4]],
+  ["an atr of one is the true range", atr(hill, 1), [3, 3, 3, 5, 4]],
   ["atr", atr(hill, 2), [_, 3, 3, 4, 4]],
   ["rsi of too few", rsi([1, 2, 3], 3), [_, _, _]],
   ["rsi", rsi([1, 2, 3, 1], 2), [_, _, 100, 100 / 3]],

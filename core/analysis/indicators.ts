@@ -22,8 +22,6 @@ export const ema = (values: readonly number[], period: number): number[] => [...
 /** Wilder's: 50 while nothing has moved. */
 export const rsi = (values: readonly number[], period = 14): number[] => [...rsiOf(series(values), period)];
 
-export const trueRanges = (candles: readonly Prices[]): number[] => [...trueRange(new Bars(candles))];
-
 /** Wilder's, with the first candle's own range as its true range. */
 export const atr = (candles: readonly Prices[], period = 14): number[] => [
   ...wilder(trueRange(new Bars(candles)), period),

@@ -3,7 +3,7 @@ import { atr } from "./indicators.ts";
 import type { Side } from "./structure.ts";
 import { type SwingPoint, swings2 } from "./swings.ts";
 
-export interface PatternHit {
+interface PatternHit {
   name: string;
   side: Side | "neutral";
   time: number;

@@ -8,14 +8,14 @@ const MA_PERIODS = [10, 20, 30, 50, 100, 200] as const;
 /** The names of the leans 0 to 4. */
 export const RATING = ["strong_sell", "sell", "neutral", "buy", "strong_buy"] as const;
 
-export interface OscillatorReading {
+interface OscillatorReading {
   id: (typeof OSCILLATORS)[number]["id"];
   name: string;
   value: number | null;
   vote: Vote;
 }
 
-export interface AverageReading {
+interface AverageReading {
   period: number;
   /** Null while there are fewer candles than the period. */
   ema: number | null;

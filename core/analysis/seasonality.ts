@@ -15,7 +15,7 @@ export interface SeasonPoint {
   pct: number;
 }
 
-export interface SeasonYear {
+interface SeasonYear {
   year: number;
   /** It is over, and the history covers it from its first days to December. */
   full: boolean;

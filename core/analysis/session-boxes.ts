@@ -1,7 +1,7 @@
 import type { BrokerCandle } from "../bridge/records.ts";
 import { SESSIONS } from "./trading-sessions.ts";
 
-export interface SessionBox {
+interface SessionBox {
   name: "Asia" | "London" | "New York";
   /** On the broker's clock, as in candles. */
   from: number;

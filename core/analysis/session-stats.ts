@@ -6,7 +6,7 @@ const DAY = 24 * HOUR;
 /** Western Indonesian time, all year round. */
 const WIB_AHEAD = 7 * HOUR;
 
-export type SessionFigures =
+type SessionFigures =
   | { days: 0 }
   | {
       /** Such as 00:00-07:00. */
@@ -22,7 +22,7 @@ export type SessionFigures =
       volume_share_pct: number;
     };
 
-export interface SpreadHour {
+interface SpreadHour {
   /** Such as 07:00. */
   hour_wib: string;
   /** In points. */

@@ -10,7 +10,7 @@ const DEFAULT_MOVES = [0.1, 0.05, 0.025, 0.01, -0.01, -0.025];
 /** The stop-out is looked for in steps of a thousandth of the price, so many of them at most. */
 const SEARCH_STEPS = 3000;
 
-export type StressStatus = "ok" | "margin_call" | "stop_out";
+type StressStatus = "ok" | "margin_call" | "stop_out";
 
 export interface StressRow {
   move: number;

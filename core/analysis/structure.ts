@@ -3,7 +3,7 @@ import { type SwingPoint, swings2 } from "./swings.ts";
 
 export type Side = "bullish" | "bearish";
 
-export interface StructureBreak {
+interface StructureBreak {
   /** Break of structure, or change of character: the break before it went the other way. */
   kind: "BOS" | "CHoCH";
   side: Side;

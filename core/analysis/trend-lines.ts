@@ -1,7 +1,7 @@
 import type { BrokerCandle } from "../bridge/records.ts";
 import { swings2 } from "./swings.ts";
 
-export interface TrendLineFit {
+interface TrendLineFit {
   side: "up" | "down";
   a: { time: number; price: number };
   b: { time: number; price: number };

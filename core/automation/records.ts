@@ -66,7 +66,7 @@ export interface TeamRequest {
 }
 
 /** A chart drawing that removes itself. */
-export interface Highlight {
+interface Highlight {
   drawing: number;
 }
 

@@ -6,7 +6,7 @@ export const HHMM = /^([01]\d|2[0-3]):[0-5]\d$/;
 /** The form only: 2026-02-30 passes and means 2 March. */
 export const YMD = /^\d{4}-\d{2}-\d{2}$/;
 
-export interface WallClock {
+interface WallClock {
   y: number;
   /** 1 to 12. */
   mo: number;

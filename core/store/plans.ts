@@ -3,7 +3,7 @@ import { type AccountScope, type Db, openDb, sql } from "./db.ts";
 import { overlaid } from "./overlaid.ts";
 
 export const PLAN_STATUSES = ["planned", "active", "done", "cancelled"] as const;
-export type PlanStatus = (typeof PLAN_STATUSES)[number];
+type PlanStatus = (typeof PLAN_STATUSES)[number];
 
 export interface PlanFields {
   side: Side;

@@ -52,7 +52,7 @@ export interface StudyEvent {
   key: string;
 }
 
-export interface StudyCloud {
+interface StudyCloud {
   /** Filled between plots `a` and `b`: in tone `up` where a ≥ b, in tone `down` elsewhere. */
   a: string;
   b: string;

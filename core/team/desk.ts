@@ -19,7 +19,7 @@ import { type Look, track } from "./track.ts";
 /** The least time ahead in which the risk role is told of news. */
 const NEWS_MINUTES = 120;
 
-export interface TeamDeskOptions {
+interface TeamDeskOptions {
   team: TeamStore;
   accounts: ReadonlyMap<string, TradingAccount>;
   /** Why the team may send nothing real on this account. */

@@ -9,7 +9,7 @@ import { entryPrice, inRange, TINY } from "./plan.ts";
 
 export type News = CalendarEvent & { minutes: number };
 
-export interface RiskFacts {
+interface RiskFacts {
   info: SymbolInfo;
   budget: RiskBudget;
   positions: readonly Position[];

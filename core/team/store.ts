@@ -16,7 +16,7 @@ const noteData = z.record(z.string(), z.unknown()).nullable();
 type JsonColumn = "plan" | "challenge" | "risk" | "execution" | "hand" | "review" | "usage";
 type Row = Record<JsonColumn, string | null> & { id: number; challenger: number; simulated: number };
 
-export type NewCase = Pick<TeamCase, "symbol" | "request" | "mode" | "challenger" | "simulated" | "trigger"> & {
+type NewCase = Pick<TeamCase, "symbol" | "request" | "mode" | "challenger" | "simulated" | "trigger"> & {
   notice?: string;
 };
 

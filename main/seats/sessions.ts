@@ -10,7 +10,7 @@ import { DeskSession, OWNER_ONLY, type SessionEnd } from "./session.ts";
 import type { StartQueue } from "./start-queue.ts";
 import type { SeatTokens } from "./tokens.ts";
 
-export interface DeskSessionsOptions {
+interface DeskSessionsOptions {
   /** The desk's own folder. */
   dir: string;
   tokens: SeatTokens;
@@ -23,7 +23,7 @@ export interface DeskSessionsOptions {
   log: (...words: string[]) => void;
 }
 
-export interface SessionOrder {
+interface SessionOrder {
   /** Names its files; no two sessions that run together have the same. */
   name: string;
   /** Names its transcript, if that has a name of its own. */

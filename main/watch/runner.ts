@@ -11,7 +11,7 @@ const TICK_MS = 5000;
 const LATE_MS = 120_000;
 const QUOTA_HOLD_MS = 30 * 60_000;
 
-export interface WatchRunnerOptions extends RoundSessionsOptions {
+interface WatchRunnerOptions extends RoundSessionsOptions {
   market: MarketReads;
   /** Why this account's watches can't run now. */
   held: (account: string | null) => string | undefined;

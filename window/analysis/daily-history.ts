@@ -6,7 +6,7 @@ const MOST_PAGES = 5;
 
 type Candle = ToolAnswer<"get_candles">["candles"][number];
 
-export interface DailyHistory {
+interface DailyHistory {
   /** Oldest first. */
   bars: Candle[];
   /** A page failed: the bars end where the reading did, not where the broker's history does. */

@@ -45,7 +45,7 @@ export const indonesianTimes = (at: number, except?: ClockZone): string[] =>
 export const dateText = (at: number, { zone, offset }: Clock, parts: Intl.DateTimeFormatOptions): string =>
   toZoneDate(at, zone, offset).toLocaleDateString(locale(), { ...parts, timeZone: "UTC" });
 
-export interface ReleaseDay {
+interface ReleaseDay {
   start: number;
   label: string;
   releases: Release[];

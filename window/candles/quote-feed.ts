@@ -13,7 +13,7 @@ const WITHOUT_PUSH_EVERY_MS = 250;
 
 export type SymbolFacts = Omit<SymbolInfo, "bid" | "ask" | "spread">;
 
-export interface QuoteFeedState {
+interface QuoteFeedState {
   /** The symbol that was asked for. */
   of: string;
   data: SymbolFacts | null;

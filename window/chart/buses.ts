@@ -15,7 +15,7 @@ interface Bus<Source, Value> {
 }
 
 /** Carries the time under one chart's crosshair to the others. */
-export type CrossBus = Bus<string, number | null>;
+type CrossBus = Bus<string, number | null>;
 
 /** Carries the visible range between charts, and remembers it for one that joins later. */
 export interface RangeBus extends Bus<unknown, SharedRange> {

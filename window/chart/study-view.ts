@@ -16,7 +16,7 @@ export interface StudyViewPlot extends Pick<StudyPlot, "key" | "kind" | "hide" |
 }
 
 /** What a user's script draws beside its plots; colours are numbers of the study palette. */
-export interface ScriptExtra {
+interface ScriptExtra {
   bg?: Values;
   boxes?: readonly { i1: number; v1: number; i2: number | null; v2: number; color: number }[];
   labels?: readonly { i: number; v: number; text: string; color: number }[];

@@ -9,7 +9,7 @@ import type { SlipRequest } from "../slip/open-slip.ts";
 import { store } from "../state/store.ts";
 import { withStep, withText } from "./transcript.ts";
 
-export interface KeptPreview extends SlipOffer {
+interface KeptPreview extends SlipOffer {
   keptSince: number;
 }
 

@@ -16,7 +16,7 @@ const LEAVING_MS = 300;
 const MARKED_MS = 5000;
 
 /** The list that closes are asked from, as it is at that moment. */
-export interface CloseHost {
+interface CloseHost {
   account: string;
   positions: readonly ListedPosition[];
   factsOf: FactsOf;

@@ -11,7 +11,7 @@ import {
   closeProfitableOneByOne,
 } from "./close-many.ts";
 import { type CloseOutside, closePositionNow } from "./close-one.ts";
-import { currentCloseReceipts } from "./receipts.ts";
+import { closeReceipts } from "./receipts.ts";
 
 const LOST =
   "No answer from MT5 (Bridge timeout after 15000 ms for 'trade'). The order MAY have been executed: check get_positions / get_pending_orders before trying again.";
@@ -245,7 +245,7 @@ test("a list closes one thing at a time, and is not read meanwhile", async () =>
   expect(open.map(({ ticket }) => ticket)).toEqual([2]);
   expect(desk.state.get()).toEqual({ busy: false, closed: new Set([1]) });
   expect(holds).toEqual([true, false]);
-  expect(currentCloseReceipts().at(-1)).toMatchObject({ kind: "TUTUP SEMUA", rows: [{ ticket: 1 }] });
+  expect(closeReceipts.get().at(-1)).toMatchObject({ kind: "TUTUP SEMUA", rows: [{ ticket: 1 }] });
   await vi.advanceTimersByTimeAsync(5000);
   expect(desk.state.get().closed.size).toBe(0);
 });
@@ -257,5 +257,5 @@ test("a list's close without an answer is sent once, stays listed, and is told a
   await desk.run({ kind: "all", tickets: [1, 2] });
   expect(asked.filter(([tool]) => tool === "confirm_trade")).toHaveLength(1);
   expect(desk.state.get().closed.size).toBe(0);
-  expect(currentCloseReceipts().at(-1)?.notes.join()).toMatch(/mungkin/i);
+  expect(closeReceipts.get().at(-1)?.notes.join()).toMatch(/mungkin/i);
 });

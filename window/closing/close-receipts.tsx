@@ -16,11 +16,11 @@ import { CountUpNumber } from "./count-up-number.tsx";
 import {
   type CloseReceiptRecord,
   closeName,
+  closeReceipts,
   dismissCloseReceipt,
   heldTimeText,
   type ReceiptFigures,
   receiptFigures,
-  useCloseReceipts,
 } from "./receipts.ts";
 import "./close-receipts.css";
 
@@ -43,7 +43,7 @@ function useReceiptSound(newest: CloseReceiptRecord | undefined): void {
 
 /** What closes have just brought, over the screen; each card leaves by itself. */
 export function CloseReceipts() {
-  const all = useCloseReceipts();
+  const all = closeReceipts.use();
   const account = useAccountKey();
   const trades = useTradeProfit();
   const offset = useServerClockOffset();

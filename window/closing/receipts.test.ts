@@ -3,7 +3,7 @@ import type { HistoryDeal } from "../account/account.ts";
 import { listen } from "../state/events.ts";
 import {
   type CloseReport,
-  currentCloseReceipts,
+  closeReceipts,
   dismissCloseReceipt,
   heldTimeText,
   pushCloseReceipt,
@@ -28,27 +28,27 @@ const report = (more: Partial<CloseReport>): CloseReport => ({
 const closed = vi.fn();
 listen("zuv:closed", closed);
 beforeEach(() => {
-  for (const { id } of currentCloseReceipts()) dismissCloseReceipt(id);
+  for (const { id } of closeReceipts.get()) dismissCloseReceipt(id);
   closed.mockClear();
 });
 
 test("the three newest receipts; only a real close has the figures read again", () => {
   pushCloseReceipt(report({}));
-  expect(currentCloseReceipts()).toEqual([]);
+  expect(closeReceipts.get()).toEqual([]);
   pushCloseReceipt(report({ notes: ["refused"] }));
   pushCloseReceipt(report({ validated: 1 }));
-  expect([currentCloseReceipts().length, closed.mock.calls.length]).toEqual([2, 0]);
+  expect([closeReceipts.get().length, closed.mock.calls.length]).toEqual([2, 0]);
   pushCloseReceipt(report({ rows: [row(1, 5)] }));
   pushCloseReceipt(report({ rows: [row(2, 5)] }));
   expect(closed).toHaveBeenCalledTimes(2);
-  const left = currentCloseReceipts();
+  const left = closeReceipts.get();
   expect(left.map(({ validated, rows }) => [validated, rows[0]?.ticket])).toEqual([
     [1, undefined],
     [0, 1],
     [0, 2],
   ]);
   dismissCloseReceipt(left[1].id);
-  expect(currentCloseReceipts()).toEqual([left[0], left[2]]);
+  expect(closeReceipts.get()).toEqual([left[0], left[2]]);
 });
 
 const closing = (ticket: number, profit: number, time: string) =>

@@ -47,26 +47,23 @@ export const closeName = (kind: CloseReport["kind"]): string =>
 
 const MOST = 3;
 
-const receipts = store<readonly CloseReceiptRecord[]>([]);
+/** Oldest first. */
+export const closeReceipts = store<readonly CloseReceiptRecord[]>([]);
 let lastId = 0;
 
 /** Shows the person what a close did, and has everything that tells closed profit read it again. */
 export function pushCloseReceipt(report: CloseReport): void {
   if (report.rows.length === 0 && report.validated === 0 && report.notes.length === 0) return;
   lastId += 1;
-  receipts.set([...receipts.get(), { ...report, id: lastId, at: Date.now() }].slice(-MOST));
+  closeReceipts.set([...closeReceipts.get(), { ...report, id: lastId, at: Date.now() }].slice(-MOST));
   if (report.rows.length > 0) emit("zuv:closed");
 }
 
 export function dismissCloseReceipt(id: number): void {
-  const before = receipts.get();
+  const before = closeReceipts.get();
   const rest = before.filter((receipt) => receipt.id !== id);
-  if (rest.length < before.length) receipts.set(rest);
+  if (rest.length < before.length) closeReceipts.set(rest);
 }
-
-/** Oldest first. */
-export const currentCloseReceipts = receipts.get;
-export const useCloseReceipts = receipts.use;
 
 /** What closing a position brought in the end, with swap and costs; none until the history has it. `since`: broker's time. */
 function settledProfit(deals: readonly HistoryDeal[], ticket: number, since: number): number | undefined {

@@ -3,7 +3,7 @@ import { formatNumber } from "../format.ts";
 import type { GridFormState, GridPlanView } from "./grid-plan.ts";
 
 /** What the account allows a grid; a limit that isn't known yet is left to the guard. */
-export interface GridLimits {
+interface GridLimits {
   /** The assistant's entry slots that are still free. */
   entriesLeft: number | undefined;
   maxLot?: number;

@@ -3,13 +3,15 @@ import { TABLES } from "../../shared/i18n/en/index.ts";
 import { HELP_SECTIONS_EN, HELP_SECTIONS_ID } from "./guide.ts";
 import { helpSearchText } from "./search.ts";
 import { WRITTEN_SECTIONS } from "./sections/index.ts";
-import { type Both, namesIn } from "./written.ts";
+import type { Both } from "./written.ts";
 
 const texts: Both[] = WRITTEN_SECTIONS.flatMap(({ title, intro, note, steps = [], points = [], qa = [], table }) =>
   [title, intro, note, ...steps, ...points, ...qa.flat(), ...(table ? [table.head, ...table.rows].flat() : [])].filter(
     (text) => text !== undefined,
   ),
 );
+
+const namesIn = (text: string) => [...text.matchAll(/\[([^\]]+)\]/g)].flatMap(([, path]) => path.split(" > "));
 
 /** The window writes these alike in both languages, so no table holds them. */
 const UNTRANSLATED =

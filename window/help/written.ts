@@ -26,9 +26,6 @@ export type WrittenSection = Section<Both>;
 const NAMED = /\[([^\]]+)\]/g;
 const PATH_STEP = " > ";
 
-export const namesIn = (text: string): string[] =>
-  [...text.matchAll(NAMED)].flatMap(([, path]) => path.split(PATH_STEP));
-
 export function inLanguage(sections: readonly WrittenSection[], lang: Lang): GuideSection[] {
   const { tText, setLang } = makeTranslator(TABLES);
   setLang(lang);

@@ -11,7 +11,7 @@ export interface Note {
 }
 
 /** What became of an order or a picture; it goes before a note. */
-export interface QuickMessage {
+interface QuickMessage {
   text: string;
   bad: boolean;
   /** A way out, as a button beside the text. */

@@ -61,7 +61,6 @@ const viewState = fields({
 
 export type PositionsViewState = z.infer<typeof viewState>;
 export type OrderSort = keyof typeof ORDER_SORT_LABELS;
-export const POSITIONS_VIEW_DEFAULT: PositionsViewState = viewState.parse({});
 
 /** The positions panel and the toolbox each remember their own. */
 export const positionsView = stored("zuv.pos.view", viewState);

@@ -1,13 +1,6 @@
 import { expect, test } from "vitest";
 import { fakeStorage } from "../state/testing.ts";
-import {
-  nextToolboxSort,
-  POSITION_SORTERS,
-  POSITIONS_VIEW_DEFAULT,
-  type PositionSort,
-  positionsView,
-  toolboxSort,
-} from "./list-views.ts";
+import { nextToolboxSort, POSITION_SORTERS, type PositionSort, positionsView, toolboxSort } from "./list-views.ts";
 import {
   canManage,
   closeKindText,
@@ -109,6 +102,18 @@ test.each<[PositionSort, number[]]>([
 });
 
 const storage = fakeStorage();
+const FRESH_VIEW = {
+  kind: "pos",
+  f: "all",
+  of: "all",
+  sort: "plDesc",
+  osort: "near",
+  buy: false,
+  sell: false,
+  own: false,
+  all: true,
+  sym: "",
+};
 
 test.each<[string, object]>([
   ['{"sort":"lot"}', { sort: "lot" }],
@@ -118,7 +123,7 @@ test.each<[string, object]>([
   ["{", {}],
 ])("a stored view %s keeps what can be used", (text, taken) => {
   storage.set("zuv.pos.view", text);
-  expect(positionsView.get()).toEqual({ ...POSITIONS_VIEW_DEFAULT, ...taken });
+  expect(positionsView.get()).toEqual({ ...FRESH_VIEW, ...taken });
 });
 
 test("a column sort is taken whole or not at all, and a heading steps through it", () => {

@@ -10,7 +10,7 @@ export interface Tone {
   peak: number;
 }
 
-export interface Voice {
+interface Voice {
   wave: OscillatorType;
   /** Seconds in which a tone swells to its peak. */
   attack: number;

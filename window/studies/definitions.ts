@@ -3,7 +3,7 @@ import type { StudyInput, StudyPlot, StudySpec } from "../../core/studies/record
 import { studyTexts } from "./texts/index.ts";
 import { type StudyText, sourceLabels } from "./texts/words.ts";
 
-export interface LabelledInput extends StudyInput {
+interface LabelledInput extends StudyInput {
   label: string;
   /** The options of a select, with their labels. */
   choices?: readonly { value: string; label: string }[];

@@ -5,7 +5,7 @@ import { isActor, teamRoleName } from "./roles.ts";
 import { minutesSecondsText } from "./texts.ts";
 import "./marks.css";
 
-export type MarkState = "now" | "ok" | "no" | "warn" | "skip" | "pending";
+type MarkState = "now" | "ok" | "no" | "warn" | "skip" | "pending";
 
 export const TeamRoleIcon = ({ role, state }: { role: string; state?: MarkState }) => (
   <span className={`team-mark ${state ? `team-mark-${state}` : ""}`} title={teamRoleName(role)} aria-hidden="true">

@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import { store } from "../state/store.ts";
 
-export interface BannerInfo {
+interface BannerInfo {
   version: string | null;
   /** Its kind and label. */
   account: string | null;

@@ -23,7 +23,7 @@ export interface BoardView {
   brief?: { name: string; text: string };
 }
 
-export interface BoardOutside {
+interface BoardOutside {
   /** Named in every call: another account may have a watch of the same name, or an order of the same number. */
   account: string | undefined;
   call: CallTool;

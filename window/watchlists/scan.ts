@@ -16,7 +16,7 @@ const LEAST_REST_MS = 1000;
 const HIDDEN_MS = 2000;
 
 export type WatchScanRow = ToolAnswer<"scan_symbols">["rows"][number];
-export type ScanRows = ReadonlyMap<string, WatchScanRow>;
+type ScanRows = ReadonlyMap<string, WatchScanRow>;
 
 export interface ScanState {
   /** Of `rows`. */

@@ -13,7 +13,7 @@ export interface Command {
 }
 
 /** A command that stands in no menu needs no label. */
-export interface Shortcut extends Omit<Command, "label"> {
+interface Shortcut extends Omit<Command, "label"> {
   /** Also while the user types into a field or a terminal. */
   whileTyping?: boolean;
 }

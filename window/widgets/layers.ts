@@ -6,7 +6,7 @@ import { type RefObject, useEffect, useEffectEvent } from "react";
  * - beside: the window stays usable around it (a side panel, a row being edited, a drawing tool in hand)
  * - passive: only shows something (a tip); Escape ends it and goes on to the layer below
  */
-export type LayerKind = "modal" | "floating" | "beside" | "passive";
+type LayerKind = "modal" | "floating" | "beside" | "passive";
 
 interface Layer {
   kind: LayerKind;

@@ -5,7 +5,7 @@ import { axisLabel, type ValueScale } from "./scale.ts";
 
 /** What a pointer or the keyboard reads at one place of a chart: a title, then label, value and colour of each line. */
 export type Tip = [title: string, ...rows: TipRow[]];
-export type TipRow = [label: string, value: string, key?: Tone | "plain"];
+type TipRow = [label: string, value: string, key?: Tone | "plain"];
 
 export const resultRow = (amount: number, shown: string): TipRow => [
   ct(amount >= 0 ? "untung" : "rugi"),

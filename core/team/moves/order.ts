@@ -94,7 +94,7 @@ export const guardNote =
     return { notes: [{ role, kind: "guard", text: flat(text, SENTENCE), data }] };
   };
 
-export type GuardEventKind = "near_stop" | "news";
+type GuardEventKind = "near_stop" | "news";
 
 export const raised = (notes: readonly TeamNote[], kind: GuardEventKind): boolean =>
   notes.some((note) => note.kind === "guard_event" && note.data?.kind === kind);

@@ -4,7 +4,7 @@ import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../../brid
 import type { Broker } from "../../broker/broker.ts";
 
 /** What an account has open at one moment. */
-export interface Holdings {
+interface Holdings {
   positions: Position[];
   orders: PendingOrder[];
   account: AccountInfo;

@@ -11,7 +11,7 @@ import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { price, side } from "../trade/inputs.ts";
 
-export interface BracketSizing {
+interface BracketSizing {
   from: string;
   /** In the account's currency, as is the loss. */
   risk_money: number;

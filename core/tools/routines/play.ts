@@ -6,7 +6,7 @@ import type { Routine } from "../../store/routines.ts";
 import { ownName } from "../symbol-text.ts";
 import { playStep } from "./play-step.ts";
 
-export interface RoutineRunResult {
+interface RoutineRunResult {
   name: string;
   completed: boolean;
   /** The number of the step that failed or was not begun. */

@@ -35,7 +35,7 @@ interface Row extends Omit<Watch, "config" | "enabled" | "corrections" | "tell_r
   tell_results: number;
 }
 
-export interface WatchReport {
+interface WatchReport {
   summary: string;
   findings: Finding[];
   actions: TicketAction[];

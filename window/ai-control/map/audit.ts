@@ -2,7 +2,7 @@ import { accessibleName, labelsById } from "./accessible-name.ts";
 import { collectControls } from "./collect-controls.ts";
 import { aiZoneOf, type ZoneMark, type ZoneMemo } from "./zones.ts";
 
-export interface AuditLine extends Omit<ZoneMark, "hard"> {
+interface AuditLine extends Omit<ZoneMark, "hard"> {
   role: string;
   name: string;
   hard: boolean;

@@ -8,7 +8,7 @@ export interface Box {
   h: number;
 }
 
-export interface CalloutPlace extends Point {
+interface CalloutPlace extends Point {
   side: "right" | "left" | "below" | "above";
 }
 

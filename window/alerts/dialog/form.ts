@@ -72,7 +72,7 @@ export function withPlaceholder(text: string, at: number, placeholder: string) {
   return { text: head + text.slice(at), caret: head.length };
 }
 
-export interface Circumstances {
+interface Circumstances {
   bid: number | undefined;
   /** Telegram is offered, and a bot is stored. */
   telegramReady: boolean;

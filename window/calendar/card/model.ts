@@ -17,7 +17,7 @@ export interface ShareRow {
   previous: string;
 }
 
-export interface ShareGroup {
+interface ShareGroup {
   label: string | undefined;
   rows: ShareRow[];
 }

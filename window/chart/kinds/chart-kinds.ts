@@ -11,7 +11,7 @@ export type ChartKindId =
   | ("columns" | "highlow")
   | ("heikin" | PriceChartKindId);
 
-export interface ChartKind {
+interface ChartKind {
   id: ChartKindId;
   label: string;
   group: string;

@@ -1,22 +1,19 @@
 import { expect, test } from "vitest";
+import type { Candle } from "../../../core/studies/records.ts";
 import { candlesOf, realistic, rounded } from "../../../core/studies/testing.ts";
 import { setLang } from "../../../shared/i18n/t.ts";
 import { MAX_BARS_A_MOVE, MAX_PRICE_BARS } from "./bar-collector.ts";
 import { defaultBoxSize } from "./box-size.ts";
-import { CHART_KINDS, chartKindLabel, isPriceChartKind } from "./chart-kinds.ts";
+import { CHART_KINDS, chartKindLabel, isPriceChartKind, type PriceChartKindId } from "./chart-kinds.ts";
 import { heikinAshi } from "./heikin-ashi.ts";
-import type { PriceBar } from "./price-bar.ts";
-import {
-  buildPriceChart,
-  kagiBars,
-  lineBreakBars,
-  livePriceChart,
-  pointFigureBars,
-  rangeBars,
-  renkoBars,
-} from "./price-chart.ts";
+import type { PriceBar, PriceChartOptions } from "./price-bar.ts";
+import { buildPriceChart, livePriceChart } from "./price-chart.ts";
 
 const closes = (...prices: number[]) => candlesOf(prices);
+
+/** The bars once all these candles have closed: the live one behind them has not moved yet. */
+const settled = (kind: PriceChartKindId, candles: Candle[], options: PriceChartOptions = {}) =>
+  buildPriceChart(kind, [...candles, ...closes(candles[candles.length - 1].close)], options);
 
 /** Such as "100>110 110>113?": a forming bar ends in a question mark. */
 const told = (bars: PriceBar[]) =>
@@ -27,27 +24,31 @@ const told = (bars: PriceBar[]) =>
 const PRICE_KINDS = CHART_KINDS.map(({ id }) => id).filter(isPriceChartKind);
 
 test.each([
-  ["renko turns after two boxes", renkoBars(closes(104, 110, 119.99, 91, 90), 10), "100>110 100>90"],
-  ["renko with decimal boxes", renkoBars(closes(0.1, 0.3), 0.1), "0.1>0.2 0.2>0.3"],
-  ["renko without a box", renkoBars(closes(1, 50), 0), ""],
+  ["renko turns after two boxes", settled("renko", closes(104, 110, 119.99, 91, 90), { box: 10 }), "100>110 100>90"],
+  ["renko with decimal boxes", settled("renko", closes(0.1, 0.3), { box: 0.1 }), "0.1>0.2 0.2>0.3"],
+  ["renko without a box", settled("renko", closes(1, 50), { box: 0 }), ""],
   ["a brick on its way", buildPriceChart("renko", closes(100, 110, 113), { box: 10 }), "100>110 110>113?"],
   ["a live close makes no brick", buildPriceChart("renko", closes(100, 110, 75), { box: 10 }), "100>110 100>75?"],
   ["a live close within the brick", buildPriceChart("renko", closes(100, 110, 105), { box: 10 }), "100>110"],
   ["no closed brick", buildPriceChart("renko", closes(100, 130), { box: 10 }), ""],
-  ["line break must break three", lineBreakBars(closes(10, 11, 12, 13, 10, 9)), "10>11 11>12 12>13 12>9"],
-  ["line break of one", lineBreakBars(closes(10, 11, 12, 10.5), 1), "10>11 11>12 11>10.5"],
+  ["line break must break three", settled("linebreak", closes(10, 11, 12, 13, 10, 9)), "10>11 11>12 12>13 12>9"],
+  ["line break of one", settled("linebreak", closes(10, 11, 12, 10.5), { lines: 1 }), "10>11 11>12 11>10.5"],
   ["the live candle's line", buildPriceChart("linebreak", closes(10, 11, 12), {}), "10>11 11>12?"],
   ["no line while nothing moves", buildPriceChart("linebreak", closes(10, 10, 10), {}), ""],
-  ["kagi turns at exactly a box", kagiBars(closes(10, 11, 12, 15, 15, 14, 13), 2), "10>15 15>13"],
+  ["kagi turns at exactly a box", settled("kagi", closes(10, 11, 12, 15, 15, 14, 13), { box: 2 }), "10>15 15>13"],
   ["kagi takes the live candle", buildPriceChart("kagi", closes(10, 12, 14), { box: 2 }), "10>14"],
-  ["X and O turn after three boxes", pointFigureBars(closes(10, 12, 10.5, 9.5, 11.9, 12), 1), "10>13 12>9 10>13"],
+  [
+    "X and O turn after three boxes",
+    settled("pnf", closes(10, 12, 10.5, 9.5, 11.9, 12), { box: 1 }),
+    "10>13 12>9 10>13",
+  ],
   ["range cuts a move", buildPriceChart("range", candlesOf([[0, 25, 0, 25]]), { box: 10 }), "0>10 10>20 20>25?"],
-  ["range walks to the high first", rangeBars(candlesOf([[10, 14, 0, 2]]), 10), "10>4 4>2"],
-  ["a range bar of exactly a box stays open", rangeBars(closes(0, 10), 10), "0>10"],
+  ["range walks to the high first", settled("range", candlesOf([[10, 14, 0, 2]]), { box: 10 }), "10>4 4>2?"],
+  ["a range bar of exactly a box stays open", settled("range", closes(0, 10), { box: 10 }), "0>10?"],
 ])("%s", (_name, bars, expected) => expect(told(bars)).toBe(expected));
 
 test("the bricks of one candle are a second apart, and the first has the volume", () => {
-  expect(renkoBars(closes(100, 130), 10).map(({ time, tick_volume }) => [time, tick_volume])).toEqual([
+  expect(settled("renko", closes(100, 130), { box: 10 }).map(({ time, tick_volume }) => [time, tick_volume])).toEqual([
     ["2024-01-01T01:00:00Z", 200],
     ["2024-01-01T01:00:01Z", 0],
     ["2024-01-01T01:00:02Z", 0],
@@ -55,7 +56,7 @@ test("the bricks of one candle are a second apart, and the first has the volume"
 });
 
 test("a kagi line changes its thickness at the last shoulder or waist, and the next starts so", () => {
-  const lines = kagiBars(closes(20, 10, 15, 12, 18, 11, 14), 2);
+  const lines = settled("kagi", closes(20, 10, 15, 12, 18, 11, 14), { box: 2 });
   expect(lines.map(({ thick, flip }) => [thick, flip])).toEqual([
     [false, undefined],
     [false, undefined],

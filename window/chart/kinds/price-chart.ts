@@ -94,20 +94,3 @@ function closedAgain(before: readonly Candle[], now: readonly Candle[]): number 
 
 /** The bars of a kind that is built from the price; the last candle is the live one. */
 export const buildPriceChart: Build = (kind, candles, options) => livePriceChart()(kind, candles, options);
-
-/** Every candle counts as closed. */
-const closedBars: Build = (kind, candles, given) => {
-  const options = withDefaults(given);
-  return canBuild(kind, candles, options) ? collect(kind, candles, candles.length, options).bars : [];
-};
-
-export const renkoBars = (candles: readonly Candle[], box: number) => closedBars("renko", candles, { box });
-
-export const lineBreakBars = (candles: readonly Candle[], lines = 3) => closedBars("linebreak", candles, { lines });
-
-export const kagiBars = (candles: readonly Candle[], box: number) => closedBars("kagi", candles, { box });
-
-export const pointFigureBars = (candles: readonly Candle[], box: number, reversal = 3) =>
-  closedBars("pnf", candles, { box, reversal });
-
-export const rangeBars = (candles: readonly Candle[], box: number) => closedBars("range", candles, { box });

@@ -2,7 +2,7 @@ import { monthShort } from "../../format.ts";
 
 const DAY = 86_400;
 
-export interface TimeLabelOptions {
+interface TimeLabelOptions {
   /** For the crosshair and the legend: never without the date, and the year in full. */
   long?: boolean;
   /** All visible bars are of one day: the clock is enough. */

@@ -11,7 +11,7 @@ export interface PriceMark {
 }
 
 /** In all of these an empty colour is as good as none. */
-export interface CandleParts {
+interface CandleParts {
   bodyUp?: string;
   bodyDown?: string;
   borderUp?: string;

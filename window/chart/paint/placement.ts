@@ -94,7 +94,7 @@ export function labelledTicks(frame: ChartFrame, lines: readonly ShownLine[]): n
   });
 }
 
-export interface PlacedZone {
+interface PlacedZone {
   entry: boolean;
   top: number;
   height: number;

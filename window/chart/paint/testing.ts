@@ -33,7 +33,7 @@ export function frameOf(changes: Partial<ChartFrame> = {}): ChartFrame {
   };
 }
 
-export interface Painted {
+interface Painted {
   how: "fillRect" | "strokeRect" | "fill" | "stroke" | "fillText";
   color: string;
   /** The rectangle, the path's corners or the text's place. */

@@ -21,7 +21,7 @@ export interface ScaleMode {
 }
 
 /** All that a price scale is made from. */
-export interface ScaleSpec extends PriceRange {
+interface ScaleSpec extends PriceRange {
   plotH: number;
   digits: number;
   log: boolean;

@@ -22,7 +22,7 @@ import { PAD_RIGHT } from "./viewport.ts";
 const LEAST_SIZE = { width: 160, height: 120 };
 const UNMEASURED_SIZE = { width: 800, height: 420 };
 
-export interface ChartInputs extends CandleChartProps {
+interface ChartInputs extends CandleChartProps {
   /** The lines as they are to be painted on that scale; asked at every paint. */
   arrangeLines?: (scale: PriceScale) => readonly ChartLine[];
 }

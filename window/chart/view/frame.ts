@@ -9,7 +9,7 @@ import { AXIS_W, PLOT_TOP } from "./layout.ts";
 import { labelDigitsOf, type Plot } from "./plot.ts";
 
 /** All of a frame that stays as it is while only the crosshair, the countdown or a line moves. */
-export type StillFrame = Omit<ChartFrame, "ratio" | "lines" | "cross" | "bidNote" | "report">;
+type StillFrame = Omit<ChartFrame, "ratio" | "lines" | "cross" | "bidNote" | "report">;
 
 export function stillFrame(plot: Plot): StillFrame {
   const { props, layout, win, scale, geo } = plot;

@@ -1,7 +1,7 @@
 /** A window whose animation frames are held back still paints, this much later. */
 const FALLBACK_MS = 60;
 
-export interface Repaint {
+interface Repaint {
   request: () => void;
   cancel: () => void;
 }

@@ -30,7 +30,7 @@ export interface DrawingDraft {
 }
 
 /** A drawing that is being moved. */
-export interface DrawingDrag {
+interface DrawingDrag {
   /** As it was at the press. */
   drawing: ChartDrawing;
   /** The point that is held; null is the whole drawing. */

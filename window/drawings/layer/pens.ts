@@ -7,7 +7,7 @@ export const SURFACE = "var(--surface)";
 export const INK = "var(--ink)";
 export const HALO_PX = 3;
 
-export interface Manner extends Pick<ChartDrawing, "width" | "style">, Partial<Pick<ChartDrawing, "dim">> {
+interface Manner extends Pick<ChartDrawing, "width" | "style">, Partial<Pick<ChartDrawing, "dim">> {
   selected?: boolean;
 }
 

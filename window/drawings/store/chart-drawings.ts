@@ -5,7 +5,7 @@ import { type DrawingInput, type DrawingPatch, drawingRestoreInput, unsavedDrawi
 import { DrawingHistory, type DrawingUndoStep } from "./history.ts";
 import { type DrawingsOf, DrawingWrites } from "./writes.ts";
 
-export interface DrawingsState {
+interface DrawingsState {
   /** In the stored order, new ones last. One that isn't stored yet has a negative id. */
   list: readonly ChartDrawing[];
   /** Why the last write was refused. */

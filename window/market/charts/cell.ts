@@ -5,7 +5,7 @@ const NARROW_WIDTH = 380;
 const NARROW_HEIGHT = 220;
 
 /** The room that a chart has in its frame. */
-export type CellRoom = "unseen" | "narrow" | "wide";
+type CellRoom = "unseen" | "narrow" | "wide";
 
 /** Of the active chart; a chart alone has all that it needs. */
 export const ActiveRoom = createContext<CellRoom>("wide");

@@ -43,7 +43,7 @@ export interface QueueRules {
   ageSec: number;
 }
 
-export interface QueueOutside {
+interface QueueOutside {
   call: CallTool;
   now(): number;
   /** After each job that went to the tool, whatever came of it. */

@@ -28,7 +28,7 @@ export const CHART_BACKGROUNDS = table({
   pekat: { label: "Putih dan hitam pekat", colors: ["#ffffff", "#efefef", "#000000", "#14191e"] },
 });
 
-export type PaletteId = keyof typeof CANDLE_PALETTES;
+type PaletteId = keyof typeof CANDLE_PALETTES;
 
 /** What a candle's part is painted with while it has no colour of its own. */
 export function defaultCandleColour(palette: PaletteId, up: boolean): string {

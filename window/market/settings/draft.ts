@@ -4,7 +4,7 @@ import { readable, store } from "../../state/store.ts";
 import { type ChartSettings, chartSettings } from "./chart-settings.ts";
 
 /** What the dialog edits beside the settings; each is kept by its own owner. */
-export interface OwnedFields {
+interface OwnedFields {
   tradeMode: TradeLineMode;
   quickMode: QuickMode;
   beastLimit: number;

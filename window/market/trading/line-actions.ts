@@ -33,7 +33,7 @@ export function moveRequest(line: ChartLine, price: number, account: string | un
   return { title, ...modifyOrder(trade, { [level]: price }, account) };
 }
 
-export interface LineMenuHost {
+interface LineMenuHost {
   positions: readonly ListedPosition[] | undefined;
   orders: readonly ListedOrder[] | undefined;
   instantClose: boolean;

@@ -16,7 +16,7 @@ export const typedNumber = (text: string): number => Number(text.replace(",", ".
 export const leastLotText = (rules: VolumeRules | undefined): string =>
   String(Math.max(USUAL_STEP, rules?.volume_min ?? 0));
 
-export interface LotProblem {
+interface LotProblem {
   text: string;
   /** Only the user's own limit forbids it. */
   overCap?: true;

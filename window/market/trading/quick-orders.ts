@@ -21,7 +21,7 @@ export interface QuickPress {
   openSlip(request: SlipRequest): void;
 }
 
-export interface QuickOutside {
+interface QuickOutside {
   call: CallTool;
   now(): number;
   /** Among several charts: when the buttons came to belong to another. Told once; after that it is long ago. */

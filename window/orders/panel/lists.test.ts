@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { POSITIONS_VIEW_DEFAULT, type PositionsViewState } from "../list-views.ts";
+import { type PositionsViewState, positionsView } from "../list-views.ts";
 import type { ListedOrder, ListedPosition } from "../position-rules.ts";
 import { levelResultOf, levelSums, listFigures } from "./figures.ts";
 import { scopeOf, shownOrders, shownPositions, sortedByColumn } from "./lists.ts";
@@ -12,7 +12,7 @@ const position = (ticket: number, fields: Partial<ListedPosition>): ListedPositi
 const order = (ticket: number, type: ListedOrder["type"], price_open: number, symbol = "XAUUSD"): ListedOrder => ({
   ...{ ...ENTRY, ticket, type, price_open, symbol, time_setup: "", time_expiration: "GTC" },
 });
-const viewOf = (fields: Partial<PositionsViewState>) => ({ ...POSITIONS_VIEW_DEFAULT, ...fields });
+const viewOf = (fields: Partial<PositionsViewState>) => ({ ...positionsView.get(), ...fields });
 const tickets = (rows: readonly { ticket: number }[]) => rows.map(({ ticket }) => ticket);
 const can = ({ own }: { own?: boolean }) => own === true;
 const priceOf = (symbol: string) => (symbol === "XAUUSD" ? 100 : undefined);

@@ -2,7 +2,7 @@ import type { ListedOrder, ListedPosition } from "../position-rules.ts";
 import type { LevelName } from "../typed-levels.ts";
 
 /** A position ("p") or an order ("o") whose levels the person wants to change, as they are now. */
-export interface LevelsEditRequest {
+interface LevelsEditRequest {
   kind: "p" | "o";
   ticket: number;
   sl: number;

@@ -65,7 +65,7 @@ const ADVANCED = new Set(
   ),
 );
 
-export interface Listing {
+interface Listing {
   groups: { key: string; heading: string | undefined; entries: StudyDefinition[] }[];
   /** What counts as selected until the user chooses: of a search, the best match. */
   best: StudyDefinition | undefined;

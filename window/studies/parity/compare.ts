@@ -7,7 +7,7 @@ import { mt5ParityIndicators, type ParityIndicator, paramsOf } from "./indicator
 
 const CANDLES_A_LINE = 100;
 
-export interface ParityResult {
+interface ParityResult {
   /** The largest difference, the time of its candle and the label of its line. */
   max: number;
   at: string;
