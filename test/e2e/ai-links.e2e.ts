@@ -50,7 +50,7 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
     await item(end).waitFor();
   }
   await button("Hapus", item("satu")).click();
-  await button("Hapus", item("dua")).click();
+  await button("Hapus", item("dua")).dblclick();
   await button("Hapus", item("satu")).waitFor();
   await button("Yakin hapus?").click();
   await item("dua").waitFor({ state: "detached" });

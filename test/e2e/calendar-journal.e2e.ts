@@ -56,6 +56,8 @@ test("a trader looks up the news, saves a card of it, and keeps a journal for tw
   await write("Chased the spike", "news");
   await account.selectOption("all");
   await notes.nth(1).getByText("fomc").waitFor();
+  // The second half of a double click, on the note that has moved up under the pointer.
+  await notes.nth(1).getByRole("button", { name: "Delete", exact: true }).dispatchEvent("click", { detail: 2 });
   await journal.getByRole("combobox", { name: "Tag" }).selectOption("news");
   await notes.nth(1).waitFor({ state: "detached" });
   await button("Delete").click();

@@ -49,8 +49,8 @@ const GUARDED: [route: string, what: RegExp, zone: string][] = [
   ["alert", /al-ea-form/, "confirm alert"],
   ["jurnal", /journal-form/, "confirm journal"],
   ["otomasi", /^(?!Run now|Resume|Play).* in .*tbody > tr > td > div/, "confirm position"],
-  ["otomasi", /^Run now/, "confirm terminalInput"],
   ["otomasi", /^Turn on watch/, "deny"],
+  ["otomasi", /^(Send order|Skip|Cancel order) in .*finding-card/, "deny"],
   ["bantuan", /\.help.* > (button|input)/, "allow"],
   ["tim", /\.team/, "deny"],
   ["pengaturan/order", /risk-limits/, "confirm risk"],
@@ -92,7 +92,12 @@ test("every control of every screen has its zone", async () => {
   await lookBehind(page.locator(".bar [aria-expanded]"), dismiss);
 
   await open("otomasi");
+  const runNow = (row: RegExp) => page.getByRole("row", { name: row }).getByRole("button", { name: "Run now" });
+  expect(await runNow(/Lihat emas/).getAttribute("data-ai-kind")).toBe("terminalInput");
+  expect(await runNow(/Tim: EURUSD/).getAttribute("data-ai-kind")).toBe("position");
   await untilMet("otomasi", () => lookBehind(page.locator(".automation > header [role=radio]")));
+  const toChart = page.locator(".finding-card").first().getByRole("button", { name: "See on the chart" });
+  expect(await toChart.getAttribute("data-ai-area")).toBe("chart");
 
   await open("pengaturan");
   await page.locator("#risk-limits input").first().waitFor({ state: "attached" });

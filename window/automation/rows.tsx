@@ -7,9 +7,11 @@ import { callTool } from "../data/call-tool.ts";
 import { handNow } from "../data/hand.ts";
 import { openTerminalOnMarket } from "../frame/open-terminal.ts";
 import { emit } from "../state/events.ts";
-import { type AiMark, aiConfirm } from "../widgets/ai-marks.ts";
+import type { AiMark } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { StatusChip } from "../widgets/status-chip.tsx";
+import { startMark } from "./start-mark.ts";
 import {
   asksTerminal,
   type Conditional,
@@ -52,7 +54,9 @@ const Row = ({ kind, what, details, when, status, children }: RowProps) => (
     <td>{when}</td>
     <td className="automation-status">{status}</td>
     <td>
-      <div className="automation-actions">{children}</div>
+      <div className="automation-actions" {...SINGLE_PRESS}>
+        {children}
+      </div>
     </td>
   </tr>
 );
@@ -112,7 +116,7 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
       }
     >
       {pending && (
-        <Action ai={aiConfirm("terminalInput")} run={() => act(callTool("update_task", { id, run_now: true }))}>
+        <Action ai={startMark(task)} run={() => act(callTool("update_task", { id, run_now: true }))}>
           {t("Jalankan sekarang")}
         </Action>
       )}
@@ -120,7 +124,7 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
       {(pending || paused) && (
         <>
           <Action
-            ai={paused ? aiConfirm("terminalInput") : undefined}
+            ai={paused ? startMark(task) : undefined}
             run={() => act(callTool("update_task", { id, paused: pending }))}
           >
             {pending ? t("Jeda") : t("Lanjutkan")}

@@ -4,10 +4,10 @@ import { failed } from "../../shared/result.ts";
 import { callTool } from "../data/call-tool.ts";
 import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
-import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { startMark } from "./start-mark.ts";
 import { type Task, taskText } from "./texts.ts";
 
 export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): void }) {
@@ -45,7 +45,7 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
           </Button>
         </>
       }
-      ai={aiConfirm("position")}
+      ai={startMark(task)}
     >
       <b>{team ? `${team.symbol}: ${team.request}` : taskText(task)}</b>
       <SchedulePicker

@@ -11,6 +11,7 @@ import { EmptyLine } from "../widgets/empty-state.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { Page, PageHead } from "../widgets/page.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { NoteForm } from "./form.tsx";
 import { type ShownNote, shownNotes, tagsOf } from "./notes.ts";
 import "./screen.css";
@@ -110,6 +111,7 @@ function Note({ note, stale, onRemove }: { note: ShownNote; stale: boolean; onRe
           aria-describedby={id}
           disabled={stale}
           onClick={() => onRemove(note)}
+          {...SINGLE_PRESS}
         >
           {t("Hapus")}
         </Button>

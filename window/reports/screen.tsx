@@ -32,6 +32,11 @@ export function ReportsScreen() {
   const [error, setError] = useState<string>();
   const [made, setMade] = useState<MadeReport[]>([]);
 
+  async function open(file: string): Promise<void> {
+    const opened = await windowApi.openReport(file).catch(failed);
+    setError(opened.ok ? undefined : opened.error);
+  }
+
   async function make(kind: ReportKind): Promise<void> {
     const account = accounts.find(({ key }) => key === choice) ?? active;
     setMaking(kind);
@@ -44,8 +49,7 @@ export function ReportsScreen() {
     const whose = account && accounts.length > 1 ? `, ${accountName(account, hidden)}` : "";
     const report = { name: t(kind.name) + whose, file, at: Date.now() };
     setMade((earlier) => [report, ...earlier]);
-    const opened = await windowApi.openReport(file).catch(failed);
-    if (!opened.ok) setError(opened.error);
+    await open(file);
   }
 
   if (!connected) return <EaMissingState what="Report" />;
@@ -85,12 +89,12 @@ export function ReportsScreen() {
           </li>
         ))}
       </ul>
-      {made.length > 0 && <MadeReports reports={made} />}
+      {made.length > 0 && <MadeReports reports={made} onOpen={open} />}
     </Page>
   );
 }
 
-function MadeReports({ reports }: { reports: readonly MadeReport[] }) {
+function MadeReports({ reports, onOpen }: { reports: readonly MadeReport[]; onOpen(file: string): Promise<void> }) {
   return (
     <section className="reports-made" aria-labelledby="reports-made" data-export>
       <h2 id="reports-made">{t("Dibuat di sesi ini")}</h2>
@@ -99,12 +103,7 @@ function MadeReports({ reports }: { reports: readonly MadeReport[] }) {
           <li key={at}>
             <span id={`report-made-${at}`}>{name}</span>
             <time className="muted">{localClock(at)}</time>
-            <button
-              type="button"
-              className="link"
-              aria-describedby={`report-made-${at}`}
-              onClick={() => windowApi.openReport(file)}
-            >
+            <button type="button" className="link" aria-describedby={`report-made-${at}`} onClick={() => onOpen(file)}>
               {t("Buka lagi")}
             </button>
           </li>

@@ -9,6 +9,7 @@ import { useApp } from "../app-context.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { Toggle } from "../widgets/toggle.tsx";
 import {
   followedForm,
@@ -202,7 +203,7 @@ function Forget({ account, onRefused }: { account: string; onRefused(error: stri
   }
   return (
     <>
-      <Button kind="danger" onClick={() => void forget()}>
+      <Button kind="danger" onClick={() => void forget()} {...SINGLE_PRESS}>
         {t("Ya, hapus dari daftar")}
       </Button>
       <Button onClick={() => setAsking(false)}>{t("Batal")}</Button>

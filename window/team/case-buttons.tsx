@@ -1,7 +1,8 @@
-import type { MouseEvent } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../app-context.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { useArmed } from "../widgets/use-armed.ts";
 import { canCancel, canRetry, type ShownCase, waitsForUser } from "./cases.ts";
 import type { CaseActions } from "./use-case-actions.ts";
@@ -18,7 +19,7 @@ function ExecuteButton({ one, actions }: CaseButtonsProps) {
     <Button
       kind="main"
       data-tt-exec
-      data-ai="deny"
+      {...AI_DENY}
       disabled={actions.busy || !armed}
       onClick={() => actions.execute(one.id)}
     >
@@ -27,15 +28,10 @@ function ExecuteButton({ one, actions }: CaseButtonsProps) {
   );
 }
 
-/** Each press changes the row, so the second half of a double click would meet another button. */
-function dropSecondClick(event: MouseEvent): void {
-  if (event.detail > 1) event.stopPropagation();
-}
-
 export function CaseButtons({ one, actions, onSessions }: CaseButtonsProps & { onSessions(): void }) {
   const { connected } = useApp();
   return (
-    <div className="team-case-buttons" onClickCapture={dropSecondClick}>
+    <div className="team-case-buttons" {...SINGLE_PRESS}>
       {waitsForUser(one) && <ExecuteButton one={one} actions={actions} />}
       {canRetry(one) && (
         <Button data-tt-retry disabled={actions.busy || !connected} onClick={() => actions.retry(one)}>

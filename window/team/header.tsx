@@ -5,6 +5,7 @@ import type { TeamCase } from "../../shared/team.ts";
 import { useApp } from "../app-context.ts";
 import { Button } from "../widgets/button.tsx";
 import { PageHead } from "../widgets/page.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { StatusChip } from "../widgets/status-chip.tsx";
 import { Tip } from "../widgets/tip.tsx";
 import { canCancel, isRunning } from "./cases.ts";
@@ -41,7 +42,7 @@ function Today({ today: { cases, calls, maxCases, maxCalls } }: Pick<TeamBoardDa
   );
 }
 
-/** Asks first, in the same place; the second half of a double click is no answer. */
+/** Asks first, in the same place. */
 function CancelAll({ ids, actions }: { ids: readonly number[]; actions: CaseActions }) {
   const [armed, setArmed] = useState(false);
   return (
@@ -57,8 +58,8 @@ function CancelAll({ ids, actions }: { ids: readonly number[]; actions: CaseActi
         data-tt-stop-yes={armed || undefined}
         disabled={armed && actions.busy}
         onBlur={() => setArmed(false)}
-        onClick={({ detail }) => {
-          if (detail > 1) return;
+        {...SINGLE_PRESS}
+        onClick={() => {
           setArmed(!armed);
           if (armed) actions.cancel(ids);
         }}

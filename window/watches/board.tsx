@@ -53,7 +53,7 @@ function AccountBoard({ board, readError, refresh }: AccountBoardProps) {
         <FindingsColumn {...column} />
         <WatchesColumn {...column} />
       </div>
-      <div data-ai="deny">
+      <div {...AI_DENY}>
         <BoardDialogs {...column} refresh={refresh} />
       </div>
       {view.brief && <BriefDialog {...view.brief} onClose={() => commands.show({ brief: undefined })} />}

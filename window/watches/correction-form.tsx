@@ -2,6 +2,7 @@ import { useId, useState } from "react";
 import type { WatchBoardFinding } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_CORRECTIONS } from "../../shared/watch.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Field } from "../widgets/field.tsx";
 import { toggled } from "../widgets/toggled.ts";
@@ -38,7 +39,7 @@ export function FindingCorrectionForm({ finding, rules, startOpen, busy, rate }:
     setOpen(false);
   };
   return (
-    <div className="finding-correction" data-ai="deny">
+    <div className="finding-correction" {...AI_DENY}>
       <fieldset className="watch-row">
         <legend>{t("Apa yang salah?")}</legend>
         {CORRECTION_REASONS.map(({ key, label }) => (
@@ -94,7 +95,7 @@ type RatingLineProps = Pick<CorrectionFormProps, "finding" | "busy" | "rate"> & 
 function RatingLine({ finding: { id, rating, rating_note }, busy, rate, onBad }: RatingLineProps) {
   if (!rating) {
     return (
-      <div className="watch-row" data-ai="deny">
+      <div className="watch-row" {...AI_DENY}>
         <span className="muted">{t("Keputusan AI ini bagus?")}</span>
         <RateButtons busy={busy} onGood={() => rate(id, "good")} onBad={onBad} />
       </div>
@@ -104,7 +105,7 @@ function RatingLine({ finding: { id, rating, rating_note }, busy, rate, onBad }:
     <p>
       <b>{t(rating === "good" ? "Anda menilai ini keputusan bagus." : "Anda menilai ini keputusan buruk.")}</b>{" "}
       {rating_note}{" "}
-      <button type="button" className="link" data-ai="deny" disabled={busy} onClick={() => rate(id, null)}>
+      <button type="button" className="link" {...AI_DENY} disabled={busy} onClick={() => rate(id, null)}>
         {t("Ubah")}
       </button>
     </p>

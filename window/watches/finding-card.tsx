@@ -4,7 +4,9 @@ import { t } from "../../shared/i18n/t.ts";
 import { orderName, type TicketOutcome } from "../../shared/watch.ts";
 import { clockText, formatAmount, formatNumber, formatWithUnit, lotText } from "../format.ts";
 import { setSymbol } from "../market/state.ts";
+import { AI_DENY, aiAllow } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import type { BoardCommands } from "./commands.ts";
 import { FindingCorrectionForm } from "./correction-form.tsx";
 import { joined, outcomeKindText, outcomeRText, outcomeTone, priceText, rewardText, sideText } from "./texts.ts";
@@ -132,32 +134,28 @@ function FindingButtons({ finding, real, busy, commands }: FindingCardProps) {
     location.hash = "/pasar";
   };
   return (
-    <footer className="watch-row">
+    <footer className="watch-row" {...SINGLE_PRESS}>
       {waiting && (
         <Button
           kind="main"
           data-real={real || undefined}
-          data-ai="deny"
+          {...AI_DENY}
           disabled={busy}
           onClick={() => commands.show({ sending: finding })}
         >
           {t("Kirim order")}
         </Button>
       )}
-      <Button onClick={showChart}>{t("Lihat di chart")}</Button>
+      <Button onClick={showChart} {...aiAllow("chart")}>
+        {t("Lihat di chart")}
+      </Button>
       {!waiting && open && order_type !== "market" && (
-        <Button data-ai="deny" disabled={busy} onClick={() => commands.cancel(finding)}>
+        <Button {...AI_DENY} disabled={busy} onClick={() => commands.cancel(finding)}>
           {t("Batalkan order")}
         </Button>
       )}
       {waiting && (
-        <Button
-          kind="quiet"
-          className="watch-far"
-          data-ai="deny"
-          disabled={busy}
-          onClick={() => commands.skip(finding)}
-        >
+        <Button kind="quiet" className="watch-far" {...AI_DENY} disabled={busy} onClick={() => commands.skip(finding)}>
           {t("Lewati")}
         </Button>
       )}

@@ -2,6 +2,7 @@ import type { WatchBoardFinding } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../app-context.ts";
 import { selectedCase } from "../team/selection.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import type { BoardCommands } from "./commands.ts";
 import { RateButtons } from "./correction-form.tsx";
 import type { WatchHistoryLine } from "./history.ts";
@@ -42,7 +43,7 @@ function LineOutcome({ finding, busy, commands }: LineProps & { finding: WatchBo
   const { outcome, rating } = finding;
   if (!outcome) return null;
   return (
-    <div className="watch-row" data-ai="deny">
+    <div className="watch-row" {...AI_DENY}>
       <span className={outcomeTone(outcome)}>{joined(", ", outcomeKindText(outcome), outcomeRText(outcome))}</span>
       {rating ? (
         <span className="watch-chip">{t(rating === "good" ? "Bagus" : "Buruk")}</span>

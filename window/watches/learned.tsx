@@ -3,8 +3,10 @@ import type { WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_CORRECTIONS, orderName, type TicketOutcome } from "../../shared/watch.ts";
 import { monthShort } from "../format.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { Toggle } from "../widgets/toggle.tsx";
 import type { BoardCommands } from "./commands.ts";
 import { correctionField, isCorrection } from "./corrections.ts";
@@ -39,7 +41,7 @@ function Results({ watch: { id, results, tally, tell_results }, busy, commands }
     <div>
       <div className="watch-row">
         <b>{t("Hasil entry sebelumnya")}</b>
-        <div className="watch-far" data-ai="deny">
+        <div className="watch-far" {...AI_DENY}>
           <Toggle
             checked={tell_results}
             disabled={busy}
@@ -89,7 +91,7 @@ function Corrections(props: LearnedProps) {
   const { id, corrections } = watch;
   const without = (index: number) => commands.learn(id, { corrections: corrections.toSpliced(index, 1) });
   return (
-    <div data-ai="deny">
+    <div {...AI_DENY}>
       <p className="watch-row">
         <b>{t("Koreksi Anda")}</b>
         <span className="watch-small">{t("{n} dari {max}", { n: corrections.length, max: MAX_CORRECTIONS })}</span>
@@ -107,7 +109,13 @@ function Corrections(props: LearnedProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: a correction is known by its number, also to the AI
           <li key={index}>
             <span className="copyable">{text}</span>
-            <IconButton small label={t("Hapus koreksi ini")} disabled={busy} onClick={() => without(index)}>
+            <IconButton
+              small
+              label={t("Hapus koreksi ini")}
+              disabled={busy}
+              onClick={() => without(index)}
+              {...SINGLE_PRESS}
+            >
               <Icon name="t-no" size={14} />
             </IconButton>
           </li>

@@ -4,6 +4,7 @@ import { orderName } from "../../shared/watch.ts";
 import { clockText } from "../format.ts";
 import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { priceText, sideText, sizingText } from "./texts.ts";
 
 interface SendDialogProps {
@@ -41,7 +42,7 @@ export function FindingSendDialog({ finding, watch, real, busy, onClose, onSend 
           <Button data-autofocus onClick={onClose}>
             {t("Batal")}
           </Button>
-          <Button kind="main" data-real={real || undefined} disabled={busy} onClick={onSend}>
+          <Button kind="main" data-real={real || undefined} disabled={busy} onClick={onSend} {...SINGLE_PRESS}>
             {t(busy ? "Mengirim…" : "Kirim order")}
           </Button>
         </>

@@ -2,6 +2,7 @@ import { memo } from "react";
 import type { WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { clockText, lotText } from "../format.ts";
+import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Tip } from "../widgets/tip.tsx";
 import { Toggle } from "../widgets/toggle.tsx";
@@ -34,7 +35,7 @@ export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
       <header className="watch-row">
         <h4>{name}</h4>
         {watch.created_by !== "user" && <span className="watch-chip">{t("dibuat AI")}</span>}
-        <div className="watch-far" data-ai="deny">
+        <div className="watch-far" {...AI_DENY}>
           <Toggle
             checked={enabled}
             disabled={busy}
@@ -73,7 +74,7 @@ export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
 
 function SwitchQuestion({ watch, commands }: WatchCardProps) {
   return (
-    <div className="watch-warning watch-row" data-ai="deny">
+    <div className="watch-warning watch-row" {...AI_DENY}>
       <p role="alert">
         {t("Akun ini LIVE. Pantauan ini mengirim order sungguhan tanpa bertanya, dalam batas risiko Anda. Nyalakan?")}
       </p>
@@ -148,7 +149,7 @@ function CostLine({ watch: { enabled, today, next_at, created_by }, now }: Watch
 
 function DeleteQuestion({ watch, commands }: WatchCardProps) {
   return (
-    <footer className="watch-row" data-ai="deny">
+    <footer className="watch-row" {...AI_DENY}>
       <p role="alert">
         {watch.open > 0
           ? t("Hapus? {n} order atau posisinya tetap di broker.", { n: watch.open })
@@ -167,7 +168,7 @@ function DeleteQuestion({ watch, commands }: WatchCardProps) {
 
 function WatchButtons({ watch, busy, commands }: WatchCardProps) {
   return (
-    <footer className="watch-row" data-ai="deny">
+    <footer className="watch-row" {...AI_DENY}>
       <Button small onClick={() => commands.show({ editor: watch })}>
         {t("Sunting")}
       </Button>

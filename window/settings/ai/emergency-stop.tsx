@@ -6,6 +6,7 @@ import { useApp } from "../../app-context.ts";
 import { callTool } from "../../data/call-tool.ts";
 import { Button } from "../../widgets/button.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
+import { SINGLE_PRESS } from "../../widgets/single-press.ts";
 import "./emergency-stop.css";
 
 function pausedText({ by, reason }: Pick<AiPause, "by" | "reason">): string {
@@ -41,9 +42,8 @@ export function EmergencyStop() {
       <Button
         kind={pause ? "plain" : "danger"}
         aria-disabled={busy}
-        // Neither the second click of a hasty double click nor a key that is held down may lift the pause again.
-        onClick={({ detail }) => !busy && detail < 2 && void press()}
-        onKeyDown={(event) => event.repeat && event.key === "Enter" && event.preventDefault()}
+        onClick={() => !busy && void press()}
+        {...SINGLE_PRESS}
       >
         {pause ? t("Lanjutkan order AI") : t("Jeda order AI")}
       </Button>

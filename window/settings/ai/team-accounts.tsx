@@ -4,6 +4,7 @@ import { mayBeReal } from "../../../shared/status.ts";
 import { useApp } from "../../app-context.ts";
 import { Button } from "../../widgets/button.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
+import { SINGLE_PRESS } from "../../widgets/single-press.ts";
 import { SettingRow, SettingSwitch } from "../section.tsx";
 import { useTeamChange } from "./team-change.ts";
 
@@ -38,7 +39,7 @@ export function RealAccounts({ allowed }: { allowed: string[] }) {
                 {t("Batal")}
               </Button>
               {/* It lies where the switch was: the second half of a double click is no answer. */}
-              <Button kind="main" onClick={({ detail }) => detail < 2 && allow(key, true)}>
+              <Button kind="main" onClick={() => allow(key, true)} {...SINGLE_PRESS}>
                 {t("Ya, izinkan order sungguhan")}
               </Button>
             </>

@@ -3,6 +3,7 @@ import { t } from "../../../../shared/i18n/t.ts";
 import { callTool } from "../../../data/call-tool.ts";
 import type { ToolArgs } from "../../../data/tools.ts";
 import { Button } from "../../../widgets/button.tsx";
+import { SINGLE_PRESS } from "../../../widgets/single-press.ts";
 import { useAttempt } from "./attempt.ts";
 
 type Item = ToolArgs<"delete_context_item">;
@@ -16,7 +17,7 @@ export function DeleteButton({ what, id }: Item) {
     if (armed) void attempt(callTool("delete_context_item", { what, id }));
   };
   return (
-    <Button small kind={armed ? "danger" : "quiet"} onClick={press} onBlur={() => setArmed(false)}>
+    <Button small kind={armed ? "danger" : "quiet"} onClick={press} onBlur={() => setArmed(false)} {...SINGLE_PRESS}>
       {armed ? t("Yakin hapus?") : t("Hapus")}
     </Button>
   );
