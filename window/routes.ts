@@ -1,7 +1,6 @@
 import type { ComponentType } from "react";
 import { z } from "zod";
 import type { Phrase } from "../shared/i18n/t.ts";
-import type { screens } from "./screens.ts";
 import { stored } from "./state/stored.ts";
 import type { AiMark } from "./widgets/ai-marks.ts";
 import type { IconName } from "./widgets/icons.tsx";
@@ -25,14 +24,27 @@ export interface Screen {
 }
 
 /** The first segment of the location's hash; what follows it is the screen's own. */
-export type ScreenRoute = keyof typeof screens;
+export type ScreenRoute =
+  | "ringkasan"
+  | "pasar"
+  | "kalender"
+  | "analisa"
+  | "order"
+  | "alert"
+  | "otomasi"
+  | "tim"
+  | "jurnal"
+  | "report"
+  | "analytic"
+  | "bantuan"
+  | "pengaturan"
+  | "semua-akun";
 
 /** Filled by `screens.ts`, so that a screen can ask where it may lead without importing itself. */
 export const SCREENS = {} as Record<ScreenRoute, Screen>;
 
-export function addScreens<Route extends string>(added: Record<Route, Screen>): Record<Route, Screen> {
-  Object.assign(SCREENS, added);
-  return added;
+export function addScreens(screens: Record<ScreenRoute, Screen>): void {
+  Object.assign(SCREENS, screens);
 }
 
 export const isScreen = (route: string): route is ScreenRoute => Object.hasOwn(SCREENS, route);

@@ -1,8 +1,8 @@
 import { addScreens } from "./routes.ts";
 import { AI_ALLOW, AI_DENY, aiConfirm } from "./widgets/ai-marks.ts";
 
-/** Every screen by its route, in the order of the menu. Only the root imports this; screens ask `routes.ts`. */
-export const screens = addScreens({
+// Every screen by its route, in the order of the menu. Only the root imports this; screens ask `routes.ts`.
+addScreens({
   ringkasan: {
     menu: { place: "look", icon: "ringkasan", label: "Ringkasan" },
     ai: AI_ALLOW,

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { MODEL_OK } from "../../shared/ai-clients.ts";
 import { MODEL_ID, PERMS_DEFAULT, PROVIDER_MODEL, PROVIDER_URL } from "../../shared/ai-presets.ts";
 import { type AiProvider, MAX_DAILY_USD, MAX_MONTHLY_USD } from "../../shared/chat.ts";
-import { TEAM_DEFAULT, THEMES } from "../../shared/settings.ts";
+import { MAX_ACCOUNTS, TEAM_DEFAULT, THEMES } from "../../shared/settings.ts";
 
 const whole = (min: number, max: number) => z.int().min(min).max(max);
 const between = (min: number, max: number) => z.number().min(min).max(max);
@@ -132,7 +132,7 @@ export const schema = z.object({
   theme: z.enum(THEMES).default("light"),
   language: z.enum(["id", "en"]).default("en"),
   onboardingDone: z.boolean().default(false),
-  maxAccounts: whole(1, 10).default(10),
+  maxAccounts: whole(1, MAX_ACCOUNTS).default(MAX_ACCOUNTS),
   team: team.default(TEAM_DEFAULT),
   /** "server:login"; empty for the first that connects. */
   activeAccount: z.string().max(200).default(""),

@@ -33,6 +33,7 @@ export class SimulatedAnalyses extends SimulatedService {
   /** The request header that carries the credential. */
   readonly #credential: string;
   readonly #authors = new Map<string, Author>();
+  #made = 0;
   #refusal: { status: number; code: string; left: number } | undefined;
 
   constructor(credentialHeader = "authorization") {
@@ -131,7 +132,7 @@ export class SimulatedAnalyses extends SimulatedService {
     const picture = Buffer.from(String(image ?? ""), "base64");
     if (picture[0] !== 0xff || picture[1] !== 0xd8) throw new Refusal(400, "FILE_TYPE_INVALID");
     const pair = /^[A-Z]{6}/.exec(String(fields.symbol))?.[0] ?? fields.symbol;
-    const id = `SIM${String(this.posts.length + 1).padStart(5, "0")}`;
+    const id = `SIM${String(++this.#made).padStart(5, "0")}`;
     const post: Post = { id, author, image: picture, fields: { ...fields, pair, createdAt: new Date().toISOString() } };
     this.posts.unshift(post);
     return shared(post, author);

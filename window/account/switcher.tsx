@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { MAX_ACCOUNTS } from "../../shared/settings.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { useApp } from "../app-context.ts";
 import { formatNumber, formatWithUnit } from "../format.ts";
@@ -11,8 +12,6 @@ import { accountName, maskLogin, sumUsdEquity } from "./account.ts";
 import { setHideAccountNumbers, useHideAccountNumbers } from "./hidden-numbers.ts";
 import { AccountChip, AccountKindTag, AccountStateTag, AccountWho } from "./widgets.tsx";
 import "./switcher.css";
-
-const MOST_ACCOUNTS = 10;
 
 /** A place of its own in the list: all accounts, or none yet. */
 function Sign({ children }: { children: string }) {
@@ -162,7 +161,7 @@ export function AccountSwitcher({ all }: { all: boolean }) {
             {t("{online} dari {total} akun online, maksimal {max}", {
               online,
               total,
-              max: status?.maxAccounts ?? MOST_ACCOUNTS,
+              max: status?.maxAccounts ?? MAX_ACCOUNTS,
             })}
             <Button small onClick={manage}>
               {t("Kelola akun")}

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../data/tools.ts";
 import { humaniseError } from "../errors.ts";
+import { joined } from "../joined.ts";
 import { scheduleEndText, scheduleText } from "../schedule/texts.ts";
 import type { Status } from "../widgets/status-chip.tsx";
 import { automationTimeText } from "./time-text.ts";
@@ -18,9 +19,6 @@ function statusOf(words: Words, status: string): Status {
   const [tone, text] = words[status] ?? ["off", "Dibatalkan"];
   return { tone, text: t(text) };
 }
-
-const joined = (between: string, ...parts: (string | false | null | undefined | 0)[]) =>
-  parts.filter(Boolean).join(between);
 
 const CONDITIONAL_WORDS: Words = {
   pending: ["waiting", "Menunggu harga"],

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
+import { MAX_ACCOUNTS } from "../../shared/settings.ts";
 import { maskLogin } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { windowApi } from "../api.ts";
@@ -51,16 +52,13 @@ export function UpdateBanner() {
   );
 }
 
-/** The program's own limit; below it the user can raise theirs. */
-const MOST_ACCOUNTS = 10;
-
 /** A terminal was turned away because every account slot is taken. */
 export function AccountSlotBanner() {
   const { status } = useApp();
   const hidden = useHideAccountNumbers();
   const conflict = status?.bridge.conflict;
   if (!conflict) return null;
-  const max = status?.maxAccounts ?? MOST_ACCOUNTS;
+  const max = status?.maxAccounts ?? MAX_ACCOUNTS;
   const { login, server } = conflict;
   return (
     <section className="banner banner-warn" role="alert" {...AI_ALLOW}>
@@ -72,7 +70,7 @@ export function AccountSlotBanner() {
           max,
         })}{" "}
         {t("Lepas EA ZUV dari salah satu akun lain")}
-        {max < MOST_ACCOUNTS && (
+        {max < MAX_ACCOUNTS && (
           <>
             {t(", atau naikkan batas akun di")} <a href="#/pengaturan/akun">{t("Pengaturan")}</a>
           </>

@@ -8,13 +8,14 @@ import type { ScreenRoute } from "../routes.ts";
 import { saveSettings } from "../state/settings.ts";
 import { AI_ALLOW, aiAllow } from "../widgets/ai-marks.ts";
 import { Icon } from "../widgets/icons.tsx";
+import { useDarkScheme } from "../widgets/use-dark-scheme.ts";
 import { BrandMark } from "./brand-mark.tsx";
 import { leftRailGroups, type MenuEntry, menuAt } from "./menu.ts";
 import { openTerminalOnMarket, terminalOpen, toggleTerminal } from "./open-terminal.ts";
 import { railEndOf, railOf, terminalBoxStore, toolboxBoxStore } from "./panel-box.ts";
 import { RailButton, RailLink, RailTip } from "./rail-button.tsx";
 import { ToolboxRailButton } from "./toolbox.tsx";
-import { useDarkScheme, useTeamCasesText, useUnseenAlerts, useUpdateState } from "./use-main-data.ts";
+import { useTeamCasesText, useUnseenAlerts, useUpdateState } from "./use-main-data.ts";
 import "./rails.css";
 
 type Rail = "left" | "right";

@@ -3,10 +3,11 @@ import { t } from "../../shared/i18n/t.ts";
 import type { UnseenAlert } from "../../shared/status.ts";
 import type { UpdateState } from "../../shared/update.ts";
 import { windowApi } from "../api.ts";
+import { isRunning } from "../team/cases.ts";
 import { useTeamBoard } from "../team/use-team-board.ts";
 
 /** What was read once, and then follows the main process's pushes. A push outruns an older answer. */
-function usePushed<T>(read: () => Promise<T>, onPush: (listener: (value: T) => void) => () => void): T | undefined {
+function useFollowed<T>(read: () => Promise<T>, onPush: (listener: (value: T) => void) => () => void): T | undefined {
   const [value, setValue] = useState<T>();
   useEffect(() => {
     let pushed = false;
@@ -28,27 +29,16 @@ function usePushed<T>(read: () => Promise<T>, onPush: (listener: (value: T) => v
 
 const readUpdate = () => windowApi.updateGet();
 const onUpdate = (listener: (state: UpdateState) => void) => windowApi.onUpdate(listener);
-export const useUpdateState = (): UpdateState | undefined => usePushed(readUpdate, onUpdate);
+export const useUpdateState = (): UpdateState | undefined => useFollowed(readUpdate, onUpdate);
 
 const readUnseen = () => windowApi.alertsUnseen();
 const onUnseen = (listener: (alerts: UnseenAlert[]) => void) => windowApi.onAlertsUnseen(listener);
 /** Alerts that fired and that nobody has looked at yet. */
-export const useUnseenAlerts = (): UnseenAlert[] | undefined => usePushed(readUnseen, onUnseen);
+export const useUnseenAlerts = (): UnseenAlert[] | undefined => useFollowed(readUnseen, onUnseen);
 
 /** How many of the team's cases are open, in words; none when there are none. */
 export function useTeamCasesText(): string | undefined {
   const board = useTeamBoard();
-  const open = board?.cases.filter((one) => one.status !== "done").length ?? 0;
+  const open = board?.cases.filter(isRunning).length ?? 0;
   return open > 0 ? t("{n} peluang berjalan", { n: open }) : undefined;
-}
-
-export function useDarkScheme(): boolean {
-  const [query] = useState(() => matchMedia("(prefers-color-scheme: dark)"));
-  const [dark, setDark] = useState(query.matches);
-  useEffect(() => {
-    const follow = () => setDark(query.matches);
-    query.addEventListener("change", follow);
-    return () => query.removeEventListener("change", follow);
-  }, [query]);
-  return dark;
 }

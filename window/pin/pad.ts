@@ -36,10 +36,6 @@ export class PinPad {
     if (until !== this.state().holdUntil) this.#state.patch({ holdUntil: until });
   }
 
-  clear(): void {
-    this.#state.patch({ digits: "", message: undefined });
-  }
-
   press(key: string): void {
     const { digits, busy, holdUntil } = this.state();
     if (busy || holdUntil > this.#now()) return;

@@ -1,5 +1,6 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { ACTIVE_SYMBOL, type RoutineStep, type StepOf } from "../../shared/routines.ts";
+import { joined } from "../joined.ts";
 
 export type StepKind = RoutineStep["do"];
 
@@ -22,15 +23,13 @@ export const ROUTINE_SCREENS = words("ringkasan pasar kalender order alert otoma
 export const ROUTINE_PANEL_TABS = words("posisi analisis berita gambar data alert watchlist");
 export const ROUTINE_TIMEFRAMES = words("M1 M5 M15 M30 H1 H4 D1 W1 MN1");
 
-const joined = (between: string, parts: readonly (string | undefined)[]) => parts.filter(Boolean).join(between);
-
 export const inputsText = (inputs: StepOf<"indicator">["inputs"] = {}): string =>
   Object.entries(inputs)
     .map(([key, value]) => `${key}=${value}`)
     .join(", ");
 
 const shownText = ({ symbol, timeframe }: Omit<StepOf<"chart">, "do">) =>
-  joined(" ", [symbol === ACTIVE_SYMBOL ? t("simbol yang dibuka") : symbol, timeframe]);
+  joined(" ", symbol === ACTIVE_SYMBOL ? t("simbol yang dibuka") : symbol, timeframe);
 
 export const chartsOf = ({ charts, slots }: StepOf<"layout">): number => charts ?? (slots?.length || 1);
 
@@ -40,16 +39,17 @@ export function routineStepText(step: RoutineStep): string {
     case "chart":
       return t("Buka chart {what}", { what: shownText(step) });
     case "indicator":
-      return t("Pasang indikator {what}", { what: joined(" ", [step.type.toUpperCase(), inputsText(step.inputs)]) });
+      return t("Pasang indikator {what}", { what: joined(" ", step.type.toUpperCase(), inputsText(step.inputs)) });
     case "layout":
-      return joined(": ", [
+      return joined(
+        ": ",
         t("Tata letak {n} chart", { n: chartsOf(step) }),
-        joined(", ", (step.slots ?? []).map(shownText)),
-      ]);
+        joined(", ", ...(step.slots ?? []).map(shownText)),
+      );
     case "style":
       return t("Jenis chart {what}", { what: step.kind ?? "" });
     case "screen":
-      return t("Buka layar {what}", { what: joined(", ", [step.screen, step.tab]) });
+      return t("Buka layar {what}", { what: joined(", ", step.screen, step.tab) });
     case "workspace":
       return t("Muat workspace {what}", { what: step.name });
     case "look":

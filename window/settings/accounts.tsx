@@ -1,13 +1,12 @@
 import { type FormEvent, useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { MAX_ACCOUNTS } from "../../shared/settings.ts";
 import { useApp } from "../app-context.ts";
 import { Button } from "../widgets/button.tsx";
 import { Field } from "../widgets/field.tsx";
 import { AccountCard } from "./account-card.tsx";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
-
-const MAX_ACCOUNTS = 10;
 
 export function AccountsSection() {
   const { accounts, active } = useApp();

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { PinConfig, PinView } from "../../shared/pin.ts";
 import { windowApi } from "../api.ts";
@@ -6,6 +6,8 @@ import { pinProblemText, requirePin, usePinState } from "../pin/state.ts";
 import { isMac, lockKeys } from "../platform.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { Select } from "../widgets/select.tsx";
+import { useBriefly } from "../widgets/use-briefly.ts";
 import { PinDialog, type PinDialogMode } from "./pin-dialog.tsx";
 import { SettingRow, SettingSwitch, SettingsSection } from "./section.tsx";
 import "./lock.css";
@@ -36,16 +38,6 @@ function useChange(): [Change, error: string | undefined] {
     if (!answer.ok) setError(pinProblemText(answer.error));
   };
   return [(patch) => void change(patch).catch(() => setError(pinProblemText("bad"))), error];
-}
-
-function useToast(): [string | undefined, (text: string) => void] {
-  const [toast, setToast] = useState<{ text: string }>();
-  useEffect(() => {
-    if (!toast) return;
-    const timer = setTimeout(() => setToast(undefined), TOAST_MS);
-    return () => clearTimeout(timer);
-  }, [toast]);
-  return [toast?.text, (text) => setToast({ text })];
 }
 
 interface SwitchRowProps {
@@ -101,18 +93,13 @@ function WhenToLock({ pin, change, ask }: { pin: PinView; change: Change; ask(mo
         change={change}
       />
       <SettingRow name={idle} help={t("Dihitung dari klik atau ketikan terakhir di ZUV.")} dim={!set}>
-        <select
-          aria-label={idle}
+        <Select
+          label={idle}
           disabled={!set}
           value={cfg.idleMin}
-          onChange={(event) => change({ idleMin: Number(event.target.value) as PinConfig["idleMin"] })}
-        >
-          {IDLE_LOCK_CHOICES.map(([minutes, label]) => (
-            <option key={minutes} value={minutes}>
-              {t(label)}
-            </option>
-          ))}
-        </select>
+          options={IDLE_LOCK_CHOICES.map(([value, label]) => ({ value, label: t(label) }))}
+          onChange={(idleMin) => change({ idleMin })}
+        />
       </SettingRow>
       <SwitchRow
         name={t("Kunci saat komputer tidur atau layar dikunci")}
@@ -146,14 +133,15 @@ function WhileLocked({ cfg, change }: { cfg: PinConfig; change: Change }) {
         name={orders}
         help={t("Pantau dan Tim AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci.")}
       >
-        <select
-          aria-label={orders}
+        <Select
+          label={orders}
           value={cfg.aiOrders}
-          onChange={(event) => change({ aiOrders: event.target.value as PinConfig["aiOrders"] })}
-        >
-          <option value="send">{t("Tetap dikirim")}</option>
-          <option value="hold">{t("Ditahan sampai dibuka")}</option>
-        </select>
+          options={[
+            { value: "send", label: t("Tetap dikirim") },
+            { value: "hold", label: t("Ditahan sampai dibuka") },
+          ]}
+          onChange={(aiOrders) => change({ aiOrders })}
+        />
       </SettingRow>
       <SwitchRow
         name={t("Tampilkan nama akun di layar kunci")}
@@ -230,7 +218,7 @@ export function LockSettings() {
   const pin = usePinState();
   const [mode, setMode] = useState<PinDialogMode>();
   const [change, error] = useChange();
-  const [toast, showToast] = useToast();
+  const [toast, showToast] = useBriefly(TOAST_MS);
   if (!pin) return null;
   return (
     <>

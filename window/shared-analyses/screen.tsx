@@ -9,6 +9,7 @@ import { EmptyLine } from "../widgets/empty-state.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Page, PageHead } from "../widgets/page.tsx";
 import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { useBriefly } from "../widgets/use-briefly.ts";
 import { AnalysisDetail } from "./detail.tsx";
 import { postList } from "./post-list.ts";
 import { AnalysisCard, AnalysisRow } from "./posts.tsx";
@@ -66,7 +67,7 @@ export function AnalysesScreen() {
   const [pair, setPair] = useState("");
   const [open, setOpen] = useState<{ id: string; initial?: SharedAnalysis }>();
   const [deleted, setDeleted] = useState(0);
-  const [toast, setToast] = useState("");
+  const [toast, showToast] = useBriefly(TOAST_MS);
   const mine = which === "mine";
 
   const list = useMemo(
@@ -84,17 +85,12 @@ export function AnalysesScreen() {
     const id = askedAnalysis.take();
     if (id) setOpen({ id });
   }, []);
-  useEffect(() => {
-    if (!toast) return;
-    const timer = setTimeout(setToast, TOAST_MS, "");
-    return () => clearTimeout(timer);
-  }, [toast]);
 
   const gone = (id: string) => {
     setOpen(undefined);
     list.remove(id);
     setDeleted(deleted + 1);
-    setToast(t("Analisa dihapus."));
+    showToast(t("Analisa dihapus."));
   };
   const Post = mine ? AnalysisRow : AnalysisCard;
   return (

@@ -1,6 +1,7 @@
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import type { TeamPlan } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
+import { joined } from "../joined.ts";
 
 export const CONFIDENCE_LABELS = {
   low: "Keyakinan rendah",
@@ -77,7 +78,7 @@ export const oneLine = (text: string): string => text.replace(/\s+/g, " ");
 export const shortened = (text: string, most: number): string =>
   text.length > most ? `${text.slice(0, most)}…` : text;
 
-export const sentences = (...parts: (string | false)[]): string => parts.filter(Boolean).join(" ");
+export const sentences = (...parts: (string | false)[]): string => joined(" ", ...parts);
 
 /** Why a case was not opened; the daily limits are put in the reader's language. */
 export function openErrorText(error: string): string {

@@ -3,13 +3,14 @@ import type { WatchBoardFinding } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { orderName, type TicketOutcome } from "../../shared/watch.ts";
 import { clockText, formatAmount, formatNumber, formatWithUnit, lotText } from "../format.ts";
+import { joined } from "../joined.ts";
 import { setSymbol } from "../market/state.ts";
 import { AI_DENY, aiAllow } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import type { BoardCommands } from "./commands.ts";
 import { FindingCorrectionForm } from "./correction-form.tsx";
-import { joined, outcomeKindText, outcomeRText, outcomeTone, priceText, rewardText, sideText } from "./texts.ts";
+import { outcomeKindText, outcomeRText, outcomeTone, priceText, rewardText, sideText } from "./texts.ts";
 import "./finding-card.css";
 
 interface FindingCardProps {

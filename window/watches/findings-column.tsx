@@ -1,11 +1,12 @@
 import type { WatchBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { joined } from "../joined.ts";
 import type { BoardCommands, BoardView } from "./commands.ts";
 import { FindingCard } from "./finding-card.tsx";
 import { cardsAndLines } from "./history.ts";
 import { HistoryLine } from "./history-line.tsx";
 import { WatchRounds } from "./rounds.tsx";
-import { joined, usageText } from "./texts.ts";
+import { usageText } from "./texts.ts";
 
 export interface ColumnProps {
   board: WatchBoardData;

@@ -1,12 +1,13 @@
 import type { WatchBoardFinding } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../app-context.ts";
+import { joined } from "../joined.ts";
 import { selectedCase } from "../team/selection.ts";
 import { AI_DENY } from "../widgets/ai-marks.ts";
 import type { BoardCommands } from "./commands.ts";
 import { RateButtons } from "./correction-form.tsx";
 import type { WatchHistoryLine } from "./history.ts";
-import { joined, outcomeKindText, outcomeRText, outcomeTone, sideText } from "./texts.ts";
+import { outcomeKindText, outcomeRText, outcomeTone, sideText } from "./texts.ts";
 
 interface LineProps {
   busy: boolean;

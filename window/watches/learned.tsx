@@ -3,6 +3,7 @@ import type { WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_CORRECTIONS, orderName, type TicketOutcome } from "../../shared/watch.ts";
 import { monthShort } from "../format.ts";
+import { joined } from "../joined.ts";
 import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
@@ -10,7 +11,7 @@ import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { Toggle } from "../widgets/toggle.tsx";
 import type { BoardCommands } from "./commands.ts";
 import { correctionField, isCorrection } from "./corrections.ts";
-import { joined, outcomeTone, priceText, rText } from "./texts.ts";
+import { outcomeTone, priceText, rText } from "./texts.ts";
 
 const SHOWN_RESULTS = 3;
 

@@ -3,7 +3,8 @@ import type { WatchBoardRound } from "../../shared/desks.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { RoundUsage } from "../../shared/watch.ts";
 import { clockText, formatNumber } from "../format.ts";
-import { costText, joined, roundStatusText, usageText } from "./texts.ts";
+import { joined } from "../joined.ts";
+import { costText, roundStatusText, usageText } from "./texts.ts";
 import "./rounds.css";
 
 const SHOWN_ROUNDS = 30;

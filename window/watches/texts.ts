@@ -13,10 +13,6 @@ import {
   weekdayLong,
 } from "../format.ts";
 
-/** The parts that there are, one after the other. */
-export const joined = (between: string, ...parts: (string | false | null | undefined)[]): string =>
-  parts.filter(Boolean).join(between);
-
 export const dayAndClockText = (time: string | number, now: number): string =>
   isToday(time, now) ? clockText(time) : `${weekdayLong(new Date(time).getDay())} ${clockText(time)}`;
 

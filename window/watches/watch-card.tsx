@@ -2,6 +2,7 @@ import { memo } from "react";
 import type { WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { clockText, lotText } from "../format.ts";
+import { joined } from "../joined.ts";
 import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Tip } from "../widgets/tip.tsx";
@@ -10,7 +11,7 @@ import { type BoardCommands, onlyLooksText } from "./commands.ts";
 import { Learned } from "./learned.tsx";
 import { exceeds } from "./lot-limit.ts";
 import { watchScheduleText } from "./schedule-text.ts";
-import { dayAndClockText, joined, sizingText, usageText } from "./texts.ts";
+import { dayAndClockText, sizingText, usageText } from "./texts.ts";
 import "./watch-card.css";
 
 interface WatchCardProps {

@@ -14,9 +14,9 @@ interface TabsProps<Id extends string> {
   vertical?: boolean;
   /** The open tab takes the focus when the dialog around it opens. */
   autoFocus?: boolean;
-  /** The panel of the open tab. */
   /** What an AI may do with the tabs themselves. */
   ai?: AiMark;
+  /** The panel of the open tab. */
   children: ReactNode;
 }
 

@@ -5,6 +5,7 @@ import { weekdayShort } from "../../format.ts";
 import { keyOf } from "../../state/schemas.ts";
 import { Field } from "../../widgets/field.tsx";
 import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
+import { toggled } from "../../widgets/toggled.ts";
 import { SHARE_SIZES } from "../card/style.ts";
 import { CurrencyChips, CurrencyTag, ImpactChoice } from "../parts.tsx";
 import { releaseKey } from "../releases.ts";
@@ -59,8 +60,7 @@ export function ContentControls({ share }: { share: Share }) {
 function PickList({ share: { choices, choose, offered, made, clock, error } }: { share: Share }) {
   const { ticked } = choices;
   const caption = t("Rilis yang dibagikan ({n})", { n: made?.count ?? 0 });
-  const toggle = (key: string) =>
-    choose({ ticked: ticked.includes(key) ? ticked.filter((one) => one !== key) : [...ticked, key] });
+  const toggle = (key: string) => choose({ ticked: toggled(ticked, key) });
   return (
     <Captioned caption={caption}>
       <fieldset className="calendar-share-picks" aria-label={caption}>

@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { useDarkScheme } from "../../frame/use-main-data.ts";
 import { SettingRow, SettingsSection } from "../../settings/section.tsx";
 import { Button } from "../../widgets/button.tsx";
 import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
+import { useDarkScheme } from "../../widgets/use-dark-scheme.ts";
 import { ColourControls } from "./colour-controls.tsx";
 import { TERMINAL_PREFS_DEFAULT, terminalPrefs } from "./prefs.ts";
 import { LookPreview } from "./preview.tsx";

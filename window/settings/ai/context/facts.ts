@@ -1,5 +1,6 @@
 import { locale, t } from "../../../../shared/i18n/t.ts";
 import { figureText, lotText } from "../../../format.ts";
+import { joined } from "../../../joined.ts";
 
 export const momentText = (iso: string): string =>
   new Date(iso).toLocaleString(locale(), {
@@ -14,7 +15,7 @@ export const authorText = (from: string): string =>
   from === "user" ? t("ditulis Anda") : t("ditulis AI ({from})", { from });
 
 /** The small line of an item; what it lacks is left out. */
-export const factsLine = (...facts: (string | false | null)[]): string => facts.filter(Boolean).join(" · ");
+export const factsLine = (...facts: (string | false | null)[]): string => joined(" · ", ...facts);
 
 /** A fraction keeps its decimals: nobody can approve a step of 0.0025 that reads 0.00. */
 export function parameterText(value: string | number | boolean | null): string {
