@@ -1,8 +1,8 @@
 import { ct } from "../text/ct.ts";
 import type { Ladder, LadderBin } from "./ladder.ts";
 import { fmt, lots, signed, tone } from "./page/format.ts";
-import { type Html, html } from "./page/html.ts";
-import { callout, chart, decoration, gridLine, hit, type Tip, xLabels } from "./page/marks.ts";
+import { type Content, type Html, html } from "./page/html.ts";
+import { callout, chart, decoration, gridLine, hit, orShort, type Tip, xLabels } from "./page/marks.ts";
 import { linear, percent, type Scale, spread, ticks } from "./page/scale.ts";
 import type { GridReportData } from "./records.ts";
 
@@ -52,8 +52,11 @@ export function ladderChart(ladder: Ladder, { analysis, currency, digits }: Grid
 
 /** Labels that would cover each other step aside, and a leader ties each to its line. */
 function levels({ now, breakeven, stopOut, stopOutDrawn }: Ladder, y: Scale, gap: number, digits: number): Html[] {
-  const lines = [{ price: now, name: ct("Harga sekarang"), look: "", about: "" }];
-  if (breakeven) lines.push({ price: breakeven, name: ct("Titik impas"), look: "dashed", about: "" });
+  const lines: { price: number; name: Content; look: string; about: string }[] = [
+    { price: now, name: orShort(ct("Harga sekarang"), ct("Harga")), look: "", about: "" },
+  ];
+  if (breakeven)
+    lines.push({ price: breakeven, name: orShort(ct("Titik impas"), ct("Impas")), look: "dashed", about: "" });
   if (stopOut && stopOutDrawn) lines.push({ price: stopOut, name: "Stop-out", look: "dotted", about: "≈ " });
   lines.sort((a, b) => b.price - a.price);
   const places = spread(

@@ -8,13 +8,14 @@ import { startCore } from "../core-runtime.ts";
 const HOSTILE = `</script><img src=x onerror="document.title='hit'">`;
 
 let core: Awaited<ReturnType<typeof startCore>>;
+let terminal: Awaited<ReturnType<typeof core.terminal>>;
 let browser: Browser;
 let page: Page;
 const faults: string[] = [];
 
 beforeAll(async () => {
   [core, browser] = await Promise.all([startCore(), chromium.launch({ executablePath: findBrowser() })]);
-  await core.terminal({ currency: "USC", name: HOSTILE, historyDays: 120, lively: true });
+  terminal = await core.terminal({ currency: "USC", name: HOSTILE, historyDays: 120, lively: true });
   await core.call("log_decision", { action: "wait", reasoning: HOSTILE });
   page = await browser.newPage();
   page.on("pageerror", ({ message }) => faults.push(message));
@@ -79,4 +80,15 @@ test("the theme switches, and paper is white and holds a statement on one sheet"
   await page.emulateMedia({ media: "print" });
   expect(await ground()).toBe("rgb(255, 255, 255)");
   expect((await page.pdf({ format: "A4" })).toString("latin1").match(/\/Type \/Page\b/g)).toHaveLength(1);
+});
+
+test("a narrow ladder names its lines briefly", async () => {
+  terminal.setPrice("XAUUSD", 4000, 20);
+  for (const price of [4030, 4010]) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, price });
+  await page.emulateMedia({ media: "screen" });
+  await open("grid_report", { symbol: "XAUUSD" });
+  const names = () => page.locator(".ladder .ref").allInnerTexts();
+  expect(await names()).toEqual(expect.arrayContaining(["Harga sekarang", "Titik impas"]));
+  await page.setViewportSize({ width: 420, height: 800 });
+  expect(await names()).toEqual(expect.arrayContaining(["Harga", "Impas"]));
 });

@@ -338,6 +338,7 @@ export const report = {
   "Pada margin sekarang, akun tidak terkena stop-out oleh simbol ini.":
     "With the current margin, this symbol cannot stop the account out.",
   "Titik impas": "Break-even",
+  Impas: "B/E",
   "Nilai tiap 1,00 gerak harga": "Value of each 1.00 price move",
   "Lot BUY": "BUY lots",
   "Lot SELL": "SELL lots",
