@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events";
 
-export type Colours = "light" | "dark" | "system";
+type Colours = "light" | "dark" | "system";
 
 /**
  * The colours of every window of ours. With "system" the pages follow the system by themselves, also when it changes;

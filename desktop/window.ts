@@ -47,7 +47,7 @@ interface PictureOptions {
   quality?: number;
 }
 
-export interface Picture {
+interface Picture {
   data: Buffer;
   width: number;
   height: number;

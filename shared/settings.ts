@@ -2,7 +2,7 @@ import type { TeamRole } from "./team.ts";
 
 export type Language = "id" | "en";
 export const THEMES = ["light", "dark", "system"] as const;
-export type Theme = (typeof THEMES)[number];
+type Theme = (typeof THEMES)[number];
 /** So many terminals can be connected at once; the user may allow fewer. */
 export const MAX_ACCOUNTS = 10;
 export type OrderMagicMode = "ea" | "static" | "empty" | "dynamic";

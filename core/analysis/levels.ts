@@ -24,7 +24,7 @@ export interface LevelCluster {
 }
 
 /** A step near x that people count in: 1, 2, 2.5, 5 or 10 times a power of ten. */
-export function niceStep(x: number): number {
+function niceStep(x: number): number {
   const magnitude = 10 ** Math.floor(Math.log10(x));
   const n = x / magnitude;
   return magnitude * (n < 1.5 ? 1 : n < 2.25 ? 2 : n < 3.75 ? 2.5 : n < 7.5 ? 5 : 10);

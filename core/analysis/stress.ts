@@ -65,7 +65,7 @@ export function defaultMoves(price: number, netLots: number): number[] {
   return [...new Set(moves)].filter((move) => move !== 0).sort((a, b) => a - b);
 }
 
-export function fills({ type, price_open }: PendingOrder, price: number): boolean {
+function fills({ type, price_open }: PendingOrder, price: number): boolean {
   if (type === "BUY_LIMIT" || type === "SELL_STOP" || type === "SELL_STOP_LIMIT") return price <= price_open;
   return (type === "SELL_LIMIT" || type === "BUY_STOP" || type === "BUY_STOP_LIMIT") && price >= price_open;
 }

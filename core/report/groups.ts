@@ -6,7 +6,7 @@ import { minutes, share, signed } from "./page/format.ts";
 import { resultRow } from "./page/marks.ts";
 
 /** Indonesia's three clocks, with their hours ahead of UTC. */
-export const ZONES = { WIB: 7, WITA: 8, WIT: 9 };
+const ZONES = { WIB: 7, WITA: 8, WIT: 9 };
 export type Zone = keyof typeof ZONES;
 
 /** The clock that hours are told in. Those of a broker whose offset is no whole number stay on its own. */
@@ -40,7 +40,7 @@ export function sessionHours(group: string, zone: Zone): string[] | undefined {
 
 const sessionName = (group: string): string => group.split(" (")[0].replace("Late", ct("Larut"));
 
-export function sessionLabel(group: string, zone: Zone): string {
+function sessionLabel(group: string, zone: Zone): string {
   const hours = sessionHours(group, zone);
   return hours ? `${sessionName(group)} (${hours.join("–")} ${zone})` : sessionName(group);
 }

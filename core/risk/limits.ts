@@ -47,7 +47,7 @@ const riskFileSchema = z.object({
 export type RiskFile = z.infer<typeof riskFileSchema>;
 
 /** One line for people out of a schema's problems. */
-export function readable(error: z.ZodError): Error {
+function readable(error: z.ZodError): Error {
   return new Error(error.issues.map((issue) => `${issue.path.join(".") || "risk"}: ${issue.message}`).join("; "));
 }
 

@@ -19,7 +19,7 @@ import { TradeGuard } from "./guard.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { riskLimitsSchema } from "./limits.ts";
 
-export const XAUUSD = gold();
+const XAUUSD = gold();
 
 /** An account in memory for the guard's tests: what it is asked is noted, what it is sent is carried out. */
 export class PaperAccount {

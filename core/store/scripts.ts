@@ -5,7 +5,7 @@ const MAX_SCRIPT_CHARS = 20_000;
 const MAX_NAME = 60;
 const MAX_STATUS = 500;
 
-export interface ChartScript {
+interface ChartScript {
   id: number;
   name: string;
   code: string;

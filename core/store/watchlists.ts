@@ -4,7 +4,7 @@ import { type AccountRef, type AccountScope, closeDb, type Db, openDb, sql } fro
 import { readJson } from "./json.ts";
 import { restoreRows, type StoredRow, tableRows } from "./snapshot.ts";
 
-export interface Watchlist {
+interface Watchlist {
   name: string;
   symbols: string[];
   updated_at: string;

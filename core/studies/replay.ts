@@ -55,7 +55,7 @@ export function withReplay<T>(context: ReplayContext, work: () => T): T {
   }
 }
 
-export function slotOf(context: ReplayContext, length: number): ReplaySlot {
+function slotOf(context: ReplayContext, length: number): ReplaySlot {
   const slot = context.slots[context.k++];
   if (!slot || length !== context.len) throw REPLAY_MISS;
   return slot;

@@ -108,7 +108,7 @@ export function tailLength(study: Study, inputs: StudyInputs): { len: number; ba
 const barName = (candle: Candle): string => `${candle.time} ${candle.open}`;
 
 /** Tells one set of closed bars from another by the newest 48 and by every 16th before them. */
-export function stamp(candles: readonly Candle[], n: number): string {
+function stamp(candles: readonly Candle[], n: number): string {
   const forming = n - 1;
   const recent = Math.max(0, forming - 48);
   let sum = sumOfOld(candles, recent);
@@ -137,7 +137,7 @@ function sumOfOld(candles: readonly Candle[], end: number): number {
 }
 
 /** Writes the last bar of a replay into the kept lists; refuses, and changes nothing, when the two do not fit. */
-export function renew({ full, events, marks }: KeptResult, part: Figures, n: number, len: number): boolean {
+function renew({ full, events, marks }: KeptResult, part: Figures, n: number, len: number): boolean {
   const tones = Object.entries(full.draw?.lineTones ?? {});
   const fits =
     Object.keys(full.plots).every((key) => part.plots[key]?.length === len) &&

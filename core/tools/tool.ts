@@ -89,7 +89,7 @@ type ArgsOf<Input extends Shape, Accounts> = Json<
 >;
 
 /** A tool with what its callers know of it. `types` is for the compiler alone, and never holds a value. */
-export type Tool<Name, Does, Accounts, Args, Answer> = AnyTool & {
+type Tool<Name, Does, Accounts, Args, Answer> = AnyTool & {
   types?: { name: Name; does: Does; accounts: Accounts; args: Args; answer: Answer };
 };
 

@@ -18,7 +18,7 @@ export interface SizingInput {
   moneyCap?: number;
 }
 
-export type Sized = { lot: number } & Pick<FindingSize, "wanted" | "cut" | "limit">;
+type Sized = { lot: number } & Pick<FindingSize, "wanted" | "cut" | "limit">;
 
 const UNCUT = { cut: null, limit: null };
 const below = (a: number, b: number) => a < b - NOISE;

@@ -24,7 +24,7 @@ export function claudeCodeCommand(shim: ShimCommand, platform: NodeJS.Platform =
   return line("claude mcp add", ENTRY, variables("-e"), "--", start);
 }
 
-export const manualJson = (shim: ShimCommand, extra: Record<string, string> = {}): string =>
+const manualJson = (shim: ShimCommand, extra: Record<string, string> = {}): string =>
   JSON.stringify({ mcpServers: { [ENTRY]: { ...extra, ...shim } } }, null, 2);
 
 function manualToml({ command, args, env }: ShimCommand): string {

@@ -80,7 +80,7 @@ interface PolicyHooks {
   now: () => number;
 }
 
-export interface Verdict {
+interface Verdict {
   /** The user must allow this kind first. */
   ask?: UiPermissionKind;
   /** The first change of a new session. */

@@ -9,7 +9,7 @@ import { answer, SimulatedService } from "./http-server.ts";
  */
 export const CERTIFICATE = fileURLToPath(new URL("./localhost.pem", import.meta.url));
 
-export interface Release {
+interface Release {
   version: unknown;
   date?: unknown;
   notes?: unknown;

@@ -41,7 +41,7 @@ export interface Fill {
 }
 
 export const cents = (money: number): number => Math.round(money * 100) / 100;
-export const lots = (volume: number): number => Math.round(volume * 1e6) / 1e6;
+const lots = (volume: number): number => Math.round(volume * 1e6) / 1e6;
 
 /** A hedging account at the broker: every fill is a position of its own, and the balance is the sum of its deals. */
 export class Account {

@@ -22,7 +22,7 @@ export interface ExpertOptions {
   maxEntries: number;
 }
 
-export type Push = (event: string, fields: Record<string, unknown>) => void;
+type Push = (event: string, fields: Record<string, unknown>) => void;
 
 /** What the expert itself keeps and watches, whether the program is connected or not. */
 export class Expert {

@@ -11,7 +11,7 @@ export interface Question {
 }
 
 /** A failure is a value here: thrown, it would be forgotten whenever the next call begins. */
-export interface Reply {
+interface Reply {
   /** The last good answer. */
   data: unknown;
   error: string | undefined;

@@ -1,6 +1,6 @@
 import type { UndoStamps } from "../state/undo-stamp.ts";
 
-export interface History {
+interface History {
   peek(): UndoStamps;
   undo(): void;
   redo(): void;

@@ -16,7 +16,7 @@ export interface RoutineForm {
   schedule: EditableSchedule;
 }
 
-export interface SaveOutcome {
+interface SaveOutcome {
   /** None when all is saved. */
   problem?: string;
   /** The name under which the routine is stored now; it may have been saved though its schedule wasn't. */

@@ -5,7 +5,7 @@ import { saveSettings, settings } from "../state/settings.ts";
 type Patch = Partial<EditableSettings>;
 
 /** Answers whether it was saved. A change inside a record is given as a function of the settings as they then stand. */
-export type Save = (change: Patch | ((now: SettingsView) => Patch)) => Promise<boolean>;
+type Save = (change: Patch | ((now: SettingsView) => Patch)) => Promise<boolean>;
 
 /** A record is saved as a whole: laid over one that is still on its way, a second change would undo the first. */
 let underWay: Promise<unknown> = Promise.resolve();

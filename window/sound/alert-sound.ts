@@ -8,7 +8,7 @@ interface AlertSound {
 }
 
 // biome-ignore format: a table
-export const ALERT_SOUNDS: Partial<Record<string, AlertSound>> = {
+const ALERT_SOUNDS: Partial<Record<string, AlertSound>> = {
   lonceng: { wave: "sine", every: 1.4, tones: [[880, 0, 0.9], [1320, 0, 0.9], [1760, 0.02, 0.5]] },
   ding: { wave: "triangle", every: 1.2, tones: [[1046, 0, 0.25], [1568, 0.16, 0.5]] },
   bip: { wave: "square", every: 0.9, tones: [[1000, 0, 0.09], [1000, 0.18, 0.09]] },

@@ -1,7 +1,11 @@
 import { expect, test } from "vitest";
+import type { Deal } from "../../bridge/records.ts";
 import { deal, unix, won } from "../sample-account.ts";
-import { breakdown } from "./breakdown.ts";
-import { closedTrades } from "./closed-trades.ts";
+import { atOnce } from "../steps.ts";
+import { breakdownTrades } from "./breakdown.ts";
+import { closedTradeSteps } from "./closed-trades.ts";
+
+const closedTrades = (deals: readonly Deal[]) => atOnce(closedTradeSteps(deals));
 
 const DEALS = [
   deal("2026-03-02T02:00", "SELL", { position_id: 1, commission: -3, magic: 7 }),
@@ -31,7 +35,7 @@ test("what is closed after a reversal is the other side, held since the reversal
 });
 
 test("a group's figures", () => {
-  expect(breakdown(DEALS, "symbol").map(Object.values)).toEqual([
+  expect(breakdownTrades(closedTrades(DEALS), "symbol").map(Object.values)).toEqual([
     ["EURUSD", 1, 1, 0, 100, 20, 20, null, null],
     ["XAUUSD", 2, 1, 1, 50, 6, 3, 2.5, 120],
   ]);
@@ -45,5 +49,5 @@ test.each([
   ["session", 3, ["London + New York (12-16 UTC)", "Late (21-24 UTC)"]],
   ["session", 3.5, ["London + New York (12-16 UTC)", "Late (21-24 UTC)"]],
 ] as const)("by %s on a clock %d hours ahead", (by, offset, groups) => {
-  expect(breakdown(DEALS, by, offset).map(({ group }) => group)).toEqual(groups);
+  expect(breakdownTrades(closedTrades(DEALS), by, offset).map(({ group }) => group)).toEqual(groups);
 });

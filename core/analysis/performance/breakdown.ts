@@ -1,9 +1,8 @@
-import type { Deal } from "../../bridge/records.ts";
 import { groupBy } from "../group-by.ts";
 import { round } from "../round.ts";
 import { sum } from "../sum.ts";
 import { sessionOf } from "../trading-sessions.ts";
-import { type ClosedTrade, closedTrades, tally } from "./closed-trades.ts";
+import { type ClosedTrade, tally } from "./closed-trades.ts";
 import { WEEKDAYS, weekdayOf } from "./days.ts";
 import { pct, ratio } from "./shares.ts";
 
@@ -45,9 +44,6 @@ export function breakdownTrades(trades: readonly ClosedTrade[], by: Grouping, se
   };
   return groups.sort((a, b) => place(a) - place(b));
 }
-
-export const breakdown = (deals: readonly Deal[], by: Grouping, serverOffsetHours = 0): BreakdownGroup[] =>
-  breakdownTrades(closedTrades(deals), by, serverOffsetHours);
 
 /** An hour of the broker's clock, such as "09:00", in Indonesia's three zones; the offset is a whole number. */
 export function indonesianHours(serverHour: string, serverOffsetHours: number) {

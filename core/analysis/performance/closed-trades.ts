@@ -1,6 +1,6 @@
 import type { Deal, Side } from "../../bridge/records.ts";
 import { dealNet, inTimeOrder, isClosing, isTrade } from "../deals.ts";
-import { atOnce, eachInSteps, type Steps } from "../steps.ts";
+import { eachInSteps, type Steps } from "../steps.ts";
 import { exact } from "../sum.ts";
 
 /** One close of a position, whole or in part. */
@@ -19,8 +19,6 @@ export interface ClosedTrade {
 }
 
 /** In the order of closing. */
-export const closedTrades = (deals: readonly Deal[]): ClosedTrade[] => atOnce(closedTradeSteps(deals));
-
 export const closedTradeSteps = (deals: readonly Deal[]): Steps<ClosedTrade[]> => tradesOfOrdered(inTimeOrder(deals));
 
 /** For deals that are in time order already. */

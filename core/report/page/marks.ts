@@ -19,7 +19,7 @@ export interface Point {
   y: number;
 }
 
-export const at = ({ x, y }: Point): string => `left:${x}%;top:${y}%`;
+const at = ({ x, y }: Point): string => `left:${x}%;top:${y}%`;
 
 /** The host of a chart. Its readings stand in the order of its hit areas, or of the points that its slider passes. */
 export const chart = (look: string, label: string, marks: Content, readings: readonly unknown[]): Html =>

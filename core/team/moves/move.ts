@@ -13,7 +13,7 @@ export const SENTENCE = 400;
 
 export type NewNote = Pick<TeamNote, "role" | "kind" | "text"> & { data?: TeamNote["data"] };
 type Fixed = "id" | "account" | "symbol" | "request" | "mode" | "challenger" | "simulated" | "trigger" | "created_at";
-export type Change = Partial<Omit<TeamCase, Fixed>> & { notes?: NewNote[] };
+type Change = Partial<Omit<TeamCase, Fixed>> & { notes?: NewNote[] };
 
 /**
  * One step of a case: given the case as it is stored now, it answers what changes, or nothing, or throws its refusal.

@@ -6,7 +6,7 @@ import { iso, MAX_SENTENCE } from "./rows.ts";
 import { newestOfAccount } from "./tables.ts";
 
 type Row = Omit<WatchRound, "usage" | "used"> & { usage: string | null; used: string | null };
-export interface Spent {
+interface Spent {
   rounds: number;
   tokens: number;
   cost_usd: number;

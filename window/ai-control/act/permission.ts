@@ -8,7 +8,7 @@ const DENY_SENTENCE =
   "this control is not for AI: LIVE mode, accounts, AI settings, updates and the chat input are the user's alone. Tell the user what to click (highlight_ui can point at it).";
 
 /** What it takes to operate a control. */
-export interface Demand {
+interface Demand {
   kind: string | undefined;
   /** Where the user's permissions don't say otherwise. */
   asks: boolean;

@@ -14,7 +14,7 @@ export interface LineDrag {
 }
 
 /** The open list: of a group by its id, or of entries close together by the first one's. */
-export interface OpenList {
+interface OpenList {
   id: string;
   anchor: Element;
 }

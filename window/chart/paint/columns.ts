@@ -11,7 +11,7 @@ import type { BarRange, CandlesItem } from "./plot-item.ts";
 export type BarScale = Pick<ChartFrame, "x" | "slot" | "ratio">;
 
 /** Bars `first` to `last`, all drawn at x. */
-export interface Column extends BarRange {
+interface Column extends BarRange {
   x: number;
 }
 

@@ -30,7 +30,7 @@ export const levelsTarget = screenStore<LevelsTarget | null>(null);
 /** The position that the close dialog asks about. */
 export const closeTicket = screenStore<number | null>(null);
 
-export const editLevels = (target: LevelsTarget): void => levelsTarget.set(target);
+const editLevels = (target: LevelsTarget): void => levelsTarget.set(target);
 
 /** Says why no order can have this lot, and leads to its field. */
 export function refusesLot({ lotErr, overCap, toRiskLimit, lotRef }: QuickLot): boolean {

@@ -4,7 +4,7 @@ export const WIDTH = 268;
 export const HEIGHT = 156;
 
 /** How a shape is painted, in the words of SVG. */
-export interface Paint {
+interface Paint {
   fill?: string;
   fillOpacity?: number;
   stroke?: string;
