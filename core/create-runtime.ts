@@ -7,6 +7,7 @@ import { accountContext, type TradingAccount } from "./accounts/context.ts";
 import { claimOldRows, recordEquity, recoverDeals } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
 import { eaCondsDirty, eaCondsReset } from "./automation/ea-conditions.ts";
+import { endCutShort } from "./automation/runner.ts";
 import { AutomationStore } from "./automation/store.ts";
 import { BridgeServer } from "./bridge/server.ts";
 import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
@@ -216,6 +217,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     registerTools: (server) => registerTools(server, rt),
     async start() {
       await bridge.listen();
+      endCutShort(rt);
       stopTimers = startTimers(rt);
     },
     async stop() {

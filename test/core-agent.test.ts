@@ -99,6 +99,13 @@ describe("a bracket by risk", () => {
     expect(terminal.sent).toBe(0);
   });
 
+  test("without a tick value its caller is told so, and not to risk more", async () => {
+    terminal.fault("symbol_info", { bend: (info) => Object.assign({}, info, { tick_value: 0 }) });
+    await expect(core.call("place_bracket_order", { ...IDEA, risk_usd: 50 })).rejects.toThrow(
+      "no tick value for XAUUSD",
+    );
+  });
+
   test("a market order is sized from the quote, whatever price comes with it", async () => {
     const { sizing } = await core.call("place_bracket_order", { ...IDEA, risk_percent: 1, price: 3996 });
     expect(sizing).toEqual({ from: "1% of equity", risk_money: 100, currency: "USD", lots: 0.2, loss_at_stop: 100 });

@@ -158,6 +158,13 @@ test("long lists are cut, and their totals are not", async () => {
   });
 });
 
+test("deposits are listed when they are asked for, and count as no trade", async () => {
+  const { deals: closes, ...totals } = await core.call("get_trade_history", { days: 0, limit: 5000 });
+  const { deals, ...same } = await core.call("get_trade_history", { days: 0, limit: 5000, include_balance_ops: true });
+  expect(deals).toEqual([expect.objectContaining({ type: "BALANCE", comment: "Deposit" }), ...closes]);
+  expect(same).toEqual(totals);
+});
+
 test("a symbol's text reaches neither the line's other fields nor SQL", async () => {
   for (const symbol of ["XAUUSD;count=1\n9\ttrade\tdry=0", "'; DROP TABLE journal; --"]) {
     await expect(core.call("get_symbol_info", { symbol })).rejects.toThrow();

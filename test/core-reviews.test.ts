@@ -126,3 +126,11 @@ test("the week runs from Monday to Monday on the broker's clock", async () => {
     best_trades: [],
   });
 });
+
+test("a busy week's deals don't push its alerts out of the review", async () => {
+  const monday = unix("2026-03-02T00:00:00Z");
+  core.rt.events.addPushed({ event: "alert", time: monday }, ACCOUNT);
+  for (let deal = 1; deal <= 200; deal++)
+    core.rt.events.addPushed({ event: "deal", deal, time: monday + deal }, ACCOUNT);
+  expect((await core.call("get_weekly_review")).alerts_and_auto_stops).toMatchObject([{ kind: "alert" }]);
+});

@@ -56,6 +56,20 @@ async function arm(level: number): Promise<number> {
 }
 
 describe("orders that this program watches", () => {
+  test("that were being sent when the program ended are told as unknown, and never sent again", async () => {
+    await start("1.23");
+    const id = add({ type: "price_above", level: 2000 });
+    core.rt.automations.claim(id, "pending", "triggered");
+    await core.stop();
+    await start("1.23", { folder: core.folder });
+    await pass();
+    expect(row(id)).toMatchObject({ status: "failed", data: { fate: "unknown" } });
+    expect(notes).toMatchObject([
+      { title: `Order bersyarat #${id}`, body: expect.stringContaining("MAY have been executed") },
+    ]);
+    expect(terminal.sent).toBe(0);
+  });
+
   test("go out once when their condition is met, through the guard", async () => {
     await start("1.23");
     const above = add({ type: "price_above", level: 2000 });

@@ -2,6 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { fateOf } from "../../shared/result.ts";
 import { type TradingAccount, withAuditSource } from "../accounts/context.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
+import { answerLost } from "../risk/fate.ts";
 import type { Runtime } from "../runtime.ts";
 import { eaCondSilent, endedUnseen, syncEaConds } from "./ea-conditions.ts";
 import { type ConditionalRow, endUnsent, noteSent, senderOf } from "./outcome.ts";
@@ -24,6 +25,17 @@ export async function runAutomations(rt: Runtime, now: number): Promise<void> {
         return rt.withAccount(account.key, () => lookAt(rt, account, rows, now));
       }),
   );
+}
+
+/**
+ * For a start: an order that was being sent when the program ended may exist. It is never sent again, and must not read
+ * as being sent for ever.
+ */
+export function endCutShort(rt: Runtime): void {
+  const error = answerLost("the app ended while the order was being sent").message;
+  for (const row of rt.automations.list("conditional", { status: "triggered" })) {
+    endUnsent(rt, { ...row, data: { ...row.data, triggered_at: new Date().toISOString() } }, "unknown", error);
+  }
 }
 
 async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow[], now: number): Promise<void> {

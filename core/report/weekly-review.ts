@@ -53,7 +53,7 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
   const trades = (await inTurns(closedTradeSteps(deals)))
     .filter(({ close_time }) => close_time >= from && close_time < to)
     .sort((a, b) => b.net - a.net);
-  const events = rt.events.recent({ sinceUnix: from, untilUnix: to, limit: MAX_ROWS });
+
   return {
     week: { from: isoFromUnix(from), to: isoFromUnix(to), in_progress: server_time < to },
     currency,
@@ -67,7 +67,7 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
     best_trades: trades.slice(0, EXTREMES).map(shownTrade),
     worst_trades: trades.slice(-EXTREMES).reverse().map(shownTrade),
     journal: rt.journal.list({ since: inUtc(from), until: inUtc(to), limit: MAX_ROWS }),
-    alerts_and_auto_stops: events.filter(({ kind }) => kind !== "deal"),
+    alerts_and_auto_stops: rt.events.recent({ notKind: "deal", sinceUnix: from, untilUnix: to, limit: MAX_ROWS }),
     open_now: { positions: positions.length, floating: round(profit), equity },
   };
 }

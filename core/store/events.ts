@@ -23,6 +23,8 @@ export interface StoredEvent {
 interface EventQuery {
   account?: AccountRef;
   kind?: string;
+  /** Of every kind but this one. */
+  notKind?: string;
   /** Of the event's own time on the broker's clock: from here on, and before `untilUnix`. */
   sinceUnix?: number;
   untilUnix?: number;
@@ -192,10 +194,11 @@ export class EventStore {
     return rows.map(({ account }) => account || null);
   }
 
-  #newest(account: string | null, { kind, sinceUnix, untilUnix }: EventQuery, limit: number): EventRow[] {
+  #newest(account: string | null, { kind, notKind, sinceUnix, untilUnix }: EventQuery, limit: number): EventRow[] {
     const filters: [string, unknown][] = [
       ["account IS ?", account],
       ["kind = ?", kind],
+      ["kind != ?", notKind],
       ["event_time >= ?", sinceUnix],
       ["event_time < ?", untilUnix],
     ];

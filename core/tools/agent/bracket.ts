@@ -1,12 +1,12 @@
 import { z } from "zod";
 import type { TradingAccount } from "../../accounts/context.ts";
-import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsd } from "../../broker/usd-rates.ts";
 import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
 import { bracketSize } from "../../risk/bracket-size.ts";
+import { moveValue } from "../market/move-value.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { price, side } from "../trade/inputs.ts";
@@ -42,7 +42,7 @@ async function sizeByRisk(
   const each = inUsd ? units : equity / 100;
   if (each === undefined) throw new Error(`account currency ${currency} cannot be converted to USD; use risk_percent`);
   const money = amount * each;
-  const lossPerLot = moneyPerPrice(info) * distance;
+  const lossPerLot = moveValue(info) * distance;
   const risk = { money, lossPerLot, targets: tps.length, unitsPerUsd: units };
   const { lots, capped } = bracketSize(risk, info, guard.limits);
   return {

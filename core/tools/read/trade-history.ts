@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { dealNet } from "../../analysis/deals.ts";
+import { dealNet, isClosing, isTrade } from "../../analysis/deals.ts";
 import { round } from "../../analysis/round.ts";
 import type { Deal } from "../../bridge/records.ts";
 import { withIsoTimes } from "../../broker/server-time.ts";
@@ -42,10 +42,12 @@ export const tradeHistoryTools = [
       const symbol = text && (await resolveSymbol(broker, text));
       const all = await broker.getHistory(days, include_balance_ops);
       const deals = symbol ? all.filter((deal) => deal.symbol === symbol) : all;
-      const closing = deals.filter(({ entry }) => entry === "OUT" || entry === "INOUT" || entry === "OUT_BY");
-      const opening = deals.filter(({ entry, type }) => entry === "IN" && (type === "BUY" || type === "SELL"));
+      const closing = deals.filter(isClosing);
+      // By their type, since a terminal books a deposit as an entry. They are listed, and count as no trade.
+      const listed = deals.filter((deal) => isClosing(deal) || (include_balance_ops && !isTrade(deal)));
+      const opening = deals.filter((deal) => isTrade(deal) && deal.entry === "IN");
       const hint = `Only the latest ${limit} deals are listed; closed_trades, realized_profit and per_symbol cover all of them. Use fewer days, a symbol, or a higher limit (up to 5000) for the rest.`;
-      const closed = capRows(closing, limit, hint);
+      const closed = capRows(listed, limit, hint);
       const opened = capRows(opening, limit, hint);
       return {
         days,
