@@ -6,7 +6,7 @@ import type { RiskLimits } from "../shared/risk.ts";
 import type { TeamSettings } from "../shared/settings.ts";
 import type { AiPause, ExecutionMode } from "../shared/status.ts";
 import type { AccountBook } from "./accounts/book.ts";
-import type { TradingAccount } from "./accounts/context.ts";
+import type { TradingAccount } from "./accounts/trading-account.ts";
 import type { AutomationStore } from "./automation/store.ts";
 import type { BridgeServer } from "./bridge/server.ts";
 import type { AppConfig } from "./config.ts";

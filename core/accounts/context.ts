@@ -1,21 +1,9 @@
 import { AsyncLocalStorage } from "node:async_hooks";
-import type { Broker } from "../broker/broker.ts";
-import type { TradeGuard } from "../risk/guard.ts";
-
-/** One known account. An empty key stands for the time before any is known. */
-export interface TradingAccount {
-  key: string;
-  broker: Broker;
-  guard: TradeGuard;
-}
 
 /**
  * Who asked: "chat", "terminal", "mcp", "team:{role}:{caseId}" or "watch:{watchId}"; undefined is the user.
  */
 export type CallSource = string;
-
-/** The account that the current work is about; it follows the work through every asynchronous step. */
-export const accountContext = new AsyncLocalStorage<TradingAccount>();
 
 const sourceContext = new AsyncLocalStorage<{ source: CallSource | undefined }>();
 

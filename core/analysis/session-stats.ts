@@ -1,4 +1,5 @@
 import type { BrokerCandle } from "../bridge/records.ts";
+import { groupBy } from "./group-by.ts";
 import { SESSIONS } from "./trading-sessions.ts";
 
 const HOUR = 3600;
@@ -41,15 +42,8 @@ export function sessionStats(
   candles: readonly BrokerCandle[],
   serverOffsetHours: number,
 ): Record<keyof typeof SESSIONS, SessionFigures> {
-  /** The candles of each UTC day. */
-  const days = new Map<number, BrokerCandle[]>();
   const utc = ({ time }: BrokerCandle) => time - serverOffsetHours * HOUR;
-  for (const candle of candles.slice(0, -1)) {
-    const day = Math.floor(utc(candle) / DAY);
-    const known = days.get(day);
-    if (known) known.push(candle);
-    else days.set(day, [candle]);
-  }
+  const days = groupBy(candles.slice(0, -1), (candle) => Math.floor(utc(candle) / DAY));
 
   const figures = ([start, end]: readonly [number, number]): SessionFigures => {
     const runs = [...days.values()].flatMap((day) => {

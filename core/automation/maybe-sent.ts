@@ -1,8 +1,8 @@
 import { sanitize } from "../bridge/wire.ts";
+import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
-const HISTORY_DAYS = 30;
 /**
  * By how much an order may look older than it is: deals keep the hour of their day when the broker's clock moves to summer
  * time, and the broker counts in whole seconds and takes time to answer.

@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
-import { dayTimes, nextRun } from "./next-run.ts";
+import { dayTimes, nextRun, nextWib } from "./next-run.ts";
+import type { TaskRepeat } from "./records.ts";
 import type { Schedule } from "./schedule-record.ts";
 
 /** The next runs after a moment, as UTC text to the minute. */
@@ -94,4 +95,17 @@ describe("a schedule by candle", () => {
     const ending: Schedule = { kind: "candle", timeframe: "D1", tz: "UTC", end: { date: "2026-03-06" } };
     expect(runs(ending, "2026-03-06T10:00", 2)).toEqual(["2026-03-06T22:00", undefined]);
   });
+});
+
+it.each<[string, TaskRepeat, string, string]>([
+  ["08:30", "once", "2026-12-21T00:30Z", "2026-12-21T01:30Z"],
+  ["08:30", "once", "2026-12-21T01:30Z", "2026-12-22T01:30Z"],
+  ["08:30", "weekdays", "2026-12-25T02:00Z", "2026-12-28T01:30Z"],
+  ["00:15", "daily", "2026-12-21T17:00Z", "2026-12-21T17:15Z"],
+])("%s WIB, %s, after %s is %s", (clock, repeat, from, next) => {
+  expect(nextWib(clock, repeat, Date.parse(from))).toBe(Date.parse(next));
+});
+
+it("a clock time needs two digits each", () => {
+  expect(() => nextWib("8:30", "once", 0)).toThrow("at_wib must be HH:MM, e.g. 08:30");
 });

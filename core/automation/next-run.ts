@@ -1,3 +1,5 @@
+import { WIB_MS, wibDayStart } from "../../shared/wib.ts";
+import type { TaskRepeat } from "./records.ts";
 import { DEFAULT_TZ, MIN_EVERY_MIN, type Schedule } from "./schedule-record.ts";
 import { HHMM, mins, wallOf, wallToUtc, YMD, ymd } from "./wall-clock.ts";
 
@@ -88,4 +90,12 @@ function nextCandle(s: Schedule, after: number): number | undefined {
     if (isWorkday(new Date(close - 1).getUTCDay())) return close - offset;
   }
   return undefined;
+}
+
+/** The next time that clocks in WIB show `clock`; for "weekdays" not on a Saturday or Sunday. */
+export function nextWib(clock: string, repeat: TaskRepeat, from: number): number {
+  if (!HHMM.test(clock)) throw new Error("at_wib must be HH:MM, e.g. 08:30");
+  let next = wibDayStart(from) + mins(clock) * MINUTE;
+  while (next <= from || (repeat === "weekdays" && !isWorkday(new Date(next + WIB_MS).getUTCDay()))) next += 24 * HOUR;
+  return next;
 }

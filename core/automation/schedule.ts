@@ -1,4 +1,5 @@
 import type { Broker } from "../broker/broker.ts";
+import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { nextRun } from "./next-run.ts";
 import { DEFAULT_TZ, type Schedule, scheduleProblem } from "./schedule-record.ts";
 import { HHMM, wallOf, ymd } from "./wall-clock.ts";
@@ -16,7 +17,7 @@ type AccountReader = Pick<Broker, "getAccount">;
 /** What the broker's clock is ahead of UTC, in minutes, to the quarter hour. */
 export async function serverOffsetMin(broker: AccountReader): Promise<number> {
   const { server_time: serverTime } = await broker.getAccount();
-  const offset = Math.round((serverTime - Date.now() / 1000) / 900) * 15;
+  const offset = serverUtcOffsetHours(serverTime, Date.now(), 4) * 60;
   if (!(Math.abs(offset) <= FURTHEST_OFFSET_MIN)) throw new Error(NEEDS_BROKER_CLOCK);
   return offset;
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
-import { AutomationStore, nextWib, type ScheduledTask, type TaskRepeat } from "./store.ts";
+import type { ScheduledTask } from "./records.ts";
+import { AutomationStore } from "./store.ts";
 
 let store: AutomationStore;
 const task: ScheduledTask = { prompt: "Look at gold", repeat: "once", runs: 0 };
@@ -38,17 +39,4 @@ test("rows are listed newest first, by kind, status and account", () => {
   expect(ids({ account: null })).toEqual([2]);
   expect(ids({ account: "A", status: "pending" })).toEqual([4]);
   expect(ids({ limit: 0 })).toEqual([4]);
-});
-
-test.each<[string, TaskRepeat, string, string]>([
-  ["08:30", "once", "2026-12-21T00:30Z", "2026-12-21T01:30Z"],
-  ["08:30", "once", "2026-12-21T01:30Z", "2026-12-22T01:30Z"],
-  ["08:30", "weekdays", "2026-12-25T02:00Z", "2026-12-28T01:30Z"],
-  ["00:15", "daily", "2026-12-21T17:00Z", "2026-12-21T17:15Z"],
-])("%s WIB, %s, after %s is %s", (clock, repeat, from, next) => {
-  expect(nextWib(clock, repeat, Date.parse(from))).toBe(Date.parse(next));
-});
-
-test("a clock time needs two digits each", () => {
-  expect(() => nextWib("8:30", "once", due)).toThrow("at_wib must be HH:MM, e.g. 08:30");
 });

@@ -1,11 +1,6 @@
-import { WIB_MS, wibDayStart } from "../../shared/wib.ts";
-import { closeDb, type Db, openDb, sql } from "../store/db.ts";
-import type { AutomationData, AutomationKind, AutomationOf, AutomationRow, TaskRepeat } from "./records.ts";
-import { HHMM } from "./wall-clock.ts";
-
-export * from "./records.ts";
-
-const DAY_MS = 86_400_000;
+import { iso } from "../iso.ts";
+import { closeDb, type Db, openDb, sql, whereGiven } from "../store/db.ts";
+import type { AutomationData, AutomationKind, AutomationOf, AutomationRow } from "./records.ts";
 
 /**
  * What is set to happen by itself. Whoever must act alone on a row claims its change of status first, and acts only
@@ -57,17 +52,13 @@ export class AutomationStore {
     kind: K,
     options: { status?: string; account?: string | null; limit?: number } = {},
   ): AutomationOf<K>[] {
-    const filters: [string, unknown][] = [
+    const { where, values } = whereGiven(
       ["kind = ?", kind],
       ["status = ?", options.status],
       ["account IS ?", options.account],
-    ];
-    const used = filters.filter(([, value]) => value !== undefined);
-    return sql<StoredAutomation>(
-      this.#db,
-      `SELECT * FROM automations WHERE ${used.map(([text]) => text).join(" AND ")} ORDER BY id DESC LIMIT ?`,
-    )
-      .all(...used.map(([, value]) => value), Math.max(1, options.limit ?? 200))
+    );
+    return sql<StoredAutomation>(this.#db, `SELECT * FROM automations ${where} ORDER BY id DESC LIMIT ?`)
+      .all(...values, Math.max(1, options.limit ?? 200))
       .map((row) => read(row) as AutomationOf<K>);
   }
 
@@ -111,20 +102,6 @@ export class AutomationStore {
   }
 }
 
-/** The next time that clocks in WIB show `clock`; for "weekdays" not on a Saturday or Sunday. */
-export function nextWib(clock: string, repeat: TaskRepeat, from: number): number {
-  if (!HHMM.test(clock)) throw new Error("at_wib must be HH:MM, e.g. 08:30");
-  const [hour, minute] = clock.split(":").map(Number) as [number, number];
-  const midnight = wibDayStart(from);
-  let next = midnight + (hour * 60 + minute) * 60_000;
-  while (next <= from || (repeat === "weekdays" && isWeekend(next))) next += DAY_MS;
-  return next;
-}
-
-const isWeekend = (at: number): boolean => [0, 6].includes(new Date(at + WIB_MS).getUTCDay());
-
 type StoredAutomation = Omit<AutomationOf<AutomationKind>, "data"> & { data: string };
 
 const read = (row: StoredAutomation) => ({ ...row, data: JSON.parse(row.data) }) as AutomationRow;
-
-const iso = (at: number): string => new Date(at).toISOString();

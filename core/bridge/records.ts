@@ -266,6 +266,8 @@ export type TradeRequest =
   | ({ action: "cancel"; ticket: number } & ForeignEntry)
   | { action: "basket"; id: number; target: number; tickets: string };
 
+export type OpenRequest = Extract<TradeRequest, { action: "open" }>;
+
 /** The limits that the expert applies to a conditional order at the moment it comes true; 0 means no limit. */
 export interface EaCondGuard {
   dry: 0 | 1;

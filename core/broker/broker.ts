@@ -50,7 +50,10 @@ export type AccountReads = Pick<
   "getAccount" | "getPositions" | "getPendingOrders" | "getSymbolInfo" | "getHistory"
 >;
 
-/** The one interface through which everything reads an MT5 account and sends it orders. */
+/**
+ * The one interface through which everything reads an MT5 account and sends it orders. It stands apart from its class,
+ * which knows sockets: modules that the window shares name it too.
+ */
 export interface Broker {
   readonly ready: boolean;
   /** The same reads for whoever decides over a new order: they fail where a figure can't be, and name it. */

@@ -81,10 +81,6 @@ export class Mt5BridgeBroker implements Broker {
     return this.#bridge.isConnected(this.#account);
   }
 
-  ping(): Promise<unknown> {
-    return this.#ask("ping");
-  }
-
   getAccount(): Promise<AccountInfo> {
     return this.#tolerant.getAccount();
   }

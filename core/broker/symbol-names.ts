@@ -50,6 +50,10 @@ export async function resolveSymbol(broker: Broker, text: string): Promise<strin
   }
 }
 
+/** Whether the broker has a symbol of exactly this name. */
+export const isOffered = async (broker: Broker, symbol: string): Promise<boolean> =>
+  (await listNames(broker, false, symbol)).includes(symbol);
+
 function ownName(broker: Broker, wanted: string): Promise<string> {
   const { marketWatch, resolved } = knownNames(broker);
   const held = resolved.get(wanted);

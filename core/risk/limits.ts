@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { z } from "zod";
+import { errorText } from "../../shared/error-text.ts";
 import type { RiskLimits, RiskOverride } from "../../shared/risk.ts";
 import { readJsonFile } from "../read-json-file.ts";
 import { replaceFile } from "../replace-file.ts";
@@ -67,7 +68,7 @@ export function loadRiskFile(path: string): RiskFile {
   try {
     return parseRiskFile(readJsonFile(path));
   } catch (error) {
-    throw new Error(`Cannot read risk limits from ${path}: ${(error as Error).message}`, { cause: error });
+    throw new Error(`Cannot read risk limits from ${path}: ${errorText(error)}`, { cause: error });
   }
 }
 

@@ -1,14 +1,15 @@
 import type { RiskLimits } from "../../shared/risk.ts";
 import { dealNet } from "../analysis/deals.ts";
 import { moneyPerPrice } from "../analysis/money-per-price.ts";
+import { directionOf } from "../analysis/positions.ts";
 import type { Position, SymbolInfo } from "../bridge/records.ts";
+import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { owns } from "./ownership.ts";
 import { fixed } from "./volume.ts";
 
-const HISTORY_DAYS = 30;
 const DAY_S = 86_400;
 
 /** Undefined where the currency can't be converted, NaN where the broker gives no tick value. */
@@ -48,7 +49,7 @@ export function movedStopProblems(
   const max = limits.max_risk_per_trade_usd;
   if (max === null) return [];
   if (sl === 0) return [`the stop loss cannot be removed: the limit is ${max} USD of risk per order`];
-  const distance = (position.price_open - sl) * (position.type === "BUY" ? 1 : -1);
+  const distance = (position.price_open - sl) * directionOf(position.type);
   const loss = lossInUsd(currency, info, position.volume, distance);
   if (loss === undefined) {
     return ["max_risk_per_trade_usd is set but the account currency cannot be converted to USD"];

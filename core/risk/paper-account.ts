@@ -6,6 +6,7 @@ import type {
   CalendarEvent,
   Deal,
   EaLimits,
+  OpenRequest,
   PendingOrder,
   Position,
   SymbolInfo,
@@ -169,7 +170,6 @@ export class PaperAccount {
   }
 }
 
-type OpenRequest = Extract<TradeRequest, { action: "open" }>;
 type Row = AuditRecord & { outcome: AuditOutcome };
 
 /** A guard on a paper account, with its audit rows and a clock that stands still. */

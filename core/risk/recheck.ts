@@ -1,5 +1,5 @@
 import type { RiskLimits } from "../../shared/risk.ts";
-import type { AccountInfo, SymbolInfo, TradeRequest } from "../bridge/records.ts";
+import type { AccountInfo, OpenRequest, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { orderRiskProblems, positionRiskProblems } from "./change.ts";
 import { EPS, lotProblems, notAllowed, spreadProblems, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -8,7 +8,6 @@ import { assistantEntries } from "./ownership.ts";
 import { timingProblems } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
-type OpenRequest = Extract<TradeRequest, { action: "open" }>;
 type ChangeRequest = Extract<TradeRequest, { action: "modify" | "modify_order" }>;
 
 /** What may have changed since a new order was previewed. */

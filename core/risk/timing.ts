@@ -1,21 +1,15 @@
+import { wibDayStart } from "../../shared/wib.ts";
+import { mins } from "../automation/wall-clock.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import type { TradeGuard } from "./guard.ts";
 import { symbolCurrencies } from "./news.ts";
 
-const MINUTES_OF_DAY = 1440;
-const WIB_OFFSET = 420;
-
 /** Minutes since midnight in UTC+7. */
-function wibMinutes(ms: number): number {
-  return Math.floor((ms / 60_000 + WIB_OFFSET) % MINUTES_OF_DAY);
-}
+const wibMinutes = (ms: number): number => Math.floor((ms - wibDayStart(ms)) / 60_000);
 
 /** The ends of "HH:MM-HH:MM" in minutes of the day. */
 export function hourRange(range: string): [from: number, to: number] {
-  const [from, to] = range.split("-").map((end) => {
-    const [hours, minutes] = end.split(":").map(Number);
-    return hours * 60 + minutes;
-  });
+  const [from, to] = range.split("-").map(mins);
   return [from, to];
 }
 

@@ -1,7 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { dirname, resolve } from "node:path";
 import Database from "better-sqlite3";
-import { accountContext } from "../accounts/context.ts";
 
 export type Db = Database.Database;
 
@@ -32,8 +31,6 @@ const entries = new Map<string, OpenDbEntry>();
 const paths = new Map<Db, string>();
 const depths = new WeakMap<Db, number>();
 const statements = new WeakMap<Db, Map<string, Database.Statement>>();
-
-export const accountScope: AccountScope = () => accountContext.getStore()?.key || undefined;
 
 /** Every holder of a file shares its one connection; ":memory:" is private to its caller. */
 export function openDb(path: string): Db {
@@ -114,6 +111,15 @@ export function sql<Row = unknown>(db: Db, text: string): Database.Statement<unk
     prepared.set(text, statement);
   }
   return statement as Database.Statement<unknown[], Row>;
+}
+
+/** The conditions whose value is given, as one WHERE clause and its parameters; a null counts as given. */
+export function whereGiven(...conditions: [text: string, value: unknown][]): { where: string; values: unknown[] } {
+  const given = conditions.filter(([, value]) => value !== undefined);
+  return {
+    where: given.length > 0 ? `WHERE ${given.map(([text]) => text).join(" AND ")}` : "",
+    values: given.map(([, value]) => value),
+  };
 }
 
 /**

@@ -8,6 +8,7 @@ import {
   openDb,
   sql,
   tx,
+  whereGiven,
 } from "./db.ts";
 
 export interface StoredEvent {
@@ -195,18 +196,17 @@ export class EventStore {
   }
 
   #newest(account: string | null, { kind, notKind, sinceUnix, untilUnix }: EventQuery, limit: number): EventRow[] {
-    const filters: [string, unknown][] = [
+    const { where, values } = whereGiven(
       ["account IS ?", account],
       ["kind = ?", kind],
       ["kind != ?", notKind],
       ["event_time >= ?", sinceUnix],
       ["event_time < ?", untilUnix],
-    ];
-    const used = filters.filter(([, value]) => value !== undefined);
+    );
     return sql<EventRow>(
       this.#db,
       `SELECT id, received_at, kind, source, data, account, event_time FROM events
-       WHERE ${used.map(([text]) => text).join(" AND ")} ORDER BY event_time DESC, id DESC LIMIT ?`,
-    ).all(...used.map(([, value]) => value), limit);
+       ${where} ORDER BY event_time DESC, id DESC LIMIT ?`,
+    ).all(...values, limit);
   }
 }

@@ -8,6 +8,7 @@ import {
   type Db,
   openDb,
   sql,
+  whereGiven,
 } from "./db.ts";
 import { readJson } from "./json.ts";
 import { restoreRows, type StoredRow, tableRows } from "./snapshot.ts";
@@ -83,7 +84,7 @@ export class Journal {
   /** Newest first; of every account when there is none. */
   list(query: JournalQuery = {}): JournalNote[] {
     const account = query.account === undefined ? this.#scope() : query.account;
-    const filters: [string, unknown][] = [
+    const { where, values } = whereGiven(
       ["account = ?", account ?? undefined],
       ["at >= ?", query.since?.toISOString()],
       ["at < ?", query.until?.toISOString()],
@@ -93,14 +94,12 @@ export class Journal {
         "EXISTS (SELECT 1 FROM json_each(CASE WHEN json_valid(tags) THEN tags ELSE '[]' END) WHERE value = ?)",
         query.tag === undefined ? undefined : toTag(query.tag),
       ],
-    ];
-    const used = filters.filter(([, value]) => value !== undefined);
-    const where = used.length > 0 ? `WHERE ${used.map(([text]) => text).join(" AND ")}` : "";
+    );
     return sql<Omit<JournalNote, "tags"> & { tags: string }>(
       this.#db,
       `SELECT id, at, ticket, symbol, tags, note, account FROM journal ${where} ORDER BY id DESC LIMIT ?`,
     )
-      .all(...used.map(([, value]) => value), query.limit ?? 100)
+      .all(...values, query.limit ?? 100)
       .map((row) => ({ ...row, tags: readJson(tagList, row.tags, []) }));
   }
 

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { TeamCase } from "../../shared/team.ts";
-import { accountContext, type TradingAccount } from "../accounts/context.ts";
+import { accountContext, type TradingAccount } from "../accounts/trading-account.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { LOST_MS } from "../desks/find-order.ts";

@@ -1,3 +1,4 @@
+import { directionOf } from "../analysis/positions.ts";
 import type { Position } from "../bridge/records.ts";
 import { ct } from "../text/ct.ts";
 import { TeamError } from "./error.ts";
@@ -23,7 +24,7 @@ export async function guardWatch(job: Job): Promise<void> {
   if (!position) return;
 
   const { type, price_open, price_current: price, sl } = position;
-  const direction = type === "BUY" ? 1 : -1;
+  const direction = directionOf(type);
   const distance = (price_open - sl) * direction;
   const gone = ((price_open - price) * direction) / distance;
   if (!hadStop && sl > 0 && distance > 0 && gone >= NEAR_STOP - 1e-9) {

@@ -1,4 +1,7 @@
 import type { TeamCase, TeamExecution, TeamPlan } from "../../shared/team.ts";
+import { moneyPerPrice } from "../analysis/money-per-price.ts";
+import { lotsOf } from "../analysis/positions.ts";
+import { sum } from "../analysis/sum.ts";
 import type { Deal, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { dealResult } from "../desks/deal-result.ts";
 import { fixed } from "../risk/volume.ts";
@@ -28,12 +31,11 @@ export function userChangedPosition(one: SentCase, positions: readonly Position[
 }
 
 const isEntry = ({ entry }: Deal) => entry === "IN";
-const lots = (deals: readonly Deal[]) => deals.reduce((sum, { volume }) => sum + volume, 0);
 
 /** Whether these deals close all that they opened. */
 export function allClosed(deals: readonly Deal[]): boolean {
   const exits = deals.filter((deal) => !isEntry(deal));
-  return exits.length > 0 && lots(exits) >= lots(deals.filter(isEntry)) - TINY;
+  return exits.length > 0 && lotsOf(exits) >= lotsOf(deals.filter(isEntry)) - TINY;
 }
 
 /** The money, and what it is in multiples of the money that the filled orders put at risk. */
@@ -42,7 +44,7 @@ export function resultOf({ plan, execution }: SentCase, deals: readonly Deal[], 
   if (!allClosed(deals) || !Number.isFinite(money)) return { profit: null, r: null };
   const entries = deals.filter(isEntry);
   const fills = entries.length > 0 ? entries : [{ volume: execution.lot, price: execution.price ?? plan.entry_from }];
-  const distance = fills.reduce((sum, { volume, price }) => sum + volume * Math.abs(price - plan.sl), 0);
-  const risked = info ? (info.tick_value / info.tick_size) * distance : 0;
+  const distance = sum(fills, ({ volume, price }) => volume * Math.abs(price - plan.sl));
+  const risked = info ? moneyPerPrice(info) * distance : 0;
   return { profit: fixed(money, 2), r: risked > 0 ? fixed(money / risked, 2) : null };
 }

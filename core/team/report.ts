@@ -1,8 +1,7 @@
 import { REPORT_ROLES, type ReportRole, type TeamCase, type TeamOutcome } from "../../shared/team.ts";
+import { sum } from "../analysis/sum.ts";
 import { fixed } from "../risk/volume.ts";
 
-const sum = <T>(list: readonly T[], figure: (one: T) => number | undefined) =>
-  list.reduce((total, one) => total + (figure(one) ?? 0), 0);
 const since = (cases: readonly TeamCase[], time: number) => cases.filter((one) => Date.parse(one.created_at) >= time);
 const gradesOf = ({ review }: TeamCase, role: ReportRole) =>
   (review?.grades ?? []).filter((given) => given.role === role).map(({ grade }) => grade);
@@ -25,7 +24,7 @@ function roleRow(cases: readonly TeamCase[], role: ReportRole) {
     sessions: sum(used, ({ sessions }) => sessions),
     tokens: sum(used, ({ tokens }) => tokens),
     cost_usd: fixed(
-      sum(used, ({ cost_usd }) => cost_usd),
+      sum(used, ({ cost_usd = 0 }) => cost_usd),
       4,
     ),
     right: graded("right"),

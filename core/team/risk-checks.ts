@@ -1,4 +1,5 @@
 import type { RiskCheck, TeamPlan } from "../../shared/team.ts";
+import { moneyPerPrice } from "../analysis/money-per-price.ts";
 import type { CalendarEvent, Position, SymbolInfo } from "../bridge/records.ts";
 import { symbolCurrencies } from "../risk/news.ts";
 import type { RiskBudget } from "../risk/status.ts";
@@ -45,7 +46,7 @@ export function riskFigures(plan: TeamPlan, facts: RiskFacts): RiskFigures {
 /** `lot` is 0 when the risk can't pay for the smallest lot on every target. */
 function sizeOf(plan: TeamPlan, { info, budget, unitsPerUsd }: RiskFacts) {
   const { volume_min, volume_max, volume_step } = info;
-  const lossPerLot = (info.tick_value / info.tick_size) * Math.abs(worstEntry(plan) - plan.sl);
+  const lossPerLot = moneyPerPrice(info) * Math.abs(worstEntry(plan) - plan.sl);
   const caps = [budget.max_risk_per_trade_usd, budget.daily_loss.left_usd].flatMap((usd) =>
     usd === null || !unitsPerUsd ? [] : usd * unitsPerUsd,
   );

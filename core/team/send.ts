@@ -1,12 +1,15 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
 import { withAuditSource } from "../accounts/context.ts";
+import { lotsOf } from "../analysis/positions.ts";
+import { sum } from "../analysis/sum.ts";
 import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
+import { iso } from "../iso.ts";
 import type { Bracket } from "../risk/bracket.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
 import type { Job } from "./job.ts";
-import { iso, wrongStatus } from "./moves/move.ts";
+import { wrongStatus } from "./moves/move.ts";
 import { executed, notSent, remember, simulated, unsure } from "./moves/order.ts";
 import { reReview } from "./moves/risk.ts";
 import { end, notice } from "./moves/turns.ts";
@@ -147,11 +150,10 @@ const ticketsOf = (entries: { ticket: number }[]) => entries.map(({ ticket }) =>
 
 /** `failure` tells why, if some orders of the plan are missing. */
 function record(job: Job, legs: Leg[], failure: string): void {
-  const lots = (some: Leg[]) => some.reduce((sum, { volume }) => sum + volume, 0);
   const entered = legs.filter(({ price }) => price !== null);
-  const paid = entered.reduce((sum, { volume, price }) => sum + volume * (price ?? 0), 0);
-  const price = entered.length > 0 ? fixed(paid / lots(entered), 8) : null;
-  const { plan } = job.move(executed({ tickets: ticketsOf(legs), lot: fixed(lots(legs), 8), price }, price !== null));
+  const paid = sum(entered, ({ volume, price }) => volume * (price ?? 0));
+  const price = entered.length > 0 ? fixed(paid / lotsOf(entered), 8) : null;
+  const { plan } = job.move(executed({ tickets: ticketsOf(legs), lot: lotsOf(legs), price }, price !== null));
   const n = plan?.tps.length ?? 0;
   if (legs.length < n) {
     job.move(notice(ct("Hanya {m} dari {n} order sampai di broker: {why}", { m: legs.length, n, why: failure })));

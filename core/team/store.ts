@@ -1,10 +1,11 @@
 import { z } from "zod";
 import { errorText } from "../../shared/error-text.ts";
 import { MAX_TEAM_REQUEST, type TeamCase, type TeamNote, teamCaseSchema } from "../../shared/team.ts";
+import { iso } from "../iso.ts";
 import { type AccountScope, addColumns, closeDb, type Db, openDb, sql, tx } from "../store/db.ts";
 import { readJson } from "../store/json.ts";
 import { TeamError } from "./error.ts";
-import { deadlineAt, iso, type Move, type NewNote } from "./moves/move.ts";
+import { deadlineAt, type Move, type NewNote } from "./moves/move.ts";
 import { tidyRequest } from "./plan.ts";
 
 const DEFAULT_MAX_RUNNING = 3;

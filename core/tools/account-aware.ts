@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { errorText } from "../../shared/error-text.ts";
 import { accountLabel } from "../accounts/book.ts";
-import { accountContext, type TradingAccount } from "../accounts/context.ts";
+import { accountContext, type TradingAccount } from "../accounts/trading-account.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AccountRow, AnyTool, ToolExtra } from "./tool.ts";

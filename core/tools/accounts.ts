@@ -1,5 +1,6 @@
+import { errorText } from "../../shared/error-text.ts";
 import { accountLabel, type KnownAccount } from "../accounts/book.ts";
-import type { TradingAccount } from "../accounts/context.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
 import { round } from "../analysis/round.ts";
 import { toUsd } from "../broker/usd-rates.ts";
 import type { Runtime } from "../runtime.ts";
@@ -45,7 +46,7 @@ async function describeAccount(rt: Runtime, known: KnownAccount, trading: Tradin
         blocked_by: limits.blocked_by || null,
       };
     } catch (error) {
-      return { ...base, error: (error as Error).message };
+      return { ...base, error: errorText(error) };
     }
   }
   const last = known.last;

@@ -9,6 +9,7 @@ import {
 import { errorText } from "../../shared/error-text.ts";
 import type { AlertKind, EaAlert } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
+import { isoFromUnix } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import type { Runtime } from "../runtime.ts";
 import { symbolText } from "./symbol-text.ts";
@@ -31,10 +32,7 @@ const ALREADY_TRUE: Record<AlertKind, (current: number, value: number) => boolea
   equity_below: (current, value) => current <= value,
 };
 
-const eaAlertView = (alert: EaAlert) => ({
-  ...alert,
-  changed: new Date(alert.changed * 1000).toISOString().replace(/\.\d+Z$/, "Z"),
-});
+const eaAlertView = (alert: EaAlert) => ({ ...alert, changed: isoFromUnix(alert.changed) });
 
 async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: string | undefined) {
   const alert = await rt.account().broker.setAlert(kind, value, symbol);

@@ -1,6 +1,7 @@
 import { errorText } from "../../shared/error-text.ts";
 import { orderName, type Watch, type WatchAction, type WatchFinding } from "../../shared/watch.ts";
-import { accountContext, asApp, type TradingAccount } from "../accounts/context.ts";
+import { asApp } from "../accounts/context.ts";
+import { accountContext, type TradingAccount } from "../accounts/trading-account.ts";
 import { LOST_MS } from "../desks/find-order.ts";
 import { Turns } from "../desks/turns.ts";
 import { ct } from "../text/ct.ts";

@@ -1,6 +1,7 @@
 import type { FindingStatus, Watch, WatchFinding } from "../../shared/watch.ts";
 import { wibDayStart } from "../../shared/wib.ts";
-import { type TradingAccount, withAuditSource } from "../accounts/context.ts";
+import { withAuditSource } from "../accounts/context.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { watchSource } from "./seat.ts";

@@ -1,12 +1,14 @@
 import type { WatchTally } from "../../shared/desks.ts";
 import type { TicketOutcome, WatchFinding, WatchTicket } from "../../shared/watch.ts";
 import { inTimeOrder, isClosing, isTrade } from "../analysis/deals.ts";
+import { lotsOf } from "../analysis/positions.ts";
 import { round, roundOrNull } from "../analysis/round.ts";
+import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, Deal } from "../bridge/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { dealResult } from "../desks/deal-result.ts";
+import { iso } from "../iso.ts";
 import { NOISE } from "./prices.ts";
-import { iso } from "./store/rows.ts";
 
 /** A broker may show a deal this late. */
 const LATE_DEALS_MS = 60_000;
@@ -14,9 +16,7 @@ const LATE_DEALS_MS = 60_000;
 const NEAR = 0.05;
 const NEVER_FILLED = { filled_at: null, entry: null, exit: null, profit: null, currency: null, r: null };
 
-const lots = (deals: Deal[]) => deals.reduce((sum, { volume }) => sum + volume, 0);
-const meanPrice = (deals: Deal[]) =>
-  deals.reduce((sum, { price, volume }) => sum + price * volume, 0) / (lots(deals) || 1);
+const meanPrice = (deals: Deal[]) => sum(deals, ({ price, volume }) => price * volume) / (lotsOf(deals) || 1);
 
 /** What the broker says closed it: in a field, or in the comment that it gives to such a deal. */
 function toldKind(deal: Deal): TicketOutcome["kind"] | undefined {
@@ -42,7 +42,7 @@ export function outcomeOf(
   const entries = deals.filter((deal) => deal.entry === "IN");
   const exits = deals.filter(isClosing);
   const last = exits.at(-1);
-  if (!last || lots(exits) < lots(entries) - NOISE) return null;
+  if (!last || lotsOf(exits) < lotsOf(entries) - NOISE) return null;
 
   const exit = meanPrice(exits);
   const entry = entries.length > 0 ? meanPrice(entries) : (finding?.entry ?? finding?.size?.entry);
@@ -66,6 +66,6 @@ export function outcomeOf(
 export function tally(results: readonly { outcome: TicketOutcome }[]): WatchTally {
   const filled = results.map(({ outcome }) => outcome).filter(({ kind }) => kind !== "not_filled");
   const won = filled.filter(({ r, profit }) => (r ?? profit ?? 0) > 0).length;
-  const net = filled.reduce((sum, { r }) => sum + (r ?? 0), 0);
+  const net = sum(filled, ({ r }) => r ?? 0);
   return { won, lost: filled.length - won, unfilled: results.length - filled.length, net_r: round(net, 1) };
 }

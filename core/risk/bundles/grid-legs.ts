@@ -1,3 +1,5 @@
+import { directionOf } from "../../analysis/positions.ts";
+import { sum } from "../../analysis/sum.ts";
 import type { Side, SymbolInfo } from "../../bridge/records.ts";
 import { fixed, stepDecimals } from "../volume.ts";
 
@@ -82,7 +84,7 @@ export function gridLegs(request: GridRequest, facts: GridFacts): { legs: GridLe
   const { side, kind, step, first_price: first, sl_mode: slMode, tp_mode: tpMode, sl = 0, tp = 0 } = request;
   const price = (value: number) => fixed(value, facts.digits);
   const start = first ?? (side === "BUY" ? facts.ask : facts.bid);
-  const sign = side === "BUY" ? 1 : -1;
+  const sign = directionOf(side);
   const legs = Array.from({ length: Math.trunc(request.orders) }, (_, i) => {
     const at = price(start + gridDirection(side, kind) * step * i);
     const type = first === undefined && i === 0 ? "market" : kind;
@@ -122,7 +124,7 @@ function requestProblems(request: GridRequest): string[] {
 
 function legProblems(request: GridRequest, legs: GridLeg[], { bid, ask }: GridFacts): string[] {
   const { side, kind, sl_mode: slMode, tp_mode: tpMode } = request;
-  const sign = side === "BUY" ? 1 : -1;
+  const sign = directionOf(side);
   const problems: string[] = [];
 
   if (!legs.every((leg) => leg.price > 0)) {
@@ -164,15 +166,16 @@ interface GridTotals {
 
 /** `perLot` is the money that one whole unit of price moves for one lot. */
 export function gridTotals(legs: GridLeg[], side: Side, perLot: number): GridTotals {
-  const sign = side === "BUY" ? 1 : -1;
-  const sum = (of: (leg: GridLeg) => number) => legs.reduce((total, leg) => total + of(leg), 0);
-  const volume = sum((leg) => leg.volume);
+  const sign = directionOf(side);
+  const volume = sum(legs, (leg) => leg.volume);
   const haveSl = legs.every((leg) => leg.sl !== undefined);
   const haveTp = legs.every((leg) => leg.tp !== undefined);
   return {
     volume,
-    average: volume > 0 ? sum((leg) => leg.price * leg.volume) / volume : 0,
-    loss_if_all_sl: haveSl ? sum((leg) => -Math.max(0, sign * (leg.price - leg.sl!)) * leg.volume * perLot) : null,
-    profit_if_all_tp: haveTp ? sum((leg) => sign * (leg.tp! - leg.price) * leg.volume * perLot) : null,
+    average: volume > 0 ? sum(legs, (leg) => leg.price * leg.volume) / volume : 0,
+    loss_if_all_sl: haveSl
+      ? sum(legs, (leg) => -Math.max(0, sign * (leg.price - leg.sl!)) * leg.volume * perLot)
+      : null,
+    profit_if_all_tp: haveTp ? sum(legs, (leg) => sign * (leg.tp! - leg.price) * leg.volume * perLot) : null,
   };
 }

@@ -1,4 +1,5 @@
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
+import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsd } from "../../broker/usd-rates.ts";
@@ -44,7 +45,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   );
 
   const basket = request.tp_mode === "basket" ? request.basket_profit : undefined;
-  const margins = made.previews.map(({ broker_check }) => (typeof broker_check === "object" ? broker_check.margin : 0));
+  const margin = sum(made.previews, ({ broker_check }) => (typeof broker_check === "object" ? broker_check.margin : 0));
   const figures = {
     order: `GRID ${request.side} ${request.kind.toUpperCase()} ${legs.length} orders ${symbol}`,
     grid_id,
@@ -63,7 +64,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     loss_if_all_sl: money(totals.loss_if_all_sl),
     profit_if_all_tp: money(totals.profit_if_all_tp),
     basket_profit: basket ?? null,
-    margin: fixed(sum(margins), 2),
+    margin: fixed(margin, 2),
     currency: account.currency,
     entries_after: `${entries.count + legs.length} of ${limits.max_assistant_entries}`,
     warnings: gridWarnings(request, totals.loss_if_all_sl),
@@ -78,7 +79,6 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   return guard.storeBundle(bundle, asked, figures, { ...figures, legs: made.legs.map((leg) => leg.preview.token) });
 }
 
-const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
 const money = (value: number | null) => (value === null ? null : fixed(value, 2));
 
 function countProblems(guard: TradeGuard, n: number, count: number): string[] {

@@ -1,4 +1,5 @@
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
+import { directionOf } from "../../analysis/positions.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { orderRiskProblems } from "../change.ts";
 import { stopProblems } from "../checks.ts";
@@ -65,7 +66,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
     ...foreignFlag(guard, order),
   };
   const broker_check = await brokerCheck(guard, request, symbol);
-  const at = (level: number) => resultAt(level, moved.entry, side === "BUY" ? 1 : -1, moneyPerPrice(info, volume));
+  const at = (level: number) => resultAt(level, moved.entry, directionOf(side), moneyPerPrice(info, volume));
   const figures = {
     order: `MODIFY ${type.replaceAll("_", " ")} ${volume} ${symbol} (order ${ticket})`,
     price: { from: order.price_open, to: moved.entry },

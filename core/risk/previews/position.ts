@@ -1,13 +1,13 @@
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
-import type { Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
+import { directionOf } from "../../analysis/positions.ts";
+import { sum } from "../../analysis/sum.ts";
+import type { SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { positionRiskProblems } from "../change.ts";
 import { EPS, minimumProblems, stopProblems } from "../checks.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, mayManage, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
 import { brokerCheck, type Levels, NO_LEVELS, resultAt } from "./prepared.ts";
-
-const direction = (position: Position) => (position.type === "BUY" ? 1 : -1);
 
 export async function prepareClose(guard: TradeGuard, ticket: number, part?: number) {
   const asked: Asked = { action: "close", ticket, volume: part };
@@ -73,7 +73,7 @@ export async function prepareCloseMany(guard: TradeGuard, tickets: readonly numb
     positions: allowed.length,
     left_out: tickets.length - allowed.length,
     estimated_result: fixed(
-      counted.reduce((sum, position) => sum + position.profit, 0),
+      sum(counted, ({ profit }) => profit),
       2,
     ),
     broker_check,
@@ -98,7 +98,7 @@ export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp 
   const levels = { ...(sl !== undefined && { sl }), ...(tp !== undefined && { tp }) };
   const request: TradeRequest = { action: "modify", ticket, ...levels, ...foreignFlag(guard, position) };
   const broker_check = await brokerCheck(guard, request, symbol);
-  const at = (level: number) => resultAt(level, position.price_open, direction(position), moneyPerPrice(info, volume));
+  const at = (level: number) => resultAt(level, position.price_open, directionOf(type), moneyPerPrice(info, volume));
   const figures = {
     order: `MODIFY ${type} ${volume} ${symbol} (ticket ${ticket})`,
     sl: { from: position.sl, to: sl ?? position.sl },
@@ -138,7 +138,7 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
   };
   const broker_check = await brokerCheck(guard, request, symbol);
   const what = be_trigger === 0 && trail === 0 ? "REMOVE automatic stop rule of" : "AUTOMATIC STOP for";
-  const reached = (distance: number) => fixed(price_open + direction(position) * distance, info.digits);
+  const reached = (distance: number) => fixed(price_open + directionOf(type) * distance, info.digits);
   const figures = {
     order: `${what} ${type} ${volume} ${symbol} (ticket ${ticket})`,
     opened_at: price_open,

@@ -6,6 +6,7 @@ import {
   TURN,
   TURN_MINUTES,
 } from "../../../shared/team.ts";
+import { iso } from "../../iso.ts";
 import { TeamError } from "../error.ts";
 
 /** How long a note's sentence may be. */
@@ -20,8 +21,6 @@ type Change = Partial<Omit<TeamCase, Fixed>> & { notes?: NewNote[] };
  * Whoever waited before a move thus never writes over what happened meanwhile.
  */
 export type Move = (now: TeamCase, at: { time: number; notes: () => TeamNote[] }) => Change | undefined;
-
-export const iso = (time: number): string => new Date(time).toISOString();
 
 /** The AI role whose turn this is. */
 export function roleAt(status: TeamCaseStatus): TeamRole | undefined {

@@ -1,7 +1,8 @@
 import type { DeskHand, TeamCase, TeamExecution, TeamNote } from "../../../shared/team.ts";
 import { flat } from "../../desks/flat.ts";
+import { iso } from "../../iso.ts";
 import { TeamError } from "../error.ts";
-import { iso, type Move, SENTENCE, turn, wrongStatus } from "./move.ts";
+import { type Move, SENTENCE, turn, wrongStatus } from "./move.ts";
 import { end, notice } from "./turns.ts";
 
 export const remember =

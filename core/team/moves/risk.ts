@@ -1,10 +1,11 @@
 import type { RiskCheck, TeamCase, TeamPlan, TeamRole } from "../../../shared/team.ts";
 import { flat } from "../../desks/flat.ts";
+import { iso } from "../../iso.ts";
 import { fitLegs, floorToStep, splitLot } from "../../risk/volume.ts";
 import { ct } from "../../text/ct.ts";
 import { TeamError } from "../error.ts";
 import { lockHash, TINY } from "../plan.ts";
-import { iso, type Move, type NewNote, SENTENCE, turn, wrongStatus } from "./move.ts";
+import { type Move, type NewNote, SENTENCE, turn, wrongStatus } from "./move.ts";
 
 const DEFAULT_APPROVAL_MINUTES = 15;
 

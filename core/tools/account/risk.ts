@@ -2,14 +2,12 @@ import { z } from "zod";
 import { thin } from "../../analysis/equity.ts";
 import { moneyPerPrice, noTickValueFor } from "../../analysis/money-per-price.ts";
 import { round } from "../../analysis/round.ts";
-import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
+import { isoFromUnix, isoOrNull, withIsoTimes } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { buildEquity, recordedEquity } from "./build-equity.ts";
 import { infosFor, readHoldings, stressFor } from "./holdings.ts";
-
-const isoOrNull = (time: number | null): string | null => (time === null ? null : isoFromUnix(time));
 
 /** How much risk an account carries, and has carried. */
 export const riskTools = [

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { TradingAccount } from "../../accounts/context.ts";
+import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";

@@ -1,10 +1,12 @@
 import { z } from "zod";
-import { WIB_MS } from "../../../shared/wib.ts";
+import { wibMoment } from "../../../shared/wib.ts";
 import { author, callSource } from "../../accounts/context.ts";
 import { showNote } from "../../automation/outcome.ts";
+import { type AutomationOf, type ScheduledTask, TASK_REPEATS, type TaskRepeat } from "../../automation/records.ts";
 import {
   HHMM,
   nextRun,
+  nextWib,
   readSchedule,
   repeatWord,
   SCHEDULE_HELP,
@@ -12,13 +14,6 @@ import {
   scheduleInput,
   taskSchedule,
 } from "../../automation/schedule.ts";
-import {
-  type AutomationOf,
-  nextWib,
-  type ScheduledTask,
-  TASK_REPEATS,
-  type TaskRepeat,
-} from "../../automation/store.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { defineTool } from "../tool.ts";
@@ -66,7 +61,7 @@ export function putTask(rt: Runtime, work: TaskWork, { due, repeat, at_wib, sche
   checkTaskRoom(rt);
   const task = { ...work, repeat, at_wib, runs: 0, schedule };
   const { id, due_at } = rt.automations.add("task", rt.account().key || null, task, author(), due);
-  return { id, due, runs_at: due_at, runs_at_wib: minuteText(due + WIB_MS), repeat, schedule };
+  return { id, due, runs_at: due_at, runs_at_wib: wibMoment(due), repeat, schedule };
 }
 
 export const addTask = async (rt: Runtime, work: TaskWork, when: TaskTime) =>

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { z } from "zod";
-import type { TradingAccount } from "../../accounts/context.ts";
+import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { round } from "../../analysis/round.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { steadyNow } from "../../steady-clock.ts";

@@ -6,7 +6,7 @@ import type { GridReplayRun } from "../../analysis/grid-replay.ts";
 import { dayKey } from "../../analysis/performance/days.ts";
 import { round, roundOrNull } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
-import { isoFromUnix } from "../../broker/server-time.ts";
+import { isoFromUnix, isoOrNull } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
@@ -16,8 +16,6 @@ import { moveValue, swapPerLotNight } from "./move-value.ts";
 
 const positive = z.number().positive();
 
-const timeText = (time: number | null) => (time === null ? null : isoFromUnix(time));
-
 function shown(run: GridReplayRun, swapKnown: boolean) {
   const { median, p95, longest } = run.hold_hours;
   return {
@@ -25,11 +23,11 @@ function shown(run: GridReplayRun, swapKnown: boolean) {
     realized: run.realized,
     realized_per_year: run.realized_per_year,
     worst_floating: run.worst_floating,
-    worst_floating_at: timeText(run.worst_floating_time),
+    worst_floating_at: isoOrNull(run.worst_floating_time),
     max_open_positions: run.max_open,
-    max_open_at: timeText(run.max_open_time),
+    max_open_at: isoOrNull(run.max_open_time),
     lowest_equity: run.lowest_equity,
-    lowest_equity_at: timeText(run.lowest_equity_time),
+    lowest_equity_at: isoOrNull(run.lowest_equity_time),
     hold_hours: { median: roundOrNull(median, 1), p95: roundOrNull(p95, 1), longest: roundOrNull(longest, 1) },
     open_at_end: run.open_at_end,
     floating_at_end: run.floating_at_end,

@@ -1,5 +1,7 @@
 import { z } from "zod";
+import { lotsOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
+import { sum } from "../../analysis/sum.ts";
 import type { Position } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -123,15 +125,8 @@ export const accountReads = [
   }),
 ];
 
-/** Some brokers trade far less than 0.01 lot: an open position must never add up to nothing. */
-const lotsOf = (positions: readonly Position[]) =>
-  round(
-    positions.reduce((lots, position) => lots + position.volume, 0),
-    8,
-  );
-
 function summarisePositions(positions: readonly Position[]) {
-  const profitOf = (rows: readonly Position[]) => round(rows.reduce((sum, row) => sum + row.profit, 0));
+  const profitOf = (rows: readonly Position[]) => round(sum(rows, ({ profit }) => profit));
   const symbols = [...new Set(positions.map(({ symbol }) => symbol))];
   return {
     open_positions: positions.length,

@@ -4,7 +4,7 @@ import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { floatingOf, lotsOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import { stuckPositions } from "../../analysis/stuck-positions.ts";
-import { isoFromUnix } from "../../broker/server-time.ts";
+import { isoOrNull } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { renderGridHtml } from "../../report/grid-page.ts";
 import type { RiskReportData } from "../../report/records.ts";
@@ -34,7 +34,7 @@ export const riskReportTools = [
         currency: data.currency,
         equity_now: data.now.equity,
         balance_now: data.now.balance,
-        equity_drawdown: { amount, pct, at: time === null ? null : isoFromUnix(time) },
+        equity_drawdown: { amount, pct, at: isoOrNull(time) },
         balance_drawdown: data.balance_drawdown,
         stop_out: data.stress.map(({ symbol, stop_out_price: price, stop_out_move: move }) => ({
           symbol,

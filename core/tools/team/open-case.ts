@@ -4,7 +4,7 @@ import { callSource } from "../../accounts/context.ts";
 import { recordEquity } from "../../accounts/recording.ts";
 import { TASK_REPEATS, type TeamRequest } from "../../automation/records.ts";
 import { HHMM, SCHEDULE_HELP, scheduleInput } from "../../automation/schedule.ts";
-import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { flat } from "../../desks/flat.ts";
 import type { Runtime } from "../../runtime.ts";
 import { TeamError } from "../../team/error.ts";
@@ -55,7 +55,7 @@ export const openCase = defineTool({
     if (blocked) throw new TeamError("blocked", blocked);
     const { key, broker } = rt.account();
     const symbol = await resolveSymbol(broker, asked);
-    if (!(await broker.listSymbols(false, symbol)).some((listed) => listed.symbol === symbol)) {
+    if (!(await isOffered(broker, symbol))) {
       throw new TeamError("bad_input", `no symbol "${asked}" on this account`);
     }
     if (when.in_minutes || when.at_wib || when.schedule) {

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { isoFromUnix } from "../../broker/server-time.ts";
+import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../risk/bundles/grid-legs.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -66,13 +66,11 @@ export const bundleTools = [
     accounts: "one",
     unasked: "never",
     async run(_, rt) {
-      const withTimes = <Member extends { time: number }>(members: Member[]) =>
-        members.map((member) => ({ ...member, time: isoFromUnix(member.time) }));
       const grids = await rt.account().guard.listGrids();
       return grids.map((grid) => ({
         ...grid,
-        positions: withTimes(grid.positions),
-        orders: withTimes(grid.orders),
+        positions: withIsoTimes(grid.positions),
+        orders: withIsoTimes(grid.orders),
         started: isoFromUnix(grid.started),
       }));
     },

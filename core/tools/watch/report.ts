@@ -12,9 +12,10 @@ import {
 import { nextRound } from "../../../shared/watch-schedule.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { iso } from "../../iso.ts";
 import { fillPrice, findingProblem, pastStart } from "../../watch/prices.ts";
 import { watchCaller } from "../../watch/seat.ts";
-import { iso, MAX_SENTENCE } from "../../watch/store/rows.ts";
+import { MAX_SENTENCE } from "../../watch/store/rows.ts";
 import { MAX_NOTE } from "../../watch/store/store.ts";
 import { defineTool } from "../tool.ts";
 

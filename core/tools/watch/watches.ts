@@ -3,7 +3,7 @@ import { MAX_WATCH_NAME, MAX_WATCHES, type Watch, watchConfig } from "../../../s
 import { roundsPerWeek } from "../../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../../shared/wib.ts";
 import { author, callSource } from "../../accounts/context.ts";
-import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Runtime } from "../../runtime.ts";
 import { defineTool } from "../tool.ts";
 
@@ -48,7 +48,7 @@ async function ownSymbols(rt: Runtime, symbols: string[]): Promise<string[]> {
   const own = new Set<string>();
   for (const asked of symbols) {
     const symbol = await resolveSymbol(broker, asked);
-    if (!(await broker.listSymbols(false, symbol)).some((listed) => listed.symbol === symbol)) {
+    if (!(await isOffered(broker, symbol))) {
       throw new Error(`${asked} is not a symbol of this account's broker; list_symbols finds the right name`);
     }
     own.add(symbol);

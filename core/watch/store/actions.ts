@@ -1,6 +1,7 @@
 import { type TicketAction, type WatchAction, watchAction } from "../../../shared/watch.ts";
+import { iso } from "../../iso.ts";
 import { type Db, sql } from "../../store/db.ts";
-import { iso, type Log, MAX_SENTENCE, rowReader } from "./rows.ts";
+import { type Log, MAX_SENTENCE, rowReader } from "./rows.ts";
 import { newestOfAccount } from "./tables.ts";
 
 type Row = Omit<WatchAction, "action"> & { data: string };

@@ -9,9 +9,10 @@ import {
   type Watch,
   type WatchFinding,
 } from "../../../shared/watch.ts";
+import { iso } from "../../iso.ts";
 import { type Db, sql } from "../../store/db.ts";
 import { readJson } from "../../store/json.ts";
-import { iso, type Log, MAX_SENTENCE, rowReader } from "./rows.ts";
+import { type Log, MAX_SENTENCE, rowReader } from "./rows.ts";
 
 const GOOD_EXAMPLES = 3;
 const storedSize = findingSize.nullable();

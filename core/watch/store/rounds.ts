@@ -1,8 +1,9 @@
 import { z } from "zod";
 import { type RoundUsage, roundUsage, type WatchRound } from "../../../shared/watch.ts";
+import { iso } from "../../iso.ts";
 import { type Db, sql } from "../../store/db.ts";
 import { readJson } from "../../store/json.ts";
-import { iso, MAX_SENTENCE } from "./rows.ts";
+import { MAX_SENTENCE } from "./rows.ts";
 import { newestOfAccount } from "./tables.ts";
 
 type Row = Omit<WatchRound, "usage" | "used"> & { usage: string | null; used: string | null };

@@ -3,8 +3,6 @@ import { errorText } from "../../../shared/error-text.ts";
 /** The most characters of a summary, or of a sentence on what became of something. */
 export const MAX_SENTENCE = 400;
 
-export const iso = (ms: number): string => new Date(ms).toISOString();
-
 export type Log = (...words: string[]) => void;
 
 /** Reads rows of one kind. One that can't be read is left out, and logged once: it must not stop the others. */

@@ -16,12 +16,13 @@ import {
 } from "../../../shared/watch.ts";
 import { nextRound, scheduleProblem } from "../../../shared/watch-schedule.ts";
 import { flat } from "../../desks/flat.ts";
+import { iso } from "../../iso.ts";
 import { type Db, openDb, sql, tx } from "../../store/db.ts";
 import { readJson } from "../../store/json.ts";
 import { Actions } from "./actions.ts";
 import { Findings } from "./findings.ts";
 import { Rounds } from "./rounds.ts";
-import { iso, type Log, rowReader } from "./rows.ts";
+import { type Log, rowReader } from "./rows.ts";
 import { makeTables } from "./tables.ts";
 import { Tickets } from "./tickets.ts";
 

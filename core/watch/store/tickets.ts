@@ -1,7 +1,7 @@
 import { type TicketOutcome, ticketOutcome, type WatchFinding, type WatchTicket } from "../../../shared/watch.ts";
+import { iso } from "../../iso.ts";
 import { type Db, sql } from "../../store/db.ts";
 import { readJson } from "../../store/json.ts";
-import { iso } from "./rows.ts";
 
 type Row = Omit<WatchTicket, "outcome"> & { outcome: string | null };
 type Key = Pick<WatchTicket, "watch_id" | "ticket">;
