@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { readFile, writeFile } from "node:fs/promises";
 import type { Window } from "../desktop/window.ts";
 import type { Shell } from "./shell.ts";
@@ -52,6 +53,8 @@ const RELOADED = Symbol("reloaded");
 async function runUiScript({ window, log }: Shell, file: string): Promise<void> {
   try {
     const script = await readFile(file, "utf8");
+    // The end of the page's first loading would pass for a reload.
+    if (window.current?.loading) await once(window.current, "loaded");
     for (let pass = 0; pass < PASSES && window.current; pass++) {
       const result = await runOnce(window.current, script);
       if (result !== RELOADED) return log("ui-script:", JSON.stringify(result));

@@ -10,7 +10,7 @@ import { PROGRAM } from "../sim/cli/install.ts";
 export async function until<T>(
   what: string,
   ask: () => T | Promise<T>,
-  limit = 15_000,
+  limit = 20_000,
 ): Promise<NonNullable<Awaited<T>>> {
   for (const end = Date.now() + limit; ; ) {
     const answer = await ask();

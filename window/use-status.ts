@@ -1,6 +1,8 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
-import { useEffect, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import type { AppStatus } from "../shared/status.ts";
+import { accountName, maskLogin } from "./account/account.ts";
+import { useHideAccountNumbers } from "./account/hidden-numbers.ts";
 import { windowApi } from "./api.ts";
 import { setCurrentAccountKey } from "./state/account-key.ts";
 
@@ -9,6 +11,13 @@ const withoutAges = (status: AppStatus): AppStatus => ({
   ...status,
   bridge: { ...status.bridge, heartbeatAgeSec: null },
   accounts: status.accounts.map((account) => ({ ...account, heartbeatAgeSec: null })),
+});
+
+/** What screens print as an account's name is masked here, so that none of them can forget it. */
+const withoutNumbers = ({ bridge, accounts, ...rest }: AppStatus): AppStatus => ({
+  ...rest,
+  bridge: { ...bridge, login: bridge.login && maskLogin(bridge.login) },
+  accounts: accounts.map((account) => ({ ...account, label: accountName(account, true) })),
 });
 
 /** The main process's status: read once, then as it is pushed. */
@@ -24,5 +33,6 @@ export function useStatus(): AppStatus | undefined {
     void windowApi.getStatus().then(take);
     return stop;
   }, []);
-  return status;
+  const hidden = useHideAccountNumbers();
+  return useMemo(() => (status && hidden ? withoutNumbers(status) : status), [status, hidden]);
 }

@@ -47,7 +47,7 @@ test("a new user gets from the first steps to the chat, stops it, tidies it, lim
   expect(await chat.getByRole("alert").count()).toBe(0);
 
   for (let n = 2; n <= 6; n++) {
-    await chat.getByRole("button", { name: "New" }).click();
+    await chat.getByRole("button", { name: "New", exact: true }).click();
     await expect.poll(() => chat.getByLabel("Conversation").locator("option").count()).toBe(n);
   }
   await press("Manage AI Chat");

@@ -57,7 +57,7 @@ test("a PIN set in the settings locks the window: nothing behind it is reached, 
   await page.getByText("PIN belum diatur").waitFor();
 });
 
-test("after a switch of the account no figure of the other one is shown", async () => {
+test("after a switch of the account no figure of the other one is shown, and hidden numbers stay hidden", async () => {
   const { dataDir, port } = await freshData({ onboardingDone: true });
   await openTerminal({ port, login: 1001, balance: 1000 });
   await openTerminal({ port, login: 2002, balance: 2000 });
@@ -81,4 +81,11 @@ test("after a switch of the account no figure of the other one is shown", async 
     "Login 2002: 2.000,00 USD",
     "Login 2002: –",
   ]);
+
+  await switcher.click();
+  await page.getByRole("button", { name: "Sembunyikan login dan broker" }).click();
+  await page.keyboard.press("Escape");
+  await page.evaluate("location.hash = '#/jurnal'");
+  await page.getByText(/^Disimpan untuk akun/).waitFor();
+  expect(await page.locator("body").innerText()).not.toMatch(/1001|2002/);
 });
