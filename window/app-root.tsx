@@ -153,7 +153,11 @@ export function AppRoot() {
                 {!screen.ownRightRail && <RightRail route={route} />}
               </div>
             </div>
-            {chatOpen && <View load={loadChat} />}
+            {chatOpen && (
+              <ErrorBoundary scope="screen">
+                <View load={loadChat} />
+              </ErrorBoundary>
+            )}
           </div>
           {firstRun && <FirstRunDialog onClose={endFirstRun} />}
         </SlipProvider>

@@ -20,6 +20,14 @@ const brokerCommentText = (comment: string): string =>
 
 /** What the expert, the broker and the connection to them answer, and what their history lacks. */
 export const terminalRules: readonly ErrorRule[] = [
+  // A conditional order that was left to the expert
+  [
+    /^the EA does not know it any more, and an order like it was opened since: it may have been sent\. .*$/,
+    says(
+      "EA tidak lagi mengenalnya, dan ada order serupa yang dibuka sesudahnya. Order MUNGKIN sudah terkirim: periksa posisi dan order pending sebelum memasangnya lagi.",
+    ),
+  ],
+  [/^the EA did not send the order$/, says("EA tidak mengirim order ini.")],
   // The expert's own refusals
   [
     /^volume (\S+) exceeds the EA limit InpMaxLot = (\S+)$/,
