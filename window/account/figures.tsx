@@ -37,7 +37,7 @@ export function UsdNote({ value, signed = false }: { value: number | null | unde
   const usd = toUsdAmount(value, currency, data?.usd_per_unit);
   if (usd === undefined) return null;
   const amount = formatNumber(Math.abs(usd));
-  const sign = signed && amount !== formatNumber(0) ? (usd > 0 ? "+" : "−") : "";
+  const sign = amount === formatNumber(0) ? "" : usd < 0 ? "−" : signed ? "+" : "";
   const source = data?.usd_rate_source;
   return (
     <Tip text={source ? t("Kurs broker, dari {source}", { source }) : "1 USD = 100 USC"}>
