@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { layoutForCount } from "../../../shared/chart-layouts.ts";
+import { withHand } from "../../data/hand.ts";
 import { setCurrentAccountKey } from "../../state/account-key.ts";
 import { fakeStorage } from "../../state/testing.ts";
 import { resetScreenStores } from "../screen-store.ts";
@@ -8,7 +9,6 @@ import { READY_TIMEFRAME_SETS } from "./arrangement.ts";
 import { movedDivider } from "./divider.ts";
 import {
   activateChart,
-  activeAt,
   applyTfSet,
   changeSlot,
   chooseLayout,
@@ -19,6 +19,7 @@ import {
   savedWorkspaces,
   saveWorkspace,
   shownCharts,
+  takeChartChange,
   toggleSync,
 } from "./multi-chart.ts";
 
@@ -56,11 +57,22 @@ const TWO = {
 test("new charts take free timeframes, and the active one survives a smaller layout", () => {
   show(4);
   expect(charts()).toBe("*XAU H1, XAU M5, XAU M15, XAU H4");
-  expect(activeAt.get()).toBe(0);
+  expect(takeChartChange()).toBe(0);
   activateChart(3);
-  expect([chosenTimeframe.get(), activeAt.get() > 0]).toEqual(["H4", true]);
+  expect([chosenTimeframe.get(), takeChartChange() > 0]).toEqual(["H4", true]);
   show(2);
   expect(charts()).toBe("XAU H1, *XAU H4");
+});
+
+test.each<[string, boolean, () => void]>([
+  ["the user's choice", false, () => setSymbol("EURUSD")],
+  ["an AI's click", true, () => withHand({ source: "chat" }, () => setSymbol("EURUSD"))],
+  ["an AI's request", true, () => changeSlot(0, { symbol: "EURUSD" })],
+  ["an AI's request for another timeframe", false, () => changeSlot(0, { tf: "D1" })],
+])("a single chart changed by %s holds the next quick order back: %s", (_, held, change) => {
+  setSymbol("XAUUSD");
+  change();
+  expect([takeChartChange() > 0, takeChartChange()]).toEqual([held, 0]);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { layoutChartCount, layoutForCount } from "../../../shared/chart-layouts.ts";
+import { handNow } from "../../data/hand.ts";
 import { currentAccountKey, useAccountKey } from "../../state/account-key.ts";
 import { storedBy } from "../../state/stored.ts";
 import { screenStore } from "../screen-store.ts";
@@ -36,8 +37,16 @@ export const savedWorkspaces = (): ChartWorkspace[] => workspacesOf(currentAccou
 /** The chart that is shown alone. */
 export const maxedChart = screenStore<number | null>(null);
 
-/** When another chart became the active one: a click on Buy right after it may be meant for the one before. */
-export const activeAt = screenStore(0);
+/** When the order buttons came to belong to another chart or symbol, other than by the user's choice of that symbol. */
+const activeAt = screenStore(0);
+chosenSymbol.subscribe(() => handNow() && activeAt.set(Date.now()));
+
+/** A click on Buy right after it may be meant for the chart before. Told once; after that it is long ago. */
+export function takeChartChange(): number {
+  const at = activeAt.get();
+  activeAt.set(0);
+  return at;
+}
 
 const mainSlot = (): Slot => ({ symbol: chosenSymbol.get(), tf: chosenTimeframe.get() });
 

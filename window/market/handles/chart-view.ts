@@ -40,7 +40,7 @@ const waitingMove = screenStore<(Slot & { move: Move }) | undefined>(undefined);
 
 const touched = () => touchedAt.set(Date.now());
 
-/** For the element that holds the charts. A drag is a touch for as long as it lasts. */
+/** For the charts, and for the buttons that trade their symbol. A drag is a touch for as long as it lasts. */
 export const userTouches = {
   onPointerDownCapture: touched,
   onPointerMoveCapture: ({ buttons }: PointerEvent) => buttons !== 0 && touched(),

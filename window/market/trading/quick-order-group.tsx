@@ -11,6 +11,7 @@ import { useAccountKey } from "../../state/account-key.ts";
 import { aiConfirm } from "../../widgets/ai-marks.ts";
 import { pressOnce } from "../../widgets/keys.ts";
 import { useMarket } from "../context.tsx";
+import { userTouches } from "../handles/chart-view.ts";
 import { sayGood } from "../messages.ts";
 import { sideName } from "../quick-queue/job.ts";
 import { BeastBadge, TradeModeCaption } from "../quick-queue/marks.tsx";
@@ -137,6 +138,7 @@ export function QuickOrderGroup() {
       aria-label={name}
       data-armed={mode !== "slip" || undefined}
       data-keep-free
+      {...userTouches}
       {...aiConfirm("order")}
     >
       <SideButton side="SELL" />

@@ -24,7 +24,7 @@ export interface QuickPress {
 interface QuickOutside {
   call: CallTool;
   now(): number;
-  /** Among several charts: when the buttons came to belong to another. Told once; after that it is long ago. */
+  /** When the buttons came to belong to another chart or symbol. Told once; after that it is long ago. */
   takeChartChange(): number;
   enqueue(click: QuickClick): void;
   say(text: string, bad: boolean): void;

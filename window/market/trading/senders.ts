@@ -1,7 +1,7 @@
 import { callTool } from "../../data/call-tool.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
 import { useAccountKey } from "../../state/account-key.ts";
-import { activeAt, chartCount } from "../charts/multi-chart.ts";
+import { takeChartChange } from "../charts/multi-chart.ts";
 import { quickMessage, sayBad, sayGood } from "../messages.ts";
 import type { BeastJob, QuickClick } from "../quick-queue/job.ts";
 import { BeastQueue } from "../quick-queue/queue.ts";
@@ -37,11 +37,7 @@ export const useBeastQueue = (): BeastQueue => queueOf(useAccountKey());
 export const quickOrders = new QuickOrders({
   call: callTool,
   now: Date.now,
-  takeChartChange() {
-    const at = chartCount() > 1 ? activeAt.get() : 0;
-    activeAt.set(0);
-    return at;
-  },
+  takeChartChange,
   enqueue: (click) => queueOf(click.account).push(click),
   say: (text, bad) => (bad ? sayBad(text) : sayGood(text)),
   hush: () => quickMessage.set(null),
