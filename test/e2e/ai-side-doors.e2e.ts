@@ -127,3 +127,25 @@ unixTest("on the market screen, what the user began is not an AI's to undo, save
   await choosing;
   expect(await field.inputValue()).toBe("EURUSD");
 });
+
+test("an AI moves no chart from under a click on Buy, and sets no alert that puts the team to work", async () => {
+  const { page, dataDir } = await openRoad({ aiCursor: "off", quickBeast: false, oneClick: true, dryRun: true });
+  const ai = await joinAi(dataDir);
+  const act = actingAs(ai);
+  const aiUiPermissions: UiPermissions = { ...PERMS_DEFAULT, chart: "auto", alert: "auto" };
+  await page.evaluate((aiUiPermissions) => zuv.saveSettings({ aiUiPermissions }), aiUiPermissions);
+  await ask(ai, "open_screen", { screen: "pasar" });
+
+  await page.getByRole("button", { name: /^Create an alert on XAUUSD/ }).click();
+  const dialog = page.getByRole("dialog", { name: "Create an alert on XAUUSD" });
+  await dialog.waitFor();
+  await expect.soft(act("ui_click", "Open a Tim Trading AI case")).rejects.toThrow("this control is not for AI");
+  await dialog.getByRole("checkbox", { name: "Open a Tim Trading AI case" }).check();
+  await expect(act("ui_key", "Alert name", { key: "Enter" })).rejects.toThrow("this control is not for AI");
+  await dialog.getByRole("button", { name: "Cancel", exact: true }).click();
+
+  // The page's clock stands from here, so that the request comes right after the click however busy the computer is.
+  await page.evaluate("{ const now = Date.now(); Date.now = () => now; }");
+  await page.getByRole("button", { name: "Buy, 1 click", exact: true }).click();
+  await expect(ask(ai, "set_chart_view", { symbol: "EURUSD" })).rejects.toThrow("the user is working the chart");
+});

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { aiConfirm } from "../../widgets/ai-marks.ts";
+import { AI_DENY, aiConfirm } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Dialog } from "../../widgets/dialog.tsx";
 import { useTelegramStatus } from "../telegram-status.ts";
@@ -55,6 +55,8 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
     if (shown.current) onClose();
   }
 
+  // The team's case is opened as the user's own wish, and may trade: no AI sets such an alert, or words its message.
+  const asksTeam = form.notify.team !== undefined;
   const section = { form, choices, change };
   // The refusal stands at the foot, which never scrolls out of sight.
   const actions = (
@@ -66,7 +68,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
       )}
       <p className="al-hint">{t("Dipantau oleh aplikasi ini: hanya aktif saat aplikasi berjalan.")}</p>
       <Button onClick={onClose}>{t("Batal")}</Button>
-      <Button kind="main" type="submit" disabled={busy}>
+      <Button kind="main" type="submit" disabled={busy} {...(asksTeam && AI_DENY)}>
         {edit ? t("Simpan") : t("Buat alert")}
       </Button>
     </>

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import type { TelegramStatus } from "../../../shared/telegram.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
+import { AI_DENY, type AiMark } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Select } from "../../widgets/select.tsx";
 import { StatusChip } from "../../widgets/status-chip.tsx";
@@ -16,13 +17,14 @@ interface WayProps {
   label: string;
   on: boolean;
   disabled?: boolean;
+  ai?: AiMark;
   onChange(on: boolean): void;
   /** What belongs to it, in the same line. */
   children?: ReactNode;
 }
 
-const Way = ({ label, on, disabled, onChange, children }: WayProps) => (
-  <div className="al-way">
+const Way = ({ label, on, disabled, ai, onChange, children }: WayProps) => (
+  <div className="al-way" {...ai}>
     <label>
       <input type="checkbox" checked={on} disabled={disabled} onChange={(event) => onChange(event.target.checked)} />
       {label}
@@ -87,6 +89,7 @@ export function Notices({ form: { notify, eaCopy }, change, telegram, eaCopyOffe
         </Way>
         <Way
           label={t("Buka peluang Tim Trading AI")}
+          ai={AI_DENY}
           on={team !== undefined}
           onChange={(on) => set({ team: on ? t("Alert ini terpicu: cari setup, eksekusi bila layak") : undefined })}
         />
@@ -98,6 +101,7 @@ export function Notices({ form: { notify, eaCopy }, change, telegram, eaCopyOffe
             placeholder={t("Apa yang harus dicari tim saat alert ini terpicu")}
             value={team}
             onChange={(event) => set({ team: event.target.value })}
+            {...AI_DENY}
           />
         )}
         {eaCopyOffered && (

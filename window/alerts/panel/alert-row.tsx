@@ -1,4 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { StatusChip } from "../../widgets/status-chip.tsx";
 import { alertSwitch } from "../alert-switch.ts";
@@ -36,6 +37,8 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
   const { id, symbol, state } = alert;
   const why = obstacle(alert, lineGone);
   const broken = why !== undefined && state === "active";
+  // Its firing would put the team to work in the user's name.
+  const armsTeam = alert.notify.team !== undefined && state !== "active";
   const switchState = () => {
     const next = alertSwitch(alert, Date.now()).state;
     if (next) onStored(patchAlert(id, { state: next }));
@@ -54,7 +57,7 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
         {broken ? <StatusChip tone="bad" text={t("Tidak jalan")} /> : <AlertStateChip state={state} />}
       </span>
       <fieldset className="al-row-actions" aria-label={title}>
-        <Button small kind="quiet" onClick={switchState}>
+        <Button small kind="quiet" onClick={switchState} {...(armsTeam && AI_DENY)}>
           {alertSwitch(alert, Date.now()).label}
         </Button>
         {onEdit && (

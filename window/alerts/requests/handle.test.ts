@@ -106,3 +106,11 @@ test("neither a change that waited nor an undo overwrites a firing", async () =>
   expect(await ask({ op: "restore", list })).toEqual({ changed: 1 });
   expect(first()).toMatchObject({ ...firing, name: "" });
 });
+
+test("an alert that puts the team to work can be paused, but neither changed nor resumed", async () => {
+  priceAlerts.set([alertWith({ notify: { ...DEFAULT_ALERT_NOTIFY, team: "Look for a setup" } })]);
+  await expect(update({ message: "Buy ten lots" })).rejects.toThrow("only the user");
+  await ask({ op: "pause", id: "a", paused: true });
+  await expect(ask({ op: "pause", id: "a", paused: false })).rejects.toThrow("only the user");
+  expect(first()).toMatchObject({ state: "paused", message: "" });
+});

@@ -43,6 +43,12 @@ function requireAlert(id: string): PriceAlert {
   return alert;
 }
 
+/** Its firing opens a case as the user's own wish, with the alert's message in it. An AI may still pause or delete it. */
+function refuseTeamAlert({ id, notify }: PriceAlert): void {
+  if (notify.team === undefined) return;
+  throw new Error(`alert ${id} opens a Tim Trading AI case when it fires: only the user may change or resume it`);
+}
+
 function requireStored(stored: boolean): void {
   if (!stored) throw new Error("nothing was changed: the app window's storage is full; delete old alerts first");
 }
@@ -99,6 +105,7 @@ async function changedCondition(alert: PriceAlert, patch: AlertPatch): Promise<A
 async function update(request: WindowRequest) {
   const { id: asked, patch } = fieldsOf(request, { id, patch: alertPatch });
   const before = requireAlert(asked);
+  refuseTeamAlert(before);
   const fields: Partial<PriceAlert> = { ...(await changedCondition(before, patch)) };
   // It may have fired, been paused or gone during the wait.
   const alert = requireAlert(asked);
@@ -118,6 +125,7 @@ function pause(request: WindowRequest) {
   const alert = requireAlert(asked);
   if (paused && alert.state !== "active") throw new Error(`alert ${asked} is ${alert.state}, not active`);
   if (!paused && alert.state === "active") throw new Error(`alert ${asked} is already active`);
+  if (!paused) refuseTeamAlert(alert);
   if (!paused && hasExpired(alert, Date.now())) {
     throw new Error("this alert has expired: give it a new expiry with update_alert");
   }
