@@ -4,15 +4,13 @@ import {
   accountColourClass,
   accountInitials,
   accountName,
-  type HistoryDeal,
   marginState,
-  nextClockOffset,
-  realizedProfit,
   stripSymbolSuffix,
   sumUsdEquity,
   toUsdAmount,
-  wibBounds,
 } from "./account.ts";
+import { type HistoryDeal, realizedProfit, wibBounds } from "./closed-profit.ts";
+import { nextClockOffset } from "./server-clock.ts";
 
 const HOUR = 3_600_000;
 

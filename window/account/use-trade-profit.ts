@@ -1,49 +1,15 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { useEffect, useMemo, useRef } from "react";
 import { useAccount, useApp } from "../app-context.ts";
 import { useNow } from "../clocks.ts";
 import { useTool } from "../data/use-tool.ts";
-import { useAccountKey } from "../state/account-key.ts";
 import { listen } from "../state/events.ts";
-import { type ClosedProfit, type HistoryDeal, nextClockOffset, realizedProfit } from "./account.ts";
+import { type ClosedProfit, type HistoryDeal, realizedProfit } from "./closed-profit.ts";
+import { useServerClockOffset } from "./server-clock.ts";
 
 const MINUTE = 60_000;
 const QUARTER_HOUR = 15 * MINUTE;
 /** The broker's history has a closed trade a little later than its answer. */
 const AFTER_CLOSE_MS = [200, 1500, 5000];
-
-interface BrokerClock {
-  account: string | undefined;
-  serverTime: string;
-  offset: number;
-}
-
-/** Kept for the whole window: a reading counts at the moment when it arrives, not when a later screen looks at it. */
-let clock: BrokerClock | undefined;
-
-function readClock(account: string | undefined, serverTime: string): BrokerClock | undefined {
-  if (clock?.account === account && clock?.serverTime === serverTime) return clock;
-  const read = Date.parse(serverTime) - Date.now();
-  if (Number.isNaN(read)) return clock;
-  const held = clock?.account === account ? clock?.offset : undefined;
-  clock = { account, serverTime, offset: nextClockOffset(held, read) };
-  return clock;
-}
-
-/** The broker's clock minus ours, in milliseconds; none until the active account's first figures came. */
-export function useServerClockOffset(): number | undefined {
-  const account = useAccountKey();
-  const serverTime = useAccount().data?.server_time;
-  const [held, setHeld] = useState<Omit<BrokerClock, "serverTime">>();
-  useEffect(() => {
-    const now = serverTime ? readClock(account, serverTime) : undefined;
-    if (!now) return;
-    // The same object while the offset is the same, so that nothing is drawn again.
-    setHeld((before) =>
-      before?.account === now.account && before?.offset === now.offset ? before : { account, offset: now.offset },
-    );
-  }, [account, serverTime]);
-  return held?.account === account ? held?.offset : undefined;
-}
 
 interface TradeProfit {
   /** The closing deals of the last eight days. */

@@ -1,4 +1,5 @@
 import type { ChartDrawing } from "../../shared/drawings.ts";
+import { countWhile } from "../chart/view/numbers.ts";
 
 export const isTrendLineKind = (kind: string): boolean => kind === "trend" || kind === "ray" || kind === "extended";
 
@@ -8,13 +9,8 @@ function barPosition(times: readonly number[], time: number): number {
   const spacing = last > 0 ? (times[last] - times[0]) / last : 3600;
   if (time <= times[0]) return (time - times[0]) / spacing;
   if (time >= times[last]) return last + (time - times[last]) / spacing;
-  let [low, high] = [0, last];
-  while (high - low > 1) {
-    const middle = (low + high) >> 1;
-    if (times[middle] <= time) low = middle;
-    else high = middle;
-  }
-  return low + (time - times[low]) / (times[high] - times[low]);
+  const low = countWhile(times.length, (at) => times[at] <= time) - 1;
+  return low + (time - times[low]) / (times[low + 1] - times[low]);
 }
 
 /** A line's price on a bar. It is straight in bars, as the chart draws it: a weekend doesn't bend it. */

@@ -52,17 +52,7 @@ export const removeAlert = (id: string): boolean =>
 
 export const saveAlertLog = (log: AlertLogEntry[]): void => void alertLog.set(log.slice(0, LOG_ROWS));
 
-function markRead(): void {
+export function markLogRead(): void {
   const log = alertLog.get();
   if (log.some(({ read }) => !read)) saveAlertLog(log.map((entry) => ({ ...entry, read: true })));
 }
-
-const OPERATIONS = {
-  add: addAlert,
-  patch: patchAlert,
-  remove: removeAlert,
-  markRead,
-  clearLog: () => saveAlertLog([]),
-};
-
-export const usePriceAlerts = () => ({ list: priceAlerts.use(), log: alertLog.use(), ...OPERATIONS });

@@ -3,7 +3,7 @@ import { orNaN } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { UsdNote } from "../account/figures.tsx";
 import { useApp } from "../app-context.ts";
-import { formatNumber, formatSigned } from "../format.ts";
+import { formatNumber, formatSigned, lotText } from "../format.ts";
 import { type ListedPosition, sideArrowText } from "../orders/position-rules.ts";
 import { openQuickOrderSettings } from "../orders/quick-settings.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
@@ -111,7 +111,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
 }
 
 const lots = (positions: readonly ListedPosition[]) =>
-  `${formatNumber(positions.reduce((sum, { volume }) => sum + volume, 0))} lot`;
+  `${lotText(positions.reduce((sum, { volume }) => sum + volume, 0))} lot`;
 
 function Details({ ask, offer: { offered }, symbol, digits }: CloseAllDialogProps & { offer: CloseOffer }) {
   if (ask.kind === "one") {
@@ -120,7 +120,7 @@ function Details({ ask, offer: { offered }, symbol, digits }: CloseAllDialogProp
     return (
       <>
         <p>
-          <b>{sideArrowText({ type })}</b> {formatNumber(volume)} lot <b>{symbol}</b>
+          <b>{sideArrowText({ type })}</b> {lotText(volume)} lot <b>{symbol}</b>
         </p>
         <p className="close-dialog-prices">
           <span className="muted">{t("Buka")}</span> {formatNumber(price_open, digits)}
@@ -143,7 +143,7 @@ function Details({ ask, offer: { offered }, symbol, digits }: CloseAllDialogProp
           {offered.map((position) => (
             <li key={position.ticket}>
               <span>{sideArrowText(position)}</span>
-              <span>{formatNumber(position.volume)} lot</span>
+              <span>{lotText(position.volume)} lot</span>
               <span className="gain">{formatSigned(position.profit)}</span>
             </li>
           ))}

@@ -1,10 +1,11 @@
 import { useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import type { HistoryDeal } from "../account/account.ts";
+import type { HistoryDeal } from "../account/closed-profit.ts";
 import { SignedValue, UsdNote } from "../account/figures.tsx";
-import { useServerClockOffset, useTradeProfit } from "../account/use-trade-profit.ts";
+import { useServerClockOffset } from "../account/server-clock.ts";
+import { useTradeProfit } from "../account/use-trade-profit.ts";
 import { useApp } from "../app-context.ts";
-import { formatNumber, formatPrice, formatSigned } from "../format.ts";
+import { formatPrice, formatSigned, lotText } from "../format.ts";
 import { useAccountKey } from "../state/account-key.ts";
 import { useSetting } from "../state/settings.ts";
 import { AI_DENY } from "../widgets/ai-marks.ts";
@@ -186,8 +187,7 @@ function OnePosition({ record, offset }: { record: CloseReceiptRecord; offset: n
   return (
     <div className="close-receipt-position">
       <p>
-        <b>{row.name}</b> <b className={row.side === "BUY" ? "gain" : "loss"}>{row.side}</b> {formatNumber(row.volume)}{" "}
-        lot
+        <b>{row.name}</b> <b className={row.side === "BUY" ? "gain" : "loss"}>{row.side}</b> {lotText(row.volume)} lot
       </p>
       <p>
         {formatPrice(row.open, row.digits)} → <b>{formatPrice(row.close, row.digits)}</b>

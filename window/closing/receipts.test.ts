@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { HistoryDeal } from "../account/account.ts";
+import type { HistoryDeal } from "../account/closed-profit.ts";
 import { listen } from "../state/events.ts";
 import {
   type CloseReport,

@@ -1,7 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
-import { type ClosedProfit, freeMarginState, marginState, maskLogin } from "../account/account.ts";
+import { freeMarginState, marginState, maskLogin } from "../account/account.ts";
+import type { ClosedProfit } from "../account/closed-profit.ts";
 import { FreeMargin, MarginLevel, SignedValue, UsdNote } from "../account/figures.tsx";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { AccountSwitcher } from "../account/switcher.tsx";

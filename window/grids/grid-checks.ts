@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { formatNumber } from "../format.ts";
+import { lotText } from "../format.ts";
 import type { GridFormState, GridPlanView } from "./grid-plan.ts";
 
 /** What the account allows a grid; a limit that isn't known yet is left to the guard. */
@@ -19,7 +19,7 @@ export function gridLimitProblems(plan: GridFormState, view: GridPlanView | unde
     problems.push(t("Sisa slot entry asisten {n}. Kurangi jumlah order menjadi {n} atau kurang.", { n }));
   }
   if (maxLot !== undefined && view?.legs.some(({ volume }) => volume > maxLot + 1e-9)) {
-    problems.push(t("Ada order di atas batas {lot} lot per order.", { lot: formatNumber(maxLot) }));
+    problems.push(t("Ada order di atas batas {lot} lot per order.", { lot: lotText(maxLot) }));
   }
   if (plan.tpMode === "basket" && basketOk === false) {
     problems.push(t("Target total butuh EA ZUV 1.27 atau lebih baru di MetaTrader."));

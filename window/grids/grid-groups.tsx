@@ -38,7 +38,13 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
     return (
       <EmptyState
         title={t("Belum ada grid yang berjalan di akun ini.")}
-        action={onNew && <Button onClick={onNew}>{t("Buat grid di chart")}</Button>}
+        action={
+          onNew && (
+            <Button onClick={onNew} {...AI_DENY}>
+              {t("Buat grid di chart")}
+            </Button>
+          )
+        }
       >
         {t(
           "Buat grid dengan tombol Grid di samping Sell/Buy, lalu tarik di chart dari order pertama ke order terakhir. Bisa juga dari layar Order, pilihan Grid.",

@@ -1,4 +1,5 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { sideName, typeName } from "../orders/type-name.ts";
 import type { GridFormState } from "./grid-plan.ts";
 
 export type GridKind = Pick<GridFormState, "side" | "kind">;
@@ -10,10 +11,8 @@ export const GRID_KINDS = [
   { side: "SELL", kind: "stop" },
 ] as const satisfies readonly GridKind[];
 
-export const sideWord = (side: GridKind["side"]) => (side === "BUY" ? "Buy" : "Sell");
-
 export const gridKindKey = ({ side, kind }: GridKind) => `${side === "BUY" ? "buy" : "sell"}_${kind}` as const;
-export const gridKindLabel = ({ side, kind }: GridKind) => `${sideWord(side)} ${kind === "limit" ? "Limit" : "Stop"}`;
+export const gridKindLabel = ({ side, kind }: GridKind) => `${sideName(side)} ${typeName(kind)}`;
 
 const RULES = {
   buy_limit: "Order disusun di bawah harga, makin jauh makin rendah: beli bertahap saat harga turun.",

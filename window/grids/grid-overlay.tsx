@@ -4,7 +4,8 @@ import { axisClipId, type ChartGeometry } from "../chart/geometry.ts";
 import { claimKey } from "../chart/view/pointer.ts";
 import { useHeld } from "../chart/view/use-held.ts";
 import { formatNumber, lotText } from "../format.ts";
-import { gridKindLabel, sideWord } from "./grid-kinds.ts";
+import { sideName } from "../orders/type-name.ts";
+import { gridKindLabel } from "./grid-kinds.ts";
 import {
   type GridFormState,
   type GridPlanView,
@@ -96,7 +97,7 @@ function PlannedGrid(props: PlannedProps) {
         .map(({ n, type, price, volume, y }) => (
           <g key={n} clipPath={`url(#${axisClipId(geo)})`}>
             <Tag x={plotW - 154} y={y} width={150}>
-              {`#${n} ${type === "market" ? sideWord(plan.side) : gridKindLabel(plan)} ${lotText(volume)}`}
+              {`#${n} ${type === "market" ? sideName(plan.side) : gridKindLabel(plan)} ${lotText(volume)}`}
             </Tag>
             <Tag filled x={plotW} y={y} width={axisW}>
               {formatNumber(price, digits)}

@@ -1,22 +1,14 @@
 import type { GridGroup } from "../../core/risk/bundles/group-grids.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { decimalsOf } from "../format.ts";
-import { sideWord } from "./grid-kinds.ts";
+import { decimalsOf, formatTime } from "../format.ts";
+import { typeName } from "../orders/type-name.ts";
 
 /** What `groupGrids` makes of the window's lists. */
 export type RunningGrid = GridGroup<string>;
 
-const clockOfIso = (iso: string): string => /T(\d\d:\d\d)/.exec(iso)?.[1] ?? "";
+export const gridTitle = ({ started }: RunningGrid): string => t("Grid {time}", { time: formatTime(started, false) });
 
-export const gridTitle = ({ started }: RunningGrid): string => t("Grid {time}", { time: clockOfIso(started) });
-
-export function gridTypeText({ orders: [order], side }: RunningGrid): string {
-  if (!order) return sideWord(side);
-  return order.type
-    .split("_")
-    .map((word) => word[0] + word.slice(1).toLowerCase())
-    .join(" ");
-}
+export const gridTypeText = ({ orders, side }: RunningGrid): string => typeName(orders.at(0)?.type ?? side);
 
 /** In the order in which a limit grid fills. */
 export function gridMembers({ positions, orders, side }: RunningGrid) {

@@ -5,7 +5,7 @@ import { type ChartCandles, useChartCandles } from "../candles/use-chart-candles
 import { parseTimeframe, type TimeframeInfo } from "../chart/timeframes.ts";
 import type { ToolAnswer } from "../data/tools.ts";
 import { useTool } from "../data/use-tool.ts";
-import { suffixOf, withoutSuffix } from "./base-name.ts";
+import { suffixOf, withoutSuffix } from "../symbols/base-name.ts";
 import { chosenSymbol, chosenTimeframe, positionsHeld } from "./state.ts";
 
 /** What the screen shows. Bid, ask, positions and candles are not in it, so that they draw only those who show them. */

@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import { useServerClockOffset } from "../account/use-trade-profit.ts";
+import { useServerClockOffset } from "../account/server-clock.ts";
 import { parseTimeframe } from "../chart/timeframes.ts";
 import { useNow } from "../clocks.ts";
 import { aiAllow } from "../widgets/ai-marks.ts";

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { suffixOf, withoutSuffix } from "./base-name.ts";
+import { suffixOf, withoutSuffix } from "../symbols/base-name.ts";
 import { chosenTimeframe, panelTab } from "./state.ts";
 import { baseShareOf, chartKindOf, kindOptionsOf, priceScaleOf } from "./symbol-prefs.ts";
 

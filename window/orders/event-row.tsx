@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { alertKindPhrase } from "../../shared/alert-kinds.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { SideLabel, SignedValue } from "../account/figures.tsx";
-import { decimalsOf, formatNumber, formatTime } from "../format.ts";
+import { decimalsOf, formatNumber, formatTime, lotText } from "../format.ts";
 import { dealCloseReason, eventTime, type ListedEvent } from "./event-text.ts";
 
 /** A number with the decimals that it came with. */
@@ -16,8 +16,7 @@ function Deal({ data }: { data: ListedEvent["data"] }) {
   const why = typeof reason === "string" ? dealCloseReason(reason, entry !== "IN", own) : "";
   return (
     <>
-      {word} <SideLabel side={text(type)} /> {formatNumber(Number(volume))} <b>{text(symbol)}</b> {t("di")}{" "}
-      {exact(price)}
+      {word} <SideLabel side={text(type)} /> {lotText(Number(volume))} <b>{text(symbol)}</b> {t("di")} {exact(price)}
       {why && `, ${why}`}
       {entry === "OUT" && typeof profit === "number" && (
         <>

@@ -1,29 +1,21 @@
 import { memo } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { formatTime } from "../format.ts";
-import { type SlipOrder, useSlip } from "../slip/open-slip.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
-import { EntryCells } from "./entry-cells.tsx";
+import {
+  type EditableRow,
+  EntryRow,
+  type EntryTableProps,
+  levelCellProps,
+  useEditableRows,
+  useRowSlip,
+} from "./entry-rows.tsx";
 import { LevelCell } from "./level-cell.tsx";
-import { LevelsForm } from "./levels-form.tsx";
-import { canManage, type ListedOrder, type OwnershipLimits } from "./position-rules.ts";
-import type { LevelName } from "./typed-levels.ts";
-import { type EditableRow, useEditedRow } from "./use-edited-row.ts";
-import "./entry-table.css";
+import type { ListedOrder } from "./position-rules.ts";
 
-interface PendingOrdersTableProps {
-  /** The key of the account whose orders they are. */
-  account: string;
-  orders: readonly ListedOrder[];
-  limits: OwnershipLimits | undefined;
-  /** Decimals of each symbol's prices. */
-  digits: ReadonlyMap<string, number>;
-  onChanged(): void;
-}
-
-export function PendingOrdersTable({ account, orders, limits, digits, onChanged }: PendingOrdersTableProps) {
-  const { edited, edit, endEdit } = useEditedRow();
+export function PendingOrdersTable({ orders, ...table }: EntryTableProps & { orders: readonly ListedOrder[] }) {
+  const rowOf = useEditableRows(table);
   return (
     <table className="entry-table" {...aiConfirm("position")}>
       <thead>
@@ -42,93 +34,35 @@ export function PendingOrdersTable({ account, orders, limits, digits, onChanged 
       </thead>
       <tbody>
         {orders.map((order) => (
-          <OrderRow
-            key={order.ticket}
-            account={account}
-            order={order}
-            digits={digits.get(order.symbol) ?? 2}
-            managed={canManage(order, limits)}
-            focus={edited?.ticket === order.ticket ? edited.focus : undefined}
-            onEdit={edit}
-            onEndEdit={endEdit}
-            onChanged={onChanged}
-          />
+          <OrderRow key={order.ticket} order={order} {...rowOf(order)} />
         ))}
       </tbody>
     </table>
   );
 }
 
-interface OrderRowProps extends EditableRow {
-  order: ListedOrder;
-}
-
-const OrderRow = memo(function OrderRow({
-  account,
-  order,
-  digits,
-  managed,
-  focus,
-  onEdit,
-  onEndEdit,
-  onChanged,
-}: OrderRowProps) {
-  const openSlip = useSlip();
+const OrderRow = memo(function OrderRow({ order, ...row }: EditableRow & { order: ListedOrder }) {
+  const preview = useRowSlip(row);
   const { ticket, price_open, sl, tp, time_expiration } = order;
-  const open = focus !== undefined;
-  const level = { digits, open, onEdit: managed ? (name: LevelName) => onEdit(ticket, name) : undefined };
-  const preview = (title: string, asked: SlipOrder) =>
-    openSlip({
-      title,
-      ...asked,
-      digits,
-      onDone: () => {
-        onEndEdit();
-        onChanged();
-      },
+  const level = levelCellProps(order, row);
+  const cancel = () =>
+    preview(t("Batalkan order #{ticket}", { ticket }), {
+      tool: "preview_cancel_order",
+      args: { account: row.account, ticket },
     });
   return (
-    <>
-      <tr data-ticket={ticket} data-open={open || undefined}>
-        <EntryCells entry={order} />
-        <LevelCell name="price" value={price_open} {...level} />
-        <LevelCell name="sl" value={sl} {...level} />
-        <LevelCell name="tp" value={tp} {...level} />
-        <td>{time_expiration === "GTC" ? t("Sampai dibatalkan") : formatTime(time_expiration)}</td>
-        <td className="num">
-          {managed && (
-            <Button
-              small
-              onClick={() =>
-                preview(t("Batalkan order #{ticket}", { ticket }), {
-                  tool: "preview_cancel_order",
-                  args: { account, ticket },
-                })
-              }
-            >
-              {t("Batalkan")}
-            </Button>
-          )}
-        </td>
-      </tr>
-      {open && (
-        <tr className="entry-table-form">
-          <td colSpan={8}>
-            <LevelsForm
-              levels={{ price: price_open, sl, tp }}
-              digits={digits}
-              focus={focus}
-              onClose={onEndEdit}
-              onPreview={(changes) =>
-                preview(t("Ubah order #{ticket}", { ticket }), {
-                  tool: "preview_modify_order",
-                  args: { account, ticket, ...changes },
-                })
-              }
-            />
-          </td>
-        </tr>
-      )}
-    </>
+    <EntryRow entry={order} row={row} columns={8}>
+      <LevelCell name="price" value={price_open} {...level} />
+      <LevelCell name="sl" value={sl} {...level} />
+      <LevelCell name="tp" value={tp} {...level} />
+      <td>{time_expiration === "GTC" ? t("Sampai dibatalkan") : formatTime(time_expiration)}</td>
+      <td className="num">
+        {row.managed && (
+          <Button small onClick={cancel}>
+            {t("Batalkan")}
+          </Button>
+        )}
+      </td>
+    </EntryRow>
   );
 });

@@ -1,12 +1,12 @@
 import type { ReactNode } from "react";
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
-import { useServerClockOffset } from "../account/use-trade-profit.ts";
+import { useServerClockOffset } from "../account/server-clock.ts";
 import { useApp } from "../app-context.ts";
 import { EaMissingState } from "../connection/wait.tsx";
 import { useTool } from "../data/use-tool.ts";
 import { EQUITY_POINTS, EquitySection } from "../figures/equity-section.tsx";
-import { formatNumber } from "../format.ts";
+import { lotText } from "../format.ts";
 import { stored } from "../state/stored.ts";
 import { EmptyLine } from "../widgets/empty-state.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -99,7 +99,7 @@ function OverviewLists({ account }: { account: string }) {
     <section className="overview-lists">
       {tab === "posisi" && summary !== undefined && summary.open_positions > 0 && (
         <p className="overview-lists-sum">
-          {t("{n} posisi, {lots} lot", { n: summary.open_positions, lots: formatNumber(summary.total_lots) })}
+          {t("{n} posisi, {lots} lot", { n: summary.open_positions, lots: lotText(summary.total_lots) })}
         </p>
       )}
       <Tabs

@@ -7,33 +7,18 @@ import { CloseOneDialog } from "../closing/close-dialog.tsx";
 import { closeWithReceipt } from "../closing/close-one.ts";
 import { countRender } from "../count-render.ts";
 import { formatPrice } from "../format.ts";
-import { useSlip } from "../slip/open-slip.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
-import { EntryCells } from "./entry-cells.tsx";
+import { type EditableRow, EntryRow, type EntryTableProps, levelCellProps, useEditableRows } from "./entry-rows.tsx";
 import { LevelCell } from "./level-cell.tsx";
-import { LevelsForm } from "./levels-form.tsx";
-import { canManage, type ListedPosition, type OwnershipLimits } from "./position-rules.ts";
+import type { ListedPosition } from "./position-rules.ts";
 import { useInstantClose } from "./quick-settings.ts";
-import type { LevelName } from "./typed-levels.ts";
-import { type EditableRow, useEditedRow } from "./use-edited-row.ts";
-import "./entry-table.css";
 
-interface PositionsTableProps {
-  /** The key of the account whose positions they are. */
-  account: string;
-  positions: readonly ListedPosition[];
-  limits: OwnershipLimits | undefined;
-  /** Decimals of each symbol's prices. */
-  digits: ReadonlyMap<string, number>;
-  onChanged(): void;
-}
-
-export function PositionsTable({ account, positions, limits, digits, onChanged }: PositionsTableProps) {
+export function PositionsTable({ positions, ...table }: EntryTableProps & { positions: readonly ListedPosition[] }) {
+  const { digits, onChanged } = table;
   const instant = useInstantClose();
-  const { edited, edit, endEdit } = useEditedRow();
+  const rowOf = useEditableRows(table);
   const [asked, setAsked] = useState<number>();
-  const digitsOf = (symbol = "") => digits.get(symbol) ?? 2;
   const endAsking = useCallback(() => {
     setAsked(undefined);
     onChanged();
@@ -58,19 +43,7 @@ export function PositionsTable({ account, positions, limits, digits, onChanged }
         </thead>
         <tbody>
           {positions.map((position) => (
-            <PositionRow
-              key={position.ticket}
-              account={account}
-              position={position}
-              digits={digitsOf(position.symbol)}
-              managed={canManage(position, limits)}
-              instant={instant}
-              focus={edited?.ticket === position.ticket ? edited.focus : undefined}
-              onEdit={edit}
-              onEndEdit={endEdit}
-              onAsk={setAsked}
-              onChanged={onChanged}
-            />
+            <PositionRow key={position.ticket} {...{ position, instant }} {...rowOf(position)} onAsk={setAsked} />
           ))}
         </tbody>
       </table>
@@ -78,7 +51,7 @@ export function PositionsTable({ account, positions, limits, digits, onChanged }
         <CloseOneDialog
           ticket={asked}
           list={positions}
-          digits={digitsOf(positions.find(({ ticket }) => ticket === asked)?.symbol)}
+          digits={digits.get(positions.find(({ ticket }) => ticket === asked)?.symbol ?? "") ?? 2}
           onClose={endAsking}
         />
       )}
@@ -93,49 +66,29 @@ interface PositionRowProps extends EditableRow {
 }
 
 /** Draws again only when something of its own has changed: of hundreds of positions few do at a time. */
-const PositionRow = memo(function PositionRow(props: PositionRowProps) {
-  const { account, position, digits, managed, instant, focus, onEdit, onEndEdit, onAsk, onChanged } = props;
+const PositionRow = memo(function PositionRow({ position, instant, onAsk, ...row }: PositionRowProps) {
+  const { account, digits, managed, onChanged } = row;
   const { ticket, price_open, price_current, sl, tp, profit, swap } = position;
   countRender("row");
-  const open = focus !== undefined;
-  const level = { digits, open, onEdit: managed ? (name: LevelName) => onEdit(ticket, name) : undefined };
+  const level = levelCellProps(position, row);
   return (
-    <>
-      <tr data-ticket={ticket} data-open={open || undefined}>
-        <EntryCells entry={position} />
-        <td className="num">{formatPrice(price_open, digits)}</td>
-        <td className="num">{formatPrice(price_current, digits)}</td>
-        <LevelCell name="sl" value={sl} {...level} />
-        <LevelCell name="tp" value={tp} {...level} />
-        <td className="num">
-          <SignedValue value={orNaN(profit) + orNaN(swap)} />
-        </td>
-        <td className="num">
-          {managed && instant && (
-            <InstantClose account={account} position={position} digits={digits} onChanged={onChanged} />
-          )}
-          {managed && !instant && (
-            <Button small onClick={() => onAsk(ticket)}>
-              {t("Tutup")}
-            </Button>
-          )}
-        </td>
-      </tr>
-      {open && (
-        <tr className="entry-table-form">
-          <td colSpan={9}>
-            <PositionLevels
-              account={account}
-              position={position}
-              digits={digits}
-              focus={focus}
-              onEndEdit={onEndEdit}
-              onChanged={onChanged}
-            />
-          </td>
-        </tr>
-      )}
-    </>
+    <EntryRow entry={position} row={row} columns={9}>
+      <td className="num">{formatPrice(price_open, digits)}</td>
+      <td className="num">{formatPrice(price_current, digits)}</td>
+      <LevelCell name="sl" value={sl} {...level} />
+      <LevelCell name="tp" value={tp} {...level} />
+      <td className="num">
+        <SignedValue value={orNaN(profit) + orNaN(swap)} />
+      </td>
+      <td className="num">
+        {managed && instant && <InstantClose {...{ account, position, digits, onChanged }} />}
+        {managed && !instant && (
+          <Button small onClick={() => onAsk(ticket)}>
+            {t("Tutup")}
+          </Button>
+        )}
+      </td>
+    </EntryRow>
   );
 });
 
@@ -164,34 +117,5 @@ function InstantClose({
       <BoltIcon />
       {t("Tutup")}
     </Button>
-  );
-}
-
-type PositionLevelsProps = Pick<PositionRowProps, "account" | "position" | "digits" | "onEndEdit" | "onChanged"> & {
-  focus: LevelName;
-};
-
-function PositionLevels({ account, position, digits, focus, onEndEdit, onChanged }: PositionLevelsProps) {
-  const openSlip = useSlip();
-  const { ticket, sl, tp } = position;
-  return (
-    <LevelsForm
-      levels={{ sl, tp }}
-      digits={digits}
-      focus={focus}
-      onClose={onEndEdit}
-      onPreview={(changes) =>
-        openSlip({
-          title: t("Ubah SL/TP #{ticket}", { ticket }),
-          tool: "preview_modify_position",
-          args: { account, ticket, ...changes },
-          digits,
-          onDone: () => {
-            onEndEdit();
-            onChanged();
-          },
-        })
-      }
-    />
   );
 }

@@ -3,6 +3,7 @@ import type { Candle } from "../../core/studies/records.ts";
 import { SCRIPT_EXAMPLE, SCRIPT_HELP_TEXT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import { handNow, withHand } from "../data/hand.ts";
 import { humaniseError } from "../errors.ts";
 import { aiAllow } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
@@ -52,9 +53,11 @@ export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorP
     if (andSave && !name.trim()) return setProblem(t("Beri nama script dulu."));
     setProblem(undefined);
     setBusy(true);
+    // Somebody else may touch the window while it runs.
+    const hand = handNow();
     const result = await runScript(code, candles, {});
     setTried({ code, result });
-    const saved = andSave && result.ok ? await onSave(script?.id, name.trim(), code) : undefined;
+    const saved = andSave && result.ok ? await withHand(hand, () => onSave(script?.id, name.trim(), code)) : undefined;
     setBusy(false);
     if (saved?.ok) onClose();
     else if (saved) setProblem(humaniseError(saved.error));

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import type { SharedAnalysis } from "../../shared/analyses.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { useServerClockOffset } from "../account/use-trade-profit.ts";
+import { useServerClockOffset } from "../account/server-clock.ts";
 import { useApp } from "../app-context.ts";
 import { callTool } from "../data/call-tool.ts";
 import { type AnalysisOutcome, levelsOf } from "./outcome.ts";

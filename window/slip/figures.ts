@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import { formatAmount, formatNumber, formatSigned, formatTime, lotText } from "../format.ts";
+import { typeName } from "../orders/type-name.ts";
 import { levelChangeText } from "./levels.ts";
 import type { SlipPreview } from "./preview.ts";
 
@@ -135,13 +136,6 @@ export function gridFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
   if (preview.comment) rows.push({ term: t("Komentar di MT5"), value: preview.comment });
   return rows;
 }
-
-const typeName = (type: string) =>
-  type
-    .toLowerCase()
-    .split("_")
-    .map((word) => word[0].toUpperCase() + word.slice(1))
-    .join(" ");
 
 /** Of one action on many positions and orders. */
 export function bulkFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[] {

@@ -1,11 +1,10 @@
 import { t } from "../../shared/i18n/t.ts";
 import { formatNumber, formatPrice, lotText } from "../format.ts";
+import { typeName } from "../orders/type-name.ts";
 import { NumberHeads } from "../widgets/number-heads.tsx";
 import { gridFigures, type SlipUnits } from "./figures.ts";
 import type { SlipLeg, SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";
-
-const legTypeLabel = (type: string): string => (type === "market" ? "Market" : type === "limit" ? "Limit" : "Stop");
 
 interface SlipGridTableProps {
   preview: SlipPreview & { legs: SlipLeg[] };
@@ -29,7 +28,7 @@ export function SlipGridTable({ preview, units }: SlipGridTableProps) {
             {preview.legs.map(({ n, type, price, volume, sl, tp }) => (
               <tr key={n}>
                 <td className="muted">{n}</td>
-                <td>{legTypeLabel(type)}</td>
+                <td>{typeName(type)}</td>
                 <td className="num">{type === "market" ? t("pasar") : formatNumber(price, units.digits)}</td>
                 <td className="num">{lotText(volume)}</td>
                 <td className="num">{formatPrice(sl ?? 0, units.digits)}</td>

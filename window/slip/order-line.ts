@@ -1,8 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import { lotText } from "../format.ts";
+import { typeName } from "../orders/type-name.ts";
 import type { SlipPreview } from "./preview.ts";
-
-const capital = (word: string) => word[0] + word.slice(1).toLowerCase();
 
 /** The guard writes figures with a decimal point; beside prices like 2.350,42 a "0.1" could be read as another lot. */
 const inOwnFigures = (order: string): string =>
@@ -16,7 +15,7 @@ function slipOrderTitle(preview: SlipPreview): string | undefined {
   const grid = /^GRID (BUY|SELL) (LIMIT|STOP) (\d+) orders (\S+)$/.exec(preview.order ?? "");
   if (grid) {
     const [, side, kind, n, symbol] = grid;
-    return t("Grid {side} {kind}, {n} order, {symbol}", { side: capital(side), kind: capital(kind), n, symbol });
+    return t("Grid {side} {kind}, {n} order, {symbol}", { side: typeName(side), kind: typeName(kind), n, symbol });
   }
   return preview.bulk_action ? bulkTitle(preview) : gridActionTitle(preview);
 }

@@ -7,8 +7,9 @@ import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { Popover } from "../widgets/popover.tsx";
+import { toggled } from "../widgets/toggled.ts";
 import { addToActiveWatchlist, type WatchlistNote } from "./active-watchlist.ts";
-import { grouped, matching, otherSymbols, queryOf, quickRows, type SymbolRow, toggled, withRecent } from "./rows.ts";
+import { grouped, matching, otherSymbols, queryOf, quickRows, type SymbolRow, withRecent } from "./rows.ts";
 import { FAR_SEARCH_MIN, type SymbolList, useBrokerSearch, useSymbolList } from "./use-symbols.ts";
 import "./picker.css";
 

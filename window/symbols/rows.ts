@@ -1,5 +1,6 @@
 import type { SymbolListItem } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { withoutSuffix } from "./base-name.ts";
 
 /** A symbol as people read it: without the suffix that the account's broker adds. */
 export interface SymbolRow {
@@ -27,11 +28,8 @@ function symbolGroupOf(path: string): string {
   return group === "Forex" ? group : t(group);
 }
 
-const baseName = (symbol: string, suffix: string): string =>
-  suffix && symbol.endsWith(suffix) ? symbol.slice(0, -suffix.length) : symbol;
-
 const rowOf = ({ symbol, description, path }: SymbolListItem, suffix: string): SymbolRow => ({
-  base: baseName(symbol, suffix),
+  base: withoutSuffix(symbol, suffix),
   description,
   group: symbolGroupOf(path),
 });
@@ -115,9 +113,6 @@ const MAX_RECENT = 5;
 
 export const withRecent = (recent: readonly string[], symbol: string): string[] =>
   [symbol, ...recent.filter((one) => one !== symbol)].slice(0, MAX_RECENT);
-
-export const toggled = (symbols: readonly string[], symbol: string): string[] =>
-  symbols.includes(symbol) ? symbols.filter((one) => one !== symbol) : [...symbols, symbol];
 
 /** Starred, then recent ones, as long as they are in Market Watch. */
 export const quickRows = (

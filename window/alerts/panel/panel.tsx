@@ -10,7 +10,7 @@ import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
 import { Select } from "../../widgets/select.tsx";
 import { useMissingLineAlerts } from "../drawn-lines.ts";
 import type { PriceAlert } from "../records.ts";
-import { priceAlerts, usePriceAlerts } from "../store.ts";
+import { alertLog, markLogRead, priceAlerts, saveAlertLog } from "../store.ts";
 import { shortAlertTime } from "../texts.ts";
 import { type AlertChoice, notStoredText, worded } from "../words.ts";
 import { AlertRow } from "./alert-row.tsx";
@@ -93,12 +93,12 @@ function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view:
 }
 
 function AlertLog() {
-  const { log, markRead, clearLog } = usePriceAlerts();
+  const log = alertLog.use();
   // Not by the log's length: a full log keeps it while its rows change.
   const unread = log.some(({ read }) => !read);
   useEffect(() => {
-    if (unread) markRead();
-  }, [unread, markRead]);
+    if (unread) markLogRead();
+  }, [unread]);
   if (log.length === 0) return <EmptyLine>{t("Belum ada alert yang terpicu.")}</EmptyLine>;
   return (
     <>
@@ -112,7 +112,7 @@ function AlertLog() {
           </li>
         ))}
       </ul>
-      <Button small onClick={clearLog}>
+      <Button small onClick={() => saveAlertLog([])}>
         {t("Kosongkan log")}
       </Button>
     </>
@@ -121,7 +121,7 @@ function AlertLog() {
 
 /** The window's alerts of every symbol, and the log of their firings. */
 export function AlertsPanel({ onNew, ...host }: AlertsPanelProps) {
-  const { list, log } = usePriceAlerts();
+  const [list, log] = [priceAlerts.use(), alertLog.use()];
   const [tab, setTab] = useState<"daftar" | "log">("daftar");
   const [view, setView] = useState<View>({ search: "", sort: "baru" });
   const n = log.filter(({ read }) => !read).length;

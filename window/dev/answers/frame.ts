@@ -2,7 +2,7 @@ import type { AiPhase, AiRun } from "../../../shared/ai-activity.ts";
 import { PERMS_DEFAULT } from "../../../shared/ai-presets.ts";
 import { TEAM_DEFAULT } from "../../../shared/settings.ts";
 import type { AccountView, AppStatus } from "../../../shared/status.ts";
-import type { HistoryDeal } from "../../account/account.ts";
+import type { HistoryDeal } from "../../account/closed-profit.ts";
 import type { CalendarEvent, NewsCalendar } from "../../news/news.ts";
 import { push, scene, type ToolAnswers } from "../fake-api.ts";
 

@@ -1,6 +1,6 @@
 import { useMemo, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { useServerClockOffset } from "../../account/use-trade-profit.ts";
+import { useServerClockOffset } from "../../account/server-clock.ts";
 import { firstWindow } from "../../candles/candle-history.ts";
 import { followBid } from "../../candles/forming-candle.ts";
 import { useNewestCandles } from "../../candles/use-chart-candles.ts";

@@ -3,7 +3,8 @@ import { t } from "../../../shared/i18n/t.ts";
 import type { ChartMenuEvent } from "../../chart/props.ts";
 import { kindName } from "../../drawings/kinds/index.ts";
 import { hideDraw, lockAll } from "../../drawings/prefs.ts";
-import { formatNumber, lotText } from "../../format.ts";
+import { formatNumber, formatTime, lotText } from "../../format.ts";
+import { sideName } from "../../orders/type-name.ts";
 import { modifierName } from "../../widgets/keys.ts";
 import type { MenuItem } from "../../widgets/menu.tsx";
 import { alertAtPriceItem } from "../alerts/actions.ts";
@@ -33,7 +34,7 @@ function orderEntries({ digits, bid, lot, orderAtPrice }: MenuScope, price: numb
   return (["limit", "stop"] as const).map((type) => {
     const side = sidesAt(price, bid)[type];
     const words = {
-      side: side === "BUY" ? "Buy" : "Sell",
+      side: sideName(side),
       type,
       lot: lotText(lot),
       price: formatNumber(price, digits),
@@ -59,8 +60,7 @@ function lockEntry(time: number): MenuItem {
   if (lockedTime.get() !== null) {
     return { label: t("Lepas kunci garis kursor"), checked: true, sep: true, run: () => lockedTime.set(null) };
   }
-  const [, month, day, hour, minute] = new Date(time * 1000).toISOString().split(/[-T:]/);
-  const label = t("Kunci garis kursor di {time}", { time: `${day}/${month} ${hour}:${minute}` });
+  const label = t("Kunci garis kursor di {time}", { time: formatTime(new Date(time * 1000).toISOString()) });
   return { icon: "t-lock", label, sep: true, run: () => lockedTime.set(time) };
 }
 

@@ -11,7 +11,7 @@ import type { MenuItem } from "../../widgets/menu.tsx";
 import { drawingAlertEntries } from "../alerts/drawing-entries.ts";
 import { copyDrawing, duplicateDrawing } from "../drawing-copies.ts";
 import { setNote } from "../messages.ts";
-import { positionDrawingToOrder } from "../trading/position-draft.ts";
+import { type PlannedPosition, plannedPosition, positionDrawingToOrder } from "../trading/position-draft.ts";
 import type { MenuScope } from "./scope.ts";
 
 type DrawingScope = Omit<MenuScope, "studies" | "lot" | "orderAtPrice">;
@@ -30,9 +30,7 @@ function levelEntries({ symbol, bid, draftOrder }: DrawingScope, price: number):
   ];
 }
 
-function positionEntries({ symbol, point, bid, draftOrder }: DrawingScope, { kind, points }: ChartDrawing): MenuItem[] {
-  const [entry, stop, target] = points.map(({ p }) => p);
-  const planned = { side: kind === "long" ? "BUY" : "SELL", entry, stop, target } as const;
+function positionEntries({ symbol, point, bid, draftOrder }: DrawingScope, planned: PlannedPosition): MenuItem[] {
   const run = () =>
     draftOrder({ symbol, ...positionDrawingToOrder(planned, { quote: quoteStore.get(symbol), point }) });
   return [{ icon: "order", label: t("Pakai di form order"), when: bid !== undefined, run }];
@@ -49,7 +47,8 @@ async function saveToJournal(symbol: string, note: string): Promise<void> {
 
 function entriesOfKind(scope: DrawingScope, drawing: ChartDrawing): MenuItem[] {
   const { kind, points, text } = drawing;
-  if (kind === "long" || kind === "short") return positionEntries(scope, drawing);
+  const planned = plannedPosition(drawing);
+  if (planned) return positionEntries(scope, planned);
   if (kind === "hline" || kind === "hray") return levelEntries(scope, points[0].p);
   if (kind === "note") {
     return [{ icon: "jurnal", label: t("Simpan ke jurnal"), run: () => void saveToJournal(scope.symbol, text ?? "") }];

@@ -1,7 +1,7 @@
+import { withoutSuffix } from "../../symbols/base-name.ts";
 import { useSymbolList } from "../../symbols/use-symbols.ts";
 import { WatchlistTab } from "../../watchlists/panel.tsx";
 import { requestAlertOn } from "../alerts/open.ts";
-import { withoutSuffix } from "../base-name.ts";
 import { openSecondChart, openSymbol } from "../charts/multi-chart.ts";
 import { useMarket, usePositions } from "../context.tsx";
 

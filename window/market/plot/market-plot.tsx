@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { useServerClockOffset } from "../../account/use-trade-profit.ts";
+import { useServerClockOffset } from "../../account/server-clock.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
 import { useAlertProps } from "../alerts/use-alert-props.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";

@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { useServerClockOffset } from "../../account/use-trade-profit.ts";
+import { useServerClockOffset } from "../../account/server-clock.ts";
 import { type ExecMark, tradeExecMarks } from "../../chart/marks/exec-marks.ts";
 import type { NewsItem } from "../../chart/marks/news-groups.ts";
 import type { PriceZone } from "../../chart/paint/frame.ts";

@@ -3,6 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { roundTo } from "../../chart/view/numbers.ts";
 import type { Hand } from "../../data/hand.ts";
 import { formatNumber, formatSigned, lotText } from "../../format.ts";
+import { sideName } from "../../orders/type-name.ts";
 
 /** A click on Sell or Buy: what the screen showed at that moment. */
 export interface QuickClick {
@@ -63,8 +64,6 @@ export function fillOf({ order, fill_price: fill }: TradeReply, { click, digits 
   if (!fill || fill < 0) return { order };
   return { order, fill, gap: click === undefined ? undefined : roundTo(fill - click, digits) };
 }
-
-export const sideName = (side: Side): string => (side === "BUY" ? "Buy" : "Sell");
 
 /** "Buy 0,10" */
 export const orderName = ({ side, lot }: QuickClick): string => `${sideName(side)} ${lotText(lot)}`;

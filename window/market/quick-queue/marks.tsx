@@ -1,7 +1,8 @@
 import type { Side } from "../../../core/bridge/records.ts";
 import type { QuickMode } from "../../orders/quick-settings.ts";
+import { sideName } from "../../orders/type-name.ts";
 import { Icon, type IconName } from "../../widgets/icons.tsx";
-import { type BeastJob, isLive, latestProblem, sideName } from "./job.ts";
+import { type BeastJob, isLive, latestProblem } from "./job.ts";
 import type { BeastQueue } from "./queue.ts";
 import "./marks.css";
 

@@ -1,5 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { type BeastJob, beastJobText, isGood, latestProblem, sideName } from "./job.ts";
+import { sideName } from "../../orders/type-name.ts";
+import { type BeastJob, beastJobText, isGood, latestProblem } from "./job.ts";
 import { type QueueRules, type QueueState, type Tally, tally } from "./queue.ts";
 
 const COUNTED = {

@@ -4,10 +4,11 @@ import type { CallTool } from "../../data/tools.ts";
 import { humaniseError } from "../../errors.ts";
 import { formatNumber, formatSigned, lotText } from "../../format.ts";
 import type { QuickMode } from "../../orders/quick-settings.ts";
+import { sideName } from "../../orders/type-name.ts";
 import { ask, confirm } from "../../orders/without-slip.ts";
 import type { SlipRequest } from "../../slip/open-slip.ts";
 import { store } from "../../state/store.ts";
-import { type Fill, fillOf, type QuickClick, sideName } from "../quick-queue/job.ts";
+import { type Fill, fillOf, type QuickClick } from "../quick-queue/job.ts";
 
 /** For this long after another chart became the active one, the hand may still mean the one before. */
 const NEW_CHART_MS = 2500;

@@ -1,11 +1,12 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../app-context.ts";
 import { lotText } from "../../format.ts";
+import { sideName } from "../../orders/type-name.ts";
 import { failureText } from "../../slip/failure.ts";
 import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
-import { type QuickClick, sideName } from "../quick-queue/job.ts";
+import type { QuickClick } from "../quick-queue/job.ts";
 import { unsureOrders } from "./unsure-orders.ts";
 import "./unsure-note.css";
 

@@ -7,6 +7,7 @@ import { ZONE_STUDIES } from "../../../core/studies/zones/index.ts";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { listOf } from "../../state/schemas.ts";
 import { stored } from "../../state/stored.ts";
+import { toggled } from "../../widgets/toggled.ts";
 import type { StudyDefinition } from "../definitions.ts";
 import { searchStudies } from "./search.ts";
 
@@ -34,10 +35,7 @@ export const favouriteStudies = stored("zuv.ind.fav", listOf(z.string()));
 /** Newest first. */
 export const recentStudies = stored("zuv.ind.recent", listOf(z.string()));
 
-export const toggleFavourite = (type: string) =>
-  favouriteStudies.update((types) =>
-    types.includes(type) ? types.filter((other) => other !== type) : [...types, type],
-  );
+export const toggleFavourite = (type: string) => favouriteStudies.update((types) => toggled(types, type));
 
 export const pushRecentStudy = (type: string) =>
   recentStudies.update((types) => [type, ...types.filter((other) => other !== type)].slice(0, 8));

@@ -1,0 +1,46 @@
+import { round } from "../../core/analysis/round.ts";
+import type { ToolAnswer } from "../data/tools.ts";
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+const WIB = 7 * HOUR;
+
+/** When the day and the week (from Monday) that hold this moment began in WIB. */
+export function wibBounds(at: number): { dayStart: number; weekStart: number } {
+  const day = Math.floor((at + WIB) / DAY) * DAY;
+  const sinceMonday = (new Date(day).getUTCDay() + 6) % 7;
+  return { dayStart: day - WIB, weekStart: day - sinceMonday * DAY - WIB };
+}
+
+/** A deal as the trade history tells it: its time is the broker's clock, written as if it were UTC. */
+export type HistoryDeal = ToolAnswer<"get_trade_history">["deals"][number];
+
+export const isClosing = ({ entry }: Pick<HistoryDeal, "entry">): boolean => entry !== "IN";
+
+export const netOf = ({ profit, swap, commission, fee = 0 }: HistoryDeal): number => profit + swap + commission + fee;
+
+interface ClosedSum {
+  net: number;
+  trades: number;
+}
+
+export interface ClosedProfit {
+  today: ClosedSum;
+  week: ClosedSum;
+}
+
+/** What the trades closed in this WIB day and week brought, with swap and costs. `offset`: the broker's clock minus UTC. */
+export function realizedProfit(deals: readonly HistoryDeal[], now: number, offset: number): ClosedProfit {
+  const { dayStart, weekStart } = wibBounds(now);
+  const closed = deals
+    .filter((deal) => isClosing(deal) && (deal.type === "BUY" || deal.type === "SELL"))
+    .map((deal) => ({ at: Date.parse(deal.time) - offset, net: netOf(deal) }))
+    // The clocks may differ by some seconds.
+    .filter(({ at }) => at >= weekStart && at <= now + MINUTE);
+  const sum = (since: number): ClosedSum => {
+    const counted = closed.filter(({ at }) => at >= since);
+    return { net: round(counted.reduce((total, { net }) => total + net, 0)), trades: counted.length };
+  };
+  return { today: sum(dayStart), week: sum(weekStart) };
+}

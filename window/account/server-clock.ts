@@ -1,0 +1,47 @@
+import { useEffect, useState } from "react";
+import { useAccount } from "../app-context.ts";
+import { useAccountKey } from "../state/account-key.ts";
+
+const CLOCK_CHANGE = 10 * 60_000;
+
+/**
+ * The broker's clock minus ours. An answer that took its time reads low, so the largest reading counts, until the
+ * broker has put its clock back.
+ */
+export function nextClockOffset(held: number | undefined, read: number): number {
+  return held === undefined || read > held || held - read >= CLOCK_CHANGE ? read : held;
+}
+
+interface BrokerClock {
+  account: string | undefined;
+  serverTime: string;
+  offset: number;
+}
+
+/** Kept for the whole window: a reading counts at the moment when it arrives, not when a later screen looks at it. */
+let clock: BrokerClock | undefined;
+
+function readClock(account: string | undefined, serverTime: string): BrokerClock | undefined {
+  if (clock?.account === account && clock?.serverTime === serverTime) return clock;
+  const read = Date.parse(serverTime) - Date.now();
+  if (Number.isNaN(read)) return clock;
+  const held = clock?.account === account ? clock?.offset : undefined;
+  clock = { account, serverTime, offset: nextClockOffset(held, read) };
+  return clock;
+}
+
+/** The broker's clock minus ours, in milliseconds; none until the active account's first figures came. */
+export function useServerClockOffset(): number | undefined {
+  const account = useAccountKey();
+  const serverTime = useAccount().data?.server_time;
+  const [held, setHeld] = useState<Omit<BrokerClock, "serverTime">>();
+  useEffect(() => {
+    const now = serverTime ? readClock(account, serverTime) : undefined;
+    if (!now) return;
+    // The same object while the offset is the same, so that nothing is drawn again.
+    setHeld((before) =>
+      before?.account === now.account && before?.offset === now.offset ? before : { account, offset: now.offset },
+    );
+  }, [account, serverTime]);
+  return held?.account === account ? held?.offset : undefined;
+}

@@ -1,0 +1,118 @@
+import { type ReactNode, useCallback, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { SideLabel } from "../account/figures.tsx";
+import { lotText } from "../format.ts";
+import { type SlipOrder, useSlip } from "../slip/open-slip.ts";
+import { LevelsForm } from "./levels-form.tsx";
+import { canManage, type ListedOrder, type ListedPosition, type OwnershipLimits } from "./position-rules.ts";
+import type { LevelChanges, LevelName } from "./typed-levels.ts";
+import "./entry-table.css";
+
+// What the overview's tables of positions and of pending orders have in common.
+
+type Entry = ListedPosition | ListedOrder;
+
+export interface EntryTableProps {
+  /** The key of the account whose entries they are. */
+  account: string;
+  limits: OwnershipLimits | undefined;
+  /** Decimals of each symbol's prices. */
+  digits: ReadonlyMap<string, number>;
+  onChanged(): void;
+}
+
+/** What a table tells a row whose levels can be changed in place. */
+export interface EditableRow {
+  account: string;
+  digits: number;
+  /** The program may change and close or cancel it. */
+  managed: boolean;
+  /** The level at which its form is open. */
+  focus: LevelName | undefined;
+  onEdit(ticket: number, level: LevelName): void;
+  onEndEdit(): void;
+  onChanged(): void;
+}
+
+/** Of a table's rows only one has its form open. */
+export function useEditableRows({ account, limits, digits, onChanged }: EntryTableProps) {
+  const [edited, setEdited] = useState<{ ticket: number; focus: LevelName }>();
+  const onEdit = useCallback<EditableRow["onEdit"]>(
+    (ticket, focus) =>
+      setEdited((before) => (before?.ticket === ticket && before.focus === focus ? undefined : { ticket, focus })),
+    [],
+  );
+  const onEndEdit = useCallback(() => setEdited(undefined), []);
+  return (entry: Entry): EditableRow => ({
+    ...{ account, onEdit, onEndEdit, onChanged },
+    digits: digits.get(entry.symbol) ?? 2,
+    managed: canManage(entry, limits),
+    focus: edited?.ticket === entry.ticket ? edited.focus : undefined,
+  });
+}
+
+/** For each `LevelCell` of the row. */
+export const levelCellProps = ({ ticket }: Entry, { digits, managed, focus, onEdit }: EditableRow) => ({
+  digits,
+  open: focus !== undefined,
+  onEdit: managed ? (name: LevelName) => onEdit(ticket, name) : undefined,
+});
+
+/** Opens the slip for something done to the row, whose form closes when that is through. */
+export function useRowSlip({ digits, onEndEdit, onChanged }: EditableRow): (title: string, asked: SlipOrder) => void {
+  const openSlip = useSlip();
+  const onDone = () => {
+    onEndEdit();
+    onChanged();
+  };
+  return (title, asked) => openSlip({ title, ...asked, digits, onDone });
+}
+
+interface EntryRowProps {
+  entry: Entry;
+  row: EditableRow;
+  /** Of the whole table. */
+  columns: number;
+  /** The cells after symbol, side and lot. */
+  children: ReactNode;
+}
+
+/** A position's or an order's row, and under it the form for its levels while that is open. */
+export function EntryRow({ entry, row, columns, children }: EntryRowProps) {
+  const { symbol, ticket, type, volume } = entry;
+  return (
+    <>
+      <tr data-ticket={ticket} data-open={row.focus !== undefined || undefined}>
+        <td>
+          <b>{symbol}</b>
+          <small className="copyable">#{ticket}</small>
+        </td>
+        <td>
+          <SideLabel side={type} />
+        </td>
+        <td className="num">{lotText(volume)}</td>
+        {children}
+      </tr>
+      {row.focus && (
+        <tr className="entry-table-form">
+          <td colSpan={columns}>
+            <EntryLevels entry={entry} row={row} focus={row.focus} />
+          </td>
+        </tr>
+      )}
+    </>
+  );
+}
+
+function EntryLevels({ entry, row, focus }: Pick<EntryRowProps, "entry" | "row"> & { focus: LevelName }) {
+  const preview = useRowSlip(row);
+  const { ticket, price_open, sl, tp } = entry;
+  const pending = "time_setup" in entry;
+  const onPreview = (changes: LevelChanges) => {
+    const args = { account: row.account, ticket, ...changes };
+    if (pending) preview(t("Ubah order #{ticket}", { ticket }), { tool: "preview_modify_order", args });
+    else preview(t("Ubah SL/TP #{ticket}", { ticket }), { tool: "preview_modify_position", args });
+  };
+  const levels = { price: pending ? price_open : undefined, sl, tp };
+  return <LevelsForm {...{ levels, focus, onPreview }} digits={row.digits} onClose={row.onEndEdit} />;
+}
