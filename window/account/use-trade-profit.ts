@@ -49,7 +49,9 @@ export function useTradeProfit(enabled = true): TradeProfit | undefined {
   const quarters = offset === undefined ? undefined : Math.round(offset / QUARTER_HOUR);
   return useMemo(() => {
     if (!deals || quarters === undefined) return undefined;
-    return { deals, profit: realizedProfit(deals, (minute + 1) * MINUTE, quarters * QUARTER_HOUR) };
+    // The minute's last instant: the one after it may be tomorrow's.
+    const now = (minute + 1) * MINUTE - 1;
+    return { deals, profit: realizedProfit(deals, now, quarters * QUARTER_HOUR) };
   }, [deals, quarters, minute]);
 }
 
