@@ -38,48 +38,53 @@ const narrowed = (sight: Sight, box: Sight): Sight => ({
   bottom: Math.min(sight.bottom, box.bottom),
 });
 
+/**
+ * Tells whether an element under `root` is out of sight. Reading styles is the dearest part of a map, so only those are
+ * read that hold something within the window, and each once.
+ */
+function sightsUnder(root: Element): (element: Element, box: DOMRect) => boolean {
+  const wholeWindow: Sight = { left: 0, top: 0, right: innerWidth, bottom: innerHeight };
+  const within = new Map<Element, Sight>();
+
+  function sightAround(element: Element): Sight {
+    const holder = element.parentElement;
+    if (element === root || !holder) return wholeWindow;
+    const known = within.get(holder);
+    if (known) return known;
+    const style = getComputedStyle(holder);
+    const around = floats(style) ? wholeWindow : sightAround(holder);
+    const clip = style.overflow === "visible" ? undefined : holder.getBoundingClientRect();
+    const sight = clip && hasSize(clip) ? narrowed(around, clip) : around;
+    within.set(holder, sight);
+    return sight;
+  }
+
+  return (element, box) =>
+    isOutside(box, wholeWindow) || (isOutside(box, sightAround(element)) && !floats(getComputedStyle(element)));
+}
+
 /** The controls under `root` in the page's order, in one walk that leaves out whatever isn't drawn. */
 export function collectControls(root: Element, includeStructure = false): CollectedItem[] {
   const items: CollectedItem[] = [];
-  const wholeWindow: Sight = { left: 0, top: 0, right: innerWidth, bottom: innerHeight };
   const neverMapped = new Set<Element>(root.ownerDocument.querySelectorAll(NEVER_MAPPED));
+  const isOffscreen = sightsUnder(root);
 
-  /** Most of what is mapped has nothing to walk, and reading its style would be the dearest part of the map. */
-  function visitLeaf(element: HTMLElement, role: string, structural: boolean, around: Sight): void {
-    if (!element.checkVisibility({ checkVisibilityCSS: true })) return;
-    const box = element.getBoundingClientRect();
-    if (!hasSize(box)) return;
-    const offscreen = isOutside(box, wholeWindow) || (isOutside(box, around) && !floats(getComputedStyle(element)));
-    items.push({ element, role, structural, offscreen });
-  }
-
-  function visit(element: Element, around: Sight): void {
+  function visit(element: Element): void {
     if (!(element instanceof HTMLElement) || neverMapped.has(element)) return;
     const controlRole = roleOf(element);
     const role = controlRole ?? (includeStructure ? structuralRole(element) : undefined);
-    const first = element.firstElementChild;
-    if (!first || (controlRole && !MAY_HOLD_CONTROLS.includes(element.localName))) {
-      if (role) visitLeaf(element, role, !controlRole, around);
-      return;
+    if (role && element.checkVisibility({ checkVisibilityCSS: true })) {
+      const box = element.getBoundingClientRect();
+      if (hasSize(box)) items.push({ element, role, structural: !controlRole, offscreen: isOffscreen(element, box) });
     }
-    const style = getComputedStyle(element);
-    if (style.display === "none" || style.visibility === "hidden") return;
-
-    let sight = floats(style) ? wholeWindow : around;
-    const clips = style.overflow !== "visible";
-    const box = role || clips ? element.getBoundingClientRect() : undefined;
-    if (box && hasSize(box)) {
-      if (role) items.push({ element, role, structural: !controlRole, offscreen: isOutside(box, sight) });
-      if (clips) sight = narrowed(sight, box);
-    }
-
+    if (controlRole && !MAY_HOLD_CONTROLS.includes(element.localName)) return;
     // What is folded away still has boxes when one asks for them.
     const folded = element instanceof HTMLDetailsElement && !element.open;
-    for (let child: Element | null = first; child; child = child.nextElementSibling) {
-      if (!folded || child.localName === "summary") visit(child, sight);
+    for (let child = element.firstElementChild; child; child = child.nextElementSibling) {
+      if (!folded || child.localName === "summary") visit(child);
     }
   }
 
-  visit(root, wholeWindow);
+  visit(root);
   return items;
 }
