@@ -25,7 +25,6 @@ import { Quit, quitQuestion } from "./quit.ts";
 import { Quotes } from "./quotes.ts";
 import { SeatTokens } from "./seats/tokens.ts";
 import type { Services } from "./services.ts";
-import { settingsOf } from "./settings/in-force.ts";
 import type { AppSettings } from "./settings/schema.ts";
 import { StatusDesk } from "./status.ts";
 import type { Switches } from "./switches.ts";
@@ -110,7 +109,7 @@ export class Shell extends EventEmitter<ShellEvents> {
     });
     this.awake = new Awake({
       waiting: () => waitingAutomations(runtime()),
-      wanted: () => settingsOf(this).keepAwake,
+      wanted: () => this.settings?.keepAwake === true,
       log,
     });
     this.pin = new PinLock(join(userData, "pin.json"), {

@@ -1,11 +1,11 @@
 import type { KnownAccount } from "../core/accounts/book.ts";
 import type { Runtime } from "../core/runtime.ts";
+import { FIRST_SETTINGS } from "../shared/defaults.ts";
 import type { AccountConflict, AccountSummary, AccountView, AppStatus } from "../shared/status.ts";
 import { paced } from "./paced.ts";
 import type { Push } from "./page/push.ts";
 
 const CONFLICT_SHOWN_MS = 90_000;
-const DEFAULT_MAX_ACCOUNTS = 10;
 /** Ten experts send a heartbeat a second each; all that the window shows of it is an age in seconds. */
 const HEARTBEATS_MS = 1000;
 const CHANGES_MS = 30;
@@ -78,7 +78,7 @@ export class StatusDesk {
       aiPause: pause ? { by: pause.by, reason: pause.reason, at: pause.at } : null,
       accounts: rt ? this.accounts(rt) : [],
       activeAccount: rt?.active ?? null,
-      maxAccounts: maxAccounts() ?? DEFAULT_MAX_ACCOUNTS,
+      maxAccounts: maxAccounts() ?? FIRST_SETTINGS.maxAccounts,
       dataDir,
       reportsDir: rt?.cfg.reportsDir ?? "",
     };

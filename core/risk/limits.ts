@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { z } from "zod";
+import { FIRST_LIMITS } from "../../shared/defaults.ts";
 import { errorText } from "../../shared/error-text.ts";
 import type { RiskLimits, RiskOverride } from "../../shared/risk.ts";
 import { readJsonFile } from "../read-json-file.ts";
@@ -35,7 +36,7 @@ export const riskLimitsSchema = z.object({
   trading_hours_wib: ownLimits.trading_hours_wib.default(null),
   news_block_minutes: ownLimits.news_block_minutes.default(null),
   max_orders_per_hour: ownLimits.max_orders_per_hour.default(null),
-  confirm_ttl_seconds: ownLimits.confirm_ttl_seconds.default(300),
+  confirm_ttl_seconds: ownLimits.confirm_ttl_seconds.default(FIRST_LIMITS.confirm_ttl_seconds),
   max_deviation_points: ownLimits.max_deviation_points.default(500),
 }) satisfies z.ZodType<RiskLimits>;
 
@@ -109,9 +110,7 @@ export function saveAccountLimits(path: string, account: string, value: unknown)
 export function ensureRiskFile(path: string, env: NodeJS.ProcessEnv = process.env): void {
   if (existsSync(path)) return;
   const limits = check(riskLimitsSchema, {
-    max_lot_per_order: 0.01,
-    max_assistant_entries: 1000,
-    allowed_symbols: ["BTCUSD", "XAUUSD"],
+    ...FIRST_LIMITS,
     manage_foreign_positions: env.ZUV_FOREIGN_DEFAULT !== "off",
   });
   writeRiskFile(path, { default: limits, accounts: {} });

@@ -1,7 +1,7 @@
-import type { ProviderInUse } from "./provider.ts";
+type Service = Record<"baseURL" | "key" | "model" | "fastModel", string>;
 
 /** Points an AI command-line session at the service. */
-export const providerEnv = ({ baseURL, key, model, fastModel }: ProviderInUse): Record<string, string> => ({
+export const providerEnv = ({ baseURL, key, model, fastModel }: Service): Record<string, string> => ({
   ANTHROPIC_BASE_URL: baseURL,
   ANTHROPIC_AUTH_TOKEN: key,
   // One that the user has in the environment would win.

@@ -1,6 +1,5 @@
 import { join } from "node:path";
 import { deskLaunch } from "../ai-clients/claude-cli.ts";
-import { providerEnv } from "../providers/session-env.ts";
 import type { Shell } from "../shell.ts";
 import { DeskSessions } from "./sessions.ts";
 import { StartQueue } from "./start-queue.ts";
@@ -16,10 +15,7 @@ export function deskSessions({ app, seats, shim, switches, services, log }: Shel
     shim,
     launch: deskLaunch(switches, desk),
     starts,
-    provider() {
-      const own = services.providers?.customProvider();
-      return own && providerEnv(own);
-    },
+    provider: () => services.providers?.providerSessionEnv(),
     log: (...words) => log(`${desk}:`, ...words),
   });
 }

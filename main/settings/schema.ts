@@ -1,8 +1,10 @@
 import { z } from "zod";
 import { MODEL_OK } from "../../shared/ai-clients.ts";
-import { MODEL_ID, PERMS_DEFAULT, PROVIDER_MODEL, PROVIDER_URL } from "../../shared/ai-presets.ts";
+import { MAX_PROVIDER_PRICE, MODEL_ID, PERMS_DEFAULT, PROVIDER_MODEL, PROVIDER_URL } from "../../shared/ai-presets.ts";
 import { type AiProvider, MAX_DAILY_USD, MAX_MONTHLY_USD } from "../../shared/chat.ts";
+import { FIRST_SETTINGS } from "../../shared/defaults.ts";
 import { MAX_ACCOUNTS, TEAM_DEFAULT, THEMES } from "../../shared/settings.ts";
+import { DEFAULT_MODEL } from "../providers/prices.ts";
 
 const whole = (min: number, max: number) => z.int().min(min).max(max);
 const between = (min: number, max: number) => z.number().min(min).max(max);
@@ -32,8 +34,8 @@ export const AI_PROVIDER = z
       .refine((url) => url === "" || PROVIDER_URL.test(url), "bad url"),
     model: providerModel,
     fastModel: providerModel,
-    priceIn: between(0, 1000),
-    priceOut: between(0, 1000),
+    priceIn: between(0, MAX_PROVIDER_PRICE),
+    priceOut: between(0, MAX_PROVIDER_PRICE),
     chatUse: z.enum(["main", "fast"]),
     protocol: z.enum(["anthropic", "openai"]).default("anthropic"),
     tools: z.enum(["all", "core"]).default("all"),
@@ -85,7 +87,7 @@ const floatLevel = z.number().positive().max(100);
 
 /** settings.json, in the order in which its keys are written. */
 export const schema = z.object({
-  bridgePort: whole(1024, 65_535).default(9090),
+  bridgePort: whole(1024, 65_535).default(FIRST_SETTINGS.bridgePort),
   bridgeTimeoutMs: z.int().positive().default(5000),
   /** The expert's own number, which experts before 1.16 need to tell this program's entries from others. */
   magicNumber: z.int().positive().default(999_001),
@@ -94,15 +96,15 @@ export const schema = z.object({
   floatLevels: z
     .tuple([floatLevel, floatLevel, floatLevel])
     .refine(([medium, high, highest]) => medium < high && high < highest, "floatLevels must rise")
-    .default([0.1, 0.3, 0.6]),
-  dryRun: z.boolean().default(true),
+    .default(FIRST_SETTINGS.floatLevels),
+  dryRun: z.boolean().default(FIRST_SETTINGS.dryRun),
   usdIdrRate: z.number().min(0).default(0),
   /** Empty: a folder of the program's own among the user's documents. */
   reportsDir: z.string().default(""),
   chatEffort: z.enum(["medium", "high"]).default("medium"),
   chatDailyLimitUsd: between(0, MAX_DAILY_USD).default(0),
   chatMonthlyLimitUsd: between(0, MAX_MONTHLY_USD).default(0),
-  chatModel: z.string().regex(MODEL_ID).default("claude-sonnet-5-5"),
+  chatModel: z.string().regex(MODEL_ID).default(DEFAULT_MODEL),
   chatHistoryTurns: whole(0, 200).default(20),
   aiProvider: AI_PROVIDER.default(AI_PROVIDER_DEFAULT),
   notifications: z.boolean().default(true),
@@ -110,29 +112,27 @@ export const schema = z.object({
   /** 0: the expert pushes every tick. */
   priceRefreshMs: z.union([z.literal(1000), z.literal(500), z.literal(250), z.literal(0)]).default(1000),
   oneClick: z.boolean().default(false),
-  quickBeast: z.boolean().default(true),
-  beastLimit: whole(1, 1000).default(500),
-  beastAgeSec: whole(1, 120).default(120),
+  quickBeast: z.boolean().default(FIRST_SETTINGS.quickBeast),
+  beastLimit: whole(1, 1000).default(FIRST_SETTINGS.beastLimit),
+  beastAgeSec: whole(1, 120).default(FIRST_SETTINGS.beastAgeSec),
   beastSeen: z.boolean().default(false),
-  instantClose: z.boolean().default(false),
-  instantCloseAll: z.boolean().default(false),
-  instantCloseEvery: z.boolean().default(false),
-  terminalOrders: z.enum(["auto", "slip"]).default("auto"),
-  closeSound: z.boolean().default(true),
+  instantClose: z.boolean().default(FIRST_SETTINGS.instantClose),
+  instantCloseAll: z.boolean().default(FIRST_SETTINGS.instantCloseAll),
+  instantCloseEvery: z.boolean().default(FIRST_SETTINGS.instantCloseEvery),
+  terminalOrders: z.enum(["auto", "slip"]).default(FIRST_SETTINGS.terminalOrders),
+  closeSound: z.boolean().default(FIRST_SETTINGS.closeSound),
   keepAwake: z.boolean().default(true),
-  watchParallel: whole(1, 50).default(10),
+  watchParallel: whole(1, 50).default(FIRST_SETTINGS.watchParallel),
   watchSizeMode: z.enum(["lot", "risk"]).default("lot"),
   watchSizeLot: between(0.01, 100).default(0.01),
   watchSizePercent: between(0.01, 99).default(1),
-  aiUiControl: z
-    .object({ terminal: uiControl, chat: uiControl, mcp: uiControl })
-    .default({ terminal: "act", chat: "act", mcp: "act" }),
+  aiUiControl: z.object({ terminal: uiControl, chat: uiControl, mcp: uiControl }).default(FIRST_SETTINGS.aiUiControl),
   aiUiPermissions: uiPermissions.prefault({}),
   aiCursor: z.enum(["full", "fast", "off"]).default("full"),
   theme: z.enum(THEMES).default("light"),
   language: z.enum(["id", "en"]).default("en"),
   onboardingDone: z.boolean().default(false),
-  maxAccounts: whole(1, MAX_ACCOUNTS).default(MAX_ACCOUNTS),
+  maxAccounts: whole(1, MAX_ACCOUNTS).default(FIRST_SETTINGS.maxAccounts),
   team: team.default(TEAM_DEFAULT),
   /** "server:login"; empty for the first that connects. */
   activeAccount: z.string().max(200).default(""),

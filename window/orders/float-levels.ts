@@ -1,3 +1,4 @@
+import { FIRST_SETTINGS } from "../../shared/defaults.ts";
 import type { Phrase } from "../../shared/i18n/t.ts";
 import type { EditableSettings } from "../../shared/settings.ts";
 import { useSetting } from "../state/settings.ts";
@@ -5,7 +6,7 @@ import { useSetting } from "../state/settings.ts";
 type FloatLevels = EditableSettings["floatLevels"];
 
 /** Percent of the balance. */
-export const FLOAT_LEVELS_DEFAULT: FloatLevels = [0.1, 0.3, 0.6];
+export const FLOAT_LEVELS_DEFAULT: FloatLevels = FIRST_SETTINGS.floatLevels;
 /** Of the levels 1 to 4. */
 export const FLOAT_LEVEL_NAMES = ["kecil", "sedang", "tinggi", "sangat tinggi"] as const satisfies Phrase[];
 

@@ -1,4 +1,4 @@
-import { FIRST_LIMITS, FIRST_SETTINGS } from "../defaults.ts";
+import { FIRST_LIMITS, FIRST_SETTINGS } from "../../../shared/defaults.ts";
 import type { WrittenSection } from "../written.ts";
 
 const { max_lot_per_order: lot, max_assistant_entries: entries, allowed_symbols: symbols } = FIRST_LIMITS;

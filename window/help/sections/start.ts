@@ -1,5 +1,5 @@
+import { FIRST_SETTINGS } from "../../../shared/defaults.ts";
 import { LATEST_EA_VERSION } from "../../settings/own-limits.ts";
-import { FIRST_SETTINGS } from "../defaults.ts";
 import type { Both, WrittenSection } from "../written.ts";
 
 export const mulai: WrittenSection = {

@@ -1,4 +1,4 @@
-import { FIRST_SETTINGS } from "../defaults.ts";
+import { FIRST_SETTINGS } from "../../../shared/defaults.ts";
 import type { WrittenSection } from "../written.ts";
 
 const { bridgePort } = FIRST_SETTINGS;

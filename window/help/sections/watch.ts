@@ -1,5 +1,5 @@
+import { FIRST_SETTINGS } from "../../../shared/defaults.ts";
 import { MAX_CORRECTIONS, MAX_WATCH_SYMBOLS, MAX_WATCHES, MIN_EVERY_MIN } from "../../../shared/watch.ts";
-import { FIRST_SETTINGS } from "../defaults.ts";
 import type { WrittenSection } from "../written.ts";
 
 export const pantau: WrittenSection = {

@@ -1,12 +1,13 @@
-import type { RiskLimits } from "../../shared/risk.ts";
-import type { SettingsView } from "../../shared/settings.ts";
+import type { RiskLimits } from "./risk.ts";
+import { MAX_ACCOUNTS, type SettingsView } from "./settings.ts";
 
-// What the guide tells of a new installation, in figures or in words. The main process owns these values, and a test
-// holds them against it: where one changes, read again what the guide says of it.
+// What a new installation has, as far as the window tells of it or falls back on it. The guide says some of this in
+// words: where a value changes, read again what it says.
 
 export const FIRST_SETTINGS = {
   bridgePort: 9090,
   dryRun: true,
+  floatLevels: [0.1, 0.3, 0.6],
   quickBeast: true,
   beastLimit: 500,
   beastAgeSec: 120,
@@ -17,16 +18,12 @@ export const FIRST_SETTINGS = {
   terminalOrders: "auto",
   aiUiControl: { terminal: "act", chat: "act", mcp: "act" },
   watchParallel: 10,
-  maxAccounts: 10,
+  maxAccounts: MAX_ACCOUNTS,
 } satisfies Partial<SettingsView>;
 
 export const FIRST_LIMITS = {
   max_lot_per_order: 0.01,
   max_assistant_entries: 1000,
   allowed_symbols: ["BTCUSD", "XAUUSD"],
-  manage_foreign_positions: true,
-  max_daily_loss_usd: null,
-  max_risk_per_trade_usd: null,
-  max_spread_points: null,
   confirm_ttl_seconds: 300,
 } satisfies Partial<RiskLimits>;
