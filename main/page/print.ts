@@ -1,18 +1,28 @@
-import type { Shell } from "../shell.ts";
+import type { ColourTheme } from "../../desktop/theme.ts";
+import type { Window } from "../../desktop/window.ts";
 
 const REPAINT_MS = 300;
 
+interface Printer {
+  window: { ready: Pick<Window, "pdf"> | undefined; theme: ColourTheme };
+  /** Shows the colours that the user wants now. */
+  showColours(): void;
+}
+
+/** The user and an AI may print at the same time. */
+let printing = 0;
+
 /** The window's page on paper, which is light whatever the user's colours are. */
-export async function printPage({ window }: Pick<Shell, "window">): Promise<Buffer> {
-  const open = window.ready;
+export async function printPage(shell: Printer): Promise<Buffer> {
+  const { ready: open, theme } = shell.window;
   if (!open) throw new Error("the app window is closed; open ZUV and try again");
-  const { theme } = window;
-  const { colours } = theme;
+  printing += 1;
   theme.colours = "light";
   try {
     await new Promise((resolve) => setTimeout(resolve, REPAINT_MS));
     return await open.pdf();
   } finally {
-    theme.colours = colours;
+    printing -= 1;
+    if (printing === 0) shell.showColours();
   }
 }
