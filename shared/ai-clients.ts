@@ -47,7 +47,7 @@ export interface CliModelList {
 export const AI_CLIS = ["claude", "codex", "gemini", "qwen"] as const;
 export type AiCli = (typeof AI_CLIS)[number];
 
-/** What became of a request for a session's AI program. "wait": it is still starting. "gone": none runs there. */
+/** What became of a request for a session's AI program. "wait": ask again in a moment. "gone": none runs there. */
 export type TerminalAsked = "typed" | "wait" | "gone";
 
 /** A terminal session that no tab shows: opened for a scheduled task, or left by a page that was loaded anew. */

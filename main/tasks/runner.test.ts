@@ -58,6 +58,16 @@ test("a task runs once, at its time", () => {
   expect([status, data.runs, data.last_result]).toEqual(["done", 1, "sent to the terminal AI"]);
 });
 
+test("of two prompts that are due together the second goes at the next look, to the same AI however late it is", () => {
+  const ids = [add(), add()];
+  now += 10 * MINUTE;
+  const tasks = runner();
+  tasks.run();
+  expect(done).toHaveLength(1);
+  tasks.run();
+  expect(ids.map((id) => get(id).data.last_result)).toEqual(["sent to the terminal AI", "sent to the terminal AI"]);
+});
+
 test("a repeating task moves on from run to run until its last one", () => {
   const id = add({ schedule: { ...DAILY, end: { count: 2 } } });
   const tasks = runner();
@@ -220,7 +230,9 @@ test("a routine that an AI started early plays with that AI's rights, and the ne
 test("a candle schedule follows the broker's clock, unless the task was changed meanwhile", async () => {
   const schedule: Schedule = { kind: "candle", timeframe: "H4", server_offset_min: 120 };
   const [id, cancelled] = [add({ schedule }), add({ schedule })];
-  runner({ serverOffsetMin: async () => 180 }).run();
+  const tasks = runner({ serverOffsetMin: async () => 180 });
+  tasks.run();
+  tasks.run();
   store.patch(cancelled, { status: "cancelled" });
   expect(get(id).due_at).toBe("2026-03-02T02:00:00.000Z");
   await settled();

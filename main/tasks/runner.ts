@@ -48,6 +48,8 @@ export class TaskRunner {
   readonly #hooks: TaskHooks;
   /** Tasks that are not looked at: their skip rules are being read, or their run could not be written down. */
   readonly #held = new Set<number>();
+  /** A prompt was typed at this look. The next one waits for the next look, so that it gets a line of its own. */
+  #typed = false;
 
   constructor(hooks: TaskHooks) {
     this.#hooks = hooks;
@@ -56,6 +58,7 @@ export class TaskRunner {
   /** Call it every few seconds. */
   run(): void {
     const { store, now, log } = this.#hooks;
+    this.#typed = false;
     for (const row of store.list("task", { status: "pending" })) {
       if (Date.parse(row.due_at) > now() || this.#held.has(row.id)) continue;
       this.#due(row).catch((error) => log(`task ${row.id}:`, errorText(error)));
@@ -137,10 +140,12 @@ export class TaskRunner {
       this.#note(row, t("Dilewati karena AI sedang dijeda: {prompt}", { prompt }), "pengaturan/ai");
       return;
     }
+    if (this.#typed) return;
     const text = `[${titleOf(row)}] ${prompt}`;
     const late = this.#lateMs(row);
     const session = send(text);
     if (typeof session === "number") {
+      this.#typed = true;
       log(`task ${id}: sent to terminal ${session}`);
       this.#sent(row, "sent to the terminal AI");
       return;

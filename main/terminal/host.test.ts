@@ -160,6 +160,18 @@ describe("prompts", () => {
     expect(ptys[0].typed.slice(1)).toEqual([`two lines ${"x".repeat(1090)}`, "\r"]);
   });
 
+  test("are not typed into the line of the one before", () => {
+    const id = fakes().open(80, 24);
+    host.start(id, "claude");
+    ptys[0].process = "node";
+    vi.advanceTimersByTime(2500);
+    expect([host.sendToAgent("first"), host.sendToAgent("second")]).toEqual([id, "wait"]);
+    vi.advanceTimersByTime(250);
+    expect(host.sendToAgent("second")).toBe(id);
+    vi.advanceTimersByTime(250);
+    expect(ptys[0].typed.slice(1)).toEqual(["first", "\r", "second", "\r"]);
+  });
+
   test("of one session are typed only while its AI is in front", () => {
     const id = fakes().open(80, 24);
     expect(host.ask(id, "rm -r x")).toBe("gone");

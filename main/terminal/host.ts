@@ -210,8 +210,8 @@ export class TerminalHost {
   }
 
   /**
-   * Types a prompt for the AI program that was started last, and answers its session. "wait": one is still starting.
-   * Nothing when none runs.
+   * Types a prompt for the AI program that was started last, and answers its session. "wait": it is still starting,
+   * or taking the prompt before. Nothing when none runs.
    */
   sendToAgent(prompt: string): number | "wait" | undefined {
     this.#look();
@@ -227,11 +227,12 @@ export class TerminalHost {
   ask(id: number, prompt: string): TerminalAsked {
     const session = this.#sessions.get(id);
     if (!session?.ai) return "gone";
-    if (Date.now() < session.ai.startsUntil) return "wait";
+    if (session.entering || Date.now() < session.ai.startsUntil) return "wait";
     const { front } = session;
     if (front === "unread") return "wait";
     if (front !== "program") return "gone";
     session.pty.write(cleanPrompt(prompt));
+    session.entering = true;
     setTimeout(() => this.#enter(session), ENTER_MS);
     return "typed";
   }
@@ -287,6 +288,7 @@ export class TerminalHost {
   }
 
   #enter(session: TerminalSession): void {
+    session.entering = false;
     if (!this.#sessions.has(session.id)) return;
     if (session.ai && session.front === "program") {
       session.pty.write("\r");

@@ -43,6 +43,8 @@ export class TerminalSession {
   /** Whether a tab of the window has it; otherwise its output waits here. */
   shown = false;
   ai: StartedAi | undefined;
+  /** A prompt stands in its line and waits for its Enter. */
+  entering = false;
   readonly #shell: string;
   readonly #show: (text: string) => void;
   #output = "";
