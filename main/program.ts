@@ -7,4 +7,4 @@ import { makeTerminal } from "./terminal/wiring.ts";
 export type Program = Shell & { readonly ai: AiGovernance; readonly terminal: TerminalHost };
 
 export const programOf = (shell: Shell): Program =>
-  Object.assign(shell, { ai: governAi(shell), terminal: makeTerminal(shell, shell.shim) });
+  Object.assign(shell, { ai: governAi(shell), terminal: makeTerminal(shell) });

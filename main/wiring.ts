@@ -14,7 +14,7 @@ import { PROVIDER_SERVICES } from "./providers/wiring.ts";
 import type { Services } from "./services.ts";
 import { toAppConfig } from "./settings/app-config.ts";
 import { saveActiveAccount } from "./settings/file.ts";
-import { neededSettings, settingsOf } from "./settings/in-force.ts";
+import { neededSettings, settingsOf, terminalSends } from "./settings/in-force.ts";
 import type { Shell } from "./shell.ts";
 import { countTeamCall, startTeam, teamHooks } from "./team/wiring.ts";
 import { ToolHost } from "./tool-host.ts";
@@ -69,7 +69,7 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
       shell.services.team?.poke();
     },
     aiOrdersHeld: () => aiOrdersHeld(shell.pin),
-    terminalSends: () => settings().terminalOrders === "auto",
+    terminalSends: () => terminalSends(shell),
     onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),
     onWatchlistsChanged: () => push("onWatchlistsChanged"),
@@ -117,7 +117,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     registerTools: toolsFor(shell),
     seats: shell.seats,
     onPreview: (tool, preview) => offers.show(tool, preview),
-    terminalMayConfirm: () => settingsOf(shell).terminalOrders === "auto",
+    terminalMayConfirm: () => terminalSends(shell),
     onNote: ai.noted,
     onCall: (call) => {
       offers.called(call);

@@ -36,7 +36,6 @@ export async function build({ force = false } = {}) {
   const started = performance.now();
   const { build: viteBuild } = await import("vite");
   const { default: react } = await import("@vitejs/plugin-react");
-  const input = Object.fromEntries(Object.entries(PROGRAMS).filter(([, file]) => existsSync(file)));
 
   rmSync(STAMP, { force: true });
   await viteBuild({
@@ -52,21 +51,22 @@ export async function build({ force = false } = {}) {
       copyPublicDir: false,
       minify: false,
       sourcemap: true,
-      rollupOptions: { input, output: { entryFileNames: "[name].js", chunkFileNames: "shared/[name]-[hash].js" } },
+      rollupOptions: {
+        input: PROGRAMS,
+        output: { entryFileNames: "[name].js", chunkFileNames: "shared/[name]-[hash].js" },
+      },
     },
   });
-  if (existsSync("window/index.html")) {
-    await viteBuild({
-      configFile: false,
-      logLevel: "warn",
-      root: "window",
-      base: "/",
-      plugins: [react()],
-      // Outside strict mode, a chart script could climb from its own function to those of the worker that called it.
-      worker: { rollupOptions: { output: { strict: true } } },
-      build: { target: "chrome120", outDir: "../dist/window", emptyOutDir: true, chunkSizeWarningLimit: 4000 },
-    });
-  }
+  await viteBuild({
+    configFile: false,
+    logLevel: "warn",
+    root: "window",
+    base: "/",
+    plugins: [react()],
+    // Outside strict mode, a chart script could climb from its own function to those of the worker that called it.
+    worker: { rollupOptions: { output: { strict: true } } },
+    build: { target: "chrome120", outDir: "../dist/window", emptyOutDir: true, chunkSizeWarningLimit: 4000 },
+  });
   writeFileSync(STAMP, stamp);
   console.log(`Built in ${((performance.now() - started) / 1000).toFixed(1)} s`);
 }

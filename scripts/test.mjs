@@ -1,5 +1,4 @@
 import { spawn } from "node:child_process";
-import { existsSync } from "node:fs";
 import { needBrowser } from "./browser.mjs";
 import { build } from "./build.mjs";
 import { check } from "./check.mjs";
@@ -28,6 +27,6 @@ export async function test(only) {
   if (checks.includes(false)) return 1;
   await build();
   if (!(await vitest([]))) return 1;
-  if (existsSync("test/e2e") && !(await vitest(["--config", "test/e2e/vitest.config.ts"]))) return 1;
+  if (!(await vitest(["--config", "test/e2e/vitest.config.ts"]))) return 1;
   return 0;
 }

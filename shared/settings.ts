@@ -8,7 +8,10 @@ export const MAX_ACCOUNTS = 10;
 export type OrderMagicMode = "ea" | "static" | "empty" | "dynamic";
 
 /** The AI callers whose reach into the window the user sets apart. */
-export type UiSource = "terminal" | "chat" | "mcp";
+export const UI_SOURCES = ["terminal", "chat", "mcp"] as const;
+export type UiSource = (typeof UI_SOURCES)[number];
+export const uiSourceOf = (caller: string | undefined): UiSource | undefined =>
+  UI_SOURCES.find((one) => one === caller);
 export type UiControl = "off" | "view" | "guide" | "act";
 export type UiPermission = "auto" | "ask" | "never";
 export type UiPermissionKind =

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { UI_SOURCES } from "./settings.ts";
 
 /** How an AI reads and operates the window's controls: what the tools ask, and what the window answers. */
 
@@ -75,7 +76,7 @@ export type UiRequest = { [Op in UiOp]: { op: Op } & z.output<z.ZodObject<(typeo
 
 /** The AI whose click, key or value set off a tool call of the window. */
 export const AI_HAND = z.object({
-  source: z.enum(["terminal", "chat", "mcp"]),
+  source: z.enum(UI_SOURCES),
   /** The kind of the control, which the user's permissions or the user's answer opened to it. */
   granted: z.string().optional(),
 });

@@ -16,3 +16,6 @@ export const KIND_WORDS: Record<UiPermissionKind, string> = {
   risk: "change the risk limits",
   terminalInput: "type into the Terminal or start an AI in it",
 };
+
+export const neverText = (words: string): string =>
+  `the user does not let AI ${words} (Settings > AI > Kendali aplikasi oleh AI). Tell them how to do it themselves.`;

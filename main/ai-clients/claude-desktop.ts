@@ -1,11 +1,10 @@
 import { copyFileSync, existsSync, readdirSync, statSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { readJsonFile } from "../../core/read-json-file.ts";
 import { replaceFile } from "../../core/replace-file.ts";
 import type { ClaudeLinkState } from "../../shared/ai-clients.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { isRecord } from "../../shared/is-record.ts";
+import { type Config, readConfig, serversOf } from "./client-config.ts";
 import type { ShimCommand } from "./shim-command.ts";
 
 /** The program's server in the configuration of every AI client outside. */
@@ -38,21 +37,6 @@ function claudeFolder(platform: NodeJS.Platform, env: NodeJS.ProcessEnv, home: s
   if (fromStore && existsSync(fromStore)) return fromStore;
   return join(env.APPDATA || join(home, "AppData", "Roaming"), "Claude");
 }
-
-type Config = Record<string, unknown>;
-
-/** None when the file holds no configuration. */
-function readConfig(file: string): Config | undefined {
-  if (!existsSync(file)) return {};
-  try {
-    const config = readJsonFile(file);
-    return isRecord(config) ? config : undefined;
-  } catch {
-    return undefined;
-  }
-}
-
-const serversOf = ({ mcpServers }: Config): Config => (isRecord(mcpServers) ? mcpServers : {});
 
 export function linkStatus({ file, installed }: ClaudeConfigPlace, shim: ShimCommand): ClaudeLinkState {
   if (!installed) return "no-claude";

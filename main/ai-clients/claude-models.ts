@@ -1,5 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { z } from "zod";
+import { readJson } from "../../core/store/json.ts";
 import { endTree } from "../../desktop/processes.ts";
 import { type CliModel, type CliModelList, MODEL_ALIASES, MODEL_OK } from "../../shared/ai-clients.ts";
 import { priceFor } from "../providers/prices.ts";
@@ -38,14 +39,8 @@ function noModel() {
 
 /** The models that a line of the CLI's output tells of; none in most lines. */
 export function readModels(line: string): CliModel[] | undefined {
-  let answer: unknown;
-  try {
-    answer = JSON.parse(line);
-  } catch {
-    return undefined;
-  }
-  const { success, data } = answerSchema.safeParse(answer);
-  if (!success) return undefined;
+  const data = readJson(answerSchema.optional(), line, undefined);
+  if (!data) return undefined;
   const models = new Map<string, CliModel>();
   for (const { value, displayName, resolvedModel: resolved } of data.response.response.models) {
     if (!MODEL_OK.test(value) || value === "default" || models.has(value)) continue;

@@ -4,10 +4,9 @@ import type { AiClientsIpcContext } from "../ipc/ai-clients.ts";
 import type { Shell } from "../shell.ts";
 import { deskLaunch } from "./claude-cli.ts";
 import { ClaudeModels, serviceModels } from "./claude-models.ts";
-import type { ShimCommand } from "./shim-command.ts";
 
 /** What the window may ask of AI clients outside, joined to the program. */
-export function aiClientsContext({ app, services, switches, log }: Shell, shim: ShimCommand): AiClientsIpcContext {
+export function aiClientsContext({ app, services, shim, switches, log }: Shell): AiClientsIpcContext {
   const cli = new ClaudeModels({ cwd: join(app.userData, "watch", "room"), launch: deskLaunch(switches, "watch") });
   return {
     shim,

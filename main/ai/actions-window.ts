@@ -4,6 +4,7 @@ import { callSource } from "../../core/accounts/context.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import type { Window } from "../../desktop/window.ts";
 import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import type { UiPermissions, UiSource } from "../../shared/settings.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
 import type { TelegramStore } from "../notices/telegram.ts";
@@ -14,28 +15,9 @@ import type { Hands } from "./actions-hands.ts";
 import { type NoticeRequest, Notices } from "./actions-notices.ts";
 import { settingsRecord, toolPatch } from "./actions-settings.ts";
 import { uiLabel } from "./ask-user.ts";
+import { ACTING, CHART_OPS, CHART_READS } from "./window-ops.ts";
 
-/** Operations on the window's controls. Each may wait for the user, who can be asked about it in the window. */
-export const ACTING: ReadonlySet<string> = new Set(["ui_click", "ui_set", "ui_select", "ui_key"]);
-
-const CHART_CHANGES = [
-  "indicator_add",
-  "indicator_update",
-  "indicator_remove",
-  "layout_set",
-  "style_set",
-  "workspace_open",
-];
-export const CHART_OPS: ReadonlySet<string> = new Set(CHART_CHANGES);
-const WINDOW_OPS: ReadonlySet<string> = new Set([
-  ...CHART_CHANGES,
-  "indicators",
-  "layout_get",
-  "style_get",
-  "open_screen",
-  "workspaces",
-  "workspace_save",
-]);
+const WINDOW_OPS: ReadonlySet<string> = new Set([...CHART_OPS, ...CHART_READS, "open_screen", "workspace_save"]);
 
 const SCREEN_MS = 8000;
 const WINDOW_MS = 12_000;
@@ -76,7 +58,7 @@ export class WindowOperations {
     notify: (request) => this.#notices.send(request as unknown as NoticeRequest),
     export_pdf: ({ label }) => this.#exportPdf(String(label ?? "")),
     settings_get: () => this.#settingsForTools(),
-    settings_set: ({ patch }) => this.#changeSettings((patch ?? {}) as Record<string, unknown>),
+    settings_set: ({ patch }) => this.#changeSettings(recordOf(patch)),
     routine_progress: (request) => this.askScreen(request, PROGRESS_MS),
   };
 
@@ -151,7 +133,7 @@ export class WindowOperations {
 
   async #state() {
     const { window, runtime, settings, version } = this.#hooks;
-    const screen = (await this.askScreen({ op: "ui" }, SCREEN_MS)) as Record<string, unknown>;
+    const screen = recordOf(await this.askScreen({ op: "ui" }, SCREEN_MS));
     const now = settings();
     return {
       ...screen,

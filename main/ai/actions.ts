@@ -8,12 +8,13 @@ import type { ToolRegistry } from "../mcp/wrap-tools.ts";
 import type { AskWindow } from "../page/ask-window.ts";
 import { Hands } from "./actions-hands.ts";
 import { ActionLog } from "./actions-log.ts";
-import { ACTING, CHART_OPS, type WindowHooks, WindowOperations } from "./actions-window.ts";
+import { type WindowHooks, WindowOperations } from "./actions-window.ts";
 import type { AiActivity, AiCallRecord } from "./activity.ts";
 import { wasSent } from "./activity-outcome.ts";
 import type { AskUser } from "./ask-user.ts";
 import { CONTROL_STOPPED, type UiPolicy } from "./ui-policy.ts";
 import { AiUndo, type UndoReport } from "./undo.ts";
+import { ACTING, CHART_OPS } from "./window-ops.ts";
 
 interface AiActionsHooks extends WindowHooks {
   policy: UiPolicy;

@@ -1,7 +1,9 @@
+import { z } from "zod";
+import { readJson } from "../../core/store/json.ts";
 import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { isRecord } from "../../shared/is-record.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import type { OrderFacts } from "../../shared/result.ts";
 import { oneLine, textOf } from "./activity-text.ts";
 
@@ -10,14 +12,7 @@ type Answer = Record<string, unknown>;
 
 const QUIET: Outcome = { ok: true, more: "" };
 
-function read(text: string): Answer {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : {};
-  } catch {
-    return {};
-  }
-}
+const read = (text: string): Answer => recordOf(readJson(z.unknown(), text, undefined));
 
 /** How a call ended: its answer's JSON, or its error and what that tells about the order. */
 export interface CallEnd extends OrderFacts {
@@ -34,7 +29,7 @@ export function wasSent(end: CallEnd): boolean {
 
 function sendingOutcome(answer: Answer): Outcome {
   const { legs, total_volume, warning, mode, executed } = answer;
-  const result = (answer.result ?? {}) as Answer;
+  const result = recordOf(answer.result);
   const ticket = textOf(result.ticket) || textOf(result.order);
   const price = textOf(result.price);
   const trial = executed !== true && mode !== "LIVE";

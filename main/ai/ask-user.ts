@@ -1,9 +1,8 @@
-import { readFileSync } from "node:fs";
-import { join } from "node:path";
-import { AI_CLIS, type AiCli } from "../../shared/ai-clients.ts";
+import type { AiCli } from "../../shared/ai-clients.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { UiPermissionKind, UiSource } from "../../shared/settings.ts";
 import type { AskWindow } from "../page/ask-window.ts";
+import { lastAgent } from "../terminal/last-agent.ts";
 
 const ASK_LIMIT_MS = 70_000;
 
@@ -40,13 +39,8 @@ const CLI_NAMES: Record<AiCli, string> = { claude: "Claude", codex: "Codex", gem
 export function uiLabel(source: UiSource, userData: string): string {
   if (source === "chat") return "AI Chat";
   if (source === "mcp") return t("AI luar");
-  try {
-    const started = readFileSync(join(userData, "terminal-agent"), "utf8").trim();
-    const cli = AI_CLIS.find((name) => name === started);
-    return cli ? CLI_NAMES[cli] : t("AI di Terminal");
-  } catch {
-    return t("AI di Terminal");
-  }
+  const cli = lastAgent(userData);
+  return cli ? CLI_NAMES[cli] : t("AI di Terminal");
 }
 
 export type AskUser = (

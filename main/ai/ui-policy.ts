@@ -1,6 +1,13 @@
 import { TOOL_KIND } from "../../core/tools/rights.ts";
-import type { UiControl, UiPermissionKind, UiPermissions, UiSource } from "../../shared/settings.ts";
-import { KIND_WORDS } from "../../shared/ui-kinds.ts";
+import {
+  type UiControl,
+  type UiPermissionKind,
+  type UiPermissions,
+  type UiSource,
+  uiSourceOf,
+} from "../../shared/settings.ts";
+import { KIND_WORDS, neverText } from "../../shared/ui-kinds.ts";
+import { ACTING, CHART_OPS, CHART_READS } from "./window-ops.ts";
 
 /** A session of operating the window ends this long after its last step. */
 const SESSION_MS = 30_000;
@@ -37,36 +44,10 @@ function table<Value extends string>(lists: Partial<Record<Value, readonly strin
 
 /** The least mode that each operation of the window takes. One that is missing here is open to every caller. */
 const NEEDS = table<Need>({
-  view: [
-    "ui_state",
-    "screenshot",
-    "ui_tree",
-    "ui_find",
-    "ui_wait",
-    "indicators",
-    "layout_get",
-    "style_get",
-    "workspaces",
-  ],
+  view: ["ui_state", "screenshot", "ui_tree", "ui_find", "ui_wait", ...CHART_READS],
   guide: ["ui_highlight", "ui_scroll", "open_screen", "export_pdf"],
-  act: [
-    "ui_click",
-    "ui_set",
-    "ui_select",
-    "ui_key",
-    "settings_set",
-    "indicator_add",
-    "indicator_update",
-    "indicator_remove",
-    "layout_set",
-    "style_set",
-    "workspace_save",
-    "workspace_open",
-  ],
+  act: [...ACTING, ...CHART_OPS, "settings_set", "workspace_save"],
 });
-
-/** For clicks and keys the window itself knows the kind, by the control. */
-const BY_CONTROL: ReadonlySet<string> = new Set(["ui_click", "ui_set", "ui_select", "ui_key"]);
 
 interface PolicyHooks {
   /** The PIN lock holds the window. */
@@ -108,7 +89,7 @@ export class UiPolicy {
 
   /** None for the user, the program itself, the AI team and the watches: nothing here holds those back. */
   sourceOf(source: string | undefined): UiSource | undefined {
-    return source === "terminal" || source === "chat" || source === "mcp" ? source : undefined;
+    return uiSourceOf(source);
   }
 
   /** Asked before an operation of the window. A step counts from here on, whatever becomes of it. */
@@ -170,7 +151,7 @@ export class UiPolicy {
   }
 
   never(kind: UiPermissionKind): string {
-    return `the user does not let AI ${KIND_WORDS[kind]} (Settings > AI > Kendali aplikasi oleh AI). Tell them how to do it themselves.`;
+    return neverText(KIND_WORDS[kind]);
   }
 
   /** The user let the present scheduled run operate the window. */
@@ -209,7 +190,8 @@ export class UiPolicy {
 }
 
 function kindOf(op: string, patch: unknown): UiPermissionKind | undefined {
-  if (BY_CONTROL.has(op)) return undefined;
+  // For clicks and keys the window itself knows the kind, by the control.
+  if (ACTING.has(op)) return undefined;
   if (op !== "settings_set") return "chart";
   return (patch as { language?: unknown } | undefined)?.language ? "language" : "look";
 }

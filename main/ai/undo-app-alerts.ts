@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { Changes } from "./undo-changes.ts";
+import { Changes, same } from "./undo-changes.ts";
 
 /** The window's own price alerts, as far as they matter here; the rest of each goes along unread. */
 const alertsSchema = z.array(z.looseObject({ id: z.string(), state: z.string(), created: z.number() }));
@@ -12,7 +12,6 @@ export type AskAppAlerts = (request: { op: "snapshot" } | { op: "restore"; list:
 const SELF_WRITTEN = ["state", "count", "lastFired", "lastStamp", "account"];
 
 const idOf = ({ id }: AppAlert) => id;
-const same = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b);
 
 /** What one AI changed among the window's price alerts. */
 export class AppAlertChanges {

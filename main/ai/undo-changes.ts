@@ -1,4 +1,4 @@
-const same = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);
+export const same = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);
 
 /**
  * What one AI changed among some records: each as it was before the AI's first change and as its last one left it. Where

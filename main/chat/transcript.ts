@@ -1,11 +1,11 @@
+import { z } from "zod";
+import { readJson } from "../../core/store/json.ts";
 import { PREVIEW_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import { blocksOf } from "./history.ts";
 import type { ChatMessage } from "./store.ts";
-
-export const recordOf = (value: unknown): Record<string, unknown> =>
-  typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
 
 /** What the window offers beside a step: a report to open, a previewed order to look at. */
 export function offerOf(tool: string, answer: () => unknown): Pick<ToolStep, "file" | "preview"> {
@@ -15,13 +15,7 @@ export function offerOf(tool: string, answer: () => unknown): Pick<ToolStep, "fi
   return field === "file" ? { file: value } : { preview: value };
 }
 
-function parsed(text: unknown): unknown {
-  try {
-    return typeof text === "string" ? JSON.parse(text) : undefined;
-  } catch {
-    return undefined;
-  }
-}
+const parsed = (text: unknown): unknown => typeof text === "string" && readJson(z.unknown(), text, undefined);
 
 /** A conversation as the window shows it. A step without a result was stopped, unless its answer is still `underWay`. */
 export function toItems(messages: ChatMessage[], underWay = false): ChatTranscriptItem[] {

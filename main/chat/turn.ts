@@ -6,7 +6,9 @@ import { withAuditSource } from "../../core/accounts/context.ts";
 import { CORE_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import type { TradePreview } from "../../shared/orders.ts";
+import { cutText } from "../cut-text.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
 import { type ModelPrice, usageRow } from "../providers/prices.ts";
@@ -17,7 +19,7 @@ import { historyWindow, sendable } from "./history.ts";
 import { overLimit } from "./limits.ts";
 import { systemPrompt } from "./prompt.ts";
 import type { ChatMessage, ChatStore } from "./store.ts";
-import { offerOf, recordOf } from "./transcript.ts";
+import { offerOf } from "./transcript.ts";
 
 const MAX_CALLS = 16;
 const MAX_TOKENS = 16_000;
@@ -237,8 +239,7 @@ const failure = ({ id }: ToolUseBlock, content: string): ToolResultBlockParam =>
 function resultText(data: unknown): string {
   const text = typeof data === "string" ? data : (JSON.stringify(data) ?? "");
   if (text.length <= MAX_TOOL_RESULT) return text;
-  // Half an emoji at the cut would make the service refuse the conversation for good.
-  const cut = text.slice(0, MAX_TOOL_RESULT).replace(/[\uD800-\uDBFF]$/, "");
+  const cut = cutText(text, MAX_TOOL_RESULT);
   return `${cut}\n${t("[dipotong: hasil terlalu panjang, minta data yang lebih sedikit]")}`;
 }
 

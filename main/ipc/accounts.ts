@@ -1,6 +1,7 @@
 import type { Runtime } from "../../core/runtime.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import { failed } from "../../shared/result.ts";
 import type { AccountRisk } from "../../shared/risk.ts";
 import type { Shell } from "../shell.ts";
@@ -61,7 +62,7 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
   );
   ipc.handle(CH.accountUpdate, async (key, patch) => {
     const answer = await onAccount(key, ({ book }, account) => {
-      const { alias, color } = (patch ?? {}) as { alias?: unknown; color?: unknown };
+      const { alias, color } = recordOf(patch);
       if (alias !== undefined) {
         if (alias !== null && typeof alias !== "string") throw new Error(t("Nama akun harus berupa teks."));
         book.setAlias(account, alias);

@@ -3,6 +3,7 @@ import type { Window } from "../../desktop/window.ts";
 import type { ChartShot, FeedQuery } from "../../shared/analyses.ts";
 import { CH, type Channel } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import type { AnalysisClient, NewAnalysis } from "../analyses/client.ts";
 import { areaInPage, pictureName } from "../page/picture.ts";
 import { attempt, type Ipc } from "./ipc.ts";
@@ -35,12 +36,9 @@ function postId(id: unknown): string {
   return known.toUpperCase();
 }
 
-const record = (value: unknown): Record<string, unknown> =>
-  typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
-
 /** What goes out of a request from the window: levels that can be prices, a note that says something. */
 function newAnalysis(request: unknown, image: string): NewAnalysis {
-  const { title, symbol, timeframe, direction, entry, sl, tp, price, note, visibility } = record(request);
+  const { title, symbol, timeframe, direction, entry, sl, tp, price, note, visibility } = recordOf(request);
   const cut = (value: unknown, length: number) => (typeof value === "string" ? value.slice(0, length) : "");
   const level = (value: unknown) => (Number.isFinite(value) && (value as number) > 0 ? (value as number) : undefined);
   return {
@@ -131,7 +129,7 @@ export function registerAnalysesIpc(ipc: Ipc, context: AnalysesIpcContext): void
     return post;
   });
   serve(CH.analysisFeed, async (service, account, query) => {
-    const { pair, author, before } = record(query);
+    const { pair, author, before } = recordOf(query);
     const wanted: FeedQuery = {
       pair: like(/^[\w.#+-]{1,24}$/, pair),
       author: like(/^[0-9A-Z]{10}$/, author),

@@ -1,4 +1,4 @@
-import { isRecord } from "../../shared/is-record.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AiCallRecord } from "../ai/activity.ts";
 
@@ -8,5 +8,5 @@ export type CallTool = (name: unknown, args: unknown) => Promise<IpcResult>;
 export function callReport(source: string, tool: string, args: unknown, answer: IpcResult): Omit<AiCallRecord, "at"> {
   const text = answer.ok ? JSON.stringify(answer.data ?? {}) : answer.error;
   const fate = answer.ok ? undefined : answer.fate;
-  return { source, tool, args: isRecord(args) ? args : {}, ok: answer.ok, text, ...(fate && { fate }) };
+  return { source, tool, args: recordOf(args), ok: answer.ok, text, ...(fate && { fate }) };
 }

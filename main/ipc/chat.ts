@@ -4,11 +4,10 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import type { Conversation } from "../chat/store.ts";
 import { toItems } from "../chat/transcript.ts";
+import { MAX_KEY } from "../providers/keys.ts";
 import { type ProviderInUse, providerModels } from "../providers/provider.ts";
 import type { Services } from "../services.ts";
 import { attempt, type Ipc } from "./ipc.ts";
-
-const MAX_KEY = 400;
 
 /** Each by itself, so that keys can be changed even when the conversations can't be opened. */
 export type ChatServices = Pick<Services, "chat" | "anthropicKey" | "models" | "providers">;

@@ -3,7 +3,8 @@ import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { unixTest } from "../../test/platform.ts";
-import { isInside, savePictures } from "./files.ts";
+import { savePictures } from "../page/shared-pictures.ts";
+import { isInside } from "./files.ts";
 
 let folder: string;
 beforeEach(() => {

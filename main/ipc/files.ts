@@ -1,47 +1,24 @@
 import { existsSync, realpathSync } from "node:fs";
-import { mkdir, readdir, rm, stat, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { basename, dirname, isAbsolute, join, relative, resolve } from "node:path";
-import { z } from "zod";
+import { stat, writeFile } from "node:fs/promises";
+import { isAbsolute, join, relative, resolve } from "node:path";
 import { copyPicture, copyText } from "../../desktop/clipboard.ts";
 import { askWhereToSave } from "../../desktop/dialogs.ts";
 import { userFolder } from "../../desktop/folders.ts";
 import { openLink, openPath, showInFolder } from "../../desktop/opening.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import { failed } from "../../shared/result.ts";
 import { areaInPage, pictureFile, pictureName } from "../page/picture.ts";
 import { printPage } from "../page/print.ts";
 import { setupGuideFile } from "../page/setup-guide.ts";
+import { picturesOf, savePictures, shareFolder } from "../page/shared-pictures.ts";
 import type { Shell } from "../shell.ts";
 import { attempt, type Ipc } from "./ipc.ts";
 
 const MAX_COPIED_TEXT = 20_000;
-const MAX_PICTURE = 12_000_000;
-const SHARED_KEPT_MS = 24 * 3_600_000;
-const PNG = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]);
 /** Opening one of these would start it. */
 const PROGRAM = /\.(app|exe|bat|cmd|command|lnk)$/i;
-
-const shareSchema = z.object({
-  images: z
-    .array(
-      z
-        .string()
-        .max(MAX_PICTURE * 1.4)
-        .transform((text) => Buffer.from(text, "base64")),
-    )
-    .min(1)
-    .max(10),
-});
-
-function picturesOf(request: unknown): Buffer[] {
-  const { success, data } = shareSchema.safeParse(request);
-  const isPicture = (file: Buffer) =>
-    file.length > PNG.length && file.length < MAX_PICTURE && file.subarray(0, PNG.length).equals(PNG);
-  if (!success || !data.images.every(isPicture)) throw new Error("bad images");
-  return data.images;
-}
 
 /** Whether a file lies in a folder, also when links are followed. */
 export function isInside(folder: string, file: string): boolean {
@@ -51,55 +28,6 @@ export function isInside(folder: string, file: string): boolean {
   } catch {
     return false;
   }
-}
-
-/** Writes a file that nobody was asked about: one that is there already stays, and the new one takes a free name. */
-async function writeNew(folder: string, stem: string, data: Uint8Array): Promise<string> {
-  for (let number = 1; ; number++) {
-    const file = join(folder, number === 1 ? `${stem}.png` : `${stem} (${number}).png`);
-    try {
-      await writeFile(file, data, { flag: "wx" });
-      return file;
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
-    }
-  }
-}
-
-/** Saves pictures beside each other. The user agreed to replace the chosen file, and no other. */
-export async function savePictures(chosen: string, pictures: Buffer[]): Promise<string[]> {
-  if (pictures.length === 1) {
-    const file = /\.png$/i.test(chosen) ? chosen : `${chosen}.png`;
-    await writeFile(file, pictures[0]);
-    return [file];
-  }
-  const folder = dirname(chosen);
-  const stem = basename(chosen)
-    .replace(/\.png$/i, "")
-    .replace(/-1$/, "");
-  const files: string[] = [];
-  for (const [index, picture] of pictures.entries()) {
-    const name = `${stem}-${index + 1}`;
-    if (join(folder, `${name}.png`) === chosen) {
-      await writeFile(chosen, picture);
-      files.push(chosen);
-    } else files.push(await writeNew(folder, name, picture));
-  }
-  return files;
-}
-
-/** A folder of its own for pictures on their way to another program; those of past days go. */
-async function shareFolder(now = Date.now()): Promise<string> {
-  const all = join(tmpdir(), "zuv-share");
-  await mkdir(all, { recursive: true, mode: 0o700 });
-  for (const name of await readdir(all)) {
-    const entry = join(all, name);
-    const info = await stat(entry).catch(() => undefined);
-    if (info && now - info.mtimeMs > SHARED_KEPT_MS) await rm(entry, { recursive: true, force: true }).catch(() => {});
-  }
-  const folder = join(all, String(now));
-  await mkdir(folder, { mode: 0o700 });
-  return folder;
 }
 
 /** The system's opener answers what went wrong, or an empty text. */
@@ -142,7 +70,7 @@ export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
   ipc.handle(CH.chartSnap, (request) => {
     const window = openWindow();
     return attempt(async (): Promise<{ saved: boolean; file?: string }> => {
-      const { mode, rect, name } = (request ?? {}) as Record<string, unknown>;
+      const { mode, rect, name } = recordOf(request);
       if (mode !== "save" && mode !== "copy") throw new Error("bad mode");
       const area = areaInPage(rect, await window.pageSize());
       if (!area || area.width <= 0 || area.height <= 0) throw new Error("bad rect");
@@ -163,7 +91,7 @@ export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
   ipc.handle(CH.shareImages, (request) => {
     const window = openWindow();
     return attempt(async (): Promise<{ done: boolean; files?: string[] }> => {
-      const { mode, name } = (request ?? {}) as Record<string, unknown>;
+      const { mode, name } = recordOf(request);
       if (mode !== "save" && mode !== "copy" && mode !== "share") throw new Error("bad mode");
       const pictures = picturesOf(request);
       const suggested = pictureName(name, "zuv");

@@ -29,7 +29,7 @@ const FAMILIES: readonly IpcFamily[] = [
   (ipc, shell) => registerChatIpc(ipc, chatIpcContext(shell)),
   registerTerminalIpc,
   (ipc, shell) => registerMt5Ipc(ipc, { log: shell.log, rehearsal: shell.switches.mt5Rehearsal }),
-  (ipc, shell) => registerAiClientsIpc(ipc, aiClientsContext(shell, shell.shim)),
+  (ipc, shell) => registerAiClientsIpc(ipc, aiClientsContext(shell)),
   registerAccountsIpc,
   registerFilesIpc,
   registerTeamIpc,

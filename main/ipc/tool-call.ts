@@ -1,7 +1,7 @@
 import { CH } from "../../shared/channels.ts";
 import { failed } from "../../shared/result.ts";
 import type { Program } from "../program.ts";
-import { settingsOf } from "../settings/in-force.ts";
+import { terminalSends } from "../settings/in-force.ts";
 import { attributed } from "./by-click.ts";
 import type { CallTool } from "./call-report.ts";
 import { developmentCalls } from "./development-calls.ts";
@@ -14,8 +14,7 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
     const host = await shell.service("tools").catch(failed);
     return "error" in host ? host : host.call(name, args);
   };
-  const terminalSends = () => settingsOf(shell).terminalOrders === "auto";
-  const call = attributed(plain, { called: ai.called, terminalSends, log });
+  const call = attributed(plain, { called: ai.called, terminalSends: () => terminalSends(shell), log });
   const development = switches.uiScript === undefined ? undefined : developmentCalls(shell, plain);
 
   ipc.handle(CH.toolCall, async (name, args, hand) => {

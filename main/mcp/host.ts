@@ -1,4 +1,4 @@
-import { randomBytes, timingSafeEqual } from "node:crypto";
+import { randomBytes } from "node:crypto";
 import { once } from "node:events";
 import { chmodSync, existsSync, readFileSync, rmSync } from "node:fs";
 import { createServer, type Server, type Socket } from "node:net";
@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { replaceFile } from "../../core/replace-file.ts";
 import { connectTo, listenAt } from "../../desktop/local-socket.ts";
 import { ASK_KEY, endpointFor, firstLine, HELLO, KEY_FILE, NOTES, type Note, SEAT_TOKEN } from "../../shim/endpoint.ts";
+import { sameSecret } from "../same-secret.ts";
 import { type Seat, type SeatGrant, type SessionHooks, serveClient } from "./client-session.ts";
 
 const HANDSHAKE_MS = 5000;
@@ -86,7 +87,7 @@ export class McpHost {
     const line = await firstLine(socket, HANDSHAKE_MS);
     if (line === undefined || socket.destroyed) return void socket.destroy();
     const [key, word = ""] = line.startsWith(`${HELLO} `) ? line.slice(HELLO.length + 1).split(" ") : [""];
-    if (!sameText(key, this.#key)) {
+    if (!sameSecret(key, this.#key)) {
       log("mcp host: client refused (wrong key)");
       return void socket.destroy();
     }
@@ -142,11 +143,6 @@ function ensureKey(userData: string): string {
   if (key !== kept) replaceFile(file, `${key}\n`, OWNER_ONLY);
   chmodSync(file, OWNER_ONLY);
   return key;
-}
-
-function sameText(given: string, wanted: string): boolean {
-  const [a, b] = [Buffer.from(given), Buffer.from(wanted)];
-  return a.length === b.length && timingSafeEqual(a, b);
 }
 
 /** Whether a program serves this socket; what a killed one left behind doesn't answer. */

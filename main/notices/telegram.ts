@@ -8,6 +8,7 @@ import { TELEGRAM_TOKEN_FORMAT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import type { TelegramStoreStatus } from "../../shared/telegram.ts";
+import { cutText } from "../cut-text.ts";
 
 export const TELEGRAM_API = "https://api.telegram.org";
 
@@ -92,8 +93,7 @@ export class TelegramStore {
     this.#sentAt.push(now);
     return this.#call(bot.token, "sendMessage", {
       chat_id: bot.chatId,
-      // Half an emoji at the cut would make Telegram refuse the whole message.
-      text: text.slice(0, MAX_TEXT).replace(/[\uD800-\uDBFF]$/, ""),
+      text: cutText(text, MAX_TEXT),
       disable_web_page_preview: true,
     });
   }

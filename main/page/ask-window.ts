@@ -1,3 +1,4 @@
+import { recordOf } from "../../shared/is-record.ts";
 import type { Push } from "./push.ts";
 
 const USUAL_LIMIT_MS = 8000;
@@ -66,7 +67,7 @@ export class AskWindow {
     if (!waiting) return;
     this.#waiting.delete(id as number);
     clearTimeout(waiting.timer);
-    const { ok, data, error } = (reply ?? {}) as { ok?: unknown; data?: unknown; error?: unknown };
+    const { ok, data, error } = recordOf(reply);
     if (ok === true) waiting.resolve(data);
     else
       waiting.reject(

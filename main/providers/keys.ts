@@ -12,6 +12,9 @@ import { DEFAULT_MODEL } from "./prices.ts";
 export const NO_ENCRYPTION =
   "Sistem operasi ini tidak menyediakan penyimpanan terenkripsi, jadi key tidak disimpan." as const;
 
+/** In characters; no service has a longer one. */
+export const MAX_KEY = 400;
+
 const ANTHROPIC_KEY = /^sk-ant-[\w-]{20,}$/;
 const TIME_LIMIT_MS = 15_000;
 

@@ -1,3 +1,4 @@
+import { recordOf } from "../../shared/is-record.ts";
 import {
   blocksOf,
   callId,
@@ -5,7 +6,6 @@ import {
   type Json,
   messageId,
   parsed,
-  record,
   records,
   stopReason,
   textOf,
@@ -16,12 +16,12 @@ import {
 /** A whole chat completion as a message. */
 export function fromOpenAi(answer: Json, model: unknown, extras: ExtraContent): Json {
   const choice = records(answer.choices)[0] ?? {};
-  const message = record(choice.message);
+  const message = recordOf(choice.message);
   const text = textsOf(blocksOf(message.content)).join("\n");
   const calls = records(message.tool_calls).map((call) => {
     const id = callId(call.id);
     extras.keep(id, call.extra_content);
-    const { name, arguments: input } = record(call.function);
+    const { name, arguments: input } = recordOf(call.function);
     return { type: "tool_use", id, name, input: parsed(textOf(input)) ?? {} };
   });
   extras.keepReasoning(calls[0]?.id, records(message.reasoning_details));
@@ -63,7 +63,7 @@ function wordsOf(body: string): string {
   let error: unknown;
   try {
     const value: unknown = JSON.parse(body);
-    error = record(Array.isArray(value) ? value[0] : value).error;
+    error = recordOf(Array.isArray(value) ? value[0] : value).error;
   } catch {
     // Not JSON: its beginning is the message.
   }
@@ -73,8 +73,8 @@ function wordsOf(body: string): string {
 /** A service that only passes requests on says little itself, and puts the answer that it got into `metadata.raw`. */
 function saidIn(error: unknown): string | undefined {
   if (typeof error === "string") return error;
-  const { message, metadata } = record(error);
-  const { raw } = record(metadata);
+  const { message, metadata } = recordOf(error);
+  const { raw } = recordOf(metadata);
   const own = typeof message === "string" ? message : undefined;
   if (!raw) return own;
   const passedOn = wordsOf(typeof raw === "string" ? raw : JSON.stringify(raw));

@@ -1,10 +1,9 @@
 import { randomBytes } from "node:crypto";
-import { isRecord } from "../../shared/is-record.ts";
+import { isRecord, recordOf } from "../../shared/is-record.ts";
 
 export type Json = Record<string, unknown>;
 
 export const records = (value: unknown): Json[] => (Array.isArray(value) ? value.filter(isRecord) : []);
-export const record = (value: unknown): Json => (isRecord(value) ? value : {});
 export const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
 const count = (value: unknown): number => (typeof value === "number" && value > 0 ? value : 0);
 
@@ -58,8 +57,8 @@ export class ExtraContent {
 
 /** The tokens of an answer, as the Messages protocol counts them. */
 export function usageOf(usage: unknown) {
-  const { prompt_tokens, completion_tokens, total_tokens, prompt_tokens_details } = record(usage);
-  const cached = count(record(prompt_tokens_details).cached_tokens);
+  const { prompt_tokens, completion_tokens, total_tokens, prompt_tokens_details } = recordOf(usage);
+  const cached = count(recordOf(prompt_tokens_details).cached_tokens);
   return {
     input_tokens: Math.max(0, count(prompt_tokens) - cached),
     // Some services count their thinking in the total only; it is paid for as output.

@@ -1,6 +1,6 @@
-import { isRecord } from "../../shared/is-record.ts";
+import { isRecord, recordOf } from "../../shared/is-record.ts";
 import { mostNeeded } from "./most-needed.ts";
-import { blocksOf, type ExtraContent, type Json, record, records, textOf, textsOf } from "./openai-bridge-json.ts";
+import { blocksOf, type ExtraContent, type Json, records, textOf, textsOf } from "./openai-bridge-json.ts";
 
 /** A request with more is refused. */
 const MAX_TOOLS = 128;
@@ -30,7 +30,7 @@ function fromUser(blocks: Json[]): Json[] {
     });
   const parts = blocks.flatMap((block): Json[] => {
     if (block.type === "text") return [{ type: "text", text: textOf(block.text) }];
-    const { type, media_type, data } = record(block.source);
+    const { type, media_type, data } = recordOf(block.source);
     if (block.type !== "image" || type !== "base64") return [];
     return [{ type: "image_url", image_url: { url: `data:${media_type};base64,${data}` } }];
   });

@@ -1,4 +1,4 @@
-import { isRecord } from "../../shared/is-record.ts";
+import { isRecord, recordOf } from "../../shared/is-record.ts";
 import { failureOf } from "./openai-bridge-answer.ts";
 import {
   blocksOf,
@@ -7,7 +7,6 @@ import {
   type Json,
   messageId,
   parsed,
-  record,
   records,
   stopReason,
   textOf,
@@ -112,7 +111,7 @@ export class StreamTranslator {
     if (isRecord(chunk.usage)) this.#usage = usageOf(chunk.usage);
     const choice = records(chunk.choices)[0];
     if (!choice) return "";
-    const delta = record(choice.delta);
+    const delta = recordOf(choice.delta);
     for (const piece of records(delta.reasoning_details)) addReasoning(this.#reasoning, piece);
     const text = textsOf(blocksOf(delta.content)).join("");
     const events =
@@ -130,7 +129,7 @@ export class StreamTranslator {
   }
 
   #tool({ index, id, function: called, extra_content }: Json): string {
-    const { name, arguments: input } = record(called);
+    const { name, arguments: input } = recordOf(called);
     let call = typeof index === "number" ? this.#calls.get(index) : this.#call;
     let events = "";
     // Some services leave the position out, some give the same to every call: a new id with a name is a new call.

@@ -1,7 +1,8 @@
-import { randomBytes, timingSafeEqual } from "node:crypto";
+import { randomBytes } from "node:crypto";
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { sameSecret } from "../same-secret.ts";
 import { withoutKey } from "./errors.ts";
 import { errorBody, errorOf, failureOf, fromOpenAi } from "./openai-bridge-answer.ts";
 import { CompletionsClient, type Upstream } from "./openai-bridge-ask.ts";
@@ -123,8 +124,7 @@ export class OpenAiBridge {
 
   #knows({ headers }: IncomingMessage): boolean {
     const given = headers["x-api-key"] ?? headers.authorization?.replace(/^Bearer /i, "");
-    const [theirs, ours] = [Buffer.from(String(given)), Buffer.from(this.secret)];
-    return theirs.length === ours.length && timingSafeEqual(theirs, ours);
+    return sameSecret(String(given), this.secret);
   }
 }
 

@@ -2,11 +2,12 @@ import { AI_PRESETS, isLocalUrl, MAX_PROVIDER_PRICE, sameServer } from "../../sh
 import type { AiProvider, AiProviderView, KeyStatus, ModelList } from "../../shared/chat.ts";
 import { PROVIDER_ADDRESS_FORMAT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { AI_PROVIDER } from "../settings/schema.ts";
 import { providerClient } from "./client.ts";
 import { explainOther, explainStatus, withoutKey } from "./errors.ts";
-import { type KeyStore, NO_ENCRYPTION } from "./keys.ts";
+import { type KeyStore, MAX_KEY, NO_ENCRYPTION } from "./keys.ts";
 import { checkOpenAi, type OpenAiBridge } from "./openai-bridge.ts";
 import type { Upstream } from "./openai-bridge-ask.ts";
 import { providerEnv } from "./session-env.ts";
@@ -14,7 +15,6 @@ import { trialQuestion } from "./trial-question.ts";
 
 /** Stands for the key of a service on this computer that takes none. */
 const LOCAL_KEY = "local";
-const MAX_KEY = 400;
 const CHECK_LIMIT_MS = 30_000;
 
 /** The service that the user put in Anthropic's place, as clients of the Messages protocol reach it. */
@@ -71,7 +71,7 @@ async function checkProvider(name: string, baseURL: string, key: string, model: 
 
 /** The form as the window sent it, in the record's terms. */
 function readForm(form: unknown) {
-  const fields = (typeof form === "object" && form !== null ? form : {}) as Record<string, unknown>;
+  const fields = recordOf(form);
   const text = (value: unknown) => (typeof value === "string" ? value.trim() : "");
   const price = (value: unknown) =>
     typeof value === "number" && value >= 0 && value <= MAX_PROVIDER_PRICE ? value : 0;

@@ -11,6 +11,9 @@ const RELOAD_AFTER_MS = 150;
 /** The settings in force, or what a new installation has while none could be read. */
 export const settingsOf = (shell: Pick<Shell, "settings">): AppSettings => shell.settings ?? schema.parse({});
 
+/** Whether the AI in the terminal sends its orders itself; otherwise they wait in the slip. */
+export const terminalSends = (shell: Pick<Shell, "settings">): boolean => settingsOf(shell).terminalOrders === "auto";
+
 export function settingsView(shell: Shell): SettingsView {
   const { bridgeTimeoutMs, activeAccount, trayShowPl, aiProvider, ...settings } = settingsOf(shell);
   const { chatEffort, chatDailyLimitUsd, chatMonthlyLimitUsd, chatModel, chatHistoryTurns, ...shown } = settings;

@@ -1,13 +1,12 @@
 import { withAuditSource } from "../../core/accounts/context.ts";
 import { serverOffsetMin } from "../../core/automation/schedule.ts";
+import { uiSourceOf } from "../../shared/settings.ts";
 import type { Program } from "../program.ts";
 import type { TerminalHost } from "../terminal/host.ts";
 import { TaskRunner } from "./runner.ts";
 import { teamTaskHooks } from "./team-hooks.ts";
 
 const LOOK_MS = 2000;
-/** An AI that made a routine's task plays it within its own limits; everybody else's is the program's work. */
-const AI_SOURCES = ["terminal", "chat", "mcp"];
 
 /** Runs the scheduled tasks from the moment on in which experts can connect. */
 export function startTasks(shell: Program, terminal: TerminalHost): void {
@@ -51,10 +50,8 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       ai.scheduled(prompt);
       push("onNavigate", "pasar");
     },
-    play(name, maker) {
-      const source = AI_SOURCES.includes(maker) ? maker : undefined;
-      return withAuditSource(source, () => tools.call("run_routine", { name }));
-    },
+    // An AI that made a routine's task plays it within its own limits; everybody else's is the program's work.
+    play: (name, maker) => withAuditSource(uiSourceOf(maker), () => tools.call("run_routine", { name })),
     team: teamTaskHooks(rt, tools),
     serverOffsetMin: async (account) => serverOffsetMin(rt.resolve(account ?? undefined).broker),
     note: showNote,

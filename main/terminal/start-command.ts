@@ -2,6 +2,7 @@ import { join } from "node:path";
 import type { AiCli } from "../../shared/ai-clients.ts";
 import { quotePosix, quotePowershell } from "../ai-clients/quoting.ts";
 import type { ShimCommand } from "../ai-clients/shim-command.ts";
+import { cutText } from "../cut-text.ts";
 import { CLAUDE_SETTINGS_FILE, MCP_FILE } from "./workspace.ts";
 
 /** Room for the 1,000 characters of a scheduled prompt, and its title. */
@@ -14,7 +15,7 @@ export function cleanPrompt(prompt: string): string {
     .replace(/[\u0000-\u001f\u007f]+/g, " ")
     .replace(/\s+/g, " ")
     .trim();
-  return line.slice(0, MAX_PROMPT).replace(/[\ud800-\udbff]$/, "");
+  return cutText(line, MAX_PROMPT);
 }
 
 /** What is typed into a session to start an AI program with the tools of the workspace. */

@@ -1,37 +1,27 @@
-import { readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { AI_CLIS } from "../../shared/ai-clients.ts";
-import type { ShimCommand } from "../ai-clients/shim-command.ts";
-import { settingsOf } from "../settings/in-force.ts";
+import { terminalSends } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
 import { TerminalHost } from "./host.ts";
 import { installedOf } from "./installed.ts";
+import { keepLastAgent, lastAgent } from "./last-agent.ts";
 
 /** Joins the terminal to the program. It needs no other service, so that a shell opens whatever failed at the start. */
-export function makeTerminal(shell: Shell, shim: ShimCommand): TerminalHost {
-  const { app, window, quit, push, log } = shell;
+export function makeTerminal(shell: Shell): TerminalHost {
+  const { app, window, shim, quit, push, log } = shell;
   const { termWorkspace, termAgents, termShell } = shell.switches;
-  const agentFile = join(app.userData, "terminal-agent");
   const terminal = new TerminalHost({
     workspace: termWorkspace ?? join(homedir(), "ZUV", "workspace"),
     installed: termAgents === undefined ? undefined : installedOf(termAgents.split(",")),
     shell: termShell === undefined ? undefined : { program: termShell, args: [] },
     shim,
-    autoOrders: () => settingsOf(shell).terminalOrders === "auto",
+    autoOrders: () => terminalSends(shell),
     provider: () => shell.services.providers?.providerSessionEnv(),
     remember: {
-      get() {
-        try {
-          const name = readFileSync(agentFile, "utf8").trim();
-          return AI_CLIS.find((agent) => agent === name);
-        } catch {
-          return undefined;
-        }
-      },
+      get: () => lastAgent(app.userData),
       set(agent) {
         try {
-          writeFileSync(agentFile, agent);
+          keepLastAgent(app.userData, agent);
         } catch (error) {
           log("terminal:", error);
         }

@@ -1,8 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { readJsonFile } from "../../core/read-json-file.ts";
 import { replaceFile } from "../../core/replace-file.ts";
-import { isRecord } from "../../shared/is-record.ts";
+import { readConfig, serversOf } from "../ai-clients/client-config.ts";
 import { type ClaudeSettingsOptions, claudeSettings } from "./claude-settings.ts";
 import { instructions, skills } from "./texts.ts";
 
@@ -30,13 +29,12 @@ export function prepareWorkspace(options: WorkspaceOptions): void {
 
   for (const settings of [".gemini/settings.json", ".qwen/settings.json"]) {
     const file = join(folder, settings);
-    const own = readSettings(file);
+    const own = readConfig(file);
     if (!own) {
       log(`terminal: ${settings} is not valid JSON, left as it is`);
       continue;
     }
-    const servers = isRecord(own.mcpServers) ? own.mcpServers : {};
-    writeIfChanged(file, json({ ...own, mcpServers: { ...servers, [MCP_NAME]: shim } }));
+    writeIfChanged(file, json({ ...own, mcpServers: { ...serversOf(own), [MCP_NAME]: shim } }));
   }
 
   const text = instructions(auto);
@@ -48,17 +46,6 @@ export function prepareWorkspace(options: WorkspaceOptions): void {
 }
 
 const json = (value: unknown): string => `${JSON.stringify(value, null, 2)}\n`;
-
-/** None when the file holds something else than settings. */
-function readSettings(file: string): Record<string, unknown> | undefined {
-  if (!existsSync(file)) return {};
-  try {
-    const settings = readJsonFile(file);
-    return isRecord(settings) ? settings : undefined;
-  } catch {
-    return undefined;
-  }
-}
 
 /** A file without the mark belongs to the user. */
 function writeGenerated(file: string, body: string): void {

@@ -23,7 +23,7 @@ export function watchHooks(shell: Shell) {
       if (settingsOf(shell).notifications) watchNote(event);
     },
     watchHandOver: watchHandOver(() => shell.services.tools),
-    watchDeskMs: (!shell.switches.packaged && Number(shell.switches.taskMs)) || WATCH_DESK_MS,
+    watchDeskMs: Number(shell.switches.taskMs) || WATCH_DESK_MS,
   } satisfies Partial<RuntimeHooks>;
 }
 

@@ -1,4 +1,5 @@
 import { isRecord } from "../../../shared/is-record.ts";
+import { neverText } from "../../../shared/ui-kinds.ts";
 import { askUserConsent } from "../guide/consent.ts";
 import { isPermissionKind, KIND_TEXTS } from "../guide/kinds.ts";
 import { actionKindOf, aiZoneOf } from "../map/zones.ts";
@@ -31,10 +32,7 @@ export async function checkUiPermission(demands: Demand[], { perms }: WindowRequ
     const permission = (isRecord(perms) && perms[kind]) || (asks ? "ask" : "auto");
     if (permission === "ask") questions.add(kind);
     if (permission !== "never") continue;
-    const words = isPermissionKind(kind) ? KIND_TEXTS[kind] : kind;
-    throw new Error(
-      `the user does not let AI ${words} (Settings > AI > Kendali aplikasi oleh AI). Tell them how to do it themselves.`,
-    );
+    throw new Error(neverText(isPermissionKind(kind) ? KIND_TEXTS[kind] : kind));
   }
   for (const kind of questions) await askUserConsent(kind, sentence);
 }
