@@ -14,6 +14,9 @@ interface Listeners {
   onResize(): void;
 }
 
+/** The emulator lets the window draw between two writes, never within one; a flood comes in far longer texts. */
+const PIECE = 8192;
+
 const darkScheme = matchMedia("(prefers-color-scheme: dark)");
 
 function look(): ITerminalOptions {
@@ -85,7 +88,9 @@ export class Emulator {
 
   /** `onTaken` is called when the text has been worked in. */
   write(text: string, onTaken?: () => void): void {
-    this.#terminal.write(text, onTaken);
+    let from = 0;
+    for (; text.length - from > PIECE; from += PIECE) this.#terminal.write(text.slice(from, from + PIECE));
+    this.#terminal.write(text.slice(from), onTaken);
   }
 
   focus(): void {
