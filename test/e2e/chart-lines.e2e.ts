@@ -62,6 +62,13 @@ test("lines are moved, closed and chosen by pointer and keys, and only what was 
   await page.getByLabel(/^Alert XAUUSD/).press("Delete");
   await page.getByLabel(/^Team plan/).press("Enter");
   expect(await asked(page)).toEqual(["menu o6:price", "alert menu 7", "alert delete 7", "alert delete 7", "team 8"]);
+
+  // A press right after the chart was let go finds its line, where that lies now.
+  await pull(page, page.locator(".chart-price-axis"), 60);
+  await page.evaluate("new Promise(requestAnimationFrame)");
+  await page.mouse.up();
+  await drag(line("p1:sl"), 40);
+  expect((await asked(page)).join()).toMatch(/^move p1:sl -[\d.]+$/);
 });
 
 test("in compact mode a trade is taken out of its group and put back, and short lines keep their buttons", async () => {

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useId, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useCallback, useId, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { store } from "../state/store.ts";
 import type { ChartGeometry } from "./geometry.ts";
 import { LineLists } from "./lines/line-lists.tsx";
@@ -17,6 +17,7 @@ import { ViewControls } from "./view/controls.tsx";
 import { HitAreas } from "./view/hit-areas.tsx";
 import { AXIS_W } from "./view/layout.ts";
 import { Surface } from "./view/surface.tsx";
+import { useLastGiven } from "./view/use-last-given.ts";
 import "./candle-chart.css";
 
 interface LayerProps {
@@ -29,10 +30,17 @@ function OnGeometry({ view: { scene }, render }: LayerProps) {
   return render(scene.usePart((now) => now.geo));
 }
 
-/** The drawings' layer sits out the frames in which the canvas shows them. */
+/** The drawings' layer sits out the frames in which the chart moves, and stays unseen while the canvas shows them. */
 function OnGeometryAtRest({ view: { scene }, render }: LayerProps) {
-  const geo = scene.usePart((now) => (now.drawingsPainted ? null : now.geo));
-  return <g display={geo ? undefined : "none"}>{render(geo ?? scene.get().geo)}</g>;
+  const painted = scene.usePart((now) => now.drawingsPainted);
+  const resting = scene.usePart((now) => (now.drawingsAsleep ? undefined : now.geo));
+  const geo = useLastGiven(resting, scene.get().geo);
+  const drawings = useMemo(() => render(geo), [render, geo]);
+  return (
+    <g className={resting ? undefined : "chart-asleep"} opacity={painted ? 0 : undefined}>
+      {drawings}
+    </g>
+  );
 }
 
 /**

@@ -9,6 +9,9 @@ export interface ChartPoint {
 /** For tags on the price axis: it leaves out the last price's own, which nothing may cover. */
 export const axisClipId = ({ clipId }: ChartGeometry): string => `${clipId}-axis`;
 
+/** For what lies over the plot: it leaves out the labels of the trades' lines, which nothing may strike through. */
+export const labelsClipId = ({ clipId }: ChartGeometry): string => `${clipId}-labels`;
+
 /** A place on the page, as pointer events tell it. */
 export interface PagePoint {
   clientX: number;

@@ -3,6 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { useLayer } from "../../widgets/layers.ts";
 import type { ChartLine } from "../chart-line.ts";
 import type { PriceScale } from "../scales/price-scale.ts";
+import { useLastGiven } from "../view/use-last-given.ts";
 import { AlertLine } from "./alert-line.tsx";
 import { labelWidth } from "./label-width.ts";
 import type { LineActions } from "./line-props.ts";
@@ -90,8 +91,7 @@ export function LinesLayer({ view, lines, actions }: LinePartProps) {
   const labelLeft = view.scene.usePart(({ props }) => props.look?.labelLeft);
   // While the chart is dragged or flung nothing can be touched, so a hundred rows needn't follow every frame.
   const resting = view.scene.usePart(({ scale, moving }) => (moving ? undefined : scale));
-  const scale = useRef(view.scene.get().scale);
-  scale.current = resting ?? scale.current;
+  const scale = useLastGiven(resting, view.scene.get().scale);
 
   const selecting = hand.state.usePart(({ selected }) => selected !== undefined);
   useLayer("beside", layer, () => hand.select(undefined), selecting);
@@ -108,11 +108,10 @@ export function LinesLayer({ view, lines, actions }: LinePartProps) {
   return (
     <g ref={layer} className="chart-lines">
       {team.length > 0 && <TeamLines view={view} lines={team} digits={lines.digits} onTeamLine={onTeamLine} />}
-      <g display={resting ? undefined : "none"}>
+      <g className={resting ? undefined : "chart-asleep"}>
         <Touched
           {...{ onLineMove, onLineClose, closeTitle, onLineMenu, onAlertAct }}
-          {...{ lines, plotW, labelLeft }}
-          scale={scale.current}
+          {...{ lines, plotW, labelLeft, scale }}
         />
       </g>
     </g>

@@ -14,8 +14,11 @@ import type { ChartTheme } from "./theme.ts";
 /** These lie under the prices, whichever study they belong to. */
 const FILLS: ReadonlySet<PlotItem["type"]> = new Set(["bg", "band", "boxes", "cloud", "profile", "vprofiles"]);
 
-/** Paints a whole frame, from the back to the front, on a context that is scaled to layout pixels. */
-export function paintChart(ctx: Canvas, frame: ChartFrame, theme: ChartTheme): void {
+/**
+ * Paints a whole frame, from the back to the front, on a context that is scaled to layout pixels. Answers where the
+ * lines' labels stand.
+ */
+export function paintChart(ctx: Canvas, frame: ChartFrame, theme: ChartTheme): PlacedLabel[] {
   const { top, plotH } = frame;
   const lines = shownLines(frame);
   let labels: PlacedLabel[] = [];
@@ -54,6 +57,7 @@ export function paintChart(ctx: Canvas, frame: ChartFrame, theme: ChartTheme): v
   paintTimeLabels(ctx, frame, theme);
   paintNewsMarks(ctx, frame, theme);
   if (frame.cross) paintCrosshair(ctx, frame, frame.cross, theme);
+  return labels;
 }
 
 const tradeCount = (lines: readonly ShownLine[]): number => lines.filter(({ line }) => line.kind !== "alert").length;

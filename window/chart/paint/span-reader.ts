@@ -34,21 +34,29 @@ export class SpanReader {
     if (!blocks) return this.#readBars(first, last);
     const from = Math.floor(first / BLOCK);
     const to = Math.floor((last + 1) / BLOCK);
-    if (2 * to > blocks.length || last >= this.#values.length - LIVE_BARS) return this.#readBars(from * BLOCK, last);
+    if (to === from || 2 * to > blocks.length || last >= this.#values.length - LIVE_BARS)
+      return this.#readBars(from * BLOCK, last);
 
-    for (let block = from; block < to; block++) {
-      if (!Number.isNaN(blocks[2 * block])) continue;
-      this.#readBars(block * BLOCK, (block + 1) * BLOCK - 1);
-      blocks[2 * block] = this.least;
-      blocks[2 * block + 1] = this.most;
+    let least = Number.POSITIVE_INFINITY;
+    let most = Number.NEGATIVE_INFINITY;
+    for (let at = 2 * from; at < 2 * to; at += 2) {
+      if (Number.isNaN(blocks[at])) this.#fill(blocks, at);
+      least = Math.min(least, blocks[at]);
+      most = Math.max(most, blocks[at + 1]);
     }
-    this.#readBars(last, last);
-    for (let block = from; block < to; block++) {
-      if (blocks[2 * block] < this.least) this.least = blocks[2 * block];
-      if (blocks[2 * block + 1] > this.most) this.most = blocks[2 * block + 1];
-    }
-    if (Number.isNaN(this.latest)) this.latest = this.most;
-    return this.least <= this.most;
+    this.least = least;
+    this.most = most;
+    // A line leaves so wide a column at its last block's middle: the bar itself lies far off in memory.
+    const middle = (blocks[2 * to - 2] + blocks[2 * to - 1]) / 2;
+    this.latest = Number.isNaN(middle) ? most : middle;
+    return least <= most;
+  }
+
+  #fill(blocks: Float64Array, at: number): void {
+    const first = (at / 2) * BLOCK;
+    this.#readBars(first, first + BLOCK - 1);
+    blocks[at] = this.least;
+    blocks[at + 1] = this.most;
   }
 
   #readBars(first: number, last: number): boolean {

@@ -96,7 +96,10 @@ export function priceScale(wanted: ScaleSpec): PriceScale {
   const unflat = log ? Math.exp : (value: number) => value;
   const atTop = flat(invert ? lo : hi);
   const perPixel = (flat(invert ? hi : lo) - atTop) / plotH;
-  const y = (price: number) => PLOT_TOP + (flat(price) - atTop) / perPixel;
+  // Called for every point of a frame, so the usual scale doesn't go through `flat`.
+  const y = log
+    ? (price: number) => PLOT_TOP + (flat(price) - atTop) / perPixel
+    : (price: number) => PLOT_TOP + (price - atTop) / perPixel;
 
   return {
     ...spec,

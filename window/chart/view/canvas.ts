@@ -1,6 +1,7 @@
 import type { ChartFrame, PaintReport } from "../paint/frame.ts";
 import type { ChartLook, LightAndDark } from "../paint/look.ts";
 import { paintChart } from "../paint/paint-chart.ts";
+import type { PlacedLabel } from "../paint/placement.ts";
 import { type ChartTheme, chartThemeFromStyle } from "../paint/theme.ts";
 import type { Easel } from "../props.ts";
 
@@ -51,7 +52,7 @@ function applyColors(box: HTMLElement, canvas: HTMLCanvasElement, look: ChartLoo
 }
 
 export interface ChartCanvas {
-  paint: (frame: Omit<ChartFrame, "ratio">, lend?: (easel: Easel) => void) => void;
+  paint: (frame: Omit<ChartFrame, "ratio">, lend?: (easel: Easel) => void) => PlacedLabel[];
   close: () => void;
 }
 
@@ -104,7 +105,7 @@ export function openCanvas(box: HTMLElement, canvas: HTMLCanvasElement, repaint:
       resize(frame.width, frame.height, ratio);
       context.setTransform(ratio, 0, 0, ratio, 0, 0);
       const over = () => lend?.({ ctx: context, ratio, axisW: frame.axisW, font: theme.font, color });
-      paintChart(
+      return paintChart(
         context,
         { ...frame, ratio, report, over, look: up ? { ...frame.look, up, down } : frame.look },
         theme,

@@ -1,6 +1,6 @@
 import { type Readable, type Store, store } from "../../state/store.ts";
 import type { ChartLine } from "../chart-line.ts";
-import { lastPriceSpan } from "../paint/placement.ts";
+import { lastPriceSpan, type PlacedLabel } from "../paint/placement.ts";
 import type { CandleChartProps } from "../props.ts";
 import { barCountdown } from "../scales/countdown.ts";
 import { type Cross, crossOf, crossReadout } from "../scales/crosshair.ts";
@@ -13,7 +13,7 @@ import { createGoto } from "./goto.ts";
 import { Hands } from "./hands.ts";
 import { createPlotter, type Plot } from "./plot.ts";
 import { remembered } from "./remembered.ts";
-import { mergedRepaint } from "./repaint.ts";
+import { laterRepaint, mergedRepaint } from "./repaint.ts";
 import { openReports, type Reports } from "./reports.ts";
 import { repaintInTurn, resizeInTurn } from "./turns.ts";
 import { PAD_RIGHT } from "./viewport.ts";
@@ -32,10 +32,13 @@ export interface Scene extends Plot {
   cross: Cross | null;
   /** A drag, a fling or a turn of the wheel is under way. */
   moving: boolean;
-  /** The canvas shows the drawings meanwhile. */
+  /** The canvas shows the drawings meanwhile, and for a moment after it. */
   drawingsPainted?: boolean;
+  /** Their layer doesn't follow the geometry. */
+  drawingsAsleep?: boolean;
   /** From where to where the last price's tag covers the axis. */
   lastTag?: [number, number];
+  labels?: readonly PlacedLabel[];
 }
 
 const symbolOf = ({ title }: ChartInputs) => title.split(" ")[0];
@@ -58,7 +61,7 @@ export class ChartView {
   readonly hands = new Hands(
     this.camera,
     () => this.#plot(),
-    () => this.repaint(),
+    () => this.#wake() || this.repaint(),
   );
   #inputs: ChartInputs;
   /** The inputs as of the last change that shows. */
@@ -69,7 +72,8 @@ export class ChartView {
   readonly #resumed: Camera["viewport"];
   readonly #scene: Store<Scene>;
   readonly #plotOf: (inputs: ChartInputs, viewport: Camera["viewport"], size: typeof UNMEASURED_SIZE) => Plot;
-  readonly #frames = mergedRepaint((now) => this.#paint(now));
+  readonly #frames = mergedRepaint((now) => this.#wake() || this.#paint(now));
+  readonly #later = laterRepaint(this.#frames);
   readonly #goto = createGoto(this.camera);
   readonly #barsOf = remembered(barTimes);
   readonly #stillOf = remembered(stillFrame);
@@ -122,10 +126,13 @@ export class ChartView {
       if (this.#countdownNow() !== this.#countdown) repaintInTurn(this.repaint);
     }, 1000);
     this.#measure(box, true);
+    // At a canvas' second picture the browser takes a second store. That isn't left to the hand's first move.
+    this.#later.request();
 
     return () => {
       this.camera.stop();
       this.#frames.cancel();
+      this.#later.cancel();
       this.#mounted = null;
       clearInterval(timer);
       watcher.disconnect();
@@ -180,9 +187,25 @@ export class ChartView {
     return barCountdown(bars, (Date.now() + serverOffsetMs) / 1000, barEnd) ?? undefined;
   }
 
+  /**
+   * When the chart has come to rest where it was last painted, three things are due, and each is a frame's work: the
+   * lines wake, the drawings wake, the canvas stops showing them. This does the next of the first two, and answers
+   * whether there was one. The hand calls it too, by letting go and by moving on, so its next press finds both awake.
+   */
+  #wake(): boolean {
+    const { moving, drawingsAsleep, geo } = this.#scene.get();
+    if (!moving && !drawingsAsleep) return false;
+    if (this.hands.moving || this.camera.gliding || this.#plot().geo !== geo) return false;
+    this.#scene.patch(moving ? { moving: false } : { drawingsAsleep: false });
+    this.#later.request();
+    return true;
+  }
+
   #paint(now: number): void {
     if (!this.#mounted) return;
     const { canvas, reports } = this.#mounted;
+    // Asked before the glide, whose last step brings one more frame for the layers to wake in.
+    const moving = this.hands.moving || this.camera.gliding;
     this.camera.glide(now, this.#scene.get().layout.plotW);
     const plot = this.#plot();
     const cross = crossOf(this.hands.aim, plot);
@@ -194,11 +217,11 @@ export class ChartView {
       bidNote: this.#countdown,
       cross: cross ? crossReadout(cross, plot) : undefined,
     };
-    const moving = this.hands.moving || this.camera.gliding;
     const paintDrawings = moving ? this.#inputs.draw?.paint : undefined;
-    canvas.paint(frame, (easel) => paintDrawings?.(easel, plot.geo));
+    const labels = canvas.paint(frame, (easel) => paintDrawings?.(easel, plot.geo));
     const [lastTag] = lastPriceSpan(frame);
-    this.#scene.set({ ...plot, cross, moving, drawingsPainted: Boolean(paintDrawings), lastTag });
+    const drawingsPainted = Boolean(paintDrawings);
+    this.#scene.set({ ...plot, cross, moving, drawingsPainted, drawingsAsleep: drawingsPainted, lastTag, labels });
     this.#keepPlace();
     reports.tell(cross && cross.candle !== null ? plot.bars.timeOfIndex(cross.candle) : null);
   }

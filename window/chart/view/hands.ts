@@ -65,7 +65,8 @@ export class Hands {
     clearTimeout(this.#turning);
     this.#turning = setTimeout(() => {
       this.#turning = undefined;
-      this.#changed();
+      // A hand that has taken hold meanwhile is about to drag.
+      if (!this.#held) this.#changed();
     }, WHEEL_REST_MS);
   }
 

@@ -1,5 +1,6 @@
 /** A window whose animation frames are held back still paints, this much later. */
 const FALLBACK_MS = 60;
+const LATER_MS = 50;
 
 interface Repaint {
   request: () => void;
@@ -24,6 +25,26 @@ export function mergedRepaint(paint: (now: number) => void): Repaint {
 
   function request(): void {
     pending ??= { frame: requestAnimationFrame(run), timer: setTimeout(run, FALLBACK_MS) };
+  }
+
+  return { request, cancel };
+}
+
+/** For what can wait: asks for a frame a moment after the coming one, which has its own work. */
+export function laterRepaint(frames: Repaint): Repaint {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const coming = mergedRepaint(() => {
+    timer = setTimeout(frames.request, LATER_MS);
+  });
+
+  function cancel(): void {
+    coming.cancel();
+    clearTimeout(timer);
+  }
+
+  function request(): void {
+    cancel();
+    coming.request();
   }
 
   return { request, cancel };

@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
-import { axisClipId } from "../geometry.ts";
 import type { ChartView } from "./chart-view.ts";
+import { Clips } from "./clips.tsx";
 import { describeChart } from "./description.ts";
 
 interface SurfaceProps {
@@ -9,30 +9,10 @@ interface SurfaceProps {
   children: ReactNode;
 }
 
-/** Written past React, because it moves with every quote and every frame of a drag. */
-function AxisClip({ view: { scene } }: { view: ChartView }) {
-  const ref = useRef<SVGPathElement>(null);
-  useLayoutEffect(() => {
-    const cut = () => {
-      const { layout, lastTag: [from, to] = [0, 0] } = scene.get();
-      const { width, height, plotW } = layout;
-      const path = `M0 0H${width}V${Math.round(from)}H${plotW}V${Math.round(to)}H${width}V${height}H0Z`;
-      if (ref.current?.getAttribute("d") !== path) ref.current?.setAttribute("d", path);
-    };
-    cut();
-    return scene.subscribe(cut);
-  }, [scene]);
-  return (
-    <clipPath id={axisClipId(scene.get().geo)}>
-      <path ref={ref} />
-    </clipPath>
-  );
-}
-
 /** The SVG layer over the canvas: it takes the pointer, the wheel and the keys. */
 export function Surface({ view, drawings, children }: SurfaceProps) {
   const { hands, scene } = view;
-  const { width, height, plotW, plotBottom } = scene.usePart((now) => now.layout);
+  const { width, height } = scene.usePart((now) => now.layout);
   const ref = useRef<SVGSVGElement>(null);
 
   useLayoutEffect(() => {
@@ -74,10 +54,7 @@ export function Surface({ view, drawings, children }: SurfaceProps) {
       onBlur={hands.hideCross}
       onKeyDown={(event) => !event.defaultPrevented && hands.key(event) && event.preventDefault()}
     >
-      <clipPath id={scene.get().geo.clipId}>
-        <rect width={plotW} height={plotBottom} />
-      </clipPath>
-      <AxisClip view={view} />
+      <Clips view={view} />
       {children}
     </svg>
   );

@@ -1,9 +1,9 @@
 import { memo, useMemo } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
-import type { ChartGeometry } from "../../chart/geometry.ts";
+import { type ChartGeometry, labelsClipId } from "../../chart/geometry.ts";
 import { isLocked } from "../prefs.ts";
 import { Figure } from "./figure.tsx";
-import { AiMarks, Grips, LevelTags } from "./marks.tsx";
+import { AiMarks, Grips, LevelSigns } from "./marks.tsx";
 import { buildAll, pictureMaker } from "./pictures.ts";
 import "./layer.css";
 
@@ -36,20 +36,22 @@ export const Drawn = memo(function Drawn(props: DrawnProps) {
       {/* A picture of their own: it ends with the plot, and the browser keeps it while something moves over it. */}
       <foreignObject {...size}>
         <svg {...size} role="presentation">
-          {built.map(({ drawing, picture }) => (
-            <Figure
-              key={drawing.id}
-              picture={picture}
-              look={drawing}
-              selected={drawing.id === selected}
-              locked={isLocked(drawing, lockAll)}
-            />
-          ))}
+          <g clipPath={`url(#${labelsClipId(geo)})`}>
+            {built.map(({ drawing, picture }) => (
+              <Figure
+                key={drawing.id}
+                picture={picture}
+                look={drawing}
+                selected={drawing.id === selected}
+                locked={isLocked(drawing, lockAll)}
+              />
+            ))}
+          </g>
           {aiMarks && <AiMarks built={built} geo={geo} selected={selected} />}
           {gripped && <Grips {...gripped} held={grip} />}
         </svg>
       </foreignObject>
-      <LevelTags built={built} geo={geo} axisW={axisW} />
+      <LevelSigns built={built} geo={geo} axisW={axisW} />
     </g>
   );
 });

@@ -1,10 +1,10 @@
 import { axisClipId, type ChartGeometry } from "../../chart/geometry.ts";
 import { drawingColor } from "../palette.ts";
 import { aiSourceText } from "../record.ts";
-import { at } from "./figure.tsx";
-import { GRIP_RADIUS, gripPen, INK, letterAttributes, lettering, PENS, penAttributes } from "./pens.ts";
+import { at, Figure } from "./figure.tsx";
+import { GRIP_RADIUS, gripPen, letterAttributes, lettering, penAttributes } from "./pens.ts";
 import type { Built } from "./pictures.ts";
-import { aiStars, levelSigns, STAR } from "./signs.ts";
+import { aiStars, levelArrows, levelTags, STAR } from "./signs.ts";
 
 interface MarksProps {
   built: readonly Built[];
@@ -45,23 +45,24 @@ export const Grips = ({ drawing, picture, held }: Built & { held?: number | null
   </g>
 );
 
-export function LevelTags({ built, geo, axisW }: MarksProps & { axisW: number }) {
-  return levelSigns(built, geo).map(({ drawing, x, y, text, arrow }) => {
-    const placed = { color: drawingColor(drawing.color), transform: at(x, y) };
-    return arrow ? (
-      <text key={drawing.id} textAnchor="end" {...placed} {...letterAttributes(lettering("ink", drawing))}>
+export const LevelSigns = ({ built, geo, axisW }: MarksProps & { axisW: number }) => (
+  <>
+    <g clipPath={`url(#${axisClipId(geo)})`}>
+      {levelTags(built, geo, axisW).map(({ drawing: { id, color, width, style }, picture }) => (
+        <Figure key={id} picture={picture} look={{ color, width, style }} />
+      ))}
+    </g>
+    {levelArrows(built, geo).map(({ drawing, x, y, text, arrow }) => (
+      <text
+        key={drawing.id}
+        textAnchor="end"
+        color={drawingColor(drawing.color)}
+        transform={at(x, y)}
+        {...letterAttributes(lettering("ink", drawing))}
+      >
         <tspan fill="currentColor">{arrow}</tspan>
         {text}
       </text>
-    ) : (
-      <g key={drawing.id} clipPath={`url(#${axisClipId(geo)})`}>
-        <g className="dw-tag" {...placed}>
-          <rect y={-10} width={axisW - 4} height={20} rx={4} {...penAttributes(PENS.plate(drawing))} />
-          <text x={(axisW - 4) / 2} fill={INK}>
-            {text}
-          </text>
-        </g>
-      </g>
-    );
-  });
-}
+    ))}
+  </>
+);

@@ -6,9 +6,9 @@ import type { Label } from "../kinds/parts/picture.ts";
 import { drawingColor } from "../palette.ts";
 import { isLocked } from "../prefs.ts";
 import type { DrawingLook } from "./drawn.tsx";
-import { GRIP_RADIUS, gripPen, HALO_PX, INK, type Lettering, lettering, PENS, type Pen, SURFACE } from "./pens.ts";
-import { buildAll, pictureMaker } from "./pictures.ts";
-import { aiStars, levelSigns, STAR } from "./signs.ts";
+import { GRIP_RADIUS, gripPen, HALO_PX, type Lettering, lettering, PENS, type Pen, SURFACE } from "./pens.ts";
+import { type Built, buildAll, pictureMaker } from "./pictures.ts";
+import { aiStars, levelArrows, levelTags, STAR } from "./signs.ts";
 
 const ALIGN = { start: "left", middle: "center", end: "right" } as const;
 const SOLID: number[] = [];
@@ -28,9 +28,9 @@ function trace({ ctx, color }: Easel, path: Path2D, { fill, stroke }: Pen, own: 
   if (stroke.dash) ctx.setLineDash(SOLID);
 }
 
-function write({ ctx, color, font }: Easel, label: Label, letters: Lettering, own: string, weight = 600): void {
+function write({ ctx, color, font }: Easel, label: Label, letters: Lettering, own: string): void {
   const [x, y] = [Math.round(label.x), Math.round(label.y)];
-  ctx.font = `${weight} ${letters.size}px ${font}`;
+  ctx.font = `${letters.weight} ${letters.size}px ${font}`;
   ctx.textAlign = ALIGN[label.anchor ?? "start"];
   ctx.textBaseline = letters.centred ? "middle" : "alphabetic";
   if (letters.halo) {
@@ -42,6 +42,13 @@ function write({ ctx, color, font }: Easel, label: Label, letters: Lettering, ow
   ctx.globalAlpha = letters.alpha ?? 1;
   ctx.fillStyle = color(letters.color ?? own);
   ctx.fillText(label.text, x, y);
+}
+
+function paintFigure(easel: Easel, { drawing, picture }: Built, selected: boolean): void {
+  const own = drawingColor(drawing.color);
+  const manner = { width: drawing.width, style: drawing.style, dim: drawing.dim, selected };
+  for (const { look, d, color = own } of picture.paths) trace(easel, new Path2D(d), PENS[look](manner), color);
+  for (const label of picture.labels ?? []) write(easel, label, lettering(label.look, drawing), label.color ?? own);
 }
 
 function shape(add: (path: Path2D) => void): Path2D {
@@ -67,17 +74,7 @@ export function paintMoving(
   ctx.lineJoin = "round";
 
   clipped(ctx, { plotW: geo.plotW, ratio }, 0, geo.top + geo.plotH, () => {
-    for (const { drawing, picture } of built) {
-      const own = drawingColor(drawing.color);
-      const manner = {
-        width: drawing.width,
-        style: drawing.style,
-        dim: drawing.dim,
-        selected: drawing.id === selected,
-      };
-      for (const { look, d, color = own } of picture.paths) trace(easel, new Path2D(d), PENS[look](manner), color);
-      for (const label of picture.labels ?? []) write(easel, label, lettering(label.look, drawing), label.color ?? own);
-    }
+    for (const one of built) paintFigure(easel, one, one.drawing.id === selected);
     for (const { drawing, x, y } of aiMarks ? aiStars(built, geo, selected) : []) {
       const star = shape((path) => path.addPath(new Path2D(STAR), { e: Math.round(x), f: Math.round(y) }));
       trace(easel, star, { stroke: { width: HALO_PX } }, SURFACE);
@@ -92,17 +89,11 @@ export function paintMoving(
     }
   });
 
-  for (const { drawing, x, y, text, arrow } of levelSigns(built, geo)) {
+  for (const tag of levelTags(built, geo, axisW)) paintFigure(easel, tag, false);
+  for (const { drawing, x, y, text, arrow } of levelArrows(built, geo)) {
     const own = drawingColor(drawing.color);
-    if (arrow) {
-      write(easel, { x, y, text, anchor: "end" }, lettering("ink", drawing), own);
-      const before = { x: x - ctx.measureText(text).width, y, text: arrow, anchor: "end" } as const;
-      write(easel, before, lettering(undefined, { width: drawing.width }), own);
-    } else {
-      const plate = shape((path) => path.roundRect(Math.round(x), Math.round(y) - 10, axisW - 4, 20, 4));
-      trace(easel, plate, PENS.plate(drawing), own);
-      const middle = { x: x + (axisW - 4) / 2, y: y + 4, text, anchor: "middle" } as const;
-      write(easel, middle, lettering("plain", drawing), INK, 400);
-    }
+    write(easel, { x, y, text, anchor: "end" }, lettering("ink", drawing), own);
+    const before = { x: x - ctx.measureText(text).width, y, text: arrow, anchor: "end" } as const;
+    write(easel, before, lettering(undefined, { width: drawing.width }), own);
   }
 }

@@ -4,7 +4,7 @@ import type { Label, PathLook } from "../kinds/parts/picture.ts";
 /* How the parts of a picture look, for the SVG of a chart at rest and for the canvas of one that moves. */
 
 export const SURFACE = "var(--surface)";
-export const INK = "var(--ink)";
+const INK = "var(--ink)";
 export const HALO_PX = 3;
 
 interface Manner extends Pick<ChartDrawing, "width" | "style">, Partial<Pick<ChartDrawing, "dim">> {
@@ -53,17 +53,20 @@ export const gripPen = (held: boolean): Pen => ({ fill: held ? {} : { color: SUR
 
 export interface Lettering extends Paint {
   size: number;
+  weight: number;
   halo: boolean;
   /** It stands around its height, not on it. */
   centred: boolean;
 }
 
 export function lettering(look: Label["look"], { width, dim }: Pick<Manner, "width" | "dim">): Lettering {
+  const onPlate = look === "plain" || look === "tag";
   return {
-    color: look === "ink" || look === "plain" ? INK : undefined,
+    color: look === "ink" || onPlate ? INK : undefined,
     alpha: dim && !look ? 0.55 : undefined,
     size: look === "glyph" ? 14 + 4 * width : 11,
-    halo: look !== "plain",
+    weight: look === "tag" ? 400 : 600,
+    halo: !onPlate,
     centred: look === "glyph",
   };
 }
@@ -77,10 +80,11 @@ export const penAttributes = ({ fill, stroke }: Pen) => ({
   strokeDasharray: stroke?.dash?.join(" "),
 });
 
-export const letterAttributes = ({ color = "currentColor", alpha, size, halo, centred }: Lettering) => ({
+export const letterAttributes = ({ color = "currentColor", alpha, size, weight, halo, centred }: Lettering) => ({
   fill: color,
   fillOpacity: alpha,
   fontSize: size,
+  fontWeight: weight,
   stroke: halo ? SURFACE : undefined,
   strokeWidth: HALO_PX,
   dominantBaseline: centred ? ("central" as const) : undefined,

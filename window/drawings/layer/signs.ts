@@ -1,7 +1,8 @@
 import type { ChartGeometry } from "../../chart/geometry.ts";
+import { TAG_HEIGHT } from "../../chart/paint/placement.ts";
 import { KINDS } from "../kinds/index.ts";
-import { withinX, withinY } from "../kinds/parts/paths.ts";
-import type { Spot } from "../kinds/parts/picture.ts";
+import { rectangle, withinX, withinY } from "../kinds/parts/paths.ts";
+import type { Label, Path, Spot } from "../kinds/parts/picture.ts";
 import { isAiDrawing } from "../record.ts";
 import { type Built, spotsOf } from "./pictures.ts";
 
@@ -20,12 +21,23 @@ export function aiStars(built: readonly Built[], geo: ChartGeometry, selected: n
   });
 }
 
-/** The prices of horizontal lines: a tag on the axis, or an arrow at the edge of the plot that a set's line lies beyond. */
-export function levelSigns(built: readonly Built[], geo: ChartGeometry): (Sign & { text: string; arrow?: string })[] {
+/** The prices of horizontal lines, as tags on the axis. */
+export function levelTags(built: readonly Built[], { plotW }: ChartGeometry, axisW: number): Built[] {
+  const [left, width] = [Math.round(plotW) + 2, axisW - 4];
+  return built.flatMap(({ drawing, picture: { level } }): Built[] => {
+    if (!level || level.beyond) return [];
+    const y = Math.round(level.y);
+    const plate: Path = { look: "plate", d: rectangle(left, y - TAG_HEIGHT / 2, width, TAG_HEIGHT, 4) };
+    const price: Label = { x: left + width / 2, y: y + 4, text: level.price, anchor: "middle", look: "tag" };
+    return [{ drawing, picture: { paths: [plate], labels: [price] } }];
+  });
+}
+
+/** For each line of a set that lies beyond the plot: an arrow at that edge, and its price. */
+export function levelArrows(built: readonly Built[], geo: ChartGeometry): (Sign & { text: string; arrow: string })[] {
   const rows = { above: 0, below: 0 };
   return built.flatMap(({ drawing, picture: { level } }) => {
-    if (!level) return [];
-    if (!level.beyond) return { drawing, x: geo.plotW + 2, y: level.y, text: level.price };
+    if (!level?.beyond) return [];
     const row = rows[level.beyond]++ * EDGE_ROW_PX;
     const above = level.beyond === "above";
     return {

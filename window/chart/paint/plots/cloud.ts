@@ -2,8 +2,7 @@ import type { ChartFrame, ToY } from "../frame.ts";
 import { type Canvas, withPen } from "../pixels.ts";
 import type { CloudItem } from "../plot-item.ts";
 import { type ChartTheme, themeColor } from "../theme.ts";
-import { fillBetweenEdges } from "../trace.ts";
-import { edgesOf, type Pair, pairRuns } from "./pairs.ts";
+import { fillRun, type Pair, pairRuns } from "./pairs.ts";
 
 /** Cut wherever the lines cross. Each piece takes in the next one's first bar, so that they meet. */
 function cloudPieces(run: readonly Pair[]): Pair[][] {
@@ -20,6 +19,6 @@ export function paintStudyCloud(ctx: Canvas, frame: ChartFrame, y: ToY, item: Cl
   const pieces = pairRuns(frame, y, item.a, item.b, item).flatMap(cloudPieces);
   for (const over of [true, false])
     withPen(ctx, frame.ratio, { color: themeColor(theme, over ? item.up : item.down), alpha: 0.16 }, () => {
-      for (const piece of pieces) if (piece[0].over === over) fillBetweenEdges(ctx, ...edgesOf(piece));
+      for (const piece of pieces) if (piece[0].over === over) fillRun(ctx, frame, piece);
     });
 }

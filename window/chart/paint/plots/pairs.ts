@@ -1,8 +1,8 @@
-import { type BarScale, columnsOf } from "../columns.ts";
+import { type BarScale, columnsOf, isCrowded } from "../columns.ts";
 import type { ToY } from "../frame.ts";
-import { crispWidth, isFiniteNumber } from "../pixels.ts";
+import { type Canvas, crispWidth, fillBetween, isFiniteNumber, snap } from "../pixels.ts";
 import type { BarRange, BarValues } from "../plot-item.ts";
-import type { Corner } from "../trace.ts";
+import { type Corner, fillBetweenEdges } from "../trace.ts";
 
 /** A faint tint needs no finer edge than this. */
 const TINT_STEP_PX = 3;
@@ -30,4 +30,21 @@ export function pairRuns(scale: BarScale, y: ToY, as: BarValues, bs: BarValues, 
   return runs.filter((run) => run.length > 1);
 }
 
-export const edgesOf = (run: readonly Pair[]): [Corner[], Corner[]] => [run.map(({ a }) => a), run.map(({ b }) => b)];
+/** Tints what lies between the two lines. On crowded bars in upright strips: a jagged outline costs many times more. */
+export function fillRun(ctx: Canvas, scale: BarScale, run: readonly Pair[]): void {
+  if (!isCrowded(scale)) {
+    fillBetweenEdges(
+      ctx,
+      run.map(({ a }) => a),
+      run.map(({ b }) => b),
+    );
+    return;
+  }
+  const { ratio } = scale;
+  for (let k = 1; k < run.length; k++) {
+    const from = run[k - 1];
+    const to = run[k];
+    const left = snap(from.a.x, ratio);
+    fillBetween(ctx, left, snap(to.a.x, ratio) - left, (from.a.y + to.a.y) / 2, (from.b.y + to.b.y) / 2, ratio);
+  }
+}

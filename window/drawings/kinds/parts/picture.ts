@@ -31,7 +31,7 @@ export interface Label extends Spot {
   text: string;
   anchor?: "middle" | "end";
   /** Labels are the drawing's colour with a halo, but for these. */
-  look?: "ink" | "plain" | "glyph";
+  look?: "ink" | "plain" | "tag" | "glyph";
   color?: string;
   /** It gives way to earlier labels of its set: down from those at the right edge, or up from those over boxes. */
   stack?: "right" | "box";
