@@ -135,11 +135,11 @@ export function IndicatorMenu(props: IndicatorMenuProps) {
     setMessage(answer.ok ? t("Script {name} dihapus.", { name: script.name }) : humaniseError(answer.error));
   }
 
-  function show(section: Section, text: string) {
+  const show = useCallback((section: Section, text = "") => {
     setSection(section);
     setText(text);
     setChosen(undefined);
-  }
+  }, []);
 
   function onKeyDown(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
@@ -176,12 +176,7 @@ export function IndicatorMenu(props: IndicatorMenuProps) {
         </IconButton>
       </header>
 
-      <Sections
-        shelf={shelf}
-        current={query ? undefined : section}
-        onChoose={(section) => show(section, "")}
-        onNewScript={() => onEditScript()}
-      />
+      <Sections shelf={shelf} current={query ? undefined : section} onChoose={show} onNewScript={onEditScript} />
 
       <div ref={list} className="study-entries" onScroll={onScroll}>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys of the list and of its rows' buttons */}

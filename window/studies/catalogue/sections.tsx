@@ -1,3 +1,4 @@
+import { memo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { Button } from "../../widgets/button.tsx";
 import { categoryLabel, INDICATOR_CATEGORIES, type Section, type Shelf, sectionEntries } from "./entries.ts";
@@ -12,7 +13,8 @@ interface SectionsProps {
   onNewScript(): void;
 }
 
-export function Sections({ shelf, current, onChoose, onNewScript }: SectionsProps) {
+/** Counts every section's entries, which no key of a search changes. */
+export const Sections = memo(function Sections({ shelf, current, onChoose, onNewScript }: SectionsProps) {
   return (
     <nav className="study-sections" aria-label={t("Kategori")}>
       {GROUPS.map((group) => (
@@ -24,12 +26,12 @@ export function Sections({ shelf, current, onChoose, onNewScript }: SectionsProp
           ))}
         </div>
       ))}
-      <Button small onClick={onNewScript}>
+      <Button small onClick={() => onNewScript()}>
         {t("Tulis script baru")}
       </Button>
     </nav>
   );
-}
+});
 
 /** What stands in a list that has nothing. */
 export function emptyText(section: Section, query: string): string {
