@@ -158,5 +158,9 @@ export const kendaliAi: WrittenSection = {
       "Izin order dan posisi di sini hanya mengatur klik di jendela. AI di Terminal dan AI luar juga bisa mengirim order tanpa mengklik; lihat bagian “Keamanan”.",
       "The order and position permissions here govern clicks in the window only. The AI in the Terminal and outside AIs can also send orders without clicking; see the section “Safety”.",
     ],
+    [
+      "Izin mengetik di Terminal juga hanya mengatur jendela. AI tetap bisa menjadwalkan tugas, yang pada waktunya diketik untuk AI di Terminal; semua tugas terlihat di [Otomasi].",
+      "The permission to type into the Terminal also governs the window only. An AI can still schedule a task, which is typed for the AI in the Terminal at its time; [Otomasi] shows every task.",
+    ],
   ],
 };
