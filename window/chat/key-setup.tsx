@@ -8,6 +8,7 @@ import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
+import { SecretInput } from "../widgets/secret-input.tsx";
 
 const KEYS_PAGE = "console.anthropic.com/settings/keys";
 
@@ -47,17 +48,7 @@ export function ApiKeySetup() {
         <li>{t("Tempel di bawah.")}</li>
       </ol>
       <Field label="API key">
-        {(control) => (
-          <input
-            {...control}
-            type="password"
-            autoComplete="off"
-            spellCheck={false}
-            placeholder="sk-ant-…"
-            value={key}
-            onChange={(event) => setKey(event.target.value)}
-          />
-        )}
+        {(control) => <SecretInput {...control} placeholder="sk-ant-…" value={key} onChange={setKey} />}
       </Field>
       <Button kind="main" type="submit" disabled={saving || !key.trim()}>
         {saving ? t("Mengecek key…") : t("Simpan dan tes")}

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { Field } from "../widgets/field.tsx";
+import { SecretInput } from "../widgets/secret-input.tsx";
 import { PIN_LENGTH } from "./pad.ts";
 
 interface PinFieldProps {
@@ -16,14 +17,12 @@ export function PinField({ label, value, onChange, hint, first }: PinFieldProps)
   return (
     <Field label={label} hint={hint}>
       {(control) => (
-        <input
+        <SecretInput
           {...control}
-          type="password"
           inputMode="numeric"
-          autoComplete="off"
           data-autofocus={first || undefined}
           value={value}
-          onChange={(event) => onChange(event.target.value.replace(/\D/g, "").slice(0, PIN_LENGTH))}
+          onChange={(typed) => onChange(typed.replace(/\D/g, "").slice(0, PIN_LENGTH))}
         />
       )}
     </Field>

@@ -115,7 +115,9 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
       </fieldset>
       <OwnLimits form={limits} onChange={setLimits} />
       <div className="settings-actions">
-        <Button type="submit">{t("Simpan perubahan")}</Button>
+        <Button kind="main" type="submit">
+          {t("Simpan perubahan")}
+        </Button>
         {a.online && !isActive && <Button onClick={() => setActive(a.key)}>{t("Jadikan aktif")}</Button>}
         {!a.online && <Forget account={a.key} onRefused={(error) => setOutcome({ error })} />}
         {outcome && !outcome.error && <span role="status">{t("Tersimpan dan langsung berlaku.")}</span>}

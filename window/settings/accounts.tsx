@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useState } from "react";
+import { type FormEvent, useEffect, useId, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_ACCOUNTS } from "../../shared/settings.ts";
 import { useApp } from "../app-context.ts";
@@ -35,6 +35,7 @@ export function AccountsSection() {
 function MaxAccounts() {
   const { status } = useApp();
   const { view, save } = useSettings();
+  const hint = useId();
   const saved = view?.maxAccounts;
   const [text, setText] = useState("");
   useEffect(() => setText(saved === undefined ? "" : String(saved)), [saved]);
@@ -45,26 +46,30 @@ function MaxAccounts() {
   };
   const now = status ? t("; sekarang {n}", { n: status.maxAccounts }) : "";
   return (
-    <form className="settings-line" onSubmit={submit}>
-      <Field
-        label={t("Akun yang boleh terhubung sekaligus")}
-        hint={`${t("1 sampai 10. Terminal berikutnya ditolak saat batas ini tercapai")}${now}.`}
-      >
-        {(control) => (
-          <input
-            {...control}
-            type="number"
-            min={1}
-            max={MAX_ACCOUNTS}
-            step={1}
-            value={text}
-            onChange={(event) => setText(event.target.value)}
-          />
-        )}
-      </Field>
-      <Button type="submit" disabled={saved === undefined || Number(text) === saved}>
-        {t("Simpan")}
-      </Button>
-    </form>
+    <div className="settings-block">
+      <form className="settings-line" onSubmit={submit}>
+        <Field label={t("Akun yang boleh terhubung sekaligus")}>
+          {(control) => (
+            <input
+              {...control}
+              aria-describedby={hint}
+              type="number"
+              min={1}
+              max={MAX_ACCOUNTS}
+              step={1}
+              value={text}
+              onChange={(event) => setText(event.target.value)}
+            />
+          )}
+        </Field>
+        <Button type="submit" disabled={saved === undefined || Number(text) === saved}>
+          {t("Simpan")}
+        </Button>
+      </form>
+      <p
+        id={hint}
+        className="settings-hint"
+      >{`${t("1 sampai 10. Terminal berikutnya ditolak saat batas ini tercapai")}${now}.`}</p>
+    </div>
   );
 }

@@ -65,7 +65,9 @@ function LevelsForm({ saved }: { saved: Levels }) {
         ))}
       </div>
       <div className="settings-actions">
-        <Button type="submit">{t("Simpan tingkat")}</Button>
+        <Button kind="main" type="submit">
+          {t("Simpan tingkat")}
+        </Button>
         <Button kind="quiet" onClick={() => void save(FLOAT_LEVELS_DEFAULT)}>
           {t("Kembali ke bawaan")}
         </Button>

@@ -7,6 +7,7 @@ import { isMac, lockKeys } from "../platform.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Select } from "../widgets/select.tsx";
+import { Toast } from "../widgets/toast.tsx";
 import { useBriefly } from "../widgets/use-briefly.ts";
 import { PinDialog, type PinDialogMode } from "./pin-dialog.tsx";
 import { SettingRow, SettingSwitch, SettingsSection } from "./section.tsx";
@@ -116,7 +117,7 @@ function WhenToLock({ pin, change, ask }: { pin: PinView; change: Change; ask(mo
         change={change}
       />
       <SettingRow name={t("Kunci sekarang")} help={t("Bisa juga dari tombol gembok di bilah atas.")} dim={!set}>
-        <kbd className="muted">{lockKeys()}</kbd>
+        <kbd className="lock-keys">{lockKeys()}</kbd>
         <Button disabled={!set} onClick={() => void windowApi.pinLockNow()}>
           {t("Kunci")}
         </Button>
@@ -185,7 +186,7 @@ function AskAgain({ pin: { set, cfg }, change }: { pin: PinView; change: Change 
   const { ask } = cfg;
   return (
     <SettingsSection title={t("Minta PIN lagi untuk")}>
-      <p className="settings-hint">
+      <p>
         {t(
           "Walau ZUV sedang terbuka, bagian ini tetap meminta PIN. Bawaannya mati supaya tidak memperlambat saat genting.",
         )}
@@ -233,9 +234,7 @@ export function LockSettings() {
         </p>
       </SettingsSection>
       {error && <ErrorText>{error}</ErrorText>}
-      <p className="lock-toast" role="status">
-        {toast}
-      </p>
+      <Toast text={toast} />
       {mode && (
         <PinDialog
           mode={mode}

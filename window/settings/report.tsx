@@ -42,7 +42,8 @@ export function ReportSettings() {
         {t("Dipakai hanya kalau broker tidak punya harga USD/IDR. Kosongkan untuk tidak menampilkan rupiah.")}
       </p>
       <p>
-        {t("Folder report:")} <span className="copyable settings-path">{view?.reportsDir}</span>
+        <span className="muted">{t("Folder report:")}</span>{" "}
+        <span className="copyable settings-path">{view?.reportsDir}</span>
       </p>
     </SettingsSection>
   );

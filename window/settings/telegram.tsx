@@ -8,12 +8,13 @@ import { humaniseError } from "../errors.ts";
 import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Field } from "../widgets/field.tsx";
+import { SecretInput } from "../widgets/secret-input.tsx";
 import { SettingsSection } from "./section.tsx";
 
 function ComingSoon({ stored }: { stored: boolean }) {
   return (
     <SettingsSection title="Telegram" tag={t("Segera hadir")}>
-      <p className="settings-hint">
+      <p>
         {t(
           "Alert ke Telegram belum tersedia di versi ini dan akan hadir di pembaruan berikutnya. Untuk sekarang, alert memberi tahu lewat aplikasi, suara, dan notifikasi sistem.",
         )}
@@ -33,17 +34,7 @@ function BotForm({ busy, onSave }: { busy: boolean; onSave(token: string, chatId
   return (
     <form className="settings-line" onSubmit={submit}>
       <Field label={t("Token bot")}>
-        {(control) => (
-          <input
-            {...control}
-            type="password"
-            autoComplete="off"
-            spellCheck={false}
-            placeholder="123456789:ZA…"
-            value={token}
-            onChange={(event) => setToken(event.target.value)}
-          />
-        )}
+        {(control) => <SecretInput {...control} placeholder="123456789:ZA…" value={token} onChange={setToken} />}
       </Field>
       <Field label="Chat ID">
         {(control) => (
@@ -97,7 +88,7 @@ export function TelegramSettings() {
   // Whoever sets the bot decides where the user's alerts go: that is never an AI.
   return (
     <SettingsSection title="Telegram" ai={AI_DENY}>
-      <p className="settings-hint">{t(TELEGRAM_BOT_HELP)}</p>
+      <p>{t(TELEGRAM_BOT_HELP)}</p>
       {status.present ? (
         <>
           <dl className="settings-facts">

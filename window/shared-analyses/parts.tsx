@@ -2,6 +2,7 @@ import { useCallback, useState } from "react";
 import type { SharedAnalysis } from "../../shared/analyses.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
+import { StatusChip } from "../widgets/status-chip.tsx";
 import type { AnalysisOutcome } from "./outcome.ts";
 import { type Said, useAnswer } from "./service.ts";
 import { directionLabel, formatR, outcomeLabel } from "./texts.ts";
@@ -43,12 +44,21 @@ export function AnalysisPicture({ path, fallback }: PictureProps) {
   );
 }
 
-const TONES = { waiting: "flat", running: "live", tp: "up", sl: "down", missed: "flat", expired: "flat" };
+const OUTCOME_TONES = {
+  waiting: "off",
+  running: "waiting",
+  tp: "good",
+  sl: "bad",
+  missed: "off",
+  expired: "off",
+} as const;
+const DIRECTION_TONES = { BUY: "good", SELL: "bad", NONE: "off" } as const;
 
 export function OutcomeBadge({ outcome }: { outcome: AnalysisOutcome }) {
+  const result = outcome.r === undefined ? "" : ` ${formatR(outcome.r)}`;
   return (
-    <span className="analysis-badge" data-state={outcome.state} data-tone={TONES[outcome.state]}>
-      {outcomeLabel(outcome)} {outcome.r !== undefined && <b>{formatR(outcome.r)}</b>}
+    <span className="analysis-badge" data-state={outcome.state}>
+      <StatusChip tone={OUTCOME_TONES[outcome.state]} text={outcomeLabel(outcome) + result} />
     </span>
   );
 }
@@ -57,9 +67,7 @@ export function PostMarket({ post }: { post: SharedAnalysis }) {
   return (
     <span className="analysis-line">
       <b>{post.pair}</b> <span className="muted">{post.timeframe}</span>{" "}
-      <span className="analysis-badge" data-tone={{ BUY: "up", SELL: "down", NONE: "flat" }[post.direction]}>
-        {directionLabel(post.direction)}
-      </span>
+      <StatusChip tone={DIRECTION_TONES[post.direction]} text={directionLabel(post.direction)} />
     </span>
   );
 }

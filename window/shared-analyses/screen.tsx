@@ -9,6 +9,7 @@ import { EmptyLine } from "../widgets/empty-state.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Page, PageHead } from "../widgets/page.tsx";
 import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { Toast } from "../widgets/toast.tsx";
 import { useBriefly } from "../widgets/use-briefly.ts";
 import { AnalysisDetail } from "./detail.tsx";
 import { postList } from "./post-list.ts";
@@ -21,7 +22,7 @@ const askPairs = () => windowApi.analysisPairs();
 
 function PairChips({ pair, onPair }: { pair: string; onPair(pair: string): void }) {
   const pairs = dataOf(useAnswer(askPairs))?.pairs;
-  if (!pairs) return null;
+  if (!pairs || (pairs.length === 0 && !pair)) return null;
   const all = { pair: "", count: pairs.reduce((sum, { count }) => sum + count, 0) };
   const chips = [all, ...pairs].map(({ pair: value, count }) => ({
     value,
@@ -134,9 +135,7 @@ export function AnalysesScreen() {
           {busy ? t("Memuat…") : t("Muat lagi")}
         </Button>
       )}
-      <p className="analyses-toast" role="status">
-        {toast}
-      </p>
+      <Toast text={toast} />
       {open && <AnalysisDetail {...open} account={account} onClose={() => setOpen(undefined)} onGone={gone} />}
     </Page>
   );

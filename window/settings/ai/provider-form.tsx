@@ -5,6 +5,7 @@ import { PROVIDER_TEST_HINT, PROVIDER_TOOLS_HINT } from "../../../shared/i18n/pa
 import { t } from "../../../shared/i18n/t.ts";
 import { Button } from "../../widgets/button.tsx";
 import { Field } from "../../widgets/field.tsx";
+import { SecretInput } from "../../widgets/secret-input.tsx";
 import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
 import { Select } from "../../widgets/select.tsx";
 import { SettingRow } from "../section.tsx";
@@ -36,7 +37,7 @@ function ProviderFields({ saved, draft, onChange }: FieldsProps) {
     needless: t("Tidak perlu untuk layanan lokal"),
     missing: "sk-…",
   }[key];
-  const typedInto = (field: "baseURL" | "model" | "fastModel" | "key") => ({
+  const typedInto = (field: "baseURL" | "model" | "fastModel") => ({
     autoComplete: "off",
     spellCheck: false,
     value: draft[field],
@@ -96,7 +97,14 @@ function ProviderFields({ saved, draft, onChange }: FieldsProps) {
             })
           }
         >
-          {(control) => <input {...control} {...typedInto("key")} type="password" placeholder={keyPlaceholder} />}
+          {(control) => (
+            <SecretInput
+              {...control}
+              placeholder={keyPlaceholder}
+              value={draft.key}
+              onChange={(typed) => onChange({ key: typed })}
+            />
+          )}
         </Field>
       </div>
       <DollarField label={t("Harga input, USD per juta token")} {...price("priceIn")} />

@@ -23,9 +23,7 @@ export function TerminalLookSection() {
           {t("Kembalikan bawaan")}
         </Button>
       )}
-      <p className="settings-hint">
-        {t("Tampilan panel Terminal di bawah chart. Perubahan langsung terlihat di sesi yang sedang terbuka.")}
-      </p>
+      <p>{t("Tampilan panel Terminal di bawah chart. Perubahan langsung terlihat di sesi yang sedang terbuka.")}</p>
       <SettingRow
         name={t("Warna untuk tema aplikasi")}
         help={
