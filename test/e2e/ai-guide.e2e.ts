@@ -113,6 +113,7 @@ test("the guide waits and scrolls, keeps out of the user's way, and obeys nobody
   for (const mark of [bar, page.locator(".ai-callout")]) {
     expect(await gap(mark, page.locator(".quick-order"))).toBeGreaterThan(0);
   }
+  await expect.poll(() => gap(bar, page.locator(".chart-legend-list"))).toBeGreaterThan(0);
   await page.evaluate(`new MutationObserver(() => (window.seen ??= []).push(
     getComputedStyle(document.querySelector(".work-bars")).opacity)).observe(document.body, { attributeFilter: ["class"] })`);
   await ai.callTool({ name: "get_chart_screenshot" });
