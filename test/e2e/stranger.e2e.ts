@@ -156,9 +156,45 @@ async function walkMarket(page: Page, inspector: Inspector): Promise<void> {
   await inspector.look("chat");
 }
 
+/** A routine with every kind of step, the first steps, and the PIN; it ends behind the lock. */
+async function walkSetup(page: Page, inspector: Inspector): Promise<void> {
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  const dialog = (name: string) => page.getByRole("dialog", { name, exact: true });
+
+  await show(page, "otomasi");
+  await page.getByRole("radio", { name: /^Routines/ }).click();
+  await press("New routine");
+  const kinds = dialog("New routine").getByRole("combobox", { name: "Step type" });
+  await kinds.waitFor();
+  for (const label of await kinds.locator("option").allTextContents()) {
+    await kinds.selectOption({ label });
+    await press("Add step");
+  }
+  await dialog("New routine").getByLabel("Schedule", { exact: true }).selectOption("Scheduled");
+  await lookAtDialog(page, inspector, "routine");
+
+  await page.evaluate('location.hash = "/pengaturan/app"');
+  await press("Open the getting started guide again");
+  await dialog("Get started with Zuvara").waitFor();
+  await inspector.look("first steps", DIALOG);
+  await press("Skip for now");
+  await dialog("Get started with Zuvara").waitFor({ state: "detached" });
+
+  await page.evaluate('location.hash = "/pengaturan/aman"');
+  await page.getByRole("switch", { name: "PIN", exact: true }).click();
+  for (const label of ["New PIN", "Repeat the new PIN"]) await page.getByLabel(label, { exact: true }).fill("482913");
+  await inspector.look("PIN", DIALOG);
+  await press("Save PIN");
+  await dialog("Set PIN").waitFor({ state: "detached" });
+  await press("Lock");
+  await page.getByRole("button", { name: "Forgot the PIN?" }).waitFor();
+  await inspector.look("lock");
+}
+
 test("in English there is no Indonesian, no error in the console and no serious barrier", LIMIT, async () => {
   const { page, inspector } = await withData();
   await walkScreens(page, inspector);
   await walkMarket(page, inspector);
+  await walkSetup(page, inspector);
   expect(inspector.faults).toEqual([]);
 });

@@ -65,15 +65,11 @@ export function WebRequestGuide({ compact = false }: { compact?: boolean }) {
   ];
   return (
     <div className={compact ? "web-request-guide web-request-guide-compact" : "web-request-guide"}>
-      <button
-        type="button"
-        className="web-request-guide-picture"
-        aria-label={t("Perbesar contoh pengaturan MT5")}
-        onClick={() => setLarge(true)}
-      >
+      <div className="web-request-guide-picture">
         <Mt5OptionsPicture />
         <span className="muted">{t("Klik untuk memperbesar")}</span>
-      </button>
+        <button type="button" aria-label={t("Perbesar contoh pengaturan MT5")} onClick={() => setLarge(true)} />
+      </div>
       <ol>
         {steps.map(([key, step]) => (
           <li key={key}>{step}</li>
