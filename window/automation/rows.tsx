@@ -51,7 +51,7 @@ const Row = ({ kind, what, details, when, status, children }: RowProps) => (
       <b>{what}</b>
       {details && <small>{details}</small>}
     </td>
-    <td>{when}</td>
+    <td className="automation-when">{when}</td>
     <td className="automation-status">{status}</td>
     <td>
       <div className="automation-actions" {...SINGLE_PRESS}>
@@ -61,8 +61,16 @@ const Row = ({ kind, what, details, when, status, children }: RowProps) => (
   </tr>
 );
 
-const Action = ({ run, ai, children }: { run(): void; ai?: AiMark; children: string }) => (
-  <Button small onClick={run} {...ai}>
+interface ActionProps {
+  run(): void;
+  /** It sets the row going; the others only manage it. */
+  starts?: boolean;
+  ai?: AiMark;
+  children: string;
+}
+
+const Action = ({ run, starts, ai, children }: ActionProps) => (
+  <Button small kind={starts ? "plain" : "quiet"} onClick={run} {...ai}>
     {children}
   </Button>
 );
@@ -116,7 +124,7 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
       }
     >
       {pending && (
-        <Action ai={startMark(task)} run={() => act(callTool("update_task", { id, run_now: true }))}>
+        <Action starts ai={startMark(task)} run={() => act(callTool("update_task", { id, run_now: true }))}>
           {t("Jalankan sekarang")}
         </Action>
       )}

@@ -81,20 +81,22 @@ function NothingYet({ onWatches }: { onWatches(): void }) {
 function Table({ rows }: { rows: readonly ReactNode[] }) {
   if (rows.length === 0) return <EmptyLine>{t("Tidak ada di jenis ini.")}</EmptyLine>;
   return (
-    <table className="automation-table">
-      <thead>
-        <tr>
-          <th>{t("Jenis")}</th>
-          <th>{t("Isi")}</th>
-          <th>{t("Kapan")}</th>
-          <th>Status</th>
-          <th>
-            <span className="unseen">{t("Tindakan")}</span>
-          </th>
-        </tr>
-      </thead>
-      <tbody {...aiConfirm("position")}>{rows}</tbody>
-    </table>
+    <div className="automation-list">
+      <table className="automation-table">
+        <thead>
+          <tr>
+            <th>{t("Jenis")}</th>
+            <th>{t("Isi")}</th>
+            <th>{t("Kapan")}</th>
+            <th>Status</th>
+            <th>
+              <span className="unseen">{t("Tindakan")}</span>
+            </th>
+          </tr>
+        </thead>
+        <tbody {...aiConfirm("position")}>{rows}</tbody>
+      </table>
+    </div>
   );
 }
 

@@ -108,7 +108,6 @@ function Figures({ account, closed }: { account: AccountFigures; closed: ClosedP
   return (
     <div className="bar-figures">
       <ClosedFigures closed={closed} />
-      <div className="bar-line" aria-hidden="true" />
       <Figure term="Equity">
         {formatWithUnit(account.equity, account.currency)}
         <UsdNote value={account.equity} />

@@ -73,12 +73,12 @@ export function RoutineRow({ routine, playing, onPlay, onEdit, onDelete }: Routi
               <Button small disabled={playing !== undefined} onClick={onPlay} {...playMark(routine)}>
                 {playing === name ? t("Memutar…") : t("Putar")}
               </Button>
-              <Button small onClick={onEdit}>
+              <Button small kind="quiet" onClick={onEdit}>
                 {t("Sunting")}
               </Button>
             </>
           )}
-          <Button small onClick={() => setAsking(!asking)}>
+          <Button small kind="quiet" onClick={() => setAsking(!asking)}>
             {asking ? t("Batal") : t("Hapus")}
           </Button>
         </div>

@@ -57,11 +57,15 @@ const WatchRoundRow = memo(function WatchRoundRow({ round, named, open, onOpen }
           )}
         </td>
         <td className="watch-round-summary">
-          {named && <b>{round.watch} </b>}
+          {named && <b className="watch-round-name">{round.watch} </b>}
           {round.summary} {round.used.length > 0 && <span className="watch-chip">{t("Mengikuti koreksi Anda")}</span>}
           {round.status !== "skipped" && (opens || round.ms >= 1000) && (
             <p className="watch-small">
-              {joined(", ", t("{model}, {s} detik", { model: round.model ?? "", s: seconds }), usageText(round))}
+              {joined(
+                ", ",
+                t("{model}, {s} detik", { model: round.model ?? "", s: seconds, n: seconds }),
+                usageText(round),
+              )}
             </p>
           )}
         </td>

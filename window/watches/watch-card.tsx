@@ -135,7 +135,11 @@ function CostLine({ watch: { enabled, today, next_at, created_by }, now }: Watch
       </p>
     );
   }
-  const rounds = t("Hari ini: AI dipanggil {a} kali, {s} putaran dilewati", { a: today.asked, s: today.skipped });
+  const rounds = t("Hari ini: AI dipanggil {a} kali, {s} putaran dilewati", {
+    a: today.asked,
+    n: today.asked,
+    s: today.skipped,
+  });
   return (
     <p className="watch-entry">
       {`${joined(", ", rounds, usageText(today))}. `}

@@ -2,7 +2,6 @@ import { t } from "../../shared/i18n/t.ts";
 import { AI_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { EmptyState } from "../widgets/empty-state.tsx";
-import { Icon } from "../widgets/icons.tsx";
 import { Tip } from "../widgets/tip.tsx";
 import type { ColumnProps } from "./findings-column.tsx";
 import { WatchCard } from "./watch-card.tsx";
@@ -22,7 +21,6 @@ export function WatchesColumn({ board, view, commands, now }: ColumnProps) {
             onClick={() => commands.show({ editor: "new" })}
             {...AI_DENY}
           >
-            <Icon name="plus" size={16} />
             {t("Pantauan baru")}
           </Button>
         </Tip>

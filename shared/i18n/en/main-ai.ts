@@ -207,7 +207,7 @@ export const mainAi = {
   gagal: "failed",
   "Sedang berjalan. Batas risiko Anda tetap berlaku.": "Still running. Your risk limits still apply.",
   "Buka Terminal": "Open Terminal",
-  "{n} langkah, selesai {time}": "{n} steps, finished {time}",
+  "{n} langkah, selesai {time}": "{n} step{+s}, finished {time}",
 
   // Automation screen, and the notes and quit warning on waiting automations
   "AI: ditolak": "AI: refused",

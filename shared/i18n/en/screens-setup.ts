@@ -59,13 +59,13 @@ export const screensSetup = {
     "Off: always opens the symbol written here. On: the chart steps apply to the symbol on the chart when played.",
   Sematkan: "Pin",
   "Rutinitas tersemat tampil paling atas.": "Pinned routines are shown at the top.",
-  "{n} langkah. Rutinitas tidak bisa berisi order.": "{n} steps. A routine cannot hold orders.",
+  "{n} langkah. Rutinitas tidak bisa berisi order.": "{n} step{+s}. A routine cannot hold orders.",
 
   // Routine list
   "Belum pernah diputar": "Never played",
   "Terakhir diputar {time}": "Last played {time}",
   "{name} berhenti di langkah {n}: {why}": "{name} stopped at step {n}: {why}",
-  "{name} selesai: {n} langkah dijalankan.": "{name} done: {n} steps run.",
+  "{name} selesai: {n} langkah dijalankan.": "{name} done: {n} step{+s} run.",
   "Urutan langkah yang mengatur chart, indikator, dan layar, diputar dengan satu klik. Rutinitas tidak bisa berisi order.":
     "Steps that set up charts, indicators and screens, played with one click. A routine cannot hold orders.",
   "Batas {n} rutinitas tercapai": "The limit of {n} routines is reached",
@@ -76,7 +76,7 @@ export const screensSetup = {
   tersemat: "pinned",
   "ada aturan": "has rules",
   "dibuat AI": "made by AI",
-  "{n} langkah": "{n} steps",
+  "{n} langkah": "{n} step{+s}",
   "Hapus rutinitas ini?": "Delete this routine?",
   "Memutar…": "Playing…",
   Putar: "Play",
@@ -89,7 +89,7 @@ export const screensSetup = {
   "{n} dari {of}": "{n} of {of}",
   "Dihentikan di langkah {n}.": "Stopped at step {n}.",
   "Langkah {n} gagal: {why}": "Step {n} failed: {why}",
-  "{n} langkah dijalankan.": "{n} steps run.",
+  "{n} langkah dijalankan.": "{n} step{+s} run.",
   "Berhenti setelah langkah ini…": "Stopping after this step…",
   "Kembalikan chart dan layar seperti sebelum rutinitas diputar.":
     "Put the chart and screens back as they were before the routine was played.",
@@ -199,7 +199,7 @@ export const screensSetup = {
   "MT5 belum tersambung: jam di bawah perkiraan untuk broker UTC+2, dan jadwal ini baru bisa disimpan setelah MT5 tersambung.":
     "MT5 is not connected yet: the times below are an estimate for a UTC+2 broker, and this schedule can only be saved once MT5 is connected.",
   "Berikutnya: {list}.": "Next: {list}.",
-  "Sekitar {n} kali per minggu.": "About {n} times a week.",
+  "Sekitar {n} kali per minggu.": "About {n} time{+s} a week.",
   Lanjutan: "Advanced",
   Berakhir: "Ends",
   "Tidak pernah": "Never",
@@ -231,7 +231,7 @@ export const screensSetup = {
   "pukul {time} {zone}": "at {time} {zone}",
   "lalu tiap {n} menit sampai {until}": "then every {n} minutes until {until}",
   "Berakhir {date}.": "Ends {date}.",
-  "Berakhir setelah {n} kali.": "Ends after {n} times.",
+  "Berakhir setelah {n} kali.": "Ends after {n} time{+s}.",
   "Terakhir dilewati: masih ada posisi di simbol ini": "Last one skipped: a position was still open on this symbol",
   "Terakhir dilewati: peluang sebelumnya belum selesai": "Last one skipped: the case before it had not finished",
   "Terakhir terlewat: aplikasi tidak terbuka pada waktunya": "Last one missed: the app was not open at the time",

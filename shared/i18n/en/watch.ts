@@ -42,11 +42,11 @@ export const watch = {
   "Entry otomatis": "Automatic entry",
   "Hapus pantauan ini?": "Delete this watch?",
   "Hapus? {n} order atau posisinya tetap di broker.": "Delete? {n} orders or positions of it stay at the broker.",
-  "Hari ini: AI dipanggil {a} kali, {s} putaran dilewati": "Today: AI called {a} times, {s} rounds skipped",
+  "Hari ini: AI dipanggil {a} kali, {s} putaran dilewati": "Today: {a} AI call{+s}, {s} skipped",
   "Jadwalnya tidak punya jam lagi": "Its schedule has no hours left",
   "Mati. Order dan posisinya tetap di broker dengan SL dan TP-nya, tetapi tidak ditinjau lagi.":
     "Off. Its orders and positions stay at the broker with their SL and TP, but are no longer reviewed.",
-  "Menunggu keputusan Anda atas {n} peluang": "Waiting for your decision on {n} opportunities",
+  "Menunggu keputusan Anda atas {n} peluang": "Opportunities waiting for your decision: {n}",
   "Nyalakan pantauan {name}": "Turn on watch {name}",
   Nyalakan: "Turn on",
   "Satu putaran sekarang, di luar jadwal": "One round now, outside the schedule",
@@ -161,8 +161,8 @@ export const watch = {
   "Pemeriksaan hari ini": "Checks today",
   "Posisi diurus": "Positions looked after",
   "tiap baris satu putaran": "each line is one round",
-  "{model}, {s} detik": "{model}, {s} seconds",
-  "{n} kali memanggil AI": "{n} AI calls",
+  "{model}, {s} detik": "{model}, {s} second{+s}",
+  "{n} kali memanggil AI": "{n} AI call{+s}",
   "{tok} token, {cost}": "{tok} tokens, {cost}",
   "Mengikuti koreksi Anda": "Follows your corrections",
   Input: "Input",
@@ -216,7 +216,7 @@ export const watch = {
   "Cara mengatur jam": "How to set the hours",
   "Hapus {time} dari {day}": "Delete {time} from {day}",
   "Jam aktif (WIB)": "Active hours (WIB)",
-  "Jam diatur per hari, {n} putaran seminggu": "Hours set per day, {n} rounds a week",
+  "Jam diatur per hari, {n} putaran seminggu": "Hours set per day, {n} round{+s} a week",
   "Jam tertentu": "Certain hours",
   "Jenis jam": "Kind of hours",
   Rentang: "Range",
@@ -236,7 +236,7 @@ export const watch = {
   "tidak berjalan": "does not run",
   "{from} sampai {to}": "{from} to {to}",
   "{n} putaran seminggu. Di luar jam ini AI tidak menganalisa; posisi terbuka hanya dijaga stop loss dan take profit.":
-    "{n} rounds a week. Outside these hours the AI does not analyze; open positions are only guarded by their stop loss and take profit.",
+    "{n} round{+s} a week. Outside these hours the AI does not analyze; open positions are only guarded by their stop loss and take profit.",
 
   // Day names
   Jum: "Fri",
