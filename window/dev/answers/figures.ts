@@ -1,0 +1,30 @@
+import { breakdownTrades } from "../../../core/analysis/performance/breakdown.ts";
+import { closedTrades } from "../../../core/analysis/performance/closed-trades.ts";
+import { performanceSteps } from "../../../core/analysis/performance/summary.ts";
+import { paid, won } from "../../../core/analysis/sample-account.ts";
+import { atOnce } from "../../../core/analysis/steps.ts";
+import { scene, type ToolAnswers } from "../fake-api.ts";
+
+const DAY = 86_400;
+const SYMBOLS = ["XAUUSD", "EURUSD", "BTCUSD", "USDJPY"];
+const now = Math.floor(Date.now() / 1000);
+const start = now - 120 * DAY;
+
+const closes = Array.from({ length: scene("empty") ? 0 : 160 }, (_, i) =>
+  won(start + (i + 1) * 0.73 * DAY, Math.round(4 + 40 * Math.sin(i * i)), { symbol: SYMBOLS[i % SYMBOLS.length] }),
+);
+const history = [paid(start, 9400), ...closes];
+const balance = history.reduce((sum, { profit }) => sum + profit, 0);
+const dealsOf = (days = 0) => (days === 0 ? history : history.filter(({ time }) => time >= now - days * DAY));
+
+export const tools: ToolAnswers = {
+  get_performance({ period = "monthly", days }) {
+    const { buckets, ...overall } = atOnce(performanceSteps(dealsOf(days), period, days ? balance : undefined));
+    return { currency: "USD", period, overall, warnings: [], rows_total: buckets.length, rows: buckets };
+  },
+  get_performance_breakdown({ by = "symbol", days }) {
+    const trades = closedTrades(dealsOf(days));
+    const groups = breakdownTrades(trades, by);
+    return { currency: "USD", by, server_utc_offset_hours: 0, closed_trades: trades.length, groups };
+  },
+};

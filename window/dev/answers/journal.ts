@@ -1,0 +1,18 @@
+import { scene, type ToolAnswers } from "../fake-api.ts";
+
+const WRITTEN = [
+  { note: "Waited for the retest of yesterday's high.", symbol: "XAUUSD", ticket: 934_500_360, tags: ["pullback"] },
+  { note: "The spread tripled at the release and took my stop.", symbol: "EURUSD", ticket: null, tags: ["news"] },
+  { note: "At most three trades a day, and none without a stop.", symbol: null, ticket: null, tags: ["plan"] },
+];
+
+const notes = (scene("empty") ? [] : WRITTEN).map((written, i) => ({
+  ...written,
+  id: WRITTEN.length - i,
+  at: new Date(Date.now() - i * 40 * 3_600_000).toISOString(),
+  account: null,
+}));
+
+export const tools: ToolAnswers = {
+  get_journal: ({ tag }) => notes.filter(({ tags }) => tag === undefined || tags.includes(tag)),
+};
