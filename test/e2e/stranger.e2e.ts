@@ -112,6 +112,32 @@ async function walkScreens(page: Page, inspector: Inspector): Promise<void> {
   }
 }
 
+/** A study's settings, and the editor of scripts. */
+async function walkStudies(page: Page, inspector: Inspector): Promise<void> {
+  const catalogue = page.getByRole("dialog", { name: "Indicators", exact: true });
+  const open = page.locator(".mk-toolbar").getByRole("button", { name: /^Indicators/ });
+  await open.click();
+  await catalogue.getByRole("button", { name: "Add Bollinger Bands", exact: true }).click();
+  await catalogue.getByRole("button", { name: "Write a new script", exact: true }).click();
+  const editor = page.getByRole("dialog", { name: "New script", exact: true });
+  await editor.getByText("What a script can use", { exact: true }).click();
+  await lookAtDialog(page, inspector, "script");
+
+  await page.locator(".study-row", { hasText: "BB 20 2" }).hover();
+  await page.getByRole("button", { name: "Settings BB 20 2", exact: true }).click();
+  await lookAtDialog(page, inspector, "study");
+}
+
+/** The questions before one position is closed, and before all are. */
+async function walkClosing(page: Page, inspector: Inspector): Promise<void> {
+  await page.locator("#mk-tab-posisi").click();
+  const panel = page.locator(".mk-panel");
+  await panel.locator(".entry-card-action").first().click();
+  await lookAtDialog(page, inspector, "closing one");
+  await panel.getByRole("button", { name: /^CLOSE ALL/ }).click();
+  await lookAtDialog(page, inspector, "closing all");
+}
+
 async function walkMarket(page: Page, inspector: Inspector): Promise<void> {
   const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).first();
   await show(page, "pasar");
@@ -131,6 +157,9 @@ async function walkMarket(page: Page, inspector: Inspector): Promise<void> {
     await button(name).click();
     await lookAtDialog(page, inspector, name);
   }
+
+  await walkStudies(page, inspector);
+  await walkClosing(page, inspector);
 
   for (const opener of await page.locator("header.bar [aria-expanded], .mk-toolbar [aria-haspopup=menu]").all()) {
     await opener.click();
