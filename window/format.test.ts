@@ -31,6 +31,15 @@ test("a broker's time shows the digits as they stand", async () => {
   expect([formatTime("soon"), formatTime(""), formatTime(null)]).toEqual(["soon", "–", "–"]);
 });
 
+test.each([
+  ["id", "15.05", "21 Des, 00.05"],
+  ["en", "15:05", "Dec 21, 00:05"],
+] as const)("the clock has 24 hours in %s", async (lang, clock, moment) => {
+  const { localClock, localMoment } = await formats(lang);
+  expect(localClock(new Date(2024, 11, 21, 15, 5).getTime())).toBe(clock);
+  expect(localMoment(new Date(2024, 11, 21, 0, 5).getTime())).toBe(moment);
+});
+
 test("decimals and offsets", async () => {
   const { decimalsOf, utcOffsetLabel } = await formats("id");
   expect([5, 0.01, 0.00001, 0.0000001].map(decimalsOf)).toEqual([0, 2, 5, 0]);

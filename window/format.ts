@@ -90,16 +90,22 @@ export const monthShort = (month: number): string => dateName(Date.UTC(2024, mon
 /** "Min" … "Sab"; 0 is Sunday. */
 export const weekdayShort = (day: number): string => dateName(Date.UTC(2023, 0, 1 + day), { weekday: "short" });
 
+/** The window's clocks have 24 hours, as the broker's and the charts' have: "15:25", in Indonesian "15.25". */
+export const CLOCK = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
+
 /** Hours and minutes on this computer's clock. */
-export const localClock = (ms: number): string =>
-  new Date(ms).toLocaleTimeString(locale(), { hour: "2-digit", minute: "2-digit" });
+export const localClock = (ms: number): string => new Date(ms).toLocaleTimeString(locale(), CLOCK);
+
+/** "Dec 21, 15:25" on this computer's clock; `more` adds the year or the seconds. */
+export const localMoment = (time: string | number, more?: Intl.DateTimeFormatOptions): string =>
+  new Date(time).toLocaleString(locale(), { day: "numeric", month: "short", ...CLOCK, ...more });
 
 /** "Minggu" … "Sabtu"; 0 is Sunday. */
 export const weekdayLong = (day: number): string => dateName(Date.UTC(2023, 0, 1 + day), { weekday: "long" });
 
 const twoDigits = (part: number) => String(part).padStart(2, "0");
 
-/** "14.05" on this computer's clock, in either language. */
+/** "14.05" on this computer's clock, in either language: as the schedules and the AI desks write their times. */
 export function clockText(time: string | number): string {
   const date = new Date(time);
   return `${twoDigits(date.getHours())}.${twoDigits(date.getMinutes())}`;

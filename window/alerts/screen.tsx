@@ -58,7 +58,7 @@ export function AlertsScreen() {
   if (!useApp().connected) return <EaMissingState what="Alert" />;
   return (
     <Page className="alerts-screen">
-      <PageHead title="Alert" />
+      <PageHead title={t("Alert")} />
       <ChartAlerts />
       <EaAlerts />
     </Page>

@@ -1,6 +1,6 @@
 import type { StudyInputs } from "../../core/studies/records.ts";
 import { locale, t } from "../../shared/i18n/t.ts";
-import { formatNumber } from "../format.ts";
+import { CLOCK, formatNumber } from "../format.ts";
 import { findStudy, isScriptStudy, type LabelledPlot, type StudyDefinition } from "../studies/definitions.ts";
 import { studyDigits, studyLabel } from "../studies/instance.ts";
 import {
@@ -56,7 +56,7 @@ export const conditionSummary = (alert: PriceAlert): string =>
 
 export const alertTitle = (alert: PriceAlert): string => alert.name.trim() || conditionSummary(alert);
 
-const MOMENT = { day: "2-digit", month: "short", hour: "2-digit", minute: "2-digit" } as const;
+const MOMENT = { day: "2-digit", month: "short", ...CLOCK } as const;
 
 // Making a format takes longer than drawing a row, and the language changes only with a reload.
 let shortFormat: Intl.DateTimeFormat | undefined;

@@ -1,12 +1,12 @@
 import { sum } from "../../core/analysis/sum.ts";
-import { locale, t } from "../../shared/i18n/t.ts";
+import { t } from "../../shared/i18n/t.ts";
 import { accountName } from "../account/account.ts";
 import { MarginLevel, SignedValue } from "../account/figures.tsx";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { AccountStateTag } from "../account/widgets.tsx";
 import { useApp } from "../app-context.ts";
 import { useToolForAll } from "../data/use-tool.ts";
-import { formatAmount, formatNumber, formatWithUnit } from "../format.ts";
+import { formatAmount, formatNumber, formatWithUnit, localMoment } from "../format.ts";
 import { isUnlimitedLeverage } from "../slip/figures.ts";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Page, PageHead } from "../widgets/page.tsx";
@@ -108,9 +108,6 @@ function Totals({ lines, entries }: { lines: AccountLine[]; entries: number[] })
   );
 }
 
-const keptTime = (iso: string) =>
-  new Date(iso).toLocaleString(locale(), { day: "numeric", month: "short", hour: "2-digit", minute: "2-digit" });
-
 function AccountRow({ account, figures, keptAt, usd, leftOut }: AccountLine) {
   const { setActive, go } = useApp();
   const label = accountName(account, useHideAccountNumbers());
@@ -132,7 +129,7 @@ function AccountRow({ account, figures, keptAt, usd, leftOut }: AccountLine) {
       </th>
       <td>
         <AccountStateTag a={account} />{" "}
-        {keptAt && <small className="figures-under">{t("data {time}", { time: keptTime(keptAt) })}</small>}
+        {keptAt && <small className="figures-under">{t("data {time}", { time: localMoment(keptAt) })}</small>}
       </td>
       <td className="num">{figures ? formatWithUnit(figures.equity, figures.currency) : "–"}</td>
       <td className="num">

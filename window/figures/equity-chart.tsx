@@ -5,6 +5,7 @@ import { formatAmount, formatTime, formatWithUnit } from "../format.ts";
 import { EmptyLine } from "../widgets/empty-state.tsx";
 import { EQUITY_CHART_HEIGHT, equityLayout, PLOT_BOTTOM, PLOT_TOP } from "./equity-layout.ts";
 import { GridLine, Readout } from "./plot-parts.tsx";
+import { TableLink } from "./table-link.tsx";
 import { percentText } from "./texts.ts";
 import { useChosenMark, usePlotWidth } from "./use-plot.ts";
 import "./equity-chart.css";
@@ -25,15 +26,7 @@ export function EquityChart({ answer }: { answer: EquityAnswer }) {
       <div className="equity-legend">
         <span className="equity-key">Equity</span>
         <span className="equity-key equity-key-balance">Balance</span>
-        <button
-          type="button"
-          className="link no-print"
-          aria-expanded={tableShown}
-          onClick={() => showTable(!tableShown)}
-          data-export
-        >
-          {t(tableShown ? "Sembunyikan tabel" : "Lihat sebagai tabel")}
-        </button>
+        <TableLink shown={tableShown} onChange={showTable} />
       </div>
       <EquityPlot curve={curve} currency={currency} />
       <p className="figures-note">

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { Amount } from "../account/figures.tsx";
 import type { ToolAnswer } from "../data/tools.ts";
@@ -7,6 +8,7 @@ import { EmptyLine } from "../widgets/empty-state.tsx";
 import { Section } from "../widgets/section.tsx";
 import { KeyFigure } from "./key-figure.tsx";
 import { ProfitBars } from "./profit-bars.tsx";
+import { TableLink } from "./table-link.tsx";
 import { percentText, periodText } from "./texts.ts";
 
 type Performance = ToolAnswer<"get_performance">;
@@ -48,6 +50,7 @@ const PERIOD_WORDS = {
 } as const satisfies Record<Performance["period"], Record<string, Phrase>>;
 
 export function ProfitPerPeriod({ of: { period, rows, currency } }: { of: Performance }) {
+  const [tableShown, showTable] = useState(false);
   const { title, lead } = PERIOD_WORDS[period];
   // A deposit alone makes a row too.
   const traded = rows.filter(({ profit, closed_trades }) => profit !== 0 || closed_trades > 0);
@@ -59,14 +62,17 @@ export function ProfitPerPeriod({ of: { period, rows, currency } }: { of: Perfor
     );
   }
   return (
-    <Section title={t(title)} lead={t(lead, { up: rows.filter(({ profit }) => profit > 0).length, n: traded.length })}>
+    <Section
+      title={t(title)}
+      lead={t(lead, { up: rows.filter(({ profit }) => profit > 0).length, n: traded.length })}
+      control={<TableLink shown={tableShown} onChange={showTable} />}
+    >
       <ProfitBars
         rows={rows.map((row) => ({ label: periodText(row.period), value: row.profit }))}
         currency={currency}
       />
-      <details className="no-print">
-        <summary className="figures-note">{t("Lihat sebagai tabel")}</summary>
-        <table className="figures-values copyable">
+      {tableShown && (
+        <table className="figures-values copyable no-print">
           <thead>
             <tr>
               <th>{t("Periode")}</th>
@@ -88,7 +94,7 @@ export function ProfitPerPeriod({ of: { period, rows, currency } }: { of: Perfor
             ))}
           </tbody>
         </table>
-      </details>
+      )}
     </Section>
   );
 }

@@ -1,10 +1,11 @@
 import { useId, useRef, useState } from "react";
-import { locale, t } from "../../shared/i18n/t.ts";
+import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { AccountSelect, AccountTag, useAccountChoice } from "../account/widgets.tsx";
 import { useApp } from "../app-context.ts";
 import { callTool } from "../data/call-tool.ts";
 import { useTool } from "../data/use-tool.ts";
+import { localMoment } from "../format.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { EmptyLine } from "../widgets/empty-state.tsx";
@@ -88,14 +89,7 @@ function Note({ note, stale, onRemove }: { note: ShownNote; stale: boolean; onRe
   return (
     <li>
       <div className="journal-note-head">
-        <time dateTime={note.at}>
-          {new Date(note.at).toLocaleString(locale(), {
-            day: "numeric",
-            month: "short",
-            hour: "2-digit",
-            minute: "2-digit",
-          })}
-        </time>
+        <time dateTime={note.at}>{localMoment(note.at)}</time>
         <AccountTag a={accounts.find(({ key }) => key === note.of)} />
         {note.symbol && <b className="journal-symbol">{note.symbol}</b>}
         {note.ticket !== null && <span className="copyable">#{note.ticket}</span>}

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect } from "react";
+import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../app-context.ts";
 import { EaMissingState } from "../connection/wait.tsx";
 import { countRender } from "../count-render.ts";
@@ -32,7 +33,7 @@ function WhileConnected({ children }: { children: ReactNode }) {
       <div className="mk-chart">
         <div className="screen">
           <UnsureOrdersNote />
-          <EaMissingState what="Data pasar" />
+          <EaMissingState what={t("Data pasar")} />
         </div>
         <TerminalPlace side="bottom" />
       </div>

@@ -94,7 +94,9 @@ function FloatingSplitBar({ balance, floating }: { balance: number; floating: nu
           <dt>Floating</dt>
           <dd>
             <SignedValue value={floating} />{" "}
-            {shown && share !== undefined && <span className="muted">{t("{share}% dari balance", { share })}</span>}{" "}
+            {shown && share !== undefined && (
+              <span className="floating-share">{t("{share}% dari balance", { share })}</span>
+            )}{" "}
             <UsdNote value={floating} signed />
           </dd>
         </div>

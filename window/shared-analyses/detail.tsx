@@ -1,8 +1,8 @@
 import { Fragment, useCallback, useState } from "react";
 import type { SharedAnalysis } from "../../shared/analyses.ts";
-import { locale, t } from "../../shared/i18n/t.ts";
+import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
-import { formatNumber } from "../format.ts";
+import { formatNumber, localMoment } from "../format.ts";
 import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -83,7 +83,7 @@ function Post({ post }: { post: SharedAnalysis }) {
         <PostMarket post={post} />
         {post.symbol !== post.pair && <span className="muted">{post.symbol}</span>}
         <PostAuthor name={post.author.name} /> ·
-        <time className="muted" dateTime={post.createdAt} title={new Date(post.createdAt).toLocaleString(locale())}>
+        <time className="muted" dateTime={post.createdAt} title={localMoment(post.createdAt, { year: "numeric" })}>
           {timeAgo(post.createdAt)}
         </time>
       </p>

@@ -3,7 +3,10 @@ import { Tip } from "./tip.tsx";
 import "./button.css";
 
 interface Look {
-  /** "main" for the one thing that a view is for; "quiet" in rows and bars; "danger" for what cannot be taken back. */
+  /**
+   * "main" for the one thing that a view is for; "danger" for what cannot be taken back; "quiet" in bars and rows.
+   * A row has at most one "plain" button: the one that trades or runs it.
+   */
   kind?: "main" | "plain" | "quiet" | "danger";
   small?: boolean;
 }

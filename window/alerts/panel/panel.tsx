@@ -107,7 +107,7 @@ function AlertLog() {
           <li key={id} className="al-entry copyable">
             <time className="al-hint">{shortAlertTime(at)}</time>
             <b>{name}</b>
-            <p className="muted">{text}</p>
+            {text !== name && <p className="muted">{text}</p>}
             {note && <p className="al-note warn">{note}</p>}
           </li>
         ))}

@@ -5,6 +5,7 @@ import { failed } from "../../../shared/result.ts";
 import type { Timeframe } from "../../../shared/timeframes.ts";
 import { callTool } from "../../data/call-tool.ts";
 import type { ToolArgs } from "../../data/tools.ts";
+import { localClock } from "../../format.ts";
 
 const STRUCTURE_SET_PREFIX = analysisSet("");
 
@@ -46,7 +47,7 @@ export const structureExplainPrompt = (symbol: string, tf: string, lang: Lang): 
 /** With its day, unless that is today. */
 export function setTimeText(iso: string, now = new Date()): string {
   const made = new Date(iso);
-  const time = made.toLocaleTimeString(locale(), { hour: "2-digit", minute: "2-digit" });
+  const time = localClock(made.getTime());
   if (made.toDateString() === now.toDateString()) return time;
   return `${made.toLocaleDateString(locale(), { day: "numeric", month: "short" })} ${time}`;
 }

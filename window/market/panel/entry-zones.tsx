@@ -32,7 +32,7 @@ function SaveButton({ zone, side }: { zone: EntryZone; side: EntryZoneReport["si
   };
   return (
     <Tip text={t("Simpan zona ini sebagai gambar milik Anda di chart")}>
-      <Button small disabled={candles.length < 2} onClick={save}>
+      <Button kind="quiet" small disabled={candles.length < 2} onClick={save}>
         {t("Simpan ke chart")}
       </Button>
     </Tip>

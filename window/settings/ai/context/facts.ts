@@ -1,15 +1,8 @@
-import { locale, t } from "../../../../shared/i18n/t.ts";
-import { figureText, lotText } from "../../../format.ts";
+import { t } from "../../../../shared/i18n/t.ts";
+import { figureText, localMoment, lotText } from "../../../format.ts";
 import { joined } from "../../../joined.ts";
 
-export const momentText = (iso: string): string =>
-  new Date(iso).toLocaleString(locale(), {
-    day: "numeric",
-    month: "short",
-    year: "numeric",
-    hour: "2-digit",
-    minute: "2-digit",
-  });
+export const momentText = (iso: string): string => localMoment(iso, { year: "numeric" });
 
 export const authorText = (from: string): string =>
   from === "user" ? t("ditulis Anda") : t("ditulis AI ({from})", { from });
