@@ -31,11 +31,7 @@ function ManageStudies() {
       aria-expanded={open}
       onClick={({ currentTarget }) => managerAnchor.set(open ? null : currentTarget)}
     >
-      {n > 0 && (
-        <span className="dw-count" data-dim={list.some(({ hidden }) => hidden) || undefined}>
-          {n}
-        </span>
-      )}
+      {n > 0 && <span className="dw-count" data-count={n} data-dim={list.some(({ hidden }) => hidden) || undefined} />}
     </RailButton>
   );
 }

@@ -15,8 +15,7 @@ export function StudiesButton() {
       onClick={() => catalogueOpen.set(true)}
     >
       <Icon name="studies" size={18} />
-      <span className="mk-word">{name}</span>
-      {n > 0 && <span className="mk-count">{n}</span>}
+      <span className="mk-word">{name}</span> {n > 0 && <span className="mk-count">{n}</span>}
     </Button>
   );
 }
