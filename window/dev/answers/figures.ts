@@ -1,5 +1,5 @@
 import { breakdownTrades } from "../../../core/analysis/performance/breakdown.ts";
-import { closedTrades } from "../../../core/analysis/performance/closed-trades.ts";
+import { closedTradeSteps } from "../../../core/analysis/performance/closed-trades.ts";
 import { performanceSteps } from "../../../core/analysis/performance/summary.ts";
 import { paid, won } from "../../../core/analysis/sample-account.ts";
 import { atOnce } from "../../../core/analysis/steps.ts";
@@ -23,7 +23,7 @@ export const tools: ToolAnswers = {
     return { currency: "USD", period, overall, warnings: [], rows_total: buckets.length, rows: buckets };
   },
   get_performance_breakdown({ by = "symbol", days }) {
-    const trades = closedTrades(dealsOf(days));
+    const trades = atOnce(closedTradeSteps(dealsOf(days)));
     const groups = breakdownTrades(trades, by);
     return { currency: "USD", by, server_utc_offset_hours: 0, closed_trades: trades.length, groups };
   },
