@@ -64,12 +64,13 @@ export class Camera {
   };
 
   fling(motion: Motion | null): void {
+    if (motion === this.#fling) return;
     this.#fling = motion;
     this.#changed();
   }
 
   stop(): void {
-    if (this.#fling) this.fling(null);
+    this.fling(null);
   }
 
   /** One frame of a running fling; it ends at once at an end of the data. */

@@ -13,7 +13,7 @@ import { createGoto } from "./goto.ts";
 import { Hands } from "./hands.ts";
 import { createPlotter, type Plot } from "./plot.ts";
 import { remembered } from "./remembered.ts";
-import { laterRepaint, mergedRepaint } from "./repaint.ts";
+import { laterRepaint, mergedRepaint, warmUp } from "./repaint.ts";
 import { openReports, type Reports } from "./reports.ts";
 import { repaintInTurn, resizeInTurn } from "./turns.ts";
 import { PAD_RIGHT } from "./viewport.ts";
@@ -126,8 +126,7 @@ export class ChartView {
       if (this.#countdownNow() !== this.#countdown) repaintInTurn(this.repaint);
     }, 1000);
     this.#measure(box, true);
-    // At a canvas' second picture the browser takes a second store. That isn't left to the hand's first move.
-    this.#later.request();
+    warmUp(this.repaint);
 
     return () => {
       this.camera.stop();

@@ -1,6 +1,7 @@
 /** A window whose animation frames are held back still paints, this much later. */
 const FALLBACK_MS = 60;
 const LATER_MS = 50;
+const WARM_FRAMES = 3;
 
 interface Repaint {
   request: () => void;
@@ -48,4 +49,16 @@ export function laterRepaint(frames: Repaint): Repaint {
   }
 
   return { request, cancel };
+}
+
+/**
+ * Without a graphics card the browser hands a canvas' pictures on through a few stores, and makes each when it is first
+ * needed, at the cost of a whole frame. So a new chart paints a few frames running, and the hand finds them ready.
+ */
+export function warmUp(repaint: () => void, frames = WARM_FRAMES): void {
+  if (frames === 0) return;
+  requestAnimationFrame(() => {
+    repaint();
+    warmUp(repaint, frames - 1);
+  });
 }
