@@ -1,4 +1,6 @@
-const DAY = 86_400;
+export const DAY_SECONDS = 86_400;
+/** Bars at least this long are months. */
+export const MONTH_LEAST_SECONDS = 27 * DAY_SECONDS;
 const ZERO = "0".charCodeAt(0);
 
 // Candles come in runs of one day, and the calendar is what costs: the date is worked out once for each run.
@@ -16,7 +18,7 @@ export function secondsOfTime(time: string): number {
 
 /** The other way round. */
 export function timeOfSeconds(seconds: number): string {
-  const midnight = Math.floor(seconds / DAY) * DAY;
+  const midnight = Math.floor(seconds / DAY_SECONDS) * DAY_SECONDS;
   if (midnight !== known.midnight) known = { date: new Date(midnight * 1000).toISOString().slice(0, 11), midnight };
   const minutes = Math.floor((seconds - midnight) / 60);
   return `${known.date}${pair(Math.floor(minutes / 60))}:${pair(minutes % 60)}:${pair(seconds - midnight - minutes * 60)}Z`;

@@ -1,11 +1,10 @@
 import type { Candle } from "../../core/studies/records.ts";
-import { secondsOfTime, timeOfSeconds } from "./candle-time.ts";
+import { DAY_SECONDS, secondsOfTime, timeOfSeconds } from "./candle-time.ts";
 import type { TimeframeInfo } from "./timeframes.ts";
 
 // All times here are seconds of the broker's clock, read as if it were UTC.
-const DAY = 86_400;
 /** 4 January 1970, where the weeks are counted from. */
-const FIRST_SUNDAY = 3 * DAY;
+const FIRST_SUNDAY = 3 * DAY_SECONDS;
 
 const floorTo = (value: number, step: number) => Math.floor(value / step) * step;
 const secondsOf = (candle: Candle) => secondsOfTime(candle.time);
@@ -22,14 +21,14 @@ export function timeframeBucket({ unit, n, seconds }: TimeframeInfo, time: numbe
   if (unit === "MN") return monthStart(floorTo(monthOf(time), n));
   if (unit === "W") return FIRST_SUNDAY + floorTo(time - FIRST_SUNDAY, seconds);
   if (unit === "D") return floorTo(time, seconds);
-  const midnight = floorTo(time, DAY);
+  const midnight = floorTo(time, DAY_SECONDS);
   return midnight + floorTo(time - midnight, seconds);
 }
 
 /** When the bar that began at `start` ends; midnight cuts the day's last bar short. */
 export function timeframeBarEnd({ unit, n, seconds }: TimeframeInfo, start: number): number {
   if (unit === "MN") return monthStart(monthOf(start) + n);
-  return seconds < DAY ? Math.min(start + seconds, floorTo(start, DAY) + DAY) : start + seconds;
+  return seconds < DAY_SECONDS ? Math.min(start + seconds, floorTo(start, DAY_SECONDS) + DAY_SECONDS) : start + seconds;
 }
 
 /** Candles of `info.base` joined into bars of the timeframe. Where there are no candles there is no bar. */

@@ -1,9 +1,10 @@
-import { memo, useEffect, useRef } from "react";
+import { memo, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useLayer } from "../../widgets/layers.ts";
 import type { ChartLine } from "../chart-line.ts";
 import type { PriceScale } from "../scales/price-scale.ts";
 import { useLastGiven } from "../view/use-last-given.ts";
+import { usePressOutside } from "../view/use-press-outside.ts";
 import { AlertLine } from "./alert-line.tsx";
 import { labelWidth } from "./label-width.ts";
 import type { LineActions } from "./line-props.ts";
@@ -95,14 +96,7 @@ export function LinesLayer({ view, lines, actions }: LinePartProps) {
 
   const selecting = hand.state.usePart(({ selected }) => selected !== undefined);
   useLayer("beside", layer, () => hand.select(undefined), selecting);
-  useEffect(() => {
-    if (!selecting) return;
-    const press = ({ target }: PointerEvent) => {
-      if (!(target instanceof Element && target.closest(KEEPS_SELECTION))) hand.select(undefined);
-    };
-    addEventListener("pointerdown", press, true);
-    return () => removeEventListener("pointerdown", press, true);
-  }, [selecting, hand]);
+  usePressOutside(KEEPS_SELECTION, () => hand.select(undefined), selecting);
 
   const team = lines.lines.filter((line) => line.team);
   return (

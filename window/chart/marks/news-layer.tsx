@@ -5,6 +5,7 @@ import { useLayer } from "../../widgets/layers.ts";
 import type { ChartView } from "../view/chart-view.ts";
 import { within } from "../view/numbers.ts";
 import { claimKey, keepFromPlot } from "../view/pointer.ts";
+import { usePressOutside } from "../view/use-press-outside.ts";
 import { NewsCard } from "./news-card.tsx";
 import { groupNews, type NewsGroup, type NewsItem } from "./news-groups.ts";
 
@@ -85,15 +86,7 @@ export function OpenNewsCard({
   const pinned = open?.pinned ?? false;
   const ref = useRef<HTMLDivElement>(null);
   useLayer("beside", ref, () => card.set(null), pinned);
-
-  useEffect(() => {
-    if (!pinned) return;
-    const closeFromOutside = ({ target }: Event) => {
-      if (!(target instanceof Element && target.closest(".chart-news, .chart-news-mark"))) card.set(null);
-    };
-    addEventListener("pointerdown", closeFromOutside, true);
-    return () => removeEventListener("pointerdown", closeFromOutside, true);
-  }, [pinned, card]);
+  usePressOutside(".chart-news, .chart-news-mark", () => card.set(null), pinned);
 
   if (!open) return null;
   const lift = open.items.length > 1 ? 34 : 20;

@@ -1,6 +1,5 @@
 import { monthShort } from "../../format.ts";
-
-const DAY = 86_400;
+import { DAY_SECONDS, MONTH_LEAST_SECONDS } from "../candle-time.ts";
 
 interface TimeLabelOptions {
   /** For the crosshair and the legend: never without the date, and the year in full. */
@@ -18,11 +17,11 @@ export function axisTimeLabel(isoTime: string, barSeconds: number, options: Time
   const [, fullYear, month, day, hour, minute, seconds = ""] = parts;
   const { long, sameDay, mdy, h12 } = options;
 
-  if (barSeconds >= DAY) {
+  if (barSeconds >= DAY_SECONDS) {
     const name = monthShort(Number(month) - 1);
     const year = long ? fullYear : fullYear.slice(2);
-    if (barSeconds >= 27 * DAY) return `${name} ${year}`;
-    return barSeconds >= 6 * DAY || long ? `${Number(day)} ${name} ${year}` : `${Number(day)} ${name}`;
+    if (barSeconds >= MONTH_LEAST_SECONDS) return `${name} ${year}`;
+    return barSeconds >= 6 * DAY_SECONDS || long ? `${Number(day)} ${name} ${year}` : `${Number(day)} ${name}`;
   }
 
   const rest = minute + (barSeconds < 60 ? seconds : "");

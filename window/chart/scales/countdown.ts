@@ -1,8 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { countdownText } from "../../clocks.ts";
-import { type BarTimes, DAY_SECONDS } from "../view/bar-times.ts";
-
-const MONTH_LEAST_SECONDS = 27 * DAY_SECONDS;
+import { DAY_SECONDS, MONTH_LEAST_SECONDS } from "../candle-time.ts";
+import type { BarTimes } from "../view/bar-times.ts";
 
 function barCountdownText(seconds: number): string {
   if (seconds >= DAY_SECONDS) {

@@ -1,6 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { DAY_SECONDS } from "../candle-time.ts";
 import type { PriceMark } from "../paint/look.ts";
-import { DAY_SECONDS } from "../view/bar-times.ts";
 import type { Plot } from "../view/plot.ts";
 import { lastBarOfDayBefore } from "./time-axis.ts";
 

@@ -1,8 +1,7 @@
-import { secondsOfTime, timeOfSeconds } from "../candle-time.ts";
+import { DAY_SECONDS, secondsOfTime, timeOfSeconds } from "../candle-time.ts";
 import { axisTimeLabel } from "../paint/axis-time-label.ts";
 import type { TimeTick } from "../paint/frame.ts";
 import type { CandleChartProps } from "../props.ts";
-import { DAY_SECONDS } from "../view/bar-times.ts";
 import type { Plot } from "../view/plot.ts";
 
 const HALF_HOUR_MS = 1_800_000;

@@ -1,6 +1,6 @@
 import type { KeyboardEvent, MouseEvent } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { Button } from "../../widgets/button.tsx";
+import { IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { Popover } from "../../widgets/popover.tsx";
 import { Tip } from "../../widgets/tip.tsx";
@@ -52,17 +52,14 @@ function Row({ info: { id, label }, current, custom, starred, onChoose }: RowPro
         <b>{label}</b> <small>{timeframeParts(id)}</small>
       </button>
       {custom && (
-        <Tip text={t("Hapus interval ini")}>
-          <Button
-            small
-            kind="quiet"
-            className="button-icon"
-            aria-label={t("Hapus interval {tf}", { tf: label })}
-            onClick={remove}
-          >
-            <Icon name="t-no" size={14} />
-          </Button>
-        </Tip>
+        <IconButton
+          small
+          label={t("Hapus interval {tf}", { tf: label })}
+          tip={t("Hapus interval ini")}
+          onClick={remove}
+        >
+          <Icon name="t-no" size={14} />
+        </IconButton>
       )}
       <Tip text={t(starred ? "Lepas dari tombol cepat" : "Jadikan tombol cepat")}>
         <button

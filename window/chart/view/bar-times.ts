@@ -2,7 +2,6 @@ import type { Candle } from "../../../core/studies/records.ts";
 import { secondsOfTime } from "../candle-time.ts";
 import { countWhile } from "./numbers.ts";
 
-export const DAY_SECONDS = 86_400;
 const SPACING_SAMPLE = 30;
 const PARSED_MAX = 20_000;
 

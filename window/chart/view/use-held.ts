@@ -11,6 +11,7 @@ export function useHeld(begin: (press: PointerEvent) => Move) {
   };
   return {
     onPointerDown(event: PointerEvent) {
+      if (event.button !== 0) return;
       event.stopPropagation();
       capture(event);
       held.current = begin(event);

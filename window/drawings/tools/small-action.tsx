@@ -1,7 +1,6 @@
 import type { ComponentProps } from "react";
-import { Button } from "../../widgets/button.tsx";
+import { type Button, IconButton } from "../../widgets/button.tsx";
 import { Icon, type IconName } from "../../widgets/icons.tsx";
-import { Tip } from "../../widgets/tip.tsx";
 
 interface SmallActionProps extends ComponentProps<typeof Button> {
   label: string;
@@ -12,10 +11,8 @@ interface SmallActionProps extends ComponentProps<typeof Button> {
 
 export function SmallAction({ label, tip, icon, ...rest }: SmallActionProps) {
   return (
-    <Tip text={tip} named={tip === label}>
-      <Button small kind="quiet" className="button-icon" aria-label={label} {...rest}>
-        <Icon name={icon} size={16} />
-      </Button>
-    </Tip>
+    <IconButton small label={label} tip={tip === label ? undefined : tip} {...rest}>
+      <Icon name={icon} size={16} />
+    </IconButton>
   );
 }
