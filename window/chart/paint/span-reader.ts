@@ -5,12 +5,12 @@ const BLOCK = 8;
 /** A study renews its newest values in place; what lies before them never changes. */
 const LIVE_BARS = 2;
 
-/** Of each list that was seen from far out: every block's least and most in turn, NaN until it came into sight. */
+/** Of each list that was seen from far out: every block's least and most in turn, both 0 until it came into sight. */
 const blocksByList = new WeakMap<BarValues, Float64Array>();
 
 function blocksOf(values: BarValues): Float64Array {
   const count = Math.floor(Math.max(0, values.length - LIVE_BARS) / BLOCK);
-  const blocks = blocksByList.get(values) ?? new Float64Array(2 * count).fill(Number.NaN);
+  const blocks = blocksByList.get(values) ?? new Float64Array(2 * count);
   blocksByList.set(values, blocks);
   return blocks;
 }
@@ -40,7 +40,7 @@ export class SpanReader {
     let least = Number.POSITIVE_INFINITY;
     let most = Number.NEGATIVE_INFINITY;
     for (let at = 2 * from; at < 2 * to; at += 2) {
-      if (Number.isNaN(blocks[at])) this.#fill(blocks, at);
+      if (blocks[at] === 0 && blocks[at + 1] === 0) this.#fill(blocks, at);
       least = Math.min(least, blocks[at]);
       most = Math.max(most, blocks[at + 1]);
     }

@@ -21,6 +21,9 @@ import { PAD_RIGHT } from "./viewport.ts";
 /** Under the cell of a grid of sixteen: a chart larger than its box would lose both axes. */
 const LEAST_SIZE = { width: 160, height: 120 };
 const UNMEASURED_SIZE = { width: 800, height: 420 };
+/** One gesture often follows on another. Under a still hand the drawings don't wake before this. */
+const NEXT_GESTURE_MS = 200;
+const HANDOVER_MS = 30;
 
 interface ChartInputs extends CandleChartProps {
   /** The lines as they are to be painted on that scale; asked at every paint. */
@@ -196,7 +199,7 @@ export class ChartView {
     if (!moving && !drawingsAsleep) return false;
     if (this.hands.moving || this.camera.gliding || this.#plot().geo !== geo) return false;
     this.#scene.patch(moving ? { moving: false } : { drawingsAsleep: false });
-    this.#later.request();
+    this.#later.request(moving ? NEXT_GESTURE_MS : HANDOVER_MS);
     return true;
   }
 

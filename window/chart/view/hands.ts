@@ -14,7 +14,8 @@ const WHEEL_REST_MS = 150;
 /** Takes pointer, wheel and keys: keeps the drag that is under way and what the crosshair is aimed at. */
 export class Hands {
   aim: Aim | null = null;
-  #held: { drag: Drag; pointerId: number; live: boolean } | null = null;
+  /** `caught`: the chart was moving at the press, and is about to be dragged on. */
+  #held: { drag: Drag; pointerId: number; live: boolean; caught: boolean } | null = null;
   #turning: ReturnType<typeof setTimeout> | undefined;
   readonly #camera: Camera;
   readonly #plot: () => Plot;
@@ -32,12 +33,13 @@ export class Hands {
 
   /** A drag or a turn of the wheel is under way. */
   get moving(): boolean {
-    return this.dragging || this.#turning !== undefined;
+    return this.dragging || Boolean(this.#held?.caught) || this.#turning !== undefined;
   }
 
   press(begin: (stage: Stage, press: Hand) => Drag, pointer: Pointer): void {
+    const caught = this.moving || this.#camera.gliding;
     this.#camera.stop();
-    this.#held = { drag: begin(this.#stage(), pointer), pointerId: pointer.pointerId, live: false };
+    this.#held = { drag: begin(this.#stage(), pointer), pointerId: pointer.pointerId, live: false, caught };
   }
 
   readonly move = (pointer: Pointer): void => {
@@ -65,8 +67,7 @@ export class Hands {
     clearTimeout(this.#turning);
     this.#turning = setTimeout(() => {
       this.#turning = undefined;
-      // A hand that has taken hold meanwhile is about to drag.
-      if (!this.#held) this.#changed();
+      this.#changed();
     }, WHEEL_REST_MS);
   }
 

@@ -1,6 +1,5 @@
 /** A window whose animation frames are held back still paints, this much later. */
 const FALLBACK_MS = 60;
-const LATER_MS = 50;
 const WARM_FRAMES = 3;
 
 interface Repaint {
@@ -31,11 +30,12 @@ export function mergedRepaint(paint: (now: number) => void): Repaint {
   return { request, cancel };
 }
 
-/** For what can wait: asks for a frame a moment after the coming one, which has its own work. */
-export function laterRepaint(frames: Repaint): Repaint {
+/** For what can wait: asks for a frame some time after the coming one, which has its own work. */
+export function laterRepaint(frames: Repaint) {
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let waitMs = 0;
   const coming = mergedRepaint(() => {
-    timer = setTimeout(frames.request, LATER_MS);
+    timer = setTimeout(frames.request, waitMs);
   });
 
   function cancel(): void {
@@ -43,8 +43,9 @@ export function laterRepaint(frames: Repaint): Repaint {
     clearTimeout(timer);
   }
 
-  function request(): void {
+  function request(ms: number): void {
     cancel();
+    waitMs = ms;
     coming.request();
   }
 
