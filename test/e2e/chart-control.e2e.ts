@@ -38,8 +38,18 @@ async function aiOn(page: Page) {
   return { ai, undoAi, asking };
 }
 
+/** The next screen takes longer to open than an operation waits for it. */
+const SLOW_OPENING = `addEventListener("hashchange", (event) => {
+  event.stopImmediatePropagation();
+  setTimeout(() => dispatchEvent(new Event("hashchange")), 4500);
+}, { once: true })`;
+
 test("an AI arranges the chart; undo takes back its work and leaves the user's", async () => {
   const page = await openDevPage("ringkasan");
+  await page.addInitScript(SLOW_OPENING);
+  await page.reload();
+  await page.evaluate('import("/market/screen.tsx").then(() => {})');
+  await page.locator(".overview").waitFor();
   const { ai, undoAi, asking } = await aiOn(page);
   await expect(ai("layout_get")).rejects.toThrow("the user is not on the Market screen");
 

@@ -27,10 +27,12 @@ const OPENS_MS = 4000;
 const LOADS_MS = 2000;
 
 /** Opens the screen when another one is shown. */
-export async function ensureMarketScreen(): Promise<{ screen: MarketScreenHandle; view: ChartViewHandle }> {
+export async function ensureMarketScreen(
+  opensMs = OPENS_MS,
+): Promise<{ screen: MarketScreenHandle; view: ChartViewHandle }> {
   if (!marketScreen()) {
     location.hash = "/pasar";
-    const opened = await until(() => marketScreen() !== undefined, OPENS_MS);
+    const opened = await until(() => marketScreen() !== undefined, opensMs);
     // Only the first answer tells the screen what the broker adds to its symbols' names.
     if (opened) await until(() => !chartView()?.get().loading, LOADS_MS);
   }

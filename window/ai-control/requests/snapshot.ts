@@ -4,6 +4,9 @@ import type { MarketSnapshot } from "../../market/handles/snapshot.ts";
 import { ensureMarketScreen, marketScreen, mayControl } from "./handles.ts";
 import { fieldsOf, type Ops } from "./op.ts";
 
+/** Nearly all that the main process waits: a screen that opened just after this gave up would be changed beyond undo. */
+const SLOW_OPENING_MS = 9000;
+
 /** The main process hands back what it was given here, unread. */
 const snapshot = z.custom<MarketSnapshot>(isRecord);
 
@@ -11,7 +14,7 @@ const snapshot = z.custom<MarketSnapshot>(isRecord);
 export const SNAPSHOT_OPS: Ops = {
   /** With `opening` a change follows that would open the screen anyway; without a snapshot it couldn't be undone. */
   async chart_snapshot(request) {
-    if (request.opening === true && mayControl(request)) await ensureMarketScreen();
+    if (request.opening === true && mayControl(request)) await ensureMarketScreen(SLOW_OPENING_MS);
     return { snap: marketScreen()?.snapshot() ?? null };
   },
 
