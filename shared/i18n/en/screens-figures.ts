@@ -188,7 +188,7 @@ export const screensFigures = {
   "Akun MT5 yang pernah terhubung lewat EA ZUV.": "The MT5 accounts that have connected through the ZUV EA.",
   "{online} dari {total} online": "{online} of {total} online",
   "Akun muncul di sini setelah EA-nya terhubung. Nama dan warna hanya mengubah cara akun ditampilkan di aplikasi.":
-    "An account appears here once its EA has connected. Names and colors only change how accounts are shown in the app.",
+    "An account appears here once its EA has connected. Names and colours only change how accounts are shown in the app.",
   "Belum ada akun. Pasang EA ZUV di MetaTrader 5 untuk menambah akun pertama.":
     "No accounts yet. Attach the ZUV EA in MetaTrader 5 to add the first one.",
   "Akun yang boleh terhubung sekaligus": "Accounts that may be connected at once",
@@ -203,7 +203,7 @@ export const screensFigures = {
   Aktif: "Active",
   "Nama tampilan": "Display name",
   "Kosong = {login}": "Empty = {login}",
-  "Warna akun": "Account color",
+  "Warna akun": "Account colour",
   "Akun ini punya batas risiko sendiri": "This account has risk limits of its own",
   "Yang sama dengan batas bawaan tetap mengikuti bawaan. Batas di EA (Max lot per order, Max open entries) bawaannya 0, artinya tanpa batas; bila diisi, yang lebih ketat yang menang.":
     "Those equal to the default limits keep following the defaults. The limits in the EA (Max lot per order, Max open entries) are 0 by default, which means no limit; if they are set, the stricter one wins.",
