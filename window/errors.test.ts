@@ -70,6 +70,8 @@ test.each([
     "Gagal mengakses berkas: tidak ada izin untuk berkas atau folder itu (/data/settings.json).",
   ],
   ["ENOSPC: no space left on device, write", "Gagal mengakses berkas: disk penuh."],
+  ["The system could not open /reports/weekly.html", "Sistem tidak bisa membuka /reports/weekly.html"],
+  ["C:\\reports\\weekly.html does not exist", "C:\\reports\\weekly.html tidak ada"],
   ["a message that no rule knows", "a message that no rule knows"],
   [undefined, ""],
 ])("%j is told as %j", (text, told) => expect(humaniseError(text)).toBe(told));

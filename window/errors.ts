@@ -30,8 +30,21 @@ const framingRules: readonly ErrorRule[] = [
   ],
 ];
 
+/** The system's opener of files and addresses. */
+const openerRules: readonly ErrorRule[] = [
+  [/^The system could not open (.*)$/, (_, target) => `Sistem tidak bisa membuka ${target}`],
+  [/^The system could not show (.*)$/, (_, path) => `Sistem tidak bisa menampilkan ${path}`],
+  [/^((?:[A-Za-z]:)?[\\/].*) does not exist$/, (_, path) => `${path} tidak ada`],
+];
+
 /** The first that matches the whole line is taken. */
-const errorTextRules: readonly ErrorRule[] = [...guardRules, ...framingRules, ...terminalRules, ...teamRules];
+const errorTextRules: readonly ErrorRule[] = [
+  ...guardRules,
+  ...framingRules,
+  ...terminalRules,
+  ...teamRules,
+  ...openerRules,
+];
 
 function ruleText(line: string): string | undefined {
   for (const [pattern, text] of errorTextRules) {
