@@ -41,6 +41,9 @@ export const formatAmount = (value: Figure): string => formatNumber(value, 2);
 /** Two decimals, or all that a smaller lot has; not those that adding lots up leaves behind. */
 export const lotText = (lot: number): string => formatNumber(lot, Math.max(2, decimalsOf(Number(lot.toFixed(8)))));
 
+/** Digits for a field, with the reader's decimal sign in place of the point. */
+export const withDecimalSign = (digits: string): string => digits.replace(".", formatNumber(0.5, 1)[1]);
+
 /** A figure of a news release: whole, or with two decimals. */
 export const figureText = (value: Figure): string => formatNumber(value, Number.isInteger(value) ? 0 : 2);
 

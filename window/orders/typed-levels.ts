@@ -1,10 +1,9 @@
 import { fixed } from "../../core/risk/volume.ts";
-import { formatNumber } from "../format.ts";
+import { withDecimalSign } from "../format.ts";
 
 /** A price as a field shows it: with the reader's decimal sign, and nothing between the thousands. */
 export function priceText(price: number, digits: number): string {
-  const decimalSign = formatNumber(0.5, 1)[1];
-  return price ? price.toFixed(digits).replace(".", decimalSign) : "";
+  return price ? withDecimalSign(price.toFixed(digits)) : "";
 }
 
 /**

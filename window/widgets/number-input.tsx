@@ -1,5 +1,5 @@
 import { type InputHTMLAttributes, useState } from "react";
-import { decimalsOf, formatNumber } from "../format.ts";
+import { decimalsOf, withDecimalSign } from "../format.ts";
 
 interface NumberRules {
   min?: number;
@@ -30,7 +30,7 @@ function typedNumber(text: string, { min = -Infinity, max = Infinity, int, empty
 }
 
 const shownNumber = (value: number, decimals: number) =>
-  value.toFixed(Math.min(8, Math.max(decimals, decimalsOf(value)))).replace(".", formatNumber(0.5, 1)[1]);
+  withDecimalSign(value.toFixed(Math.min(8, Math.max(decimals, decimalsOf(value)))));
 
 /** Passes on what is typed as soon as it is a number within the bounds; anything else is marked, and gone on leaving. */
 export function NumberInput({ value, onValue, min, max, int, empty, decimals = 0, step, ...field }: NumberInputProps) {

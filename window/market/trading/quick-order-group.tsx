@@ -4,6 +4,7 @@ import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../app-context.ts";
 import { quoteStore } from "../../candles/quote-store.ts";
 import { QuoteCell } from "../../candles/quote-views.tsx";
+import { withDecimalSign } from "../../format.ts";
 import { useQuickOrderMode } from "../../orders/quick-mode.ts";
 import type { QuickMode } from "../../orders/quick-settings.ts";
 import { sideName } from "../../orders/type-name.ts";
@@ -109,8 +110,8 @@ function LotField() {
         aria-label={t("Lot untuk order cepat")}
         aria-invalid={lotErr ? true : undefined}
         title={lotErr ?? t("Lot untuk tombol Sell dan Buy. Diingat per simbol")}
-        placeholder={lotShown}
-        value={typing ? lotText : lotShown}
+        placeholder={withDecimalSign(lotShown)}
+        value={typing ? lotText : withDecimalSign(lotShown)}
         onFocus={({ target }) => target.select()}
         onChange={({ target }) => {
           setTyping(true);
