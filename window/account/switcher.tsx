@@ -104,7 +104,13 @@ export function AccountSwitcher({ all }: { all: boolean }) {
 
   return (
     <div className="account-switcher">
-      <button type="button" className="account-switcher-button" aria-expanded={open} onClick={() => setOpen(!open)}>
+      <button
+        type="button"
+        className="account-switcher-button"
+        data-all={all || undefined}
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      >
         <span className="unseen">{label}</span>
         {all ? (
           <>
