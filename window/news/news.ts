@@ -1,5 +1,7 @@
+import { useMemo } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../app-context.ts";
+import { useNow } from "../clocks.ts";
 import type { ToolAnswer } from "../data/tools.ts";
 import { type ToolQuery, useTool } from "../data/use-tool.ts";
 
@@ -12,7 +14,22 @@ export type CalendarEvent = NewsCalendar["events"][number];
 export function useNewsCalendar(symbol: string): ToolQuery<NewsCalendar> {
   const { connected } = useApp();
   const args = { symbol, hours_ahead: 24, hours_back: 2, min_importance: "moderate", limit: 2000 } as const;
-  return useTool("get_economic_calendar", args, 300_000, connected);
+  return useCountedDown(useTool("get_economic_calendar", args, 300_000, connected));
+}
+
+const arrivals = new WeakMap<NewsCalendar, number>();
+
+/** Its minutes go on between two readings: a release that is out never reads as still to come. */
+export function useCountedDown(query: ToolQuery<NewsCalendar>): ToolQuery<NewsCalendar> {
+  const { data } = query;
+  const now = useNow(15_000);
+  if (data && !arrivals.has(data)) arrivals.set(data, Date.now());
+  const passed = data ? Math.round((now - (arrivals.get(data) ?? now)) / 60_000) : 0;
+  return useMemo(() => {
+    if (!query.data || passed <= 0) return query;
+    const events = query.data.events.map((event) => ({ ...event, minutes_from_now: event.minutes_from_now - passed }));
+    return { ...query, data: { ...query.data, events } };
+  }, [query, passed]);
 }
 
 /** The releases that move prices now: of high importance, from an hour ago to three hours ahead. */

@@ -1,11 +1,11 @@
 import { t } from "../../shared/i18n/t.ts";
 import { useTool } from "../data/use-tool.ts";
-import { type CalendarEvent, highImpactSoon, relativeMinutesText } from "../news/news.ts";
+import { type CalendarEvent, highImpactSoon, relativeMinutesText, useCountedDown } from "../news/news.ts";
 
 /** The releases that move the price of an order's symbol now, on the account that the order is for. */
 function useSlipNews(symbol: string | undefined, account?: string): CalendarEvent[] {
   const args = { symbol, hours_ahead: 3, hours_back: 1, min_importance: "high", account } as const;
-  const { data, stale } = useTool("get_economic_calendar", args, 0, Boolean(symbol));
+  const { data, stale } = useCountedDown(useTool("get_economic_calendar", args, 0, Boolean(symbol)));
   return stale ? [] : highImpactSoon(data?.events);
 }
 
