@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
-import { z } from "zod";
 import type { AppStatus } from "../shared/status.ts";
 import { accountColourClass } from "./account/account.ts";
 import { watchUser } from "./ai-control/guide/user-idle.ts";
@@ -14,6 +13,7 @@ import { FirstRunDialog } from "./connection/first-run.tsx";
 import { useTool } from "./data/use-tool.ts";
 import { ErrorBoundary } from "./error-boundary.tsx";
 import { AccountSlotBanner, UpdateBanner } from "./frame/banners.tsx";
+import { chatWanted } from "./frame/chat-open.ts";
 import { MainRail, RightRail } from "./frame/rails.tsx";
 import { ServerOffsetFeeder } from "./frame/server-offset-feeder.ts";
 import { TopBar } from "./frame/top-bar.tsx";
@@ -26,14 +26,12 @@ import { RecorderBar } from "./routines/recorder-bar.tsx";
 import { SlipProvider } from "./slip/provider.tsx";
 import { useWindowEvent } from "./state/events.ts";
 import { useSetting } from "./state/settings.ts";
-import { stored } from "./state/stored.ts";
 import { useStatus } from "./use-status.ts";
 import { View } from "./view.tsx";
 import { WorkBars } from "./widgets/work-bars.tsx";
 import "./screens.ts";
 import "./app-root.css";
 
-const chatWanted = stored("zuv.chat", z.boolean(), false);
 const NO_ACCOUNTS: AppStatus["accounts"] = [];
 
 const loadChat = async () => (await import("./chat/panel.tsx")).ChatPanel;

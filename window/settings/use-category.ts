@@ -2,18 +2,8 @@ import { useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { PinView } from "../../shared/pin.ts";
 import { currentPinState, requirePin, usePinState } from "../pin/state.ts";
-import { keyOf } from "../state/schemas.ts";
-import { stored } from "../state/stored.ts";
-import {
-  type CategoryId,
-  categoryFromHash,
-  isPinClosed,
-  isPinGuarded,
-  placeFromHash,
-  SETTINGS_CATEGORIES,
-} from "./categories.ts";
-
-const lastCategory = stored("zuv.set.cat", keyOf(SETTINGS_CATEGORIES), "akun");
+import { type CategoryId, categoryFromHash, isPinClosed, isPinGuarded, placeFromHash } from "./categories.ts";
+import { lastCategory } from "./last-category.ts";
 
 /** The hash never names another category than the open one, nor a place in it: a link to that would lead nowhere. */
 function nameInHash(id: CategoryId): void {

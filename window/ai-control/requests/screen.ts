@@ -1,8 +1,9 @@
 import { z } from "zod";
+import { chatWanted } from "../../frame/chat-open.ts";
 import { terminalOpen } from "../../frame/open-terminal.ts";
 import { chartOnly, type PanelTabId, showPanelTab } from "../../market/state.ts";
 import { routeFromHash, type ScreenRoute } from "../../routes.ts";
-import { stored } from "../../state/stored.ts";
+import { lastCategory } from "../../settings/last-category.ts";
 import { chartView, ensureMarketScreen, marketScreen, requireControl } from "./handles.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "./op.ts";
 import { chartViewAnswer } from "./view-answer.ts";
@@ -27,9 +28,6 @@ const MARKET_TABS: readonly PanelTabId[] = ["posisi", "analisis", "berita", "gam
 const SCREEN_OPENS_MS = 350;
 const FIGURES_COME_MS = 10_000;
 const LABEL_LENGTH = 120;
-
-const lastCategory = stored("zuv.set.cat", z.string(), "akun");
-const chatOpen = stored("zuv.chat", z.boolean(), false);
 
 const tidy = (text: string | null | undefined) => text?.replace(/\s+/g, " ").trim().slice(0, LABEL_LENGTH) || null;
 const labelOf = (element: Element | null) => tidy(element?.getAttribute("aria-label") ?? element?.textContent);
@@ -62,7 +60,7 @@ export function screenState() {
   return {
     screen,
     ...(screen === "pengaturan" && { settings_category: location.hash.split("/")[2] || lastCategory.get() }),
-    ai_chat_open: chatOpen.get(),
+    ai_chat_open: chatWanted.get(),
     dialog_open: openDialog(),
     dark: matchMedia("(prefers-color-scheme: dark)").matches,
     window: { width: innerWidth, height: innerHeight },

@@ -1,0 +1,5 @@
+import { keyOf } from "../state/schemas.ts";
+import { stored } from "../state/stored.ts";
+import { SETTINGS_CATEGORIES } from "./categories.ts";
+
+export const lastCategory = stored("zuv.set.cat", keyOf(SETTINGS_CATEGORIES), "akun");
