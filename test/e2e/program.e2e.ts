@@ -161,7 +161,8 @@ test("closing the window asks while an automation waits, and ends the program wh
   };
   await answer("Tetap buka");
   expect(await bridge(page)).toMatchObject({ listening: true });
-  await answer("Keluar");
+  // The window may be gone before the driver hears that its click arrived.
+  await answer("Keluar").catch((error: Error) => expect(error.message).toMatch(/has been closed.*performing click/s));
   await until("the end", () => program.child.exitCode !== null);
   expect(program.child.exitCode).toBe(0);
 });
