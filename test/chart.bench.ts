@@ -5,6 +5,7 @@ const MEDIAN_BOUND_MS = 8;
 const WORST_BOUND_MS = 30;
 const QUOTED_SECONDS = 60;
 const IDLE_BOUND = 80;
+const RUNS = 3;
 
 type Step = () => Promise<unknown>;
 
@@ -50,21 +51,28 @@ async function checkDragMoves(page: Page, steps: Step[]): Promise<void> {
   if (before.equals(await timeAxis())) throw new Error("The hand didn't move the chart");
 }
 
-/** Of each frame the least of several runs: the others tell what else this computer was doing. */
-async function dragAndZoom(module: string, runs: number, frames?: number): Promise<number[]> {
-  const all: number[][] = [];
-  while (all.length < runs)
-    all.push(
-      await withBenchPage(module, async (page) => {
-        // The hand is to move the chart, whatever lies under it.
-        await page.addStyleTag({ content: ".drawing-layer *, .chart-lines * { pointer-events: none !important }" });
-        const steps = await gestures(page);
-        const works = await frameWork(page, steps.slice(0, frames));
-        await checkDragMoves(page, steps);
-        return works;
-      }),
-    );
-  return all[0].map((_, k) => Math.min(...all.map((works) => works[k])));
+const dragAndZoom = (module: string, frames?: number): Promise<number[]> =>
+  withBenchPage(module, async (page) => {
+    // The hand is to move the chart, whatever lies under it.
+    await page.addStyleTag({ content: ".drawing-layer *, .chart-lines * { pointer-events: none !important }" });
+    const steps = await gestures(page);
+    const works = await frameWork(page, steps.slice(0, frames));
+    await checkDragMoves(page, steps);
+    return works;
+  });
+
+/**
+ * For each module its frames' work, of each frame the least of several runs: the others tell what else this computer
+ * was doing. The modules take turns, so that it does the same to all of them.
+ */
+async function leastWork(modules: string[], frames?: number): Promise<number[][]> {
+  const runs: number[][][] = [];
+  while (runs.length < RUNS) {
+    const run: number[][] = [];
+    for (const module of modules) run.push(await dragAndZoom(module, frames));
+    runs.push(run);
+  }
+  return modules.map((_, m) => runs[0][m].map((_, k) => Math.min(...runs.map((run) => run[m][k]))));
 }
 
 const ms = (value: number) => `${value.toFixed(1)} ms`;
@@ -74,7 +82,7 @@ export const benches = [
     what: "a frame of 50,000 candles, ten studies, 100 lines and drawings, dragged and zoomed",
     bound: `median under ${MEDIAN_BOUND_MS} ms, worst under ${WORST_BOUND_MS} ms`,
     async run() {
-      const ours = await dragAndZoom("chart-drag.tsx", 3);
+      const [ours] = await leastWork(["chart-drag.tsx"]);
       const [usual, worst] = [median(ours), Math.max(...ours)];
       return { figure: `${ms(usual)}, worst ${ms(worst)}`, ok: usual < MEDIAN_BOUND_MS && worst < WORST_BOUND_MS };
     },
@@ -84,7 +92,7 @@ export const benches = [
     what: "the same series and the same hand against the anchor: dragged, zoomed out",
     bound: "no more than the anchor",
     async run() {
-      const both = [await dragAndZoom("chart-drag.tsx", 1, 150), await dragAndZoom("chart-anchor.ts", 1, 150)];
+      const both = await leastWork(["chart-drag.tsx", "chart-anchor.ts"], 150);
       const pairs = [both.map((works) => median(works.slice(0, 100))), both.map((works) => median(works.slice(100)))];
       return {
         figure: pairs.map(([mine, its]) => `${mine.toFixed(1)} to ${ms(its)}`).join(", "),

@@ -44,14 +44,14 @@ test("colours by reference, and the ink that reads on one", () => {
 });
 
 const rising = candlesOf([[100, 130, 90, 120]]);
-const WICK = "fillRect up 5,270,1,40";
+const WICK = "stroke up 5.5,270,5.5,310";
 
 test.each<[string, Partial<ChartFrame>, string[]]>([
   ["a candle", { series: series("candles", rising) }, [WICK, "fillRect up 3,280,5,20"]],
   [
     "an inverted one",
     { series: series("candles", rising), y: (price) => price },
-    ["fillRect up 5,90,1,40", "fillRect up 3,100,5,20"],
+    ["stroke up 5.5,90,5.5,130", "fillRect up 3,100,5,20"],
   ],
   [
     "a border of its own",
@@ -112,14 +112,18 @@ test.each<[string, Partial<ChartFrame>, string[]]>([
   ],
 ])("%s", (_name, changes, expected) => expect(told(changes)).toEqual(expected));
 
-test.each([1, 1.25, 1.5, 2, 3])("at a pixel ratio of %d every rectangle fills whole pixels", (ratio) => {
+test.each([1, 1.25, 1.5, 2, 3])("at a pixel ratio of %d all bars fill whole pixels", (ratio) => {
   const candles = realistic(60);
   const kinds = ["candles", "volume", "bars", "columns", "highlow"] as const;
-  const rects = kinds.flatMap((kind) =>
+  const shapes = kinds.flatMap((kind) =>
     paint({ ratio, slot: 7.3, y: (p) => (120 - p) * 9.7, series: series(kind, candles) }),
   );
-  expect(rects.length).toBeGreaterThan(300);
-  expect(rects.filter(({ at }) => at.some((v) => Math.abs(v * ratio - Math.round(v * ratio)) > 1e-6))).toEqual([]);
+  // Of a stroke, the middle runs through the middle of a pixel.
+  const edges = shapes.flatMap(({ how, at }) =>
+    at.map((v, k) => v * ratio + (how === "stroke" && k % 2 === 0 ? 0.5 : 0)),
+  );
+  expect(edges.length).toBeGreaterThan(1200);
+  expect(edges.filter((edge) => Math.abs(edge - Math.round(edge)) > 1e-6)).toEqual([]);
 });
 
 test("50,000 bars in sight make shapes by the pixel and not by the bar, and lose no spike", () => {

@@ -55,6 +55,34 @@ export function fillBetween(ctx: Canvas, left: number, width: number, y1: number
   ctx.fillRect(left, top, width, Math.max(crispWidth(ratio), snap(Math.max(y1, y2), ratio) - top));
 }
 
+/** Takes the left edge and two heights, whichever is the upper. */
+type Upright = (left: number, y1: number, y2: number) => void;
+
+/**
+ * Upright bars of one width, each at least a line high, in the context's fill colour. Those as thin as a line are one
+ * stroke: without a graphics card a rectangle for each takes over three times as long.
+ */
+export function paintUprights(ctx: Canvas, ratio: number, width: number, each: (upright: Upright) => void): void {
+  const hair = crispWidth(ratio);
+  if (width > hair) {
+    each((left, y1, y2) => fillBetween(ctx, left, width, y1, y2, ratio));
+    return;
+  }
+  const pixel = 1 / ratio;
+  ctx.strokeStyle = ctx.fillStyle;
+  ctx.lineWidth = pixel;
+  ctx.beginPath();
+  each((left, y1, y2) => {
+    const top = snap(Math.min(y1, y2), ratio);
+    const bottom = Math.max(top + hair, snap(Math.max(y1, y2), ratio));
+    for (let x = left + pixel / 2; x < left + hair; x += pixel) {
+      ctx.moveTo(x, top);
+      ctx.lineTo(x, bottom);
+    }
+  });
+  ctx.stroke();
+}
+
 /** The left edge of a body of that width around the wick of the bar at x. */
 export const bodyLeft = (x: number, width: number, ratio: number): number =>
   snap(x, ratio) - (width - crispWidth(ratio)) / 2;

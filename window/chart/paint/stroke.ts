@@ -30,33 +30,36 @@ export function strokeWhole(ctx: Canvas, points: readonly Point[], width: number
  */
 function strokeStrands(ctx: Canvas, scale: BarScale, points: readonly Point[], width: number): void {
   const { ratio } = scale;
-  const dashed = ctx.getLineDash().length > 0;
   const wide = Math.max(1, isCrowded(scale) ? Math.floor(width * ratio) : width * ratio);
   const strands = Math.ceil(wide);
   const lean = lineUnit(scale) - crispWidth(ratio);
   ctx.lineWidth = Math.min(width, 0.999 / ratio);
-  for (let strand = 0; strand < strands; strand++) {
-    const aside = strands === 1 ? 0 : ((strand / (strands - 1) - 0.5) * (wide - 1)) / ratio;
-    ctx.beginPath();
-    for (let k = 0; k < points.length; k++) {
-      const { x, y, top, bottom } = points[k];
-      const before = points[Math.max(0, k - 1)];
-      const after = points[Math.min(points.length - 1, k + 1)];
-      if (bottom - top > 1) {
-        // The bars of this column went up and down in it.
-        const falls = lean > 0 || before.y <= after.y;
-        ctx.lineTo(x + aside - lean, falls ? top : bottom);
-        ctx.lineTo(x + aside, falls ? bottom : top);
-      } else if (dashed || aside === 0 || k === 0 || k === points.length - 1) {
-        // Dashes stay side by side only on strands of equal length.
-        ctx.lineTo(x, y + aside);
-      } else {
-        const [dx, dy] = cornerOffset(before, points[k], after);
-        ctx.lineTo(x + dx * aside, y + dy * aside);
-      }
+  for (let strand = 0; strand < strands; strand++)
+    strokeStrand(ctx, points, strands === 1 ? 0 : ((strand / (strands - 1) - 0.5) * (wide - 1)) / ratio, lean);
+}
+
+/** `aside`: how far from the line's middle. `lean`: how far a column's upright stroke leans over. */
+function strokeStrand(ctx: Canvas, points: readonly Point[], aside: number, lean: number): void {
+  const dashed = ctx.getLineDash().length > 0;
+  ctx.beginPath();
+  for (let k = 0; k < points.length; k++) {
+    const { x, y, top, bottom } = points[k];
+    const before = points[Math.max(0, k - 1)];
+    const after = points[Math.min(points.length - 1, k + 1)];
+    if (bottom - top > 1) {
+      // The bars of this column went up and down in it.
+      const falls = lean > 0 || before.y <= after.y;
+      ctx.lineTo(x + aside - lean, falls ? top : bottom);
+      ctx.lineTo(x + aside, falls ? bottom : top);
+    } else if (dashed || aside === 0 || k === 0 || k === points.length - 1) {
+      // Dashes stay side by side only on strands of equal length.
+      ctx.lineTo(x, y + aside);
+    } else {
+      const [dx, dy] = cornerOffset(before, points[k], after);
+      ctx.lineTo(x + dx * aside, y + dy * aside);
     }
-    ctx.stroke();
   }
+  ctx.stroke();
 }
 
 /** How far a corner moves when both its sides move aside by one. A sharp one stops short: it would grow a spike. */

@@ -66,7 +66,7 @@ export function notingCanvas(): { ctx: Canvas; painted: Painted[] } {
     moveTo: corner,
     lineTo: corner,
     fill: () => note("fill", path),
-    stroke: () => note("stroke", path),
+    stroke: () => path.length > 0 && note("stroke", path),
     fillRect: (...at: number[]) => note("fillRect", at),
     strokeRect: (...at: number[]) => note("strokeRect", at),
     fillText: (text: string, x: number, y: number) => note("fillText", [x, y], text),

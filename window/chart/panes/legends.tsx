@@ -2,7 +2,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { aiAllow } from "../../widgets/ai-marks.ts";
 import { Tip } from "../../widgets/tip.tsx";
 import type { CandleChartProps } from "../props.ts";
-import { legendBar, MainLegend } from "../scales/main-legend.tsx";
+import { MainLegend, useLegendBar } from "../scales/main-legend.tsx";
 import type { PausedStudy, StudyView } from "../study-view.ts";
 import type { ChartView } from "../view/chart-view.ts";
 import { RowButton, StudyLegendRow } from "./legend-row.tsx";
@@ -58,7 +58,7 @@ export function Legends({ view, onStudy, pausedStudies = [], onPausedStudy }: Le
   const { scene } = view;
   const { plotW, plotBottom, panes } = scene.usePart((now) => now.layout);
   const studies = scene.usePart((now) => now.props.studies ?? NONE);
-  const at = scene.usePart((now) => (now.props.studies?.length ? legendBar(now) : 0));
+  const at = useLegendBar(view);
   const noValues = scene.usePart((now) => now.props.look?.legend?.studyValues === false);
   const inPanes = studies.filter((study) => study.pane);
 

@@ -3,10 +3,19 @@ import { t } from "../../../shared/i18n/t.ts";
 import { formatNumber } from "../../format.ts";
 import type { ChartView, Scene } from "../view/chart-view.ts";
 import { labelDigitsOf } from "../view/plot.ts";
+import { useLastGiven } from "../view/use-last-given.ts";
 import { longTimeLabel } from "./time-axis.ts";
 
-/** The bar that the legends describe: the one under the crosshair, else the newest. */
-export const legendBar = ({ cross, bars }: Scene): number => cross?.candle ?? bars.n - 1;
+const legendBar = ({ cross, bars }: Scene): number => cross?.candle ?? bars.n - 1;
+
+/**
+ * The bar that the legends describe: the one under the crosshair, else the newest. While a turn of the wheel moves the
+ * candles under the crosshair, they stay with the one that they have.
+ */
+export function useLegendBar({ scene }: ChartView): number {
+  const settled = scene.usePart((now) => (now.moving && now.cross ? undefined : legendBar(now)));
+  return useLastGiven(settled, legendBar(scene.get()));
+}
 
 function Figure({ name, meaning, value }: { name: string; meaning: string; value: string }) {
   return (
@@ -28,10 +37,12 @@ function Change({ candle, from, digits }: { candle: Candle; from: number; digits
   );
 }
 
-export function MainLegend({ view: { scene } }: { view: ChartView }) {
-  const candle = scene.usePart((now): Candle | undefined => now.shown[legendBar(now)]);
-  const previous = scene.usePart((now): number | undefined => now.shown[legendBar(now) - 1]?.close);
-  const time = scene.usePart((now) => longTimeLabel(now, legendBar(now)));
+export function MainLegend({ view }: { view: ChartView }) {
+  const { scene } = view;
+  const at = useLegendBar(view);
+  const candle = scene.usePart((now): Candle | undefined => now.shown[at]);
+  const previous = scene.usePart((now): number | undefined => now.shown[at - 1]?.close);
+  const time = scene.usePart((now) => longTimeLabel(now, at));
   const onCandle = scene.usePart(({ cross }) => typeof cross?.candle === "number");
   const reading = scene.usePart(({ cross }) => cross?.y === null);
   const base = scene.usePart(({ scale }) => scale.base);

@@ -1,6 +1,6 @@
 import { isCrowded, shownBars } from "../columns.ts";
 import type { ChartFrame } from "../frame.ts";
-import { bodyLeft, type Canvas, candleBodyWidth, crispWidth, fillBetween, snap } from "../pixels.ts";
+import { bodyLeft, type Canvas, candleBodyWidth, crispWidth, paintUprights, snap } from "../pixels.ts";
 import type { CandlesItem } from "../plot-item.ts";
 import type { ChartTheme } from "../theme.ts";
 import { lineColor, sides } from "./sides.ts";
@@ -12,10 +12,12 @@ export function paintOhlcBars(ctx: Canvas, frame: ChartFrame, item: CandlesItem,
   const tick = Math.max(hair, (candleBodyWidth(frame.slot, ratio) - hair) / 2);
   for (const { color, bars } of sides(shownBars(frame, item), look, theme, look.byPrevClose)) {
     ctx.fillStyle = color;
+    paintUprights(ctx, ratio, hair, (upright) => {
+      for (const { x, bar } of bars) upright(snap(x, ratio), y(bar.high), y(bar.low));
+    });
+    if (isCrowded(frame)) continue;
     for (const { x, bar } of bars) {
       const left = snap(x, ratio);
-      fillBetween(ctx, left, hair, y(bar.high), y(bar.low), ratio);
-      if (isCrowded(frame)) continue;
       ctx.fillRect(left - tick, snap(y(bar.open), ratio), tick + hair, hair);
       ctx.fillRect(left, snap(y(bar.close), ratio), tick + hair, hair);
     }
@@ -28,10 +30,12 @@ export function paintCloseColumns(ctx: Canvas, frame: ChartFrame, item: CandlesI
   const floor = frame.top + frame.plotH;
   for (const { color, bars } of sides(shownBars(frame, item), frame.look, theme, true)) {
     ctx.fillStyle = color;
-    for (const { x, bar } of bars) {
-      const top = y(bar.close);
-      fillBetween(ctx, bodyLeft(x, width, ratio), width, top, Math.max(top, floor), ratio);
-    }
+    paintUprights(ctx, ratio, width, (upright) => {
+      for (const { x, bar } of bars) {
+        const top = y(bar.close);
+        upright(bodyLeft(x, width, ratio), top, Math.max(top, floor));
+      }
+    });
   }
 }
 
@@ -39,6 +43,7 @@ export function paintHighLow(ctx: Canvas, frame: ChartFrame, item: CandlesItem, 
   const { ratio, y } = frame;
   const width = candleBodyWidth(frame.slot, ratio);
   ctx.fillStyle = lineColor(theme);
-  for (const { x, bar } of shownBars(frame, item))
-    fillBetween(ctx, bodyLeft(x, width, ratio), width, y(bar.high), y(bar.low), ratio);
+  paintUprights(ctx, ratio, width, (upright) => {
+    for (const { x, bar } of shownBars(frame, item)) upright(bodyLeft(x, width, ratio), y(bar.high), y(bar.low));
+  });
 }

@@ -7,7 +7,7 @@ import {
   candleBodyWidth,
   centredWidth,
   crispWidth,
-  fillBetween,
+  paintUprights,
   snap,
   withPen,
 } from "../pixels.ts";
@@ -56,17 +56,19 @@ export function paintCandles(ctx: Canvas, frame: ChartFrame, item: CandlesItem, 
     ctx.fillRect(left, top, width, height);
   };
 
-  ctx.lineWidth = hair;
   ctx.lineJoin = "miter";
   for (const side of sides(shown, look, theme, hollow || look.byPrevClose)) {
     const colors = colorsOf(look, side.up, side.color);
-    ctx.strokeStyle = colors.border;
     ctx.fillStyle = colors.wick;
     current = colors.wick;
     if (look.wick !== false)
-      for (const { x, bar } of side.bars)
-        if (!bar.forming || bar.high - bar.low > Math.abs(bar.close - bar.open))
-          fillBetween(ctx, snap(x, ratio), hair, y(bar.high), y(bar.low), ratio);
+      paintUprights(ctx, ratio, hair, (upright) => {
+        for (const { x, bar } of side.bars)
+          if (!bar.forming || bar.high - bar.low > Math.abs(bar.close - bar.open))
+            upright(snap(x, ratio), y(bar.high), y(bar.low));
+      });
+    ctx.strokeStyle = colors.border;
+    ctx.lineWidth = hair;
 
     for (const { x, bar } of side.bars) {
       const width = widthOf(bar.tick_volume);
