@@ -204,6 +204,24 @@ describe("a waiting entry", () => {
     expect([(await desk.track(id)).outcome, terminal.account.orders.size]).toEqual(["expired", 0]);
   });
 
+  test("is removed by the broker when the program wasn't there to cancel it, and has then expired", async () => {
+    const { id, desk, terminal, clock, orders } = await waiting();
+    const life = orders.map(({ time_expiration, time_setup }) => (time_expiration - time_setup) / 60);
+    expect(life).toEqual([expect.closeTo(62, 0), expect.closeTo(62, 0)]);
+    terminal.account.orders.clear();
+    clock.ahead = 62 * 60_000;
+    await desk.track(id);
+    expect((await desk.track(id)).outcome).toBe("expired");
+  });
+
+  test("on a symbol that takes no order with an end is sent without one", async () => {
+    const { approved, desk, terminal, opens } = await teamCore();
+    const id = await approved(LIMIT);
+    const refuse = "broker check failed: retcode 10022 Invalid expiration";
+    terminal.fault("trade", { refuse, match: ({ expiration }) => expiration !== undefined });
+    expect([(await desk.execute(id)).status, opens()]).toEqual(["waiting_entry", 2]);
+  });
+
   test("whose orders fill apart is protected as they fill, and the rest is cancelled in time", async () => {
     const { id, desk, terminal, clock, orders } = await waiting({ tps: [2010, 2020, 2030], trail_distance: 30 });
     const rules = () =>

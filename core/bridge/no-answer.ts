@@ -6,6 +6,7 @@ export class NoAnswerError extends Error {}
 
 /** The terminal gave up waiting for the broker's server, which may have carried the request out all the same. */
 export const RETCODE_TIMEOUT = 10_012;
+export const RETCODE_INVALID_EXPIRATION = 10_022;
 
 /** The code of the broker's refusal. The expert's protocol has no field for it: it stands in the text as "retcode 10019". */
 export function retcodeOf(refusal: string): number | undefined {

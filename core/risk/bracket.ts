@@ -1,6 +1,7 @@
 import { errorText } from "../../shared/error-text.ts";
 import { fateOf, type OrderFate } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
+import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import type { Side, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { EPS } from "./checks.ts";
@@ -20,6 +21,8 @@ export interface BracketRequest {
   /** One order for each target. */
   tps: readonly number[];
   comment?: string;
+  /** Of waiting orders. A symbol that takes none with an end gets them without. */
+  expires_in_minutes?: number;
   be_trigger?: number;
   be_offset?: number;
 }
@@ -60,9 +63,16 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   const volumes = await legVolumes(guard, request, symbol);
 
   const tokens: string[] = [];
+  let { expires_in_minutes } = request;
   for (const [i, tp] of tps.entries()) {
     const leg = { symbol, side, type, price, volume: volumes[i], sl, tp, comment };
-    tokens.push((await guard.previewOpen(leg)).confirm_token);
+    const preview = await guard.previewOpen({ ...leg, expires_in_minutes }).catch((error) => {
+      const takesNoEnd = retcodeOf(errorText(error)) === RETCODE_INVALID_EXPIRATION;
+      if (expires_in_minutes === undefined || !takesNoEnd) throw error;
+      expires_in_minutes = undefined;
+      return guard.previewOpen(leg);
+    });
+    tokens.push(preview.confirm_token);
   }
   guard.assertEra(era);
 

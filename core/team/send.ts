@@ -20,6 +20,12 @@ import { teamSource } from "./roles.ts";
 /** One order that the broker has taken; it has a price once it has filled. */
 type Leg = NonNullable<DeskHand["sending"]>["taken"][number];
 
+/**
+ * The desk cancels a waiting order in time. The broker removes it a little later, by its own clock, for the hours in
+ * which this program doesn't run or the market lets nobody cancel.
+ */
+const BROKER_EXPIRY_SLACK_MIN = 2;
+
 /** By this the case's orders are found again, and known in MT5. */
 const orderComment = (id: number) => `tim#${id}`;
 
@@ -57,11 +63,13 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   }
   const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
   move(remember({ sending, tick_size: info.tick_size }));
+  const waits = plan.order_type !== "market";
   const order = {
     symbol,
     side: plan.side,
     type: plan.order_type,
-    price: plan.order_type === "market" ? undefined : plan.entry_from,
+    price: waits ? plan.entry_from : undefined,
+    expires_in_minutes: waits ? plan.valid_minutes + BROKER_EXPIRY_SLACK_MIN : undefined,
     volume: lot,
     sl: plan.sl,
     tps: plan.tps,

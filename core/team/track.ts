@@ -87,18 +87,22 @@ async function noteFills(job: Job, { positions, deals }: Seen): Promise<void> {
   await protectIn(job, open);
 }
 
+const isLate = ({ now }: Job, { plan, execution }: SentCase) =>
+  now() - Date.parse(execution.sent_at) >= plan.valid_minutes * 60_000;
+
+function waitedInVain({ plan }: SentCase) {
+  const waited = { price: plan.entry_from, n: plan.valid_minutes };
+  const why = ct("Harga tidak sampai ke {price} dalam {n} menit. Order dibatalkan.", waited);
+  return { outcome: "expired", why, by: "app" } as const;
+}
+
 /** Cancels the waiting orders when that was asked for, their time is up, or the trade that they belong to is over. */
 async function withdraw(job: Job, { orders, deals }: Seen): Promise<Withdrawal> {
   const one = job.read();
   if (orders.length === 0 || !atBroker(one)) return { cancelled: 0 };
-  const { plan, execution, hand } = one;
-  const isLate = job.now() - Date.parse(execution.sent_at) >= plan.valid_minutes * 60_000;
-  if (!hand.withdrawing && !isLate && !allClosed(deals)) return { cancelled: 0 };
-  if (!hand.withdrawing && one.status === "waiting_entry") {
-    const waited = { price: plan.entry_from, n: plan.valid_minutes };
-    const why = ct("Harga tidak sampai ke {price} dalam {n} menit. Order dibatalkan.", waited);
-    job.move(remember({ withdrawing: { outcome: "expired", why, by: "app" } }));
-  }
+  const { withdrawing } = one.hand;
+  if (!withdrawing && !isLate(job, one) && !allClosed(deals)) return { cancelled: 0 };
+  if (!withdrawing && one.status === "waiting_entry") job.move(remember({ withdrawing: waitedInVain(one) }));
   return cancelOrders(job, orders);
 }
 
@@ -156,7 +160,8 @@ async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
     });
     return void job.move(closed(resultOf(one, deals, info)));
   }
-  const { withdrawing } = one.hand;
+  // The broker removes by itself what has waited too long.
+  const withdrawing = one.hand.withdrawing ?? (isLate(job, one) && waitedInVain(one));
   if (withdrawing) return void job.move(end(withdrawing.outcome, withdrawing.why, withdrawing.by));
   const why = ct("Order tim sudah tidak ada di MT5 (dibatalkan di luar tim). Tim berhenti.");
   job.move(end("taken_over", why, "user"));

@@ -10,8 +10,8 @@ const SHOWN_CASES = 60;
 /** Who is at work, as the screen tells it. */
 const TEAM_TURN = { ...TURN, waiting_entry: "app", active: "guard" } as const;
 
-function levelsOf({ plan, status, execution }: TeamCase): TeamBoardCase["levels"] {
-  if (!plan || execution || !["challenging", "risk_review", "approved"].includes(status)) return null;
+function levelsOf({ plan, status, execution, hand }: TeamCase): TeamBoardCase["levels"] {
+  if (!plan || execution || hand.sending || !["challenging", "risk_review", "approved"].includes(status)) return null;
   const { side, entry_from, entry_to, sl, tps } = plan;
   return { side, entry_from, entry_to, sl, tps };
 }

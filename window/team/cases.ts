@@ -12,6 +12,10 @@ export const isRunning = ({ status }: Pick<Standing, "status">): boolean => stat
 export const waitsForUser = ({ status, mode, sending }: Standing): boolean =>
   status === "approved" && mode === "advisor" && !sending;
 
+/** The order has left, and a look at the broker did not tell what became of it. */
+export const hasUnknownFate = ({ sending, summary }: Pick<TeamBoardCase, "sending" | "summary">): boolean =>
+  sending && summary !== null;
+
 export const canCancel = ({ status, sending }: Standing): boolean =>
   !sending && status !== "done" && status !== "active" && status !== "reviewing";
 

@@ -7,6 +7,7 @@ import { callTool } from "../data/call-tool.ts";
 import { defaultSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { scheduleText } from "../schedule/texts.ts";
+import { useAccountKey } from "../state/account-key.ts";
 import { SymbolCombobox } from "../symbols/combobox.tsx";
 import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
@@ -81,6 +82,8 @@ interface NewCaseProps {
 }
 
 export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, ...first }: NewCaseProps) {
+  // Named outright: the main process may have turned to another account since.
+  const account = useAccountKey();
   const [symbol, setSymbol] = useState("");
   const [known, setKnown] = useState<boolean>();
   const [request, setRequest] = useState("");
@@ -108,6 +111,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
       symbol: symbol.trim(),
       request: request.trim(),
       mode,
+      account,
       ...(simulated && { simulated }),
       ...(later && { schedule: scheduleRequest(schedule, true) }),
     }).catch(failed);

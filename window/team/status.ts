@@ -4,7 +4,7 @@ import type { ReportRole, TeamOutcome } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import { humaniseError } from "../errors.ts";
 import { clockText } from "../format.ts";
-import { type ShownCase, waitsForUser } from "./cases.ts";
+import { hasUnknownFate, type ShownCase, waitsForUser } from "./cases.ts";
 import { stageRole } from "./roles.ts";
 import { levelValues, numberText, orderText, resultValues, signedText } from "./texts.ts";
 
@@ -36,9 +36,10 @@ const ENDED: Record<Exclude<TeamOutcome, "executed">, ShortStatus<Phrase>> = {
 
 /** Where a case stands, in two or three words. */
 export function teamShortStatus(
-  one: Pick<TeamBoardCase, "status" | "outcome" | "mode" | "sending" | "r">,
+  one: Pick<TeamBoardCase, "status" | "outcome" | "summary" | "mode" | "sending" | "r">,
 ): ShortStatus {
   const { status, outcome, r } = one;
+  if (hasUnknownFate(one)) return { role: "executor", tone: "no", text: t("Nasib order belum diketahui") };
   if (status !== "done" && status !== "reviewing") {
     const text = t(waitsForUser(one) ? "Menunggu Eksekusi Anda" : AT_WORK[status]);
     return { role: stageRole(status), tone: "run", text };
@@ -58,6 +59,7 @@ interface StatusLine {
 export function teamCaseStatusLine(one: ShownCase): StatusLine {
   const { plan, risk, execution } = one;
   const order = orderText(one, execution?.lot ?? risk.approved_lot ?? risk.lot ?? 0);
+  const why = humaniseError(one.summary);
   const waiting = (text: string, small?: string): StatusLine => ({ text, tone: "wait", small });
   switch (one.status) {
     case "new":
@@ -68,6 +70,7 @@ export function teamCaseStatusLine(one: ShownCase): StatusLine {
     case "risk_review":
       return waiting(t("Manajer risiko menimbang rencana."));
     case "approved": {
+      if (hasUnknownFate(one)) return { tone: "bad", text: why };
       if (!waitsForUser(one)) return waiting(t("Disetujui: {order}. Aplikasi mengirim order.", { order }));
       const until = risk.approval_expires_at;
       return waiting(
@@ -88,12 +91,11 @@ export function teamCaseStatusLine(one: ShownCase): StatusLine {
       return waiting(t("{order} terbuka di {price}. SL {sl}, TP {tp}.", { order, price, ...levelValues(plan) }));
     }
     default:
-      return endingLine(one, order);
+      return endingLine(one, order, why);
   }
 }
 
-function endingLine({ outcome, summary, risk, execution }: ShownCase, order: string): StatusLine {
-  const why = humaniseError(summary ?? "");
+function endingLine({ outcome, risk, execution }: ShownCase, order: string, why: string): StatusLine {
   switch (outcome) {
     case "simulated":
       return { tone: "plain", text: t("Simulasi: {order} akan dikirim. Tidak ada order sungguhan.", { order }) };
@@ -112,7 +114,11 @@ function endingLine({ outcome, summary, risk, execution }: ShownCase, order: str
       return { tone: "you", text: why || t("Anda ambil alih") };
     case "failed":
       // "No order was sent" is never said of a case that has one.
-      return { tone: "bad", text: execution ? why : t("Gagal: {why} Tidak ada order yang dikirim.", { why }) };
+      if (execution) return { tone: "bad", text: why };
+      return {
+        tone: "bad",
+        text: t("Gagal: {why} Tidak ada order yang dikirim.", { why: /[.!?]$/.test(why) ? why : `${why}.` }),
+      };
     default:
       return { tone: "plain", text: why };
   }

@@ -83,6 +83,12 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
     "ok skip ok now pending pending",
   ],
   [
+    { status: "approved", sending: true, summary: "Periksa MT5." },
+    "Nasib order belum diketahui",
+    "Periksa MT5.",
+    "ok skip ok now pending pending",
+  ],
+  [
     { status: "waiting_entry", execution: sent },
     "Menunggu entry",
     "BUY limit 0,06 XAUUSD di 1.995 terpasang. Menunggu harga. batal sendiri 10.15",
@@ -101,7 +107,7 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
     "ok skip ok ok ok skip",
   ],
   [
-    { status: "done", outcome: "failed", summary: "Waktu habis.", plan: null, risk: unweighed },
+    { status: "done", outcome: "failed", summary: "Waktu habis", plan: null, risk: unweighed },
     "Gagal",
     "Gagal: Waktu habis. Tidak ada order yang dikirim.",
     "no skip skip skip skip skip",

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { useApp } from "../app-context.ts";
 import { callTool } from "../data/call-tool.ts";
+import { useAccountKey } from "../state/account-key.ts";
 import type { ShownCase } from "./cases.ts";
 import { openErrorText } from "./texts.ts";
 import { reloadTeam } from "./use-team-board.ts";
@@ -20,6 +21,7 @@ type Step = () => Promise<IpcResult<unknown>>;
 /** What the user does to cases. A failure is told until the next action, or until another case is selected. */
 export function useCaseActions(selected: number | undefined, select: (id: number) => void): CaseActions {
   const live = useApp().mode === "LIVE";
+  const account = useAccountKey();
   const [busy, setBusy] = useState(false);
   const [errors, setErrors] = useState<readonly string[]>([]);
   const [errorsOf, setErrorsOf] = useState(selected);
@@ -41,7 +43,8 @@ export function useCaseActions(selected: number | undefined, select: (id: number
 
   async function openAgain({ symbol, request, mode, simulated }: ShownCase) {
     // Outside LIVE the main process makes a simulation of it by itself.
-    const answer = await callTool("open_team_case", { symbol, request, mode, ...(simulated && live && { simulated }) });
+    const again = { symbol, request, mode, account, ...(simulated && live && { simulated }) };
+    const answer = await callTool("open_team_case", again);
     if (answer.ok && answer.data && "id" in answer.data) select(answer.data.id);
     return answer;
   }

@@ -6,6 +6,7 @@ export const team = {
   "{a} dari {b} panggilan alat": "{a} of {b} tool calls",
   "Lihat di Otomasi": "See in Automations",
   "30 hari terakhir": "Last 30 days",
+  "Nasib order belum diketahui": "Order's fate not known yet",
   "Akun real: simulasi": "Real account: simulation",
   "Akun real: tim belum Anda izinkan mengirim order di akun ini. Atur di Pengaturan > AI.":
     "Real account: you have not allowed the team to send orders on this account. Set this in Settings > AI.",
