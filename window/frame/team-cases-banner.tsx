@@ -2,11 +2,12 @@ import type { TeamBoardCase } from "../../shared/desks.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import { useApp } from "../app-context.ts";
+import { hasUnknownFate } from "../team/cases.ts";
 import { useTeamBoard } from "../team/use-team-board.ts";
 import { Icon } from "../widgets/icons.tsx";
 import "./team-cases-banner.css";
 
-type Case = { symbol: string; status: string } & Partial<Pick<TeamBoardCase, "mode" | "sending">>;
+type Case = { symbol: string; status: string } & Partial<Pick<TeamBoardCase, "mode" | "sending" | "summary">>;
 
 const STATUS = {
   new: "mulai",
@@ -19,7 +20,8 @@ const STATUS = {
   reviewing: "reviewer menulis",
 } as const satisfies Record<string, Phrase>;
 
-function statusText({ status, mode, sending }: Case): string {
+function statusText({ status, mode, sending = false, summary = null }: Case): string {
+  if (hasUnknownFate({ sending, summary })) return t("nasib order belum diketahui");
   if (status === "approved" && mode === "advisor" && !sending) return t("menunggu Eksekusi Anda");
   return Object.hasOwn(STATUS, status) ? t(STATUS[status as keyof typeof STATUS]) : status;
 }

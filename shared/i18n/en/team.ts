@@ -285,6 +285,7 @@ export const team = {
   "Tim: {symbol}, {what}": "Team: {symbol}, {what}",
   "analis bekerja": "analyst working",
   "mengirim order": "sending order",
+  "nasib order belum diketahui": "order's fate not known yet",
   "menunggu Eksekusi Anda": "waiting for your Execute",
   "menunggu entry": "waiting for entry",
   mulai: "starting",
