@@ -70,7 +70,7 @@ const told = (error: Error) => (error instanceof NoAnswerError ? `open: ${error.
 
 beforeEach(() => {
   // Sockets stay real; only the bridge's own clock and time limits are moved by hand.
-  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
+  vi.useFakeTimers({ toFake: ["Date", "performance", "setTimeout", "clearTimeout"] });
 });
 
 afterEach(async () => {
@@ -168,7 +168,8 @@ test("heartbeats keep an account healthy and tell its broker's clock", async () 
   await until(() => beats === 3);
   expect([bridge.heartbeatAgeSec(A), bridge.brokerUp(A), bridge.brokerTime(A)]).toEqual([0, false, 1_700_000_000]);
   vi.advanceTimersByTime(15_000);
-  expect(bridge.isHealthy(A)).toBe(false);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  expect([bridge.isHealthy(A), bridge.heartbeatAgeSec(A)]).toEqual([false, 15]);
 });
 
 test("drops strangers and leaves the others alone", async () => {

@@ -2,6 +2,7 @@ import { AsyncLocalStorage } from "node:async_hooks";
 import { EventEmitter } from "node:events";
 import { createServer, type Socket } from "node:net";
 import { accountKey } from "../accounts/key.ts";
+import { steadyNow } from "../steady-clock.ts";
 import { type Line, LineReader } from "./line-reader.ts";
 import type { EaEvent } from "./records.ts";
 import { BridgeSession, type BridgeSessionInfo } from "./session.ts";
@@ -148,7 +149,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
 
   isHealthy(account: string): boolean {
     const session = this.#sessions.get(account);
-    return session !== undefined && Date.now() - session.lastHeartbeatAt < HEARTBEAT_STALE_MS;
+    return session !== undefined && steadyNow() - session.lastHeartbeatAt < HEARTBEAT_STALE_MS;
   }
 
   infoOf(account: string): Partial<BridgeSessionInfo> {
@@ -161,7 +162,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
 
   heartbeatAgeSec(account: string): number | null {
     const session = this.#sessions.get(account);
-    return session?.heartbeatSeen ? (Date.now() - session.lastHeartbeatAt) / 1000 : null;
+    return session?.heartbeatSeen ? (steadyNow() - session.lastHeartbeatAt) / 1000 : null;
   }
 
   /** The broker's clock at the account's last heartbeat, also after the expert has left. */
@@ -177,6 +178,12 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
 
   bulkWaiting(account: string): number {
     return this.#sessions.get(account)?.bulkWaiting ?? 0;
+  }
+
+  /** Ends the connection of an account's expert, which greets anew. */
+  drop(account: string, reason: string): void {
+    this.#tell("log", `bridge: ${reason}, dropping the connection`);
+    this.#sessions.get(account)?.destroy("MT5 bridge disconnected");
   }
 
   async request<T = unknown>(account: string, cmd: string, params: BridgeParams = {}, timeoutMs?: number): Promise<T> {
@@ -203,7 +210,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     }, GREETING_MS);
 
     socket.on("data", (piece: string) => {
-      if (session) session.lastHeardAt = Date.now();
+      if (session) session.lastHeardAt = steadyNow();
       // A long answer takes turns with the other terminals, or it would be read in gulps of megabytes.
       if (piece.length >= LONG_PIECE) {
         socket.pause();
@@ -235,7 +242,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   /** Answers the new session, or nothing when the expert is refused. */
   #onGreeting(socket: Socket, payload: string): BridgeSession | undefined {
     const [token, login = "", server = "", build = "", version = ""] = payload.split("\t");
-    if (!login || !server) {
+    if (!login || login === "0" || !server) {
       // A terminal that is not logged in; its expert comes back until it is.
       if (this.#isNews("|no account")) this.#tell("log", "bridge: an EA without an account greeted, dropping it");
       socket.destroy();
@@ -243,7 +250,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     }
     const key = accountKey(login, server);
     const older = this.#sessions.get(key);
-    if (older && !older.hasToken(token) && Date.now() - older.lastHeardAt < HEARTBEAT_STALE_MS) {
+    if (older && !older.hasToken(token) && steadyNow() - older.lastHeardAt < HEARTBEAT_STALE_MS) {
       // Whoever got the account's session would get its orders.
       if (this.#isNews(`${key}|token`)) {
         this.#tell("log", `bridge: EA of ${login} @ ${server} refused, the account is connected with another token`);
@@ -283,9 +290,9 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   /** A refused expert greets again every few seconds; it is told about once a minute. */
   #isNews(note: string): boolean {
     const notedAt = this.#rejectNotedAt.get(note);
-    if (notedAt !== undefined && Date.now() - notedAt < REJECT_NOTE_MS) return false;
+    if (notedAt !== undefined && steadyNow() - notedAt < REJECT_NOTE_MS) return false;
     if (this.#rejectNotedAt.size >= MAX_REJECT_NOTES) this.#rejectNotedAt.clear();
-    this.#rejectNotedAt.set(note, Date.now());
+    this.#rejectNotedAt.set(note, steadyNow());
     return true;
   }
 
@@ -308,7 +315,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
 
   #onHeartbeat(session: BridgeSession, payload: string): void {
     const [time, up] = payload.split("\t");
-    session.lastHeartbeatAt = Date.now();
+    session.lastHeartbeatAt = steadyNow();
     session.heartbeatSeen = true;
     const brokerTime = Number.parseInt(time, 10);
     if (Number.isFinite(brokerTime) && brokerTime > 0) this.#brokerTimes.set(session.key, brokerTime);

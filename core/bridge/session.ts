@@ -1,5 +1,6 @@
 import { createHash, timingSafeEqual } from "node:crypto";
 import type { Socket } from "node:net";
+import { steadyNow } from "../steady-clock.ts";
 import type { Line } from "./line-reader.ts";
 import { NoAnswerError } from "./no-answer.ts";
 import { readReply } from "./wire.ts";
@@ -43,9 +44,9 @@ const digest = (text: string) => createHash("sha256").update(text).digest();
 export class BridgeSession {
   readonly key: string;
   readonly info: BridgeSessionInfo;
-  lastHeartbeatAt = Date.now();
+  lastHeartbeatAt = steadyNow();
   /** When anything came last, a heartbeat or a piece of a reply. */
-  lastHeardAt = Date.now();
+  lastHeardAt = steadyNow();
   heartbeatSeen = false;
   /** Whether the terminal is linked to its broker; null until a heartbeat tells. */
   brokerUp: boolean | null = null;

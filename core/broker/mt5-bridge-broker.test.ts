@@ -13,7 +13,10 @@ function expert(answers: Record<string, unknown>, ea = "1.27") {
     connectedAt: new Date(),
     connected: true,
     isConnected: () => bridge.connected,
-    infoOf: () => (bridge.connected ? { ea, connectedAt: bridge.connectedAt } : {}),
+    infoOf: () => (bridge.connected ? { login: "1", ea, connectedAt: bridge.connectedAt } : {}),
+    drop: vi.fn(() => {
+      bridge.connected = false;
+    }),
     async request<T>(_account: string, cmd: string, params: object = {}, ms?: number): Promise<T> {
       const given = Object.entries(params).filter(([, value]) => value !== undefined);
       sent.push([cmd, ...given.map(([name, value]) => `${name}=${value}`), ...(ms ? [`${ms}ms`] : [])].join(" "));
@@ -121,6 +124,15 @@ test("reading an account never waits for its currency's rate", async () => {
   expect(unitsPerUsd("PLN")).toBeUndefined();
   release([{ symbol: "EURUSD" }]);
   await vi.waitFor(() => expect(unitsPerUsd("PLN")).toBe(4));
+});
+
+test("a terminal that has logged in elsewhere is dropped, and nothing of it counts", async () => {
+  const elsewhere = { login: 2, currency: "USD", server_time: NOW };
+  const { bridge, broker } = expert({ account: elsewhere, snapshot: { ...snapshot, account: elsewhere } });
+  await expect(broker.getAccount()).rejects.toThrow("MT5 bridge is not connected for account Srv:1.");
+  bridge.connected = true;
+  await broker.prime({});
+  expect(bridge.drop.mock.calls).toEqual(Array(2).fill(["Srv:1", "the terminal of Srv:1 has logged in to 2"]));
 });
 
 test("a symbol without prices is asked once more, a moment later", async () => {

@@ -23,7 +23,7 @@ import type {
   TradeReply,
   TradeRequest,
 } from "../bridge/records.ts";
-import type { BridgeServer } from "../bridge/server.ts";
+import { BridgeNotConnectedError, type BridgeServer } from "../bridge/server.ts";
 import type { BridgeParams } from "../bridge/wire.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { AccountReads, Broker, CalendarQuery, PrimeTarget } from "./broker.ts";
@@ -42,7 +42,7 @@ const LIST_MS = 20_000;
 const TRADE_MS = 30_000;
 const WHOLE_HISTORY_MS = 60_000;
 
-type Bridge = Pick<BridgeServer, "request" | "isConnected" | "infoOf">;
+type Bridge = Pick<BridgeServer, "request" | "isConnected" | "infoOf" | "drop">;
 
 /** What one connection has told. The next one may be another terminal, and starts with none of it. */
 interface Learnt {
@@ -100,6 +100,7 @@ export class Mt5BridgeBroker implements Broker {
   async #readAccount(): Promise<AccountInfo> {
     const held = this.#snapshot()?.account;
     const account = held && typeof held === "object" ? held : await this.#record<AccountInfo>("account");
+    this.#checkLogin(account);
     if (typeof account.currency === "string") learnUsdRate(this, account.currency);
     return account;
   }
@@ -172,12 +173,12 @@ export class Mt5BridgeBroker implements Broker {
 
   async getQuotesMany(symbols: readonly string[], withChange: boolean): Promise<QuoteRow[] | null> {
     if (symbols.length === 0) return [];
-    if (Date.now() < this.#line.noQuotesManyUntil) return null;
+    if (steadyNow() < this.#line.noQuotesManyUntil) return null;
     try {
       return await this.#list<QuoteRow>("quotes_many", { symbols: symbols.join(","), change: withChange ? 1 : 0 });
     } catch (error) {
       if (!says(error, "unknown command")) throw error;
-      this.#line.noQuotesManyUntil = Date.now() + UNKNOWN_RETRY_MS;
+      this.#line.noQuotesManyUntil = steadyNow() + UNKNOWN_RETRY_MS;
       return null;
     }
   }
@@ -263,6 +264,18 @@ export class Mt5BridgeBroker implements Broker {
     return answer;
   }
 
+  /**
+   * The terminal may have logged in elsewhere since its expert greeted. That account's figures are not this one's, and it
+   * must not get this one's orders.
+   */
+  #checkLogin(account: Partial<AccountInfo> | undefined): void {
+    const { login } = this.#bridge.infoOf(this.#account);
+    const now = account?.login;
+    if (login === undefined || typeof now !== "number" || now === Number(login)) return;
+    this.#bridge.drop(this.#account, `the terminal of ${this.#account} has logged in to ${now}`);
+    throw new BridgeNotConnectedError(this.#account);
+  }
+
   #isAtLeast(version: string): boolean {
     return eaVersionAtLeast(this.#bridge.infoOf(this.#account).ea, version);
   }
@@ -294,11 +307,13 @@ export class Mt5BridgeBroker implements Broker {
 
   /** Nothing when it failed: a snapshot only saves time. */
   async #askSnapshot(params: BridgeParams): Promise<EaSnapshot | undefined> {
-    if (Date.now() < this.#line.noSnapshotUntil) return undefined;
+    if (steadyNow() < this.#line.noSnapshotUntil) return undefined;
     try {
-      return await this.#record<EaSnapshot>("snapshot", params);
+      const snapshot = await this.#record<EaSnapshot>("snapshot", params);
+      this.#checkLogin(snapshot.account);
+      return snapshot;
     } catch (error) {
-      if (says(error, "unknown command")) this.#line.noSnapshotUntil = Date.now() + UNKNOWN_RETRY_MS;
+      if (says(error, "unknown command")) this.#line.noSnapshotUntil = steadyNow() + UNKNOWN_RETRY_MS;
       return undefined;
     }
   }
