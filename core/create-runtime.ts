@@ -35,7 +35,8 @@ import { registerTools } from "./tools/register.ts";
 import { WatchDesk } from "./watch/desk.ts";
 import { WatchStore } from "./watch/store/store.ts";
 
-const FIRST_EQUITY_MS = 3000;
+/** What a terminal needs to have its account's figures and deals together. */
+const SETTLED_MS = 3000;
 
 /** Opens the stores and makes the known accounts. Nothing listens before `start`. */
 export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
@@ -242,7 +243,13 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("connected", (_, account) => claimOldRows(rt, account));
   bridge.on("connected", (_, account) => active.connected(account));
   bridge.on("connected", (_, account) => void recoverDeals(rt, account));
-  bridge.on("connected", (_, account) => void setTimeout(() => recordEquity(rt, account), FIRST_EQUITY_MS).unref());
+  bridge.on("connected", (_, account) => void setTimeout(() => recordEquity(rt, account), SETTLED_MS).unref());
+  // No terminal tells by itself what happened at its broker while it had no line there.
+  const cutOff = new Set<string>();
+  bridge.on("heartbeat", (_, account) => {
+    if (bridge.brokerUp(account) === false) cutOff.add(account);
+    else if (cutOff.delete(account)) setTimeout(() => recoverDeals(rt, account), SETTLED_MS).unref();
+  });
   bridge.on("event", (event, account) => {
     if (event.event === "cond") return eaCondsDirty(account);
     try {

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { type CoreOptions, startCore } from "../test/core-runtime.ts";
 import { recordEquity } from "./accounts/recording.ts";
 import { createRuntime } from "./create-runtime.ts";
@@ -45,6 +45,23 @@ test("an account's last figures stand in while its terminal is away, until it is
   await expect(core.call("get_positions")).rejects.toThrow(`MT5 bridge is not connected for account ${DEMO}.`);
   expect([core.rt.forget(DEMO), core.rt.forget(DEMO), core.rt.active]).toEqual([true, false, undefined]);
   expect((await core.call("list_accounts")).accounts).toEqual([]);
+});
+
+test("deals that were made while a terminal had no line to its broker are recovered when it is back", async () => {
+  await start();
+  const terminal = await core.terminal();
+  const heard = (isUp: boolean) => expect.poll(() => core.rt.bridge.brokerUp(DEMO)).toBe(isUp);
+  terminal.brokerUp(false);
+  await heard(false);
+  terminal.event = () => {};
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  terminal.brokerUp(true);
+  await heard(true);
+  vi.advanceTimersByTime(3000);
+  vi.useRealTimers();
+  await expect.poll(() => core.rt.events.recent({ account: DEMO })).toMatchObject([{ source: "history" }]);
 });
 
 test("known accounts and the active one are there at the next start, before any terminal", async () => {

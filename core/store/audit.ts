@@ -179,6 +179,8 @@ export class AuditLog {
       "SELECT at, outcome, action FROM audit WHERE account = ? ORDER BY id DESC",
     ).iterate(account);
     for (const { at, outcome, action } of rows) {
+      // Written down only at a start, it may stand behind rows that are newer.
+      if (at <= since && outcome === "unknown") continue;
       if (at <= since) break;
       if (action === "open" && OPENED.has(outcome)) times.push(Date.parse(at));
     }

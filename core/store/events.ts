@@ -71,8 +71,7 @@ export class EventStore {
     const keyed = kind === "deal" && (typeof ticket === "number" || typeof ticket === "string");
     const owner = account || null;
     const dedupe = keyed ? dealKey(ticket, owner) : null;
-    const time = Number.isFinite(event.time) ? (event.time as number) : null;
-    return this.#insert(kind, "push", dedupe, time, event, owner);
+    return this.#insert(kind, "push", dedupe, event, owner);
   }
 
   /** Answers how many of the deals were new. */
@@ -96,7 +95,7 @@ export class EventStore {
             magic,
             time,
           };
-          return this.#insert("deal", "history", dealKey(ticket, owner), time, data, owner);
+          return this.#insert("deal", "history", dealKey(ticket, owner), data, owner);
         }).length,
     );
   }
@@ -155,10 +154,10 @@ export class EventStore {
     kind: string,
     source: StoredEvent["source"],
     dedupe: string | null,
-    time: number | null,
-    data: object,
+    data: { time?: unknown },
     account: string | null,
   ): boolean {
+    const time = Number.isFinite(data.time) ? data.time : null;
     const { changes } = sql(
       this.#db,
       `INSERT INTO events (received_at, kind, source, dedupe, event_time, data, account)

@@ -58,12 +58,25 @@ test("the audit log notes the account and the caller, and answers for one accoun
   expect(audit.recent()[1]).toMatchObject({ token: "t", symbol: "EURUSD", request: { volume: 1 }, detail: null });
 });
 
+test("an order that a full disk kept out of the log until the next start hides no later one", () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: 0 });
+  const audit = new AuditLog(file, scope);
+  audit.outgoing({ token: "early", action: "open", request: {} });
+  vi.setSystemTime(5000);
+  audit.record("executed", { token: "late", action: "open", request: {} });
+  audit.endOutgoing("A");
+  vi.setSystemTime(6000);
+  expect(audit.opened("A", 3000)).toEqual([5000]);
+  vi.useRealTimers();
+});
+
 test("a deal is stored once, whichever way it comes first; other events always", () => {
   const events = new EventStore(file, scope);
   expect(events.addPushed({ event: "deal", deal: 1, time: 100 })).toBe(true);
   expect(events.addPushed({ event: "deal", deal: 1, time: 100 })).toBe(false);
   expect(events.addDealsFromHistory([deal(1), deal(2)])).toBe(1);
-  expect(events.addDealsFromHistory([deal(1), deal(2)], "B")).toBe(2);
+  const timeless = { ...deal(2), time: undefined as unknown as number };
+  expect(events.addDealsFromHistory([deal(1), timeless], "B")).toBe(2);
   expect([events.addPushed({ event: "alert" }), events.addPushed({ event: "alert" })]).toEqual([true, true]);
   expect(events.addPushed({ raw: "<x>" })).toBe(true);
   expect([events.count(), events.count("B"), events.count(null)]).toEqual([5, 2, 7]);
