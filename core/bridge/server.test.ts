@@ -216,6 +216,16 @@ test("a newer connection of an account takes its place", async () => {
   expect(left).toEqual([A]);
 });
 
+test("a dropped expert gets nothing more, and may come back", async () => {
+  await open();
+  const expert = await greet("1");
+  bridge.drop(A, "its terminal left");
+  await expect(bridge.request(A, "trade")).rejects.toThrow(new BridgeNotConnectedError(A));
+  await until(() => expert.closed && !bridge.isConnected(A));
+  await greet("1");
+  expect(expert.lines).toEqual([]);
+});
+
 test("an expert whose terminal is not logged in makes no account", async () => {
   await open();
   for (const greeting of ["zuvara", "zuvara\tx\t0\t\t4000\t1.27", "zuvara\tx\t\tSrv"]) {

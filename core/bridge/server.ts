@@ -188,7 +188,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
 
   async request<T = unknown>(account: string, cmd: string, params: BridgeParams = {}, timeoutMs?: number): Promise<T> {
     const session = this.#sessions.get(account);
-    if (!session) throw new BridgeNotConnectedError(account);
+    if (!session?.isOpen) throw new BridgeNotConnectedError(account);
     const limit = timeoutMs ?? this.#options.requestTimeoutMs;
     return (await session.request(cmd, encodeParams(cmd, params), limit, lane.getStore() === "bulk")) as T;
   }

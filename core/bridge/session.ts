@@ -72,6 +72,11 @@ export class BridgeSession {
     return timingSafeEqual(digest(token), this.#token);
   }
 
+  /** The connection may have ended a moment before its session does. */
+  get isOpen(): boolean {
+    return this.#socket.writable;
+  }
+
   get bulkWaiting(): number {
     return this.#bulkQueue.length;
   }
