@@ -5,6 +5,8 @@ import type { Deal } from "../bridge/records.ts";
 const DAY = 86_400;
 /** The days whose deals the expert's stamp covers, and that are read again when it has changed. */
 export const HISTORY_DAYS = 30;
+/** A day less than the stamp covers: no deal may fall between an old list and a new one. */
+const JOINED_S = (HISTORY_DAYS - 1) * DAY;
 
 /** Tells whether the deals have changed since they were read; `now` is the broker's clock, in seconds. */
 export interface DealsStamp {
@@ -62,7 +64,9 @@ export class DealHistory {
     if (!current) return this.#readDeals(days, balance);
     const from = days === 0 ? 0 : current.now - days * DAY;
     let known = this.#known.get(balance);
-    if (!known || known.from > from || known.stamp !== current.stamp) {
+    const isUnchanged = known?.stamp === current.stamp && current.now - known.at < JOINED_S;
+    if (known && isUnchanged) known.at = current.now;
+    if (!known || known.from > from || !isUnchanged) {
       known = await this.#refresh(known, days, from, balance, current);
       // What can't be is not kept: the next answer may be sound again, and the stamp would not tell.
       const recent = since(known.list, current.now - HISTORY_DAYS * DAY);
@@ -79,12 +83,11 @@ export class DealHistory {
     { stamp, now }: DealsStamp,
   ): Promise<KnownDeals> {
     const reachesBack = known && known.from <= from && known.from <= now - HISTORY_DAYS * DAY;
-    // A day less than the stamp covers: no deal may fall between the old list and the new one.
-    if (reachesBack && now - known.at < (HISTORY_DAYS - 1) * DAY) {
+    if (reachesBack && now - known.at < JOINED_S) {
       const recent = await this.#readDeals(HISTORY_DAYS, balance);
       const tickets = new Set(recent.map((deal) => deal.ticket));
       // Of the days that were read again only the new answer holds.
-      const older = known.list.filter((deal) => deal.time < now - (HISTORY_DAYS - 1) * DAY);
+      const older = known.list.filter((deal) => deal.time < now - JOINED_S);
       const list = [...older.filter((deal) => !tickets.has(deal.ticket)), ...recent];
       return { stamp, from: known.from, at: now, list };
     }

@@ -212,6 +212,11 @@ test("deals are read again only when they changed, and then only the last 30 day
   await count(7);
   expect(reads()).toEqual(["history days=0 balance=0 60000ms", "history days=0 balance=0 60000ms"]);
 
+  // A deal may have come since, and have grown too old for the stamp to tell.
+  now += 30 * DAY;
+  await count(7);
+  expect(reads()).toEqual(["history days=0 balance=0 60000ms"]);
+
   stamp = undefined;
   await count(7);
   await broker.getHistory(7, true);
