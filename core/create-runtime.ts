@@ -243,12 +243,14 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("connected", (_, account) => claimOldRows(rt, account));
   bridge.on("connected", (_, account) => active.connected(account));
   bridge.on("connected", (_, account) => void recoverDeals(rt, account));
-  bridge.on("connected", (_, account) => void setTimeout(() => recordEquity(rt, account), SETTLED_MS).unref());
+  const onceSettled = (account: string, work: typeof recordEquity) =>
+    void setTimeout(() => work(rt, account), SETTLED_MS).unref();
+  bridge.on("connected", (_, account) => onceSettled(account, recordEquity));
   // No terminal tells by itself what happened at its broker while it had no line there.
   const cutOff = new Set<string>();
   bridge.on("heartbeat", (_, account) => {
     if (bridge.brokerUp(account) === false) cutOff.add(account);
-    else if (cutOff.delete(account)) setTimeout(() => recoverDeals(rt, account), SETTLED_MS).unref();
+    else if (cutOff.delete(account)) for (const work of [recoverDeals, recordEquity]) onceSettled(account, work);
   });
   bridge.on("event", (event, account) => {
     if (event.event === "cond") return eaCondsDirty(account);

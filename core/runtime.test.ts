@@ -53,6 +53,8 @@ test("deals that were made while a terminal had no line to its broker are recove
   const heard = (isUp: boolean) => expect.poll(() => core.rt.bridge.brokerUp(DEMO)).toBe(isUp);
   terminal.brokerUp(false);
   await heard(false);
+  await recordEquity(core.rt, DEMO);
+  expect(core.rt.equityLog.count(DEMO)).toBe(0);
   terminal.event = () => {};
   terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
 
@@ -62,6 +64,7 @@ test("deals that were made while a terminal had no line to its broker are recove
   vi.advanceTimersByTime(3000);
   vi.useRealTimers();
   await expect.poll(() => core.rt.events.recent({ account: DEMO })).toMatchObject([{ source: "history" }]);
+  await expect.poll(() => core.rt.equityLog.count(DEMO)).toBe(1);
 });
 
 test("known accounts and the active one are there at the next start, before any terminal", async () => {

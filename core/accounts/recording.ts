@@ -34,6 +34,8 @@ export async function recordEquity(rt: Runtime, account: string): Promise<void> 
   if (!broker?.ready) return;
   try {
     const [info, { length: positions }] = await Promise.all([broker.getAccount(), broker.getPositions()]);
+    // A terminal that has just started may know nothing of its account yet, and an equity of 0 would be the lowest ever.
+    if (info.broker_connected === false) return;
     const { balance, equity, profit: floating, margin, name, company, currency, leverage } = info;
     const margin_level = info.margin_level || null;
     rt.equityLog.add({ time: info.server_time, balance, equity, floating, margin, margin_level, positions }, account);
