@@ -17,11 +17,13 @@ export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): 
   // On a figure that can't be it fails, and the order is left to nobody.
   const broker = rt.account().broker.checked;
   const { side, comment } = row.data.order;
-  const [{ server_time }, deals, waiting] = await Promise.all([
+  const [{ server_time, broker_connected }, deals, waiting] = await Promise.all([
     broker.getAccount(),
     broker.getHistory(HISTORY_DAYS),
     broker.getPendingOrders(),
   ]);
+  // What a terminal without its broker doesn't list may be there all the same.
+  if (broker_connected === false) throw new Error("MT5 has no connection to its broker");
   const since = server_time - (now - Date.parse(row.created_at)) / 1000 - CLOCK_CHANGE_S;
   const opened = [
     ...deals

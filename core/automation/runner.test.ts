@@ -172,6 +172,13 @@ describe("orders that the expert keeps", () => {
     await pass();
     expect(terminal.expert.conditions.size).toBe(0);
 
+    // Without its broker the terminal can't tell whether they were sent.
+    terminal.brokerUp(false);
+    eaCondsDirty(ACCOUNT);
+    await pass(Date.now() + 10_001);
+    expect(terminal.expert.conditions.size).toBe(0);
+    terminal.brokerUp(true);
+
     eaCondsDirty(ACCOUNT);
     const listed = terminal.next("cond_list");
     terminal.fault("cond_list", { delay: 20 });
