@@ -243,14 +243,15 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("connected", (_, account) => claimOldRows(rt, account));
   bridge.on("connected", (_, account) => active.connected(account));
   bridge.on("connected", (_, account) => void recoverDeals(rt, account));
-  const onceSettled = (account: string, work: typeof recordEquity) =>
-    void setTimeout(() => work(rt, account), SETTLED_MS).unref();
-  bridge.on("connected", (_, account) => onceSettled(account, recordEquity));
-  // No terminal tells by itself what happened at its broker while it had no line there.
+  // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
+  // doesn't tell by itself what happened meanwhile.
+  const onceSettled = (account: string) =>
+    void setTimeout(() => Promise.all([recoverDeals(rt, account), recordEquity(rt, account)]), SETTLED_MS).unref();
+  bridge.on("connected", (_, account) => onceSettled(account));
   const cutOff = new Set<string>();
   bridge.on("heartbeat", (_, account) => {
     if (bridge.brokerUp(account) === false) cutOff.add(account);
-    else if (cutOff.delete(account)) for (const work of [recoverDeals, recordEquity]) onceSettled(account, work);
+    else if (cutOff.delete(account)) onceSettled(account);
   });
   bridge.on("event", (event, account) => {
     if (event.event === "cond") return eaCondsDirty(account);

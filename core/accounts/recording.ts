@@ -19,8 +19,10 @@ export function claimOldRows(rt: Runtime, account: string): void {
 
 /** Stores the deals that were made while the terminal or this program was away. */
 export async function recoverDeals(rt: Runtime, account: string): Promise<void> {
+  const broker = rt.accounts.get(account)?.broker;
+  if (!broker?.ready) return;
   try {
-    const deals = await rt.accounts.get(account)!.broker.getHistory(RECOVERED_DAYS);
+    const deals = await broker.getHistory(RECOVERED_DAYS);
     const stored = rt.events.addDealsFromHistory(deals, account);
     if (stored > 0) rt.log(`recovered ${stored} deal(s) from history (${account})`);
   } catch (error) {
