@@ -10,6 +10,8 @@ interface Summary {
   open_positions: number;
 }
 
+const AMOUNTS = ["balance", "equity", "floating_profit"] as const;
+
 /** Real money only, and only where it can be expressed in dollars; what is left out is named with its reason. */
 export function summaryTotal(rows: AccountRow<Summary>[]) {
   const total = { balance: 0, equity: 0, floating_profit: 0 };
@@ -18,16 +20,14 @@ export function summaryTotal(rows: AccountRow<Summary>[]) {
   const leftOut: { account: string; why: string }[] = [];
   for (const row of rows) {
     const summary = row.result;
-    if (row.error !== undefined || !summary) {
+    if (row.error !== undefined || !summary || !AMOUNTS.every((field) => Number.isFinite(summary[field]))) {
       leftOut.push({ account: row.account, why: row.error ?? "no data" });
     } else if (row.demo) {
       leftOut.push({ account: row.account, why: "demo account" });
     } else if (toUsd(summary.balance, summary.currency) === undefined) {
       leftOut.push({ account: row.account, why: `${summary.currency} has no USD rate from the terminal yet` });
     } else {
-      for (const field of ["balance", "equity", "floating_profit"] as const) {
-        total[field] += toUsd(summary[field], summary.currency) ?? 0;
-      }
+      for (const field of AMOUNTS) total[field] += toUsd(summary[field], summary.currency) ?? 0;
       openPositions += summary.open_positions;
       counted.push(row.account);
     }
