@@ -61,12 +61,13 @@ export function MarketScreen() {
               <ChartArea />
             </div>
             <OpenMenu />
-            <StudyDialogs />
-            <AlertDialogHost />
             <MarketSeasonality />
             <MarketKeys />
-            <ChartSettingsHost />
           </WhileConnected>
+          {/* A terminal is often gone for a moment, and what is being written in these must outlast it. */}
+          <StudyDialogs />
+          <AlertDialogHost />
+          <ChartSettingsHost />
           <TradingHost />
           <ShareHost />
         </StudiesProvider>

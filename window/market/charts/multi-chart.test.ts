@@ -37,6 +37,7 @@ function enter(account: string): void {
 beforeEach(() => {
   storage = fakeStorage();
   enter(`demo:${++accounts}`);
+  takeChartChange();
 });
 afterEach(resetScreenStores);
 
@@ -106,6 +107,13 @@ test("a change stays with its chart unless it is synced", () => {
   expect(charts()).toBe("*BTC D1, BTC D1, BTC D1");
   applyTfSet(READY_TIMEFRAME_SETS[0]);
   expect(charts()).toBe("*BTC M1, BTC M5, BTC M15");
+});
+
+test("a quick order right after a change of account is held back, also where the symbol is the same", () => {
+  enter("real:5");
+  expect(takeChartChange()).toBeGreaterThan(0);
+  enter("real:5");
+  expect(takeChartChange()).toBe(0);
 });
 
 test("an account's charts are read before anything is written over them", () => {

@@ -37,14 +37,17 @@ export const savedWorkspaces = (): ChartWorkspace[] => workspacesOf(currentAccou
 /** The chart that is shown alone. */
 export const maxedChart = screenStore<number | null>(null);
 
-/** When the order buttons came to belong to another chart or symbol, other than by the user's choice of that symbol. */
-const activeAt = screenStore(0);
-chosenSymbol.subscribe(() => handNow() && activeAt.set(Date.now()));
+/** When the order buttons came to belong to another account, chart or symbol, but for a symbol that the user has chosen. */
+let activeAt = 0;
+const buttonsMoved = () => {
+  activeAt = Date.now();
+};
+chosenSymbol.subscribe(() => handNow() && buttonsMoved());
 
 /** A click on Buy right after it may be meant for the chart before. Told once; after that it is long ago. */
 export function takeChartChange(): number {
-  const at = activeAt.get();
-  activeAt.set(0);
+  const at = activeAt;
+  activeAt = 0;
   return at;
 }
 
@@ -63,7 +66,7 @@ function showCharts(state: MultiChartState): void {
   const before = shownCharts();
   const { symbol, tf } = state.slots[state.active];
   const main = { symbol, tf: slotTimeframe(tf).id };
-  if (state.active !== before.active || symbol !== chosenSymbol.get()) activeAt.set(Date.now());
+  if (state.active !== before.active || symbol !== chosenSymbol.get()) buttonsMoved();
   // The plot begins anew in another frame, and would carry out the last move a second time.
   if (state.active !== before.active || state.lay !== before.lay) gotoRequest.set(null);
   setSymbol(main.symbol);
@@ -84,11 +87,14 @@ let followed: { account: string | undefined } | undefined;
  * main chart its own active one, so that nothing of the account before is written over it.
  */
 export function followMainChart(account: string | undefined): () => void {
-  const stored = arrangementOf(account).get();
-  if ((!followed || followed.account !== account) && stored.slots.length > 1) {
-    const { symbol, tf } = stored.slots[stored.active];
-    setSymbol(symbol);
-    setTimeframe(slotTimeframe(tf).id);
+  if (!followed || followed.account !== account) {
+    // Accounts also change by themselves, when the active one's terminal has gone.
+    if (followed?.account) buttonsMoved();
+    const { slots, active } = arrangementOf(account).get();
+    if (slots.length > 1) {
+      setSymbol(slots[active].symbol);
+      setTimeframe(slotTimeframe(slots[active].tf).id);
+    }
   }
   followed = { account };
 

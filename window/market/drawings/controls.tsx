@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { StructureButton } from "../../drawings/structure-sets/button.tsx";
 import { DrawingToolsRail } from "../../drawings/tools/rail.tsx";
@@ -21,6 +22,8 @@ function ManageStudies() {
   const { list, removed } = useMarketStudies();
   const open = managerAnchor.use() !== null;
   const n = list.length;
+  // The manager hangs on the button.
+  useEffect(() => () => managerAnchor.set(null), []);
   if (n === 0 && removed.length === 0) return null;
   return (
     <RailButton
