@@ -141,7 +141,7 @@ test.each([
 });
 
 test("the chart's menus and keys, one undo order, the chart alone, and its picture", async () => {
-  const { dataDir, page, button } = await openDesk(true);
+  const { dataDir, terminal, page, button } = await openDesk(true);
   const { keyboard } = page;
   const entry = (name: string | RegExp) => page.getByRole("menu").getByText(name);
   const studies = page.locator(".study-row");
@@ -197,4 +197,20 @@ test("the chart's menus and keys, one undo order, the chart alone, and its pictu
   await entry(/^Save/).click();
   await page.locator(".mk-message", { hasText: /saved/ }).waitFor();
   expect(readdirSync(dataDir)).toContainEqual(expect.stringMatching(/^EURUSD_H1_\d{4}-\d\d-\d\d_\d{4}\.png$/));
+
+  // A short break leaves the chart as it is; a longer one takes it away, but nothing that is being written.
+  const chart = (await page.locator(".chart-surface").elementHandle())!;
+  await terminal.offline();
+  await page.getByText("Disconnected").waitFor();
+  expect(await button("Buy, 1 click").isDisabled()).toBe(true);
+  await terminal.online();
+  await until("the price", () => button("Buy, 1 click").isEnabled());
+  expect(await chart.evaluate((element) => element.isConnected)).toBe(true);
+  await keyboard.press("Alt+A");
+  await page.getByLabel("Alert name").fill("Breakout");
+  await terminal.offline();
+  await page.getByText("Market data appears once the EA is connected").waitFor();
+  await terminal.online();
+  await page.locator(".chart-surface").waitFor();
+  expect(await page.getByLabel("Alert name").inputValue()).toBe("Breakout");
 });

@@ -63,6 +63,9 @@ export const refresh = (question: Question): void => void askAgain({ queryKey: k
 /** Asks again whatever is being asked of this tool. */
 export const refreshTool = (name: string): void => void askAgain({ queryKey: [name] });
 
+/** Asks again whatever is being asked: what was refused while nobody could answer must not stand until its next turn. */
+export const refreshAll = (): void => void askAgain({});
+
 /** The data that one asker shows, and the question that it answers. */
 export interface Shown {
   of: Question;

@@ -45,7 +45,8 @@ function spokenName(side: Side, mode: QuickMode, flying: Side | undefined): stri
 
 function SideButton({ side }: { side: Side }) {
   const { symbol, facts, digits } = useMarket();
-  const brokerDown = useApp().status?.bridge.brokerUp === false;
+  const { connected, status } = useApp();
+  const brokerDown = status?.bridge.brokerUp === false;
   const account = useAccountKey();
   const { mode, seen } = useQuickOrderMode();
   const quickLot = useMarketLot();
@@ -74,7 +75,7 @@ function SideButton({ side }: { side: Side }) {
             ? t("MT5 terputus dari server broker. Order tidak bisa dikirim sampai tersambung lagi.")
             : t(TITLES[mode][side])
         }
-        disabled={!facts || brokerDown}
+        disabled={!facts || !connected || brokerDown}
         // Locked, but it keeps the keyboard for the next order.
         aria-disabled={(mode !== "beast" && flying !== undefined) || undefined}
         onKeyDown={pressOnce}

@@ -64,10 +64,9 @@ export function TradingHost() {
   const target = levelsTarget.use();
   const ticket = closeTicket.use();
   useEffect(() => () => quickOrders.asking.set(false), []);
-  if (!connected) return null;
   return (
     <>
-      {asking && (
+      {connected && asking && (
         <BeastFirstUse
           ageSec={ageSec}
           onBeast={() => void answerFirstUse("beast")}
@@ -75,7 +74,7 @@ export function TradingHost() {
         />
       )}
       {target && <OpenLevels target={target} />}
-      {ticket !== null && <OpenClose ticket={ticket} />}
+      {connected && ticket !== null && <OpenClose ticket={ticket} />}
     </>
   );
 }
