@@ -48,12 +48,13 @@ export const useMarketCandles = (): ChartCandles => useProvided(CandlesContext);
 export const usePositions = (): Positions | undefined => useContext(PositionsContext);
 export const useOrders = (): Orders | undefined => useContext(OrdersContext);
 
+const later = () => {};
+
 function useSteadyCandles(symbol: string, plan: TimeframeInfo, connected: boolean): ChartCandles {
-  const { candles, candlesKept, liveCandles, candleSymbol, canLoadMore, needHistory } = useChartCandles({
-    symbol,
-    plan,
-    connected,
-  });
+  const chart = useChartCandles({ symbol, plan, connected });
+  const { candles, candlesKept, liveCandles, candleSymbol, canLoadMore } = chart;
+  // A page that nobody can answer would pass for the end of the history.
+  const needHistory = connected ? chart.needHistory : later;
   return useMemo(
     () => ({ candles, candlesKept, liveCandles, candleSymbol, canLoadMore, needHistory }),
     [candles, candlesKept, liveCandles, candleSymbol, canLoadMore, needHistory],
