@@ -8,8 +8,11 @@ import { Window } from "./window.ts";
 const PAGE = `<!doctype html><title>Test</title><link rel="icon" href="data:,"><body><h1>Hello</h1>
 <script src="/first.js"></script>`;
 
-/** For tests: an unseen window with a small page of its own. `end` closes it and removes its files. */
-export async function openTestWindow() {
+/**
+ * For tests: an unseen window with a small page of its own. `end` closes it and removes its files. `preferences` are what
+ * its user has set in the browser before.
+ */
+export async function openTestWindow(preferences?: object) {
   const folder = mkdtempSync(join(tmpdir(), "desktop-"));
   const files = join(folder, "page");
   const theme = new ColourTheme();
@@ -32,6 +35,10 @@ export async function openTestWindow() {
   writeFileSync(join(files, "worker.js"), 'import { from } from "./part.js"; postMessage(typeof desk + from);');
   writeFileSync(join(files, "part.js"), 'export const from = " from a module";');
   writeFileSync(join(folder, "secret.txt"), "secret");
+  if (preferences) {
+    mkdirSync(join(folder, "profile", "Default"), { recursive: true });
+    writeFileSync(join(folder, "profile", "Default", "Preferences"), JSON.stringify(preferences));
+  }
   const window = new Window({
     title: "Test",
     messages,

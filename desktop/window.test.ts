@@ -90,6 +90,26 @@ it("takes pictures of the page and of a region, scaled down when asked, and prin
   expect((await test.window.pdf()).subarray(0, 5).toString()).toBe("%PDF-");
 });
 
+it("takes the named region also when the user has made the page larger", async () => {
+  const { window, end } = await openTestWindow({ partition: { default_zoom_level: { x: 2.224 } } });
+  try {
+    await window.run(`document.body.innerHTML =
+      '<div style="position: fixed; left: 200px; top: 100px; width: 100px; height: 50px; background: #f00">'`);
+    const { data, width } = await window.picture({ rect: { x: 200, y: 100, width: 100, height: 50 } });
+    expect(width).toBe(150);
+    const corners = `(async () => {
+      const picture = Object.assign(new Image(), { src: "data:image/png;base64,${data.toString("base64")}" });
+      await picture.decode();
+      const canvas = new OffscreenCanvas(150, 75).getContext("2d");
+      canvas.drawImage(picture, 0, 0);
+      return [[2, 2], [147, 72]].flatMap(([x, y]) => [...canvas.getImageData(x, y, 1, 1).data]);
+    })()`;
+    expect(await window.run(corners)).toEqual([255, 0, 0, 255, 255, 0, 0, 255]);
+  } finally {
+    await end();
+  }
+});
+
 it("shows the theme's colours, also after a reload", async () => {
   const dark = () => run('matchMedia("(prefers-color-scheme: dark)").matches');
   test.theme.colours = "dark";

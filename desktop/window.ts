@@ -251,7 +251,10 @@ export class Window extends EventEmitter<WindowEvents> {
     const area = rect ?? { x: 0, y: 0, width: size.width, height: size.height };
     const pixels = area.width * ratio;
     const scale = maxWidth && pixels > maxWidth ? maxWidth / pixels : 1;
-    const shot = () => this.page.send("Page.captureScreenshot", { format, quality, clip: { ...area, scale } });
+    // The browser cuts in units of the window, which the user's zoom doesn't change.
+    const [x, y, width, height] = [area.x, area.y, area.width, area.height].map((side) => side * size.zoom);
+    const clip = { x, y, width, height, scale };
+    const shot = () => this.page.send("Page.captureScreenshot", { format, quality, clip });
     // While minimised every other call is never answered, so a second one follows at once.
     const shots = [shot()];
     if (this.#minimized) {
