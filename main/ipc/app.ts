@@ -7,7 +7,8 @@ import { applySettings, settingsView } from "../settings/in-force.ts";
 import { accountSummary } from "../status.ts";
 import { attempt, type Ipc } from "./ipc.ts";
 
-const SYMBOL = /^[A-Za-z0-9._#-]{1,32}$/;
+/** Brokers put blanks and signs of all kinds into their names ("Volatility 75 Index", "EURUSD+"): any text may be one. */
+const MAX_SYMBOL = 64;
 
 const NO_BOT: TelegramStoreStatus = { present: false, last4: null, chatId: null, encryption: false };
 
@@ -34,9 +35,7 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
   ipc.handle(CH.settingsSave, (patch) => attempt(() => applySettings(shell, patch)));
   ipc.handle(CH.appRelaunch, () => quit.relaunch());
 
-  ipc.handle(CH.quoteWatch, (symbol) =>
-    quotes.watch(typeof symbol === "string" && SYMBOL.test(symbol) ? symbol : null),
-  );
+  ipc.handle(CH.quoteWatch, (symbol) => quotes.watch(isText(symbol, MAX_SYMBOL) && symbol ? symbol : null));
   ipc.handle(CH.alertsUnseen, () => unseen.alerts);
   ipc.handle(CH.alertsSeen, () => unseen.clear());
   ipc.on(CH.alertsReply, (id, reply) => asking.reply(id, reply));
