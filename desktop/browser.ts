@@ -20,8 +20,12 @@ function usualPlaces(env: NodeJS.ProcessEnv): string[] {
   }
   if (process.platform === "win32") {
     const folders = [env["ProgramFiles(x86)"], env.ProgramFiles, env.LOCALAPPDATA].filter((folder) => !!folder);
-    const programs = ["Microsoft/Edge/Application/msedge.exe", "Google/Chrome/Application/chrome.exe"];
-    return programs.flatMap((program) => folders.map((folder) => join(folder!, program)));
+    const programs = [
+      "Microsoft/Edge/Application/msedge",
+      "Google/Chrome/Application/chrome",
+      "Chromium/Application/chrome",
+    ];
+    return programs.flatMap((program) => folders.map((folder) => join(folder!, `${program}.exe`)));
   }
   return [];
 }

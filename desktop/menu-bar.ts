@@ -69,7 +69,7 @@ function run([png, tooltip]) {
     "chosen:": method((item) => say(String(item.tag))),
     "read:": method((note) => {
       const data = note.userInfo.objectForKey("NSFileHandleNotificationDataItem");
-      if (data.length === 0) return app.terminate(null);
+      if (!Number(data.length)) return app.terminate(null);
       text += $.NSString.alloc.initWithDataEncoding(data, $.NSUTF8StringEncoding).js;
       const end = text.indexOf("\\n");
       if (end !== -1) {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { QuitQuestion } from "../desktop/application.ts";
 import { setLang } from "../shared/i18n/t.ts";
 import { Quit, quitQuestion } from "./quit.ts";
@@ -73,6 +73,19 @@ test("without anything waiting, or when the system ends it, the program asks nob
   await forced.settled();
   expect(idle.said).toEqual([...STOPPED, "started again"]);
   expect(forced.said).toEqual([...STOPPED, "ended"]);
+});
+
+test("a service that never stops doesn't keep the program", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { quit, app, said, settled } = program([], 0);
+  quit.atEnd("hanging", () => new Promise(() => {}));
+  app.quit();
+  await settled();
+  expect(said).toEqual(STOPPED);
+  vi.advanceTimersByTime(10_000);
+  await settled();
+  expect(said).toEqual([...STOPPED, "ended"]);
 });
 
 test("closing the window asks in it, and keeps it until the answer", async () => {

@@ -13,6 +13,8 @@ interface QuitHooks {
 }
 
 const STAY = 0;
+/** A service that hangs must not leave a program without a window, which would keep every later start away. */
+const STOP_LIMIT_MS = 10_000;
 
 /** What the user is asked before a quit. `waiting` counts automations, `cases` the AI team's running ones. */
 export function quitQuestion(waiting: number, cases: number): MessageBox | undefined {
@@ -123,6 +125,7 @@ export class Quit {
         log(`quit: ${name} failed after ${ms()} ms: ${(error as Error).message}`);
       }
     });
-    await Promise.all(stopping);
+    const late = new Promise((resolve) => setTimeout(resolve, STOP_LIMIT_MS, "late").unref());
+    if ((await Promise.race([Promise.all(stopping), late])) === "late") log(`quit: not waiting after ${ms()} ms`);
   }
 }

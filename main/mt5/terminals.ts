@@ -71,7 +71,9 @@ interface Seen {
 }
 
 function windowsTerminals(output: string): Seen {
-  const records: unknown = output.trim() ? JSON.parse(output) : [];
+  // Without the byte order mark that a console may begin with.
+  const listed = output.trim();
+  const records: unknown = listed ? JSON.parse(listed) : [];
   const terminals = new Map<string, Mt5Instance>();
   let all = true;
   for (const record of Array.isArray(records) ? records : [records]) {
