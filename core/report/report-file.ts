@@ -12,6 +12,11 @@ export interface Stamping {
 export const BY_MINUTE: Stamping = { stepMs: 60_000, stamp: fileStamp };
 export const BY_SECOND: Stamping = { stepMs: 1000, stamp: (at) => at.toISOString().slice(11, 19).replaceAll(":", "") };
 
+const OPENERS: Partial<Record<NodeJS.Platform, string>> = { darwin: "open", win32: "explorer" };
+
+/** What an AI can run in any shell of the system to show the file to its user. */
+export const openCommand = (file: string): string => `${OPENERS[process.platform] ?? "xdg-open"} "${file}"`;
+
 export interface ReportFileResult {
   file: string;
   open_with: string;
@@ -31,7 +36,7 @@ export function writeReport(
     const file = fileIn(folder, `${name.slice(0, LONGEST_NAME)}-${stamp(new Date(at))}`, "html");
     if (existsSync(file) && readFileSync(file).subarray(-owner.length).toString() !== owner) continue;
     writeWhole(file, page + owner);
-    return { file, open_with: `open "${file}"` };
+    return { file, open_with: openCommand(file) };
   }
 }
 

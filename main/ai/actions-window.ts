@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { callSource } from "../../core/accounts/context.ts";
+import { openCommand } from "../../core/report/report-file.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import type { Window } from "../../desktop/window.ts";
 import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
@@ -170,6 +171,6 @@ export class WindowOperations {
     const file = join(folder, `Analytic-${name}-${time}.pdf`);
     await writeFile(file, pdf);
     log(`export_report: ${file} (${pdf.length} bytes)`);
-    return { file, bytes: pdf.length, open_with: `open "${file}"` };
+    return { file, bytes: pdf.length, open_with: openCommand(file) };
   }
 }
