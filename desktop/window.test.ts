@@ -1,7 +1,10 @@
 import { once } from "node:events";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { Messages } from "./messages.ts";
 import { openLink, openMail } from "./opening.ts";
 import { openTestWindow } from "./test-window.ts";
+import { Window } from "./window.ts";
 
 vi.mock("./opening.ts", () => ({ openLink: vi.fn(async () => ""), openMail: vi.fn(async () => "") }));
 
@@ -154,6 +157,22 @@ it("tells that the page was lost, and brings it back", async () => {
   expect(window.loading).toBe(true);
   await window.reload();
   expect(await run("seen[0]")).toBe("id");
+});
+
+it("can be opened again after its page could not be", async () => {
+  let broken = true;
+  const start = () => {
+    if (broken) throw new Error("nothing to start with");
+  };
+  const messages = new Messages({ folder: join(test.folder, "page"), global: "desk", start, api: "() => ({})" });
+  const profile = join(test.folder, "again");
+  const window = new Window({ title: "Again", messages, profile, width: 800, height: 600, unseen: true });
+  await expect(window.open()).rejects.toThrow("nothing to start with");
+  expect(window.closed).toBe(false);
+  broken = false;
+  await window.open();
+  expect(await window.run("document.title")).toBe("Test");
+  await window.close();
 });
 
 it("comes back when its whole browser is gone, and is closed when nobody wants it back", async () => {

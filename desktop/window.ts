@@ -129,16 +129,28 @@ export class Window extends EventEmitter<WindowEvents> {
 
   /** Starts the browser and loads the page; resolves when it has loaded. */
   async open(): Promise<void> {
-    const { messages, browser: program, ...options } = this.#options;
+    const { browser: program, ...options } = this.#options;
     this.#health = "well";
     this.#starting = BrowserProcess.start({ ...options, program });
     const browser = await this.#starting;
     this.#browser = browser;
     void browser.ended.then(({ code, signal }) => this.#ended(browser, code, signal));
-    const { page, pipe, target } = browser;
+    try {
+      await this.#prepare(browser);
+    } catch (error) {
+      // Its browser would keep the next one out of its folder.
+      if (this.#browser === browser) {
+        this.#browser = undefined;
+        await browser.end();
+      }
+      throw error;
+    }
+  }
 
-    if (options.maximized) await this.setState("maximized");
-    await messages.connect(page, target, (what, value) => this.#told(what, value));
+  async #prepare(browser: BrowserProcess): Promise<void> {
+    const { page, pipe, target } = browser;
+    if (this.#options.maximized) await this.setState("maximized");
+    await this.#options.messages.connect(page, target, (what, value) => this.#told(what, value));
     page.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type === "beforeunload") this.#askBeforeClosing(page);
     });
@@ -378,6 +390,8 @@ export class Window extends EventEmitter<WindowEvents> {
 
   #ended(browser: BrowserProcess, code: number | null, signal: string | null): void {
     this.#options.messages.disconnect(browser.page);
+    // Given up: whoever opened it has been told why.
+    if (this.#browser !== browser) return;
     this.#endPulse?.();
     clearTimeout(this.#resized);
     this.#browser = undefined;
