@@ -24,7 +24,7 @@ function program(answers: number[], waiting = 1) {
   };
   const quit = new Quit({
     app,
-    question: () => quitQuestion(waiting, 0),
+    question: () => quitQuestion(waiting, 0, false),
     ask: async ({ message }) => {
       said.push(message);
       return answers.shift()!;
@@ -97,7 +97,12 @@ test("closing the window asks in it, and keeps it until the answer", async () =>
 });
 
 test("waiting automations are named before the AI team's cases", () => {
-  expect(quitQuestion(2, 1)?.message).toBe("2 otomasi masih menunggu");
-  expect(quitQuestion(0, 3)?.message).toBe("3 peluang Tim Trading AI masih berjalan");
-  expect(quitQuestion(0, 0)).toBeUndefined();
+  expect(quitQuestion(2, 1, true)?.message).toBe("2 otomasi masih menunggu");
+  expect(quitQuestion(0, 3, true)?.message).toBe("3 peluang Tim Trading AI masih berjalan");
+  expect(quitQuestion(0, 0, true)).toBeUndefined();
+});
+
+test("the question names a way to put the window away that doesn't end the program", () => {
+  expect(quitQuestion(1, 0, true)?.detail).toContain("tutup jendelanya saja.");
+  expect(quitQuestion(1, 0, false)?.detail).toContain("minimalkan saja jendelanya.");
 });

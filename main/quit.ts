@@ -16,13 +16,20 @@ const STAY = 0;
 /** A service that hangs must not leave a program without a window, which would keep every later start away. */
 const STOP_LIMIT_MS = 10_000;
 
-/** What the user is asked before a quit. `waiting` counts automations, `cases` the AI team's running ones. */
-export function quitQuestion(waiting: number, cases: number): MessageBox | undefined {
+/**
+ * What the user is asked before a quit. `waiting` counts automations, `cases` the AI team's running ones. `closable` says
+ * whether the program works on without its window.
+ */
+export function quitQuestion(waiting: number, cases: number, closable: boolean): MessageBox | undefined {
   const box = { kind: "warning", buttons: [t("Tetap buka"), t("Keluar")], default: STAY, cancel: STAY } as const;
   if (waiting > 0) {
-    const detail = t(
-      "Order bersyarat dan tugas terjadwal hanya berjalan selama ZUV terbuka. Jika keluar, semuanya berhenti sampai ZUV dibuka lagi. Untuk menyingkirkan jendela tanpa menghentikannya, tutup jendelanya saja.",
-    );
+    const detail = closable
+      ? t(
+          "Order bersyarat dan tugas terjadwal hanya berjalan selama ZUV terbuka. Jika keluar, semuanya berhenti sampai ZUV dibuka lagi. Untuk menyingkirkan jendela tanpa menghentikannya, tutup jendelanya saja.",
+        )
+      : t(
+          "Order bersyarat dan tugas terjadwal hanya berjalan selama ZUV terbuka. Jika keluar, semuanya berhenti sampai ZUV dibuka lagi. Untuk menyingkirkan jendela tanpa menghentikannya, minimalkan saja jendelanya.",
+        );
     return { ...box, buttons: [...box.buttons], message: t("{n} otomasi masih menunggu", { n: waiting }), detail };
   }
   if (cases === 0) return undefined;

@@ -102,7 +102,8 @@ export class Shell extends EventEmitter<ShellEvents> {
 
     this.quit = new Quit({
       app,
-      question: () => (switches.scripted ? undefined : quitQuestion(this.awake.waiting, cases())),
+      question: () =>
+        switches.scripted ? undefined : quitQuestion(this.awake.waiting, cases(), this.staysInBackground),
       ask: (box) => this.ask(box),
       stay: this.focus,
       log,

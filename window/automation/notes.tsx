@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import { isMac } from "../platform.ts";
 import { asksTerminal, type Conditional, type Task } from "./texts.ts";
 
 /** What has to stay switched on for the things that wait to happen. */
@@ -12,9 +13,13 @@ export function AutomationNotes({ tasks, orders }: { tasks: readonly Task[]; ord
       )}
       {needsApp && (
         <p className="automation-warning">
-          {t(
-            "Tugas terjadwal dan order bersyarat yang dijaga ZUV berjalan selama ZUV terbuka dan akun tersambung. Jendela boleh ditutup atau diminimalkan; jangan keluar dari aplikasi.",
-          )}
+          {isMac()
+            ? t(
+                "Tugas terjadwal dan order bersyarat yang dijaga ZUV berjalan selama ZUV terbuka dan akun tersambung. Jendela boleh ditutup atau diminimalkan; jangan keluar dari aplikasi.",
+              )
+            : t(
+                "Tugas terjadwal dan order bersyarat yang dijaga ZUV berjalan selama ZUV terbuka dan akun tersambung. Jendela boleh diminimalkan; jangan keluar dari aplikasi.",
+              )}
         </p>
       )}
       {tasks.some((task) => task.status === "pending" && asksTerminal(task)) && (

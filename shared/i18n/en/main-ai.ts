@@ -254,6 +254,8 @@ export const mainAi = {
   "Dibatalkan pengguna di layar Otomasi": "Cancelled by the user on the Automation screen",
   "Tugas terjadwal dan order bersyarat yang dijaga ZUV berjalan selama ZUV terbuka dan akun tersambung. Jendela boleh ditutup atau diminimalkan; jangan keluar dari aplikasi.":
     "Scheduled tasks and conditional orders guarded by ZUV run while ZUV is open and the account is connected. You may close or minimize the window; do not quit the app.",
+  "Tugas terjadwal dan order bersyarat yang dijaga ZUV berjalan selama ZUV terbuka dan akun tersambung. Jendela boleh diminimalkan; jangan keluar dari aplikasi.":
+    "Scheduled tasks and conditional orders guarded by ZUV run while ZUV is open and the account is connected. You may minimize the window; do not quit the app.",
   "Order bersyarat yang dijaga EA di MT5 tetap berjalan walau ZUV ditutup, selama MT5 hidup dengan EA terpasang dan Algo Trading menyala. Batas risiko yang dipakai adalah yang terakhir dikirim ZUV.":
     "Conditional orders guarded by the EA in MT5 keep running even when ZUV is closed, as long as MT5 is running with the EA attached and Algo Trading on. The risk limits used are the last ones that ZUV sent.",
   "dijaga EA di MT5": "guarded by the EA in MT5",
@@ -262,6 +264,8 @@ export const mainAi = {
   "{n} otomasi masih menunggu": "{n} automation{+s} still waiting",
   "Order bersyarat dan tugas terjadwal hanya berjalan selama ZUV terbuka. Jika keluar, semuanya berhenti sampai ZUV dibuka lagi. Untuk menyingkirkan jendela tanpa menghentikannya, tutup jendelanya saja.":
     "Conditional orders and scheduled tasks only run while ZUV is open. If you quit, they all stop until ZUV is opened again. To put the window away without stopping them, just close the window.",
+  "Order bersyarat dan tugas terjadwal hanya berjalan selama ZUV terbuka. Jika keluar, semuanya berhenti sampai ZUV dibuka lagi. Untuk menyingkirkan jendela tanpa menghentikannya, minimalkan saja jendelanya.":
+    "Conditional orders and scheduled tasks only run while ZUV is open. If you quit, they all stop until ZUV is opened again. To put the window away without stopping them, just minimize it.",
   "Cegah komputer tidur selama ada order bersyarat atau tugas terjadwal yang menunggu":
     "Keep the computer awake while conditional orders or scheduled tasks are waiting",
   "Layar tetap boleh mati. Otomasi berhenti bila komputer tidur, ZUV ditutup lewat Keluar, atau MT5 terputus.":
