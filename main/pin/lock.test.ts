@@ -67,6 +67,15 @@ test("five wrong tries hold the lock, longer each time, and a restart neither en
   expect(lock.check(WRONG).held).toBe(30_000);
 });
 
+test("a clock that is set back doesn't keep the owner out", () => {
+  const lock = start();
+  lock.setPin(PIN);
+  for (let tries = 0; tries < 5; tries++) lock.check(WRONG);
+  now -= 7 * 60 * MINUTE;
+  expect(lock.view.holdUntil).toBe(0);
+  expect(lock.check(PIN)).toEqual({ ok: true });
+});
+
 test("the system's own check opens during a hold, which stays for the PIN", async () => {
   const lock = start();
   lock.setPin(PIN);

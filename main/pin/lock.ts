@@ -184,9 +184,10 @@ export class PinLock {
     return { ok: true };
   }
 
+  /** No hold is longer than the last of the ladder: where one seems to be, the clock was set back, and the owner waits. */
   #held(): PinResult | undefined {
     const held = this.#file.holdUntil - this.#hooks.now();
-    return held > 0 ? { ok: false, error: "held", held } : undefined;
+    return held > 0 && held <= HOLDS_S.at(-1)! * 1000 ? { ok: false, error: "held", held } : undefined;
   }
 
   #refusal(current: unknown): PinResult | undefined {
