@@ -42,6 +42,9 @@ interface ApplicationEvents {
 /** A forced quit has this long to stop everything in order. */
 const FORCED_LIMIT = 10_000;
 
+/** Sent to the starting program. */
+const RESTART = "restart";
+
 const LOCK_LIMIT = 10_000;
 const LONGEST_CALL = 100_000;
 
@@ -129,10 +132,7 @@ export class Application extends EventEmitter<ApplicationEvents> {
     await Promise.allSettled([...this.#closers].map((close) => close()));
     this.emit("will-quit");
     this.#server?.close();
-    if (this.#restart) {
-      const args = [...process.execArgv, ...process.argv.slice(1)];
-      spawn(process.execPath, args, { detached: true, stdio: "ignore", windowsHide: true }).unref();
-    }
+    if (this.#restart) await startAgain();
     process.exit();
   }
 
@@ -144,6 +144,16 @@ export class Application extends EventEmitter<ApplicationEvents> {
       // Not one of our starts.
     }
   }
+}
+
+/** Who started this program and waits for its end starts it anew, with all that runs beside it; else it does so itself. */
+async function startAgain(): Promise<void> {
+  if (process.connected) {
+    await new Promise((told) => process.send!(RESTART, told));
+    return;
+  }
+  const args = [...process.execArgv, ...process.argv.slice(1)];
+  spawn(process.execPath, args, { detached: true, stdio: "ignore", windowsHide: true }).unref();
 }
 
 /** One address for each data folder. */

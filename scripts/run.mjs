@@ -8,22 +8,33 @@ const DEMO_PORT = 9190;
 /** The first of the simulated terminals. */
 const DEMO_ACCOUNT = "Zuvara-Demo:50012345";
 
-/** Ends with the program's own exit code; a signal to this process ends the program, and nothing stays behind. */
+/**
+ * Ends with the program's own exit code; a signal to this process ends the program, and nothing stays behind. A program
+ * that asks for it is started again.
+ */
 function runProgram(args, env) {
   return new Promise((resolve) => {
-    // The program quits by itself when this channel closes, also when this process is killed outright.
-    const child = spawn(process.execPath, args, {
-      stdio: ["inherit", "inherit", "inherit", "ipc"],
-      env: { ...process.env, ...env },
-    });
+    let child;
+    const start = () => {
+      // The program quits by itself when this channel closes, also when this process is killed outright.
+      child = spawn(process.execPath, args, {
+        stdio: ["inherit", "inherit", "inherit", "ipc"],
+        env: { ...process.env, ...env },
+      });
+      let again = false;
+      child.on("message", (word) => {
+        again = word === "restart";
+      });
+      child.on("error", (error) => {
+        console.error(error.message);
+        resolve(1);
+      });
+      child.on("exit", (code) => (again ? start() : resolve(code ?? 0)));
+    };
+    start();
     // Windows tells both of us of Ctrl+C by itself; there, passing it on would kill the program outright.
     const forward = (signal) => process.platform !== "win32" && child.kill(signal);
     for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, forward);
-    child.on("error", (error) => {
-      console.error(error.message);
-      resolve(1);
-    });
-    child.on("exit", (code) => resolve(code ?? 0));
   });
 }
 
