@@ -42,8 +42,8 @@ interface ApplicationEvents {
 /** A forced quit has this long to stop everything in order. */
 const FORCED_LIMIT = 10_000;
 
-/** Sent to the starting program. */
-const RESTART = "restart";
+/** Known to scripts/run.mjs, too. */
+const RESTART_CODE = 75;
 
 const LOCK_LIMIT = 10_000;
 const LONGEST_CALL = 100_000;
@@ -132,8 +132,7 @@ export class Application extends EventEmitter<ApplicationEvents> {
     await Promise.allSettled([...this.#closers].map((close) => close()));
     this.emit("will-quit");
     this.#server?.close();
-    if (this.#restart) await startAgain();
-    process.exit();
+    process.exit(this.#restart && !this.#forced ? startAgain() : undefined);
   }
 
   #secondInstance(text: string): void {
@@ -146,14 +145,12 @@ export class Application extends EventEmitter<ApplicationEvents> {
   }
 }
 
-/** Who started this program and waits for its end starts it anew, with all that runs beside it; else it does so itself. */
-async function startAgain(): Promise<void> {
-  if (process.connected) {
-    await new Promise((told) => process.send!(RESTART, told));
-    return;
-  }
+/** Answers the exit code. A starting program that waits for our end reads in it that it is to start us anew. */
+function startAgain(): number {
+  if (process.connected) return RESTART_CODE;
   const args = [...process.execArgv, ...process.argv.slice(1)];
   spawn(process.execPath, args, { detached: true, stdio: "ignore", windowsHide: true }).unref();
+  return 0;
 }
 
 /** One address for each data folder. */

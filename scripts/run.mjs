@@ -8,10 +8,10 @@ const DEMO_PORT = 9190;
 /** The first of the simulated terminals. */
 const DEMO_ACCOUNT = "Zuvara-Demo:50012345";
 
-/**
- * Ends with the program's own exit code; a signal to this process ends the program, and nothing stays behind. A program
- * that asks for it is started again.
- */
+/** The program ends with it to be started again. */
+const RESTART_CODE = 75;
+
+/** Ends with the program's own exit code; a signal to this process ends the program, and nothing stays behind. */
 function runProgram(args, env) {
   return new Promise((resolve) => {
     let child;
@@ -21,15 +21,11 @@ function runProgram(args, env) {
         stdio: ["inherit", "inherit", "inherit", "ipc"],
         env: { ...process.env, ...env },
       });
-      let again = false;
-      child.on("message", (word) => {
-        again = word === "restart";
-      });
       child.on("error", (error) => {
         console.error(error.message);
         resolve(1);
       });
-      child.on("exit", (code) => (again ? start() : resolve(code ?? 0)));
+      child.on("exit", (code) => (code === RESTART_CODE ? start() : resolve(code ?? 0)));
     };
     start();
     // Windows tells both of us of Ctrl+C by itself; there, passing it on would kill the program outright.
