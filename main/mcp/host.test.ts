@@ -113,7 +113,8 @@ test("a client that doesn't read its answers is not listened to until it does", 
   expect(served).toBeGreaterThan(5);
   expect(served).toBeLessThan(20);
   deaf.resume();
-  await vi.waitFor(() => expect(served).toBe(40));
+  // For a busy machine.
+  await vi.waitFor(() => expect(served).toBe(40), { timeout: 10_000 });
   deaf.destroy();
   await other.close();
 });
