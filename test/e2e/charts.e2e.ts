@@ -16,14 +16,14 @@ test("an AI moves the chart; the user divides it, and finds all as it was left",
 
   await expect(ask(ai, "get_chart_view")).rejects.toThrow("set_chart_view opens it");
   const TEN_DAYS = 864_000;
-  await ask(ai, "set_chart_view", { symbol: "EURUSD", timeframe: "h4", back_seconds: TEN_DAYS });
+  await ask(ai, "set_chart_view", { symbol: "EURUSD", timeframe: "h7", back_seconds: TEN_DAYS });
   await expect
     .poll(async () => {
       const { symbol, timeframe, visible } = await ask<ChartViewAnswer>(ai, "get_chart_view");
       // Weekends have no candles, and some room is free on the right.
       return [symbol, timeframe, visible && Math.round((visible.to_unix - visible.from_unix) / TEN_DAYS)];
     })
-    .toEqual(["EURUSDm", "H4", 1]);
+    .toEqual(["EURUSDm", "H7", 1]);
   expect(await symbol.textContent()).toBe("EURUSD");
 
   await button(/^Chart layout/).click();

@@ -46,6 +46,8 @@ export interface ChartCandles {
   liveCandles: readonly Candle[];
   /** The broker's name of the symbol that `liveCandles` belong to. */
   candleSymbol: string | undefined;
+  /** The timeframe of `liveCandles`. */
+  candlePlan: TimeframeInfo;
   canLoadMore: boolean;
   needHistory(): void;
 }
@@ -62,15 +64,17 @@ export function useChartCandles({ symbol, plan, connected }: ChartCandlesOptions
   const answer = candles.stale ? undefined : candles.data;
   useLayoutEffect(() => answer && history.take(answer.symbol, answer.candles), [history, answer]);
 
-  const last = useRef<{ account: string | undefined; held: HeldCandles }>(undefined);
-  if (!last.current || held.symbol !== undefined || last.current.account !== account) last.current = { account, held };
-  const shown = last.current.held;
+  const last = useRef<{ account: string | undefined; plan: TimeframeInfo; held: HeldCandles }>(undefined);
+  if (!last.current || held.symbol !== undefined || last.current.account !== account)
+    last.current = { account, plan, held };
+  const { held: shown, plan: candlePlan } = last.current;
 
   return {
     candles,
     candlesKept: candles.error !== undefined && answer === undefined && shown.bars.length > 0,
     liveCandles: shown.bars,
     candleSymbol: shown.symbol,
+    candlePlan,
     canLoadMore: history.canLoadMore,
     needHistory: history.needHistory,
   };

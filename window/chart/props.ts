@@ -90,7 +90,7 @@ export interface CandleChartProps extends LineProps {
   onBaseline?: (share: number) => void;
   /** The box size of a kind that is built from price movement. */
   box?: number;
-  /** The bar length, for bars whose times don't tell it. */
+  /** The bar length. Without it the candles' times tell, which quiet hours and a day's short last bar can belie. */
   spacingSec?: number | null;
   /** When the bar that began then ends, on timeframes joined from several of the broker's bars. */
   barEnd?: ((start: number) => number) | null;

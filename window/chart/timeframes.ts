@@ -49,6 +49,10 @@ interface CandleTimeframe extends Common {
 
 export type TimeframeInfo = TickTimeframe | CandleTimeframe;
 
+/** How long a bar lasts; none for bars of ticks. */
+export const barSeconds = ({ unit, seconds }: TimeframeInfo): number | undefined =>
+  unit === "T" ? undefined : seconds;
+
 export const isTimeframeUnit = (text: string): text is TimeframeUnit => Object.hasOwn(UNITS, text);
 
 function split(id: string): { unit: TimeframeUnit; n: number } | null {

@@ -52,12 +52,12 @@ const later = () => {};
 
 function useSteadyCandles(symbol: string, plan: TimeframeInfo, connected: boolean): ChartCandles {
   const chart = useChartCandles({ symbol, plan, connected });
-  const { candles, candlesKept, liveCandles, candleSymbol, canLoadMore } = chart;
+  const { candles, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore } = chart;
   // A page that nobody can answer would pass for the end of the history.
   const needHistory = connected ? chart.needHistory : later;
   return useMemo(
-    () => ({ candles, candlesKept, liveCandles, candleSymbol, canLoadMore, needHistory }),
-    [candles, candlesKept, liveCandles, candleSymbol, canLoadMore, needHistory],
+    () => ({ candles, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory }),
+    [candles, candlesKept, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory],
   );
 }
 

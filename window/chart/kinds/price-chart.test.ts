@@ -30,6 +30,11 @@ test.each([
   ["a brick on its way", buildPriceChart("renko", closes(100, 110, 113), { box: 10 }), "100>110 110>113?"],
   ["a live close makes no brick", buildPriceChart("renko", closes(100, 110, 75), { box: 10 }), "100>110 100>75?"],
   ["a live close within the brick", buildPriceChart("renko", closes(100, 110, 105), { box: 10 }), "100>110"],
+  [
+    "a live close at a brick's very edge",
+    buildPriceChart("renko", closes(1.0768, 1.0752, 1.0752), { box: 0.0016 }),
+    "1.0768>1.0752",
+  ],
   ["no closed brick", buildPriceChart("renko", closes(100, 130), { box: 10 }), ""],
   ["line break must break three", settled("linebreak", closes(10, 11, 12, 13, 10, 9)), "10>11 11>12 12>13 12>9"],
   ["line break of one", settled("linebreak", closes(10, 11, 12, 10.5), { lines: 1 }), "10>11 11>12 11>10.5"],

@@ -20,7 +20,7 @@ export const renko: BarRule = {
 /** The live candle makes no brick, only the outline of what it is on its way to. */
 export function pushFormingBrick(collector: BarCollector, live: Candle): void {
   const { last } = collector;
-  if (!last || (live.close <= last.high && live.close >= last.low)) return;
+  if (!last || (live.close <= last.high + TOLERANCE && live.close >= last.low - TOLERANCE)) return;
   const open = live.close > last.high ? last.high : last.low;
   collector.push(live, open, live.close, { tick_volume: live.tick_volume, forming: true });
 }

@@ -1,5 +1,4 @@
 import { type PointerEvent, useEffect } from "react";
-import { formatAmount } from "../../format.ts";
 import type { Store } from "../../state/store.ts";
 import type { ChartView } from "../view/chart-view.ts";
 import { PLOT_TOP } from "../view/layout.ts";
@@ -48,7 +47,7 @@ export function ExecLayer({ view: { scene }, execs, tip }: LayerProps) {
     const { px, py } = geo.local(event);
     const away = (shape: ExecShape) => Math.hypot(shape.x - px, (shape.tip + shape.base) / 2 - py);
     const { group, x, base, tip: point } = shapes.reduce((best, shape) => (away(shape) < away(best) ? shape : best));
-    tip?.set({ x, y: base + Math.sign(base - point) * 6, text: execMarkTip(group, geo.digits, formatAmount) });
+    tip?.set({ x, y: base + Math.sign(base - point) * 6, text: execMarkTip(group, geo.digits) });
   }
 
   return (

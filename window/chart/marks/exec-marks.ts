@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { formatNumber, formatSigned } from "../../format.ts";
+import { formatNumber, formatSigned, lotText } from "../../format.ts";
 
 type Side = "BUY" | "SELL";
 
@@ -67,7 +67,7 @@ export function groupExecsByCandle(execs: readonly ExecMark[], barOf: (seconds: 
   return [...groups.values()];
 }
 
-export function execMarkTip({ execs }: ExecGroup, digits: number, lotText: (lot: number) => string): string {
+export function execMarkTip({ execs }: ExecGroup, digits: number): string {
   const lines = execs.slice(0, TIP_LINES).map(({ side, volume, price, closing, net }) => {
     const deal = t("{side} {lot} lot di {price}", {
       side: side === "BUY" ? "Buy" : "Sell",

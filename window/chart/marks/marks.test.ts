@@ -1,5 +1,4 @@
 import { expect, it } from "vitest";
-import { formatAmount } from "../../format.ts";
 import { timeOfSeconds } from "../candle-time.ts";
 import { bareChart, HOUR, START } from "../view/testing.ts";
 import { execMarkTip, tradeExecMarks } from "./exec-marks.ts";
@@ -23,10 +22,10 @@ it("makes one mark of each real deal, oldest first", () => {
 it("tells the first four executions of a group", () => {
   const execs = tradeExecMarks(
     [2, 3, 4, 5, 6].map((ticket) => deal(ticket, 0)),
-    [deal(1, 0)],
+    [{ ...deal(1, 0), volume: 0.001 }],
   );
-  expect(execMarkTip({ index: 0, side: "BUY", execs }, 2, formatAmount).split("\n")).toEqual([
-    "Buy 0,10 lot di 1.400,00, membuka posisi",
+  expect(execMarkTip({ index: 0, side: "BUY", execs }, 2).split("\n")).toEqual([
+    "Buy 0,001 lot di 1.400,00, membuka posisi",
     ...Array(3).fill("Buy 0,10 lot di 1.400,00, menutup posisi (−12,50)"),
     "dan 2 lainnya",
   ]);

@@ -6,7 +6,7 @@ import { bareChart, HOUR, rising, START } from "../view/testing.ts";
 import { barCountdown } from "./countdown.ts";
 import { crossOf, crossReadout, readOn } from "./crosshair.ts";
 import { priceMarks } from "./price-marks.ts";
-import { displayTime, sessionBreaks, timeTicks } from "./time-axis.ts";
+import { displayTime, longTimeLabel, sessionBreaks, timeTicks } from "./time-axis.ts";
 
 const DAY = 24 * HOUR;
 const TIGHT = { padTop: 0, padBottom: 0 };
@@ -86,6 +86,16 @@ describe("the time axis", () => {
     onTestFinished(() => zone.mockRestore());
     expect(displayTime(START, { timeZone: "local", serverOffsetMs: 179 * 60_000 })).toBe("2025-03-03T04:00:00Z");
     expect(displayTime(START, { timeZone: "local" })).toBe("2025-03-03T00:00:00Z");
+  });
+
+  it("names days by the broker's date, also west of the broker", ({ onTestFinished }) => {
+    const zone = vi.spyOn(Date.prototype, "getTimezoneOffset").mockReturnValue(60);
+    onTestFinished(() => zone.mockRestore());
+    const labels = [HOUR, DAY].map((seconds) => {
+      const candles = rising(0, 50, seconds);
+      return longTimeLabel(bareChart({ candles, timeZone: "local", serverOffsetMs: 3 * HOUR * 1000 }).plot(), 0);
+    });
+    expect(labels).toEqual(["02/03 20:00", "3 Mar 2025"]);
   });
 });
 

@@ -1,4 +1,5 @@
 import { DAY_SECONDS, secondsOfTime, timeOfSeconds } from "../candle-time.ts";
+import { isPriceChartKind } from "../kinds/chart-kinds.ts";
 import { axisTimeLabel } from "../paint/axis-time-label.ts";
 import type { TimeTick } from "../paint/frame.ts";
 import type { CandleChartProps } from "../props.ts";
@@ -21,23 +22,31 @@ export function displayTime(
   return timeOfSeconds(Math.floor(instant / 1000 - new Date(instant).getTimezoneOffset() * 60));
 }
 
+type BarsShown = Pick<Plot, "bars" | "props">;
+
+/** Days, weeks and months keep the broker's date: west of the broker, their midnight lies on the day before. */
+const barTime = ({ bars, props }: BarsShown, bar: number): string =>
+  displayTime(bars.timeOfIndex(bar), bars.spacing < DAY_SECONDS ? props : {});
+
 /** A bar's time in full, also of a bar beyond the candles. */
-export function longTimeLabel({ bars, props }: Pick<Plot, "bars" | "props">, bar: number): string {
-  const { mdy, h12 } = props.look ?? {};
-  return axisTimeLabel(displayTime(bars.timeOfIndex(bar), props), bars.spacing, { long: true, mdy, h12 });
+export function longTimeLabel(shown: BarsShown, bar: number): string {
+  const { mdy, h12 } = shown.props.look ?? {};
+  return axisTimeLabel(barTime(shown, bar), shown.bars.spacing, { long: true, mdy, h12 });
 }
 
 /** The bars that may get a label, at least `step` apart and the newest first: on round hours where bars allow it. */
-function labelledBars({ bars, win: { first, last }, props }: Plot, step: number): number[] {
+function labelledBars(plot: Plot, step: number): number[] {
+  const { bars, win, props } = plot;
+  const { first, last } = win;
   const { spacing, timeOfIndex, barOf } = bars;
-  const onTheClock = !props.spacingSec && spacing % 60 === 0;
+  const onTheClock = !isPriceChartKind(props.kind ?? "candles") && spacing % 60 === 0;
   const every = ROUND_MINUTES.map((minutes) => minutes * 60).find((s) => s % spacing === 0 && s >= step * spacing);
   const found: number[] = [];
   if (!onTheClock || !every) {
     for (let bar = last - (last % step); bar >= first && last >= 0; bar -= step) found.push(bar);
     return found;
   }
-  const ahead = secondsOfTime(displayTime(timeOfIndex(last), props)) - timeOfIndex(last);
+  const ahead = secondsOfTime(barTime(plot, last)) - timeOfIndex(last);
   for (let upTo = last; upTo >= first; ) {
     const round = Math.floor((timeOfIndex(upTo) + ahead) / every) * every - ahead;
     // Where the market was closed at that time, the first bar after it.
@@ -50,7 +59,7 @@ function labelledBars({ bars, win: { first, last }, props }: Plot, step: number)
 export function timeTicks(plot: Plot): TimeTick[] {
   const { bars, win, layout, props } = plot;
   const { first, last } = win;
-  const shownAt = (bar: number) => displayTime(bars.timeOfIndex(bar), props);
+  const shownAt = (bar: number) => barTime(plot, bar);
   const sameDay = last > first && shownAt(first).slice(0, 10) === shownAt(last).slice(0, 10);
   const options = { sameDay, mdy: props.look?.mdy, h12: props.look?.h12 };
   // A step too narrow for two labels would keep every other one, and which ones would flicker while scrolling.

@@ -6,7 +6,7 @@ import { followBid } from "../../candles/forming-candle.ts";
 import { useNewestCandles } from "../../candles/use-chart-candles.ts";
 import { CandleChart } from "../../chart/candle-chart.tsx";
 import { resampleCandles, timeframeBarEnd } from "../../chart/resample.ts";
-import type { TimeframeInfo } from "../../chart/timeframes.ts";
+import { barSeconds, type TimeframeInfo } from "../../chart/timeframes.ts";
 import type { ToolAnswer } from "../../data/tools.ts";
 import { useReadOnlyDraw } from "../../drawings/layer/use-draw.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
@@ -86,6 +86,7 @@ export function ChartSlot(props: ChartSlotProps) {
     }),
     draw: useReadOnlyDraw(brokerSymbol, plan.id, useMultiChart().sync.draw && live, shownSettings.use()),
     serverOffsetMs: useServerClockOffset(),
+    spacingSec: barSeconds(plan),
     barEnd: useMemo(() => (plan.factor > 1 ? (start: number) => timeframeBarEnd(plan, start) : null), [plan]),
   };
 

@@ -1,7 +1,7 @@
 import type { PointerEvent } from "react";
 import type { ChartMove } from "../../../shared/chart-view.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { parseTimeframe, type TimeframeInfo } from "../../chart/timeframes.ts";
+import { barSeconds, parseTimeframe, type TimeframeInfo } from "../../chart/timeframes.ts";
 import type { GotoRequest } from "../../chart/view/goto.ts";
 import { type Slot, slotTimeframe } from "../charts/arrangement.ts";
 import { activateChart, changeSlot, chartCount, shownCharts } from "../charts/multi-chart.ts";
@@ -62,8 +62,7 @@ export function reportLoaded(shown: (Slot & { brokerSymbol: string }) | undefine
 }
 
 function moveOf({ at, from, to, back_seconds: back }: ChartMove, plan: TimeframeInfo): Move | undefined {
-  // Bars of ticks have no length by which the chart could know them.
-  const spacing = plan.unit === "T" ? undefined : plan.seconds;
+  const spacing = barSeconds(plan);
   if (from !== undefined && to !== undefined) return { at: from, to, spacing };
   if (at !== undefined) return { at, spacing };
   return back === undefined ? undefined : { back, spacing };

@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { useServerClockOffset } from "../../account/server-clock.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
 import { useAlertProps } from "../alerts/use-alert-props.ts";
@@ -21,12 +20,8 @@ import { useMarkProps } from "./use-mark-props.ts";
 
 /** The active chart. Every feature adds its props by one hook, and what lies over the chart by one element. */
 export function MarketPlot() {
-  const { symbol, plan, digits } = useMarket();
-  const { candles, liveCandles, candleSymbol, canLoadMore, needHistory } = useMarketCandles();
-
-  // Until the new candles have come, the title names those that are shown.
-  const [label, setLabel] = useState(plan.label);
-  if (candles.data && !candles.stale && label !== plan.label) setLabel(plan.label);
+  const { symbol, digits } = useMarket();
+  const { liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory } = useMarketCandles();
 
   const features: PlotProps = {
     goto: gotoRequest.use(),
@@ -52,7 +47,7 @@ export function MarketPlot() {
         <LiveChart
           {...{ candleSymbol, digits, canLoadMore }}
           quoteKey={symbol}
-          title={`${candleSymbol} ${label}`}
+          title={`${candleSymbol} ${candlePlan.label}`}
           candles={liveCandles}
           onNeedHistory={needHistory}
           onNote={setNote}

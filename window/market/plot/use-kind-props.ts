@@ -2,14 +2,15 @@ import { useMemo } from "react";
 import { defaultBoxSize } from "../../chart/kinds/box-size.ts";
 import { isPriceChartKind } from "../../chart/kinds/chart-kinds.ts";
 import { timeframeBarEnd } from "../../chart/resample.ts";
+import { barSeconds } from "../../chart/timeframes.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { baseShareOf, chartKindOf, kindOptionsOf } from "../symbol-prefs.ts";
 import type { PlotProps } from "./plot-props.ts";
 
 /** How the candles become bars. */
 export function useKindProps(): PlotProps {
-  const { symbol, plan, digits } = useMarket();
-  const { liveCandles } = useMarketCandles();
+  const { symbol, digits } = useMarket();
+  const { liveCandles, candlePlan: plan } = useMarketCandles();
   const kind = chartKindOf(symbol).use();
   const { box: chosen, lines, reversal } = kindOptionsOf(symbol).use();
   const box = useMemo(
@@ -27,7 +28,7 @@ export function useKindProps(): PlotProps {
     brick,
     box,
     barEnd,
-    spacingSec: brick && plan.unit !== "T" ? plan.seconds : null,
+    spacingSec: barSeconds(plan),
     baseline: share.use(),
     onBaseline: share.set,
   };
