@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { followBid } from "./forming-candle.ts";
+import { followBid, lastIsOver } from "./forming-candle.ts";
 
 const closed = { time: "2024-06-03T09:00:00Z", open: 1.23, high: 1.24, low: 1.22, close: 1.2342, tick_volume: 9 };
 const forming = { time: "2024-06-03T10:00:00Z", open: 1.2342, high: 1.235, low: 1.234, close: 1.2345, tick_volume: 4 };
@@ -21,4 +21,10 @@ test("the last candle follows the bid and keeps the extremes that it has seen", 
   expect(first).toBe(closed);
   expect(last).toEqual({ ...forming, high: 1.236, low: 1.233, close: 1.2344 });
   expect(forming.close).toBe(1.2345);
+});
+
+test("a candle is over at its end, not a moment before", () => {
+  const end = Date.parse("2024-06-03T11:00:00Z") / 1000;
+  const over = (now: number) => lastIsOver([closed, forming], now, (start) => start + 3600);
+  expect([over(end - 0.01), over(end), lastIsOver([], end, () => 0)]).toEqual([false, true, false]);
 });

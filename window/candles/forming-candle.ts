@@ -1,10 +1,17 @@
 import type { Candle } from "../../core/studies/records.ts";
+import { secondsOfTime } from "../chart/candle-time.ts";
 
 /** The candles with the last one closing at the bid; the very same list when it does already. */
 function withBid(candles: readonly Candle[], bid: number): readonly Candle[] {
   const last = candles.at(-1);
   if (!last || (last.close === bid && last.high >= bid && last.low <= bid)) return candles;
   return candles.with(-1, { ...last, close: bid, high: Math.max(last.high, bid), low: Math.min(last.low, bid) });
+}
+
+/** Whether the last candle had ended at `now`, a time of the broker's clock in seconds: a new price is not its own. */
+export function lastIsOver(candles: readonly Candle[], now: number, barEnd: (start: number) => number): boolean {
+  const last = candles.at(-1);
+  return last !== undefined && now >= barEnd(secondsOfTime(last.time));
 }
 
 /**

@@ -1,4 +1,4 @@
-import { memo, useMemo, useState } from "react";
+import { memo, useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
 import type { Candle } from "../../core/studies/records.ts";
 import { CandleChart } from "../chart/candle-chart.tsx";
 import type { PriceChartKindId } from "../chart/kinds/chart-kinds.ts";
@@ -7,7 +7,7 @@ import { livePriceChart } from "../chart/kinds/price-chart.ts";
 import type { CandleChartProps } from "../chart/props.ts";
 import type { StudyView } from "../chart/study-view.ts";
 import { countRender } from "../count-render.ts";
-import { followBid } from "./forming-candle.ts";
+import { followBid, lastIsOver } from "./forming-candle.ts";
 import { useLiveQuote } from "./quote-store.ts";
 import { useThrottledCandles } from "./throttle.ts";
 
@@ -23,17 +23,31 @@ interface LiveChartProps extends Omit<CandleChartProps, "bid" | "studies"> {
   brick?: (PriceChartOptions & { kind: PriceChartKindId }) | null;
   viewsOf?: (series: readonly Candle[]) => readonly StudyView[];
   askLine?: boolean;
+  /** A price has come after the last candle's end: there is a new candle to ask for. Told once for each list. */
+  onNewCandle?: () => void;
 }
 
 /** The chart with the live price in it. A quote draws this again, and nothing around it. */
 export const LiveChart = memo(function LiveChart(props: LiveChartProps) {
-  const { quoteKey, candleSymbol, candles, brick, viewsOf, askLine, look: given, ...rest } = props;
+  const { quoteKey, candleSymbol, candles, brick, viewsOf, askLine, onNewCandle, look: given, ...rest } = props;
   countRender("chart");
 
   // After a change of symbol the new quote may come before the new candles.
   const newest = useLiveQuote(quoteKey);
   const quote = newest?.symbol === candleSymbol ? newest : null;
   const live = useMemo(() => followBid(candles), [candles])(quote?.bid);
+
+  const { serverOffsetMs, barEnd } = rest;
+  const toldOf = useRef<readonly Candle[]>(undefined);
+  const followPrice = useEffectEvent(() => {
+    if (!barEnd || typeof serverOffsetMs !== "number" || toldOf.current === candles) return;
+    if (!lastIsOver(candles, (Date.now() + serverOffsetMs) / 1000, barEnd)) return;
+    toldOf.current = candles;
+    onNewCandle?.();
+  });
+  useEffect(() => {
+    if (quote) followPrice();
+  }, [quote]);
 
   const [build] = useState(livePriceChart);
   const { kind, box, lines, reversal } = brick ?? {};

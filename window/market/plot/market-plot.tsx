@@ -21,7 +21,7 @@ import { useMarkProps } from "./use-mark-props.ts";
 /** The active chart. Every feature adds its props by one hook, and what lies over the chart by one element. */
 export function MarketPlot() {
   const { symbol, digits } = useMarket();
-  const { liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory } = useMarketCandles();
+  const { candles, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory } = useMarketCandles();
 
   const features: PlotProps = {
     goto: gotoRequest.use(),
@@ -50,6 +50,8 @@ export function MarketPlot() {
           title={`${candleSymbol} ${candlePlan.label}`}
           candles={liveCandles}
           onNeedHistory={needHistory}
+          // Bars of ticks and seconds are asked for often enough.
+          onNewCandle={candlePlan.tick ? undefined : candles.refresh}
           onNote={setNote}
           {...features}
         />

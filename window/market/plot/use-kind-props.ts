@@ -21,7 +21,7 @@ export function useKindProps(): PlotProps {
     () => (isPriceChartKind(kind) && box ? { kind, box, lines, reversal } : null),
     [kind, box, lines, reversal],
   );
-  const barEnd = useMemo(() => (plan.factor > 1 ? (start: number) => timeframeBarEnd(plan, start) : null), [plan]);
+  const barEnd = useMemo(() => (plan.unit === "T" ? null : (start: number) => timeframeBarEnd(plan, start)), [plan]);
   const share = baseShareOf(symbol);
   return {
     kind,
