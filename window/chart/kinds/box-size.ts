@@ -17,3 +17,19 @@ export function defaultBoxSize(candles: readonly Candle[], digits: number): numb
   const size = average > 0 ? average : candles[candles.length - 1].close * 0.001;
   return inPoints(Number(size.toPrecision(2)));
 }
+
+/** An automatic box gives way to one that is this many times larger or smaller. */
+const OUTGROWN = 1.5;
+
+/**
+ * The box that suits a chart as it goes on. With `defaultBoxSize` alone more than every other candle would bring another
+ * box, and with it a whole chart of other bricks. `of` names the candles; others get a box of their own at once.
+ */
+export function steadyBoxSize() {
+  let held = { of: "", box: 0 };
+  return (of: string, candles: readonly Candle[], digits: number): number => {
+    const box = defaultBoxSize(candles, digits);
+    if (held.of !== of || Math.max(box / held.box, held.box / box) >= OUTGROWN) held = { of, box };
+    return held.box;
+  };
+}

@@ -3,7 +3,7 @@ import type { Candle } from "../../../core/studies/records.ts";
 import { candlesOf, realistic, rounded } from "../../../core/studies/testing.ts";
 import { setLang } from "../../../shared/i18n/t.ts";
 import { MAX_BARS_A_MOVE, MAX_PRICE_BARS } from "./bar-collector.ts";
-import { defaultBoxSize } from "./box-size.ts";
+import { defaultBoxSize, steadyBoxSize } from "./box-size.ts";
 import { CHART_KINDS, chartKindLabel, isPriceChartKind, type PriceChartKindId } from "./chart-kinds.ts";
 import { heikinAshi } from "./heikin-ashi.ts";
 import type { PriceBar, PriceChartOptions } from "./price-bar.ts";
@@ -135,6 +135,13 @@ test.each([
   ["nothing moves", closes(2000, 2000, 2000), 2, 2],
   ["never under a point", closes(1, 1, 1), 2, 0.01],
 ])("the automatic box: %s", (_name, candles, digits, box) => expect(defaultBoxSize(candles, digits)).toBe(box));
+
+test("an automatic box stays until the candles have outgrown it", () => {
+  const boxOf = steadyBoxSize();
+  const spanning = (size: number) => candlesOf([1, 2, 3].map(() => [100, 100 + size, 100, 100]));
+  const boxes = [10, 12, 14, 16, 12, 9].map((size) => boxOf("XAUUSD M1", spanning(size), 2));
+  expect([...boxes, boxOf("EURUSD M1", spanning(12), 2)]).toEqual([10, 10, 10, 16, 16, 9, 12]);
+});
 
 test("Heikin Ashi opens in the middle of the computed body before", () => {
   const candles = candlesOf([

@@ -33,6 +33,9 @@ export class Camera {
     let { offset } = this.viewport;
     if (!followsNewest(this.viewport) && bars.spacing === before.spacing) {
       offset += bars.n - 1 - bars.barOf(before.timeOfIndex(before.n - 1));
+      // The price takes back a brick that was only forming, and may do so many times a minute.
+      const takenBack = bars.timeOfIndex(0) === before.timeOfIndex(0) ? Math.max(0, before.n - bars.n) : 0;
+      if (takenBack > 0) offset = Math.max(1, offset - takenBack);
     }
     if (offset === -this.extent.padRight) offset = -padRight;
     this.bars = bars;

@@ -1,5 +1,6 @@
 import { type Readable, type Store, store } from "../../state/store.ts";
 import type { ChartLine } from "../chart-line.ts";
+import { isPriceChartKind } from "../kinds/chart-kinds.ts";
 import { lastPriceSpan, type PlacedLabel } from "../paint/placement.ts";
 import type { CandleChartProps } from "../props.ts";
 import { barCountdown } from "../scales/countdown.ts";
@@ -157,10 +158,12 @@ export class ChartView {
   }
 
   #follow(): void {
-    const { candles, spacingSec, look } = this.#inputs;
+    const { candles, kind = "candles", spacingSec, look } = this.#inputs;
     const { n, padRight } = this.camera.extent;
     this.camera.follow(this.#barsOf(candles, spacingSec), look?.padRight ?? PAD_RIGHT);
-    if (n !== candles.length || padRight !== this.camera.extent.padRight) this.hands.hideCross();
+    // Bars built from the price come and go with every quote, and the crosshair would go with them.
+    const moved = n !== candles.length && !isPriceChartKind(kind);
+    if (moved || padRight !== this.camera.extent.padRight) this.hands.hideCross();
   }
 
   #plot(): Plot {

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { defaultBoxSize } from "../../chart/kinds/box-size.ts";
+import { steadyBoxSize } from "../../chart/kinds/box-size.ts";
 import { isPriceChartKind } from "../../chart/kinds/chart-kinds.ts";
 import { timeframeBarEnd } from "../../chart/resample.ts";
 import { barSeconds } from "../../chart/timeframes.ts";
@@ -7,16 +7,25 @@ import { useMarket, useMarketCandles } from "../context.tsx";
 import { baseShareOf, chartKindOf, kindOptionsOf } from "../symbol-prefs.ts";
 import type { PlotProps } from "./plot-props.ts";
 
+/** One for all who ask, so that the studies are computed on the very bars that the chart draws. */
+const automaticBox = steadyBoxSize();
+
+/** The box of a kind that is built from the price, where the user has set none. */
+export function useAutomaticBox(wanted = true): number | undefined {
+  const { digits } = useMarket();
+  const { liveCandles, candleSymbol, candlePlan } = useMarketCandles();
+  const of = `${candleSymbol} ${candlePlan.id} ${digits}`;
+  return useMemo(() => (wanted ? automaticBox(of, liveCandles, digits) : undefined), [wanted, of, liveCandles, digits]);
+}
+
 /** How the candles become bars. */
 export function useKindProps(): PlotProps {
-  const { symbol, digits } = useMarket();
-  const { liveCandles, candlePlan: plan } = useMarketCandles();
+  const { symbol } = useMarket();
+  const { candlePlan: plan } = useMarketCandles();
   const kind = chartKindOf(symbol).use();
   const { box: chosen, lines, reversal } = kindOptionsOf(symbol).use();
-  const box = useMemo(
-    () => (isPriceChartKind(kind) ? (chosen ?? defaultBoxSize(liveCandles, digits)) : undefined),
-    [kind, chosen, liveCandles, digits],
-  );
+  const automatic = useAutomaticBox(isPriceChartKind(kind) && !chosen);
+  const box = isPriceChartKind(kind) ? (chosen ?? automatic) : undefined;
   const brick = useMemo(
     () => (isPriceChartKind(kind) && box ? { kind, box, lines, reversal } : null),
     [kind, box, lines, reversal],

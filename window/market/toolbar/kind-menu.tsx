@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { defaultBoxSize } from "../../chart/kinds/box-size.ts";
 import { CHART_KINDS, chartKindLabel, isPriceChartKind, type PriceChartKindId } from "../../chart/kinds/chart-kinds.ts";
 import { formatNumber } from "../../format.ts";
 import { IconButton } from "../../widgets/button.tsx";
 import { Menu } from "../../widgets/menu.tsx";
-import { useMarket, useMarketCandles } from "../context.tsx";
+import { useMarket } from "../context.tsx";
+import { useAutomaticBox } from "../plot/use-kind-props.ts";
 import { chartKindOf, kindOptionsOf, MOST_BREAK_LINES, MOST_REVERSAL } from "../symbol-prefs.ts";
 import { ChartKindIcon } from "./kind-icon.tsx";
 
@@ -41,7 +41,7 @@ function Option({ label, value, onChange, ...bounds }: OptionProps) {
 
 function KindOptions({ kind }: { kind: PriceChartKindId }) {
   const { symbol, digits } = useMarket();
-  const { liveCandles } = useMarketCandles();
+  const automatic = useAutomaticBox();
   const options = kindOptionsOf(symbol);
   const { box, lines, reversal } = options.use();
   const title = t("Setelan jenis chart ini");
@@ -61,7 +61,7 @@ function KindOptions({ kind }: { kind: PriceChartKindId }) {
           label={t("Ukuran kotak")}
           value={box}
           step={Number(`1e-${digits}`)}
-          placeholder={t("Otomatis {box}", { box: formatNumber(defaultBoxSize(liveCandles, digits), digits) })}
+          placeholder={t("Otomatis {box}", { box: formatNumber(automatic, digits) })}
           onChange={(box) => options.patch({ box })}
         />
       )}
