@@ -23,7 +23,7 @@ interface LiveChartProps extends Omit<CandleChartProps, "bid" | "studies"> {
   brick?: (PriceChartOptions & { kind: PriceChartKindId }) | null;
   viewsOf?: (series: readonly Candle[]) => readonly StudyView[];
   askLine?: boolean;
-  /** A price has come after the last candle's end: there is a new candle to ask for. Told once for each list. */
+  /** A price has come after the last candle's end: there is a new candle to ask for. Told once for each candle. */
   onNewCandle?: () => void;
 }
 
@@ -38,15 +38,15 @@ export const LiveChart = memo(function LiveChart(props: LiveChartProps) {
   const live = useMemo(() => followBid(candles), [candles])(quote?.bid);
 
   const { serverOffsetMs, barEnd } = rest;
-  const toldOf = useRef<readonly Candle[]>(undefined);
-  const followPrice = useEffectEvent(() => {
-    if (!barEnd || typeof serverOffsetMs !== "number" || toldOf.current === candles) return;
+  const toldOf = useRef<string>(undefined);
+  const askForNext = useEffectEvent(() => {
+    if (!barEnd || typeof serverOffsetMs !== "number" || toldOf.current === candles.at(-1)?.time) return;
     if (!lastIsOver(candles, (Date.now() + serverOffsetMs) / 1000, barEnd)) return;
-    toldOf.current = candles;
+    toldOf.current = candles.at(-1)?.time;
     onNewCandle?.();
   });
   useEffect(() => {
-    if (quote) followPrice();
+    if (quote) askForNext();
   }, [quote]);
 
   const [build] = useState(livePriceChart);
