@@ -9,6 +9,8 @@ import { type AskPage, CANDLE_PAGE, CandleHistory, firstWindow, type HeldCandles
 
 const CANDLES_EVERY_MS = 5000;
 const TICK_BARS_EVERY_MS = 1500;
+/** After each try for an older page. When all have failed, that counts as the end of the history: one may get lost. */
+const PAGE_PAUSES_MS = [1000, 5000, 0];
 
 type CandleQuery = ToolQuery<ToolAnswer<"get_candles" | "get_tick_bars">>;
 
@@ -27,8 +29,12 @@ export function useNewestCandles(
 const pagesOf =
   (symbol: string, account: string | undefined): AskPage =>
   async (page) => {
-    const answer = await callTool("get_candles", { symbol, account, ...page }).catch(() => undefined);
-    return answer?.ok ? answer.data.candles : [];
+    for (const pause of PAGE_PAUSES_MS) {
+      const answer = await callTool("get_candles", { symbol, account, ...page }).catch(() => undefined);
+      if (answer?.ok) return answer.data.candles;
+      await new Promise((resolve) => setTimeout(resolve, pause));
+    }
+    return [];
   };
 
 interface ChartCandlesOptions {
