@@ -9,6 +9,7 @@ import { openQuickOrderSettings } from "../orders/quick-settings.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { useArmed } from "../widgets/use-armed.ts";
 import { type CloseAsk, type CloseOffer, closeOffer, confirmedAsk, profitSum } from "./close-ask.ts";
 import type { CloseProgress } from "./close-many.ts";
@@ -66,7 +67,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   }
   const actions = (
     <>
-      <Button disabled={busy} onClick={onCancel} data-autofocus={ask.kind === "close" || undefined}>
+      <Button disabled={busy} onClick={onCancel} data-autofocus={ask.kind === "close" || undefined} {...SINGLE_PRESS}>
         {t("BATAL")}
       </Button>
       <Button
@@ -75,6 +76,8 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
         disabled={busy || !armed}
         onClick={() => onConfirm(confirmedAsk(ask, offer))}
         data-autofocus={ask.kind !== "close" || undefined}
+        // The press that asked must not answer as well.
+        {...SINGLE_PRESS}
       >
         {busy ? t("MENUTUP…") : offer.title}
       </Button>

@@ -5,6 +5,7 @@ import { type ChartCandles, useChartCandles } from "../candles/use-chart-candles
 import { parseTimeframe, type TimeframeInfo } from "../chart/timeframes.ts";
 import type { ToolAnswer } from "../data/tools.ts";
 import { useTool } from "../data/use-tool.ts";
+import { decimalsOf } from "../format.ts";
 import { suffixOf, withoutSuffix } from "../symbols/base-name.ts";
 import { chosenSymbol, chosenTimeframe, positionsHeld } from "./state.ts";
 
@@ -61,6 +62,16 @@ function useSteadyCandles(symbol: string, plan: TimeframeInfo, connected: boolea
   );
 }
 
+const DIGIT_BARS = 50;
+
+/** As many decimals as the symbol's latest prices show; none until there are any. */
+function digitsOfCandles({ data, stale }: ChartCandles["candles"]): number | undefined {
+  const bars = stale ? undefined : data?.candles.slice(-DIGIT_BARS);
+  return bars?.length
+    ? Math.max(...bars.flatMap(({ high, low, close }) => [high, low, close].map(decimalsOf)))
+    : undefined;
+}
+
 /** Asks for what several parts of the screen need, once, and hands each answer only to those who show it. */
 export function MarketProvider({ children }: { children: ReactNode }) {
   const { connected } = useApp();
@@ -78,7 +89,8 @@ export function MarketProvider({ children }: { children: ReactNode }) {
   const current = quote.of === symbol;
   const facts = (current && !quote.stale && quote.data) || undefined;
   const brokerSymbol = facts?.symbol ?? (candles.candles.stale ? undefined : candles.candles.data?.symbol);
-  const digits = quote.data?.digits ?? 2;
+  // Never those of the symbol before: a stop typed for this one would be rounded by them.
+  const digits = facts?.digits ?? digitsOfCandles(candles.candles) ?? quote.data?.digits ?? 2;
   const quoteError = current ? quote.error : null;
   const { tickHint } = quote;
 
