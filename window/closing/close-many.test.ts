@@ -164,6 +164,17 @@ test("the notes of a close together stand in a fixed order", async () => {
   ]);
 });
 
+test("a position that had closed before the request is told as closed, not as somebody else's", async () => {
+  const all = [...open];
+  open = open.filter(({ ticket }) => ticket !== 2);
+  live = false;
+  result = { sent: [1, 3, 4].map((ticket) => ({ ticket })) };
+  expect((await closeManyTogether(all, true, run, outside))?.notes).toEqual([
+    "1 dilewati: sudah tertutup.",
+    "1 dilewati: bukan milik asisten.",
+  ]);
+});
+
 test("in simulation nothing is waited for", async () => {
   live = false;
   result = { sent: open };

@@ -70,29 +70,39 @@ export async function closeManyTogether(
     pausedUntil = outside.now() + PAUSE_MS;
     return undefined;
   }
-  const answer = preview.ok ? await confirm<{ sent?: Sent[]; skipped?: unknown }>(outside, preview.data) : preview;
+  const answer = preview.ok ? await confirm<{ sent?: unknown; skipped?: unknown }>(outside, preview.data) : preview;
   if (!answer.ok) return { rows: [], validated: 0, notes: [answer.reason] };
 
   const { executed, result, audit_error } = answer.data;
   const skipped: Skipped[] = Array.isArray(result.skipped) ? result.skipped : [];
   // A reply without the list doesn't mean that nothing was sent: then all of them are watched.
-  const sent = result.sent ?? tickets.map((ticket) => ({ ticket }));
-  const notes = skippedNotes(skipped, positions.length - sent.length - skipped.length);
+  const sent: Sent[] = Array.isArray(result.sent) ? result.sent : tickets.map((ticket) => ({ ticket }));
+  const { rows, left } = executed ? await untilClosed(positions, sent, run, outside) : { rows: [], left: 0 };
+  const notes = skippedNotes([...skipped, ...(await leftOut(positions, [...sent, ...skipped], run, outside))]);
   if (audit_error) notes.push(audit_error);
-  if (!executed) return { rows: [], validated: sent.length, notes };
-
-  const { rows, left } = await untilClosed(positions, sent, run, outside);
   if (left > 0 && hasSwitched(run, outside)) notes.push(accountSwitchedText());
   else if (left > 0) {
     notes.push(t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left }));
   }
-  return { rows, validated: 0, notes };
+  return { rows, validated: executed ? 0 : sent.length, notes };
 }
 
-/** `leftOut`: those that the preview had already left out. */
-function skippedNotes(skipped: readonly Skipped[], leftOut: number): string[] {
+/** Those that the preview had already left out. One that met its stop or target since the list was read is no stranger's. */
+async function leftOut(
+  positions: readonly ListedPosition[],
+  told: readonly { ticket: number }[],
+  run: CloseRun,
+  outside: CloseOutside,
+): Promise<Skipped[]> {
+  const known = new Set(told.map(({ ticket }) => ticket));
+  const rest = positions.filter(({ ticket }) => !known.has(ticket));
+  const open = rest.length > 0 ? await openPositions(run, outside) : undefined;
+  return rest.map(({ ticket }) => ({ ticket, reason: open && !open.has(ticket) ? "gone" : "foreign" }));
+}
+
+function skippedNotes(skipped: readonly Skipped[]): string[] {
   const count = (why: string) => skipped.filter(({ reason }) => reason === why).length;
-  const [profitless, gone, foreign] = [count("not_profit"), count("gone"), count("foreign") + leftOut];
+  const [profitless, gone, foreign] = [count("not_profit"), count("gone"), count("foreign")];
   return [
     ...countNote(profitless, () => t("{n} dilewati: sudah tidak untung.", { n: profitless })),
     ...countNote(gone, () => t("{n} dilewati: sudah tertutup.", { n: gone })),

@@ -92,6 +92,8 @@ const PositionRow = memo(function PositionRow({ position, instant, onAsk, ...row
   );
 });
 
+const LEAVING_MS = 5000;
+
 function InstantClose({
   account,
   position,
@@ -101,9 +103,9 @@ function InstantClose({
   const [closing, setClosing] = useState(false);
   const close = async () => {
     setClosing(true);
-    // A closed position stays in the list until it is read again, and must not be closed a second time.
     const closed = await closeWithReceipt(position, ({ symbol }) => ({ name: symbol, digits }), account);
-    if (!closed) setClosing(false);
+    // A closed position stays in the list until it is read again. What the broker filled only in part stays longer.
+    setTimeout(setClosing, closed ? LEAVING_MS : 0, false);
     onChanged();
   };
   return (
