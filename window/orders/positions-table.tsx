@@ -9,6 +9,7 @@ import { countRender } from "../count-render.ts";
 import { formatPrice } from "../format.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { type EditableRow, EntryRow, type EntryTableProps, levelCellProps, useEditableRows } from "./entry-rows.tsx";
 import { LevelCell } from "./level-cell.tsx";
 import type { ListedPosition } from "./position-rules.ts";
@@ -80,7 +81,8 @@ const PositionRow = memo(function PositionRow({ position, instant, onAsk, ...row
       <td className="num">
         <SignedValue value={orNaN(profit) + orNaN(swap)} />
       </td>
-      <td className="num">
+      {/* A closed row makes way for the next, whose position a double click would close as well. */}
+      <td className="num" {...SINGLE_PRESS}>
         {managed && instant && <InstantClose {...{ account, position, digits, onChanged }} />}
         {managed && !instant && (
           <Button small onClick={() => onAsk(ticket)}>

@@ -3,6 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { closeName } from "../../closing/receipts.ts";
 import { formatSigned } from "../../format.ts";
 import { Icon } from "../../widgets/icons.tsx";
+import { SINGLE_PRESS } from "../../widgets/single-press.ts";
 import { closeKindText, type ListedOrder, type ListedPosition } from "../position-rules.ts";
 import type { PositionRowProps, RowProps } from "./props.ts";
 
@@ -35,7 +36,9 @@ export const closeWord = (position: ListedPosition): string => closeName(closeKi
 
 export function closeAttributes({ position, currency, busy, actions }: PositionRowProps) {
   const name = `${closeWord(position)} ${formatSigned(position.profit)} ${currency}`;
-  return { title: name, "aria-label": name, disabled: busy, onClick: () => actions.onClose(position.ticket) };
+  const onClick = () => actions.onClose(position.ticket);
+  // A closed row makes way for the next, whose position a double click would close as well.
+  return { title: name, "aria-label": name, disabled: busy, onClick, ...SINGLE_PRESS };
 }
 
 export function cancelAttributes({ ticket }: ListedOrder, { digits, actions }: RowProps) {
