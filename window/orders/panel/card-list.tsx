@@ -12,6 +12,7 @@ import { OrderCard, PositionCard } from "./cards.tsx";
 import { CloseShownButtons, NO_FILTERS, SideControls } from "./controls.tsx";
 import { levelSums } from "./figures.ts";
 import { inScope, ORDER_FILTERS, PROFIT_FILTERS, symbolChoices } from "./lists.ts";
+import { useSteadyOrder } from "./steady-order.ts";
 import type { Panel } from "./use-panel.ts";
 
 const counted = <Value extends string>(value: Value, name: string, count: number) => ({
@@ -132,11 +133,12 @@ interface CardsProps<Entry> {
   children(entry: Entry): ReactNode;
 }
 
-function Cards<Entry>({ panel, entries, noMatch, children }: CardsProps<Entry>) {
+function Cards<Entry extends { ticket: number }>({ panel, entries, noMatch, children }: CardsProps<Entry>) {
+  const { steady, hold } = useSteadyOrder(entries);
   if (entries.length > 0) {
     return (
-      <ul className="positions-panel-list">
-        <RowsInSight items={entries} as="li" within=".positions-panel-list">
+      <ul className="positions-panel-list" {...hold}>
+        <RowsInSight items={steady} as="li" within=".positions-panel-list">
           {children}
         </RowsInSight>
       </ul>

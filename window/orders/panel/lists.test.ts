@@ -3,6 +3,7 @@ import { type PositionsViewState, positionsView } from "../list-views.ts";
 import type { ListedOrder, ListedPosition } from "../position-rules.ts";
 import { levelResultOf, levelSums, listFigures } from "./figures.ts";
 import { scopeOf, shownOrders, shownPositions, sortedByColumn } from "./lists.ts";
+import { inPlaces, placesOf } from "./steady-order.ts";
 
 const ENTRY = { symbol: "XAUUSD", volume: 0.1, price_open: 100, sl: 0, tp: 0, magic: 1, own: true, comment: "" };
 const position = (ticket: number, fields: Partial<ListedPosition>): ListedPosition => ({
@@ -48,6 +49,13 @@ test.each<[Partial<PositionsViewState>, number[], number[]]>([
 test("a column sorts by what it shows, and keeps the order of equals", () => {
   expect(tickets(sortedByColumn(POSITIONS, { col: "type", dir: -1 }, String, priceOf))).toEqual([2, 1, 3, 4]);
   expect(tickets(sortedByColumn(ORDERS, { col: "now", dir: 1 }, String, priceOf))).toEqual([3, 1, 2]);
+});
+
+test("under the pointer rows keep their places, whatever the price does to their order", () => {
+  const places = placesOf(POSITIONS);
+  const later = [position(5, {}), ...POSITIONS.slice(1).reverse()];
+  expect(tickets(inPlaces(later, places))).toEqual([2, 3, 4, 5]);
+  expect(inPlaces(later, undefined)).toBe(later);
 });
 
 test.each<[Partial<ListedPosition>, number | undefined, number | undefined]>([

@@ -7,6 +7,7 @@ import { RowsInSight } from "../../widgets/rows-in-sight.tsx";
 import { nextToolboxSort, TOOLBOX_SORT_COLUMNS, type ToolboxSort, toolboxSort } from "../list-views.ts";
 import { CloseShownButtons, NO_FILTERS, SideControls } from "./controls.tsx";
 import { sortedByColumn, symbolChoices } from "./lists.ts";
+import { useSteadyOrder } from "./steady-order.ts";
 import { OrderTableRow, PositionTableRow } from "./table-rows.tsx";
 import type { Panel } from "./use-panel.ts";
 import "./toolbox-table.css";
@@ -153,9 +154,10 @@ interface SectionProps<Entry> {
   children(entry: Entry): ReactNode;
 }
 
-function Section<Entry>({ name, entries, total, empty, children }: SectionProps<Entry>) {
+function Section<Entry extends { ticket: number }>({ name, entries, total, empty, children }: SectionProps<Entry>) {
+  const { steady, hold } = useSteadyOrder(entries);
   return (
-    <tbody>
+    <tbody {...hold}>
       <tr className="toolbox-table-section">
         <th colSpan={SPAN} scope="rowgroup">
           <b>{name}</b> {entries.length}
@@ -163,7 +165,7 @@ function Section<Entry>({ name, entries, total, empty, children }: SectionProps<
         </th>
       </tr>
       {entries.length > 0 ? (
-        <RowsInSight items={entries} as="tr" within=".positions-panel-list">
+        <RowsInSight items={steady} as="tr" within=".positions-panel-list">
           {children}
         </RowsInSight>
       ) : (

@@ -1,0 +1,56 @@
+import type { Locator } from "playwright-core";
+import { expect, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import { openRoad, slipOf } from "./road.ts";
+
+declare const zuv: WindowApi;
+
+/** As slow as a double click may be: time enough for a list to move up. */
+async function doubleClick(button: Locator): Promise<void> {
+  const { x, y, width, height } = (await button.boundingBox())!;
+  const { mouse } = button.page();
+  await mouse.move(x + width / 2, y + height / 2);
+  for (const clickCount of [1, 2]) {
+    await mouse.down({ clickCount });
+    await mouse.up({ clickCount });
+    await button.page().waitForTimeout(400);
+  }
+}
+
+test("one press closes one position, and a stop is set at the price that was typed", async () => {
+  const { page, terminal } = await openRoad();
+  const { positions } = terminal.account;
+  terminal.setPrice("EURUSD", 1.08512, 10);
+  for (let n = 0; n < 4; n++) terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1, own: true });
+
+  // An Enter that is held down asks, and doesn't answer.
+  await page.getByRole("button", { name: "Close", exact: true }).first().focus();
+  for (let n = 0; n < 8; n++) {
+    await page.keyboard.down("Enter");
+    await page.waitForTimeout(40);
+  }
+  await page.keyboard.up("Enter");
+  await page.getByRole("dialog").waitFor();
+  expect(terminal.sent).toBe(0);
+  await page.keyboard.press("Enter");
+  await expect.poll(() => positions.size).toBe(3);
+
+  await page.evaluate(() => zuv.saveSettings({ instantClose: true }));
+  await page.evaluate(`Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" })`);
+  await page.evaluate(`location.hash = "/pasar"`);
+  const cards = page.locator(".entry-card");
+  await expect.poll(() => cards.count()).toBe(3);
+  await doubleClick(cards.first().locator(".entry-card-action"));
+  await expect.poll(() => cards.count()).toBe(2);
+  expect(positions.size).toBe(2);
+
+  // The terminal takes its time to tell the decimals of the symbol that comes onto the chart.
+  const slow = { delay: 8000, match: ({ symbol }: Record<string, string>) => symbol === "EURUSD" };
+  for (const command of ["symbol_info", "snapshot"]) terminal.fault(command, slow);
+  await cards.first().getByRole("button", { name: "EURUSD" }).click();
+  await page.locator('.entry-card[data-on-chart="true"]').first().waitFor();
+  await cards.first().locator(".level-chip").first().click();
+  await page.getByRole("textbox", { name: "Stop loss" }).fill("1.08112");
+  await page.keyboard.press("Enter");
+  await slipOf(page).getByText("Not set changed to 1.08112").waitFor();
+});

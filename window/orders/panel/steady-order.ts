@@ -1,0 +1,28 @@
+import { useMemo, useState } from "react";
+
+interface Listed {
+  ticket: number;
+}
+
+type Places = ReadonlyMap<number, number>;
+
+export const placesOf = (rows: readonly Listed[]): Places => new Map(rows.map(({ ticket }, place) => [ticket, place]));
+
+/** Every row at its place; those that came since follow. */
+export function inPlaces<Row extends Listed>(rows: readonly Row[], places: Places | undefined): readonly Row[] {
+  if (!places) return rows;
+  const placeOf = ({ ticket }: Row) => places.get(ticket) ?? places.size;
+  return rows.toSorted((a, b) => placeOf(a) - placeOf(b));
+}
+
+/**
+ * While the pointer is among the rows they keep their order: one that the price moves up must not come under a click that
+ * was meant to close another.
+ */
+export function useSteadyOrder<Row extends Listed>(rows: readonly Row[]) {
+  const [places, setPlaces] = useState<Places>();
+  return {
+    steady: useMemo(() => inPlaces(rows, places), [rows, places]),
+    hold: { onPointerEnter: () => setPlaces(placesOf(rows)), onPointerLeave: () => setPlaces(undefined) },
+  };
+}
