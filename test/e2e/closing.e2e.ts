@@ -6,10 +6,10 @@ import { openRoad, slipOf } from "./road.ts";
 declare const zuv: WindowApi;
 
 /** As slow as a double click may be: time enough for a list to move up. */
-async function doubleClick(button: Locator): Promise<void> {
+async function doubleClick(button: Locator, across = 0.5): Promise<void> {
   const { x, y, width, height } = (await button.boundingBox())!;
   const { mouse } = button.page();
-  await mouse.move(x + width / 2, y + height / 2);
+  await mouse.move(x + width * across, y + height / 2);
   for (const clickCount of [1, 2]) {
     await mouse.down({ clickCount });
     await mouse.up({ clickCount });
@@ -53,4 +53,7 @@ test("one press closes one position, and a stop is set at the price that was typ
   await page.getByRole("textbox", { name: "Stop loss" }).fill("1.08112");
   await page.keyboard.press("Enter");
   await slipOf(page).getByText("Not set changed to 1.08112").waitFor();
+  // The button that puts the outcome away comes where this one ends.
+  await doubleClick(slipOf(page).locator(".slip-send:enabled"), 0.95);
+  await slipOf(page).getByText("Sent to the broker").waitFor();
 });

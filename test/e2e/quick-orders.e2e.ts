@@ -62,7 +62,7 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   // The slip, and the stop of its position pulled out of the entry's line.
   await set(page, { oneClick: false });
   for (const { ticket } of [...terminal.account.positions.values()]) terminal.close(ticket);
-  await button("Buy").click();
+  await button("Buy").dblclick({ delay: 100 });
   await slipOf(page).getByRole("button", { name: "Send order" }).click();
   await slipOf(page).getByText("Sent to the broker").waitFor();
   await page.keyboard.press("Escape");

@@ -6,6 +6,7 @@ import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useAccount, useApp } from "../app-context.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { SlipAccount } from "./account.tsx";
 import { confirmLabel, SlipConfirm } from "./confirm.tsx";
 import type { SlipDesk } from "./desk.ts";
@@ -51,7 +52,8 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
     foot = (
       <>
         {phase.at === "failed" && <SlipFailure error={phase.error} unsure={phase.unsure} />}
-        <div className="slip-answers">
+        {/* A double click on the button that sent must not put away what came of it. */}
+        <div className="slip-answers" {...SINGLE_PRESS}>
           <Button onClick={close}>{phase.at === "done" ? t("Selesai") : t("Tutup")}</Button>
         </div>
       </>

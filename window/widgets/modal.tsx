@@ -31,9 +31,11 @@ export function Modal({ titleId, onClose, light, urgent, step, ai = AI_DENY, cla
     if (step !== undefined && !sheet.current?.contains(document.activeElement)) sheet.current?.focus();
   }, [step]);
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: keys have Escape
     <div
       className="dialog-back"
-      onPointerDown={(event) => light && event.target === event.currentTarget && onClose?.()}
+      // Not the second half of the double click that opened it.
+      onMouseDown={(event) => light && event.detail < 2 && event.target === event.currentTarget && onClose?.()}
     >
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: either role can be modal */}
       <div
