@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useState } from "react";
+import { useEffect, useLayoutEffect } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../app-context.ts";
 import { CloseOneDialog } from "../../closing/close-dialog.tsx";
@@ -36,9 +36,7 @@ async function answerFirstUse(mode: QuickMode): Promise<void> {
 
 function OpenLevels({ target }: { target: LevelsTarget }) {
   const chartDigits = useMarket().digits;
-  const active = useAccountKey();
-  // The ticket is this account's, whichever becomes active meanwhile.
-  const [account] = useState(active);
+  const account = useAccountKey();
   const openSlip = useSlip();
   const { digits = chartDigits } = target;
   const name = tradeName(target);

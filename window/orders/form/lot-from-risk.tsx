@@ -41,7 +41,7 @@ interface LotFromRiskProps {
 export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
   const { active, currency } = useApp();
   const [risk, setRisk] = useState("");
-  const [result, setResult] = useState<LotResult>();
+  const [sized, setSized] = useState<LotResult & { symbol: string }>();
   const newest = useRef(0);
 
   async function calculate(event: FormEvent): Promise<void> {
@@ -61,9 +61,11 @@ export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
       type !== "market" && figures.sl && !figures.price
         ? { text: t("Isi harga order.") }
         : await lotFromRisk(args, currency);
-    if (mine === newest.current) setResult(found);
+    if (mine === newest.current) setSized({ ...found, symbol: order.symbol });
   }
 
+  // A lot of gold is no lot of euros.
+  const result = sized?.symbol === order.symbol ? sized : undefined;
   const lots = result?.lots;
   return (
     <form className="order-panel" aria-label={t("Hitung lot dari risiko")} onSubmit={(event) => void calculate(event)}>
