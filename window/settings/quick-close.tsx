@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../app-context.ts";
+import { profitSum } from "../closing/close-ask.ts";
 import { useTool } from "../data/use-tool.ts";
 import { formatSigned } from "../format.ts";
 import { focusQuickWish, INSTANT_CLOSE_FLAGS, type InstantFlag } from "../orders/quick-settings.ts";
@@ -112,7 +113,6 @@ function EveryQuestion(answers: QuestionProps) {
   const [understood, setUnderstood] = useState(false);
   const { data } = useTool("get_positions", undefined, 2000, connected);
   const positions = data?.positions ?? [];
-  const floating = positions.reduce((sum, { profit }) => sum + profit, 0);
   return (
     <div className="settings-question instant-question">
       <h4>{t("Satu klik akan menutup semua posisi yang tampil")}</h4>
@@ -126,7 +126,7 @@ function EveryQuestion(answers: QuestionProps) {
           <b>
             {t("Saat ini: {n} posisi terbuka, floating {amount}.", {
               n: positions.length,
-              amount: `${formatSigned(floating)} ${currency}`,
+              amount: `${formatSigned(profitSum(positions))} ${currency}`,
             })}
           </b>
         </p>
