@@ -213,6 +213,8 @@ function Stop({ onStop }: { onStop: (() => void) | undefined }) {
         setPressed(true);
         onStop?.();
       }}
+      // It comes where the yes was, which a double click must not take back.
+      {...SINGLE_PRESS}
     >
       {pressed ? t("MENGHENTIKAN…") : t("HENTIKAN")}
     </Button>
