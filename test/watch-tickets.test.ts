@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { outcomeOf } from "../core/watch/outcome.ts";
 import { watchCore } from "./watch-core.ts";
 import { GOLD_BUY, GOLD_LIMIT } from "./watch-plan.ts";
 
@@ -38,6 +39,37 @@ test("a position's stop moves only towards profit; closed early, its result coun
   expect([kind, r, profit]).toEqual(["closed", 0.5, expect.closeTo(terminal.account.balance - 10_000)]);
   expect(profit).toBeLessThan(5);
   expect(Math.abs(Date.parse(closed_at) - Date.now())).toBeLessThan(60_000);
+});
+
+test("a watch that is switched off while its AI looks touches nothing; a round asked for later does", async () => {
+  const { reported, watches, desk, gold, on, terminal } = await entered();
+  const report = reported(gold, [], [{ do: "close", ...on }]);
+  watches.setEnabled(gold, false, Date.now() + 5);
+  await desk.onReport(report);
+  const [{ status, status_note }] = watches.actions.of(gold.id, 1);
+  expect([status, status_note, terminal.account.positions.size]).toEqual([
+    "refused",
+    expect.stringContaining("dimatikan selagi"),
+    1,
+  ]);
+  watches.setEnabled(gold, false, 0);
+  await desk.onReport(reported(gold, [], [{ do: "close", ...on }]));
+  expect(terminal.account.positions.size).toBe(0);
+});
+
+test("an order that joined an older position is not told as never filled", async () => {
+  const { booked, watches, id, terminal } = await entered();
+  const [deal] = terminal.account.deals.filter(({ position_id }) => position_id === booked().ticket);
+  const own = { ...booked(), closed_at: new Date(0).toISOString() };
+  const outcome = (position_id: number, comment = deal.comment) =>
+    outcomeOf(
+      own,
+      watches.findings.get(id),
+      [{ ...deal, position_id, comment }],
+      { currency: "USD", server_time: 0 },
+      Date.now(),
+    );
+  expect([outcome(1), outcome(1, "another's")?.kind]).toEqual([null, "not_filled"]);
 });
 
 test("a waiting order may be changed but not widened, and starts with its new stop", async () => {

@@ -30,6 +30,7 @@ test.each([
     "position 123, 456: something new; position 123 not found",
     "Posisi #123, #456: something new; Posisi #123 tidak ditemukan (mungkin sudah tertutup).",
   ],
+  ["this finding is not waiting for a decision (it is expired)", "Peluang ini tidak lagi menunggu keputusan Anda."],
   ["order rejected by the broker: retcode 10019 No money", "Order ditolak broker (kode 10019): margin tidak cukup"],
   ["order rejected by the broker: retcode 10006 Nobody knows", "Order ditolak broker (kode 10006): Nobody knows"],
   [

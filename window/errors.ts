@@ -4,6 +4,7 @@ import { machineText } from "./errors/machine-texts.ts";
 import type { ErrorRule } from "./errors/rule.ts";
 import { teamRules } from "./errors/team-rules.ts";
 import { terminalRules } from "./errors/terminal-rules.ts";
+import { watchRules } from "./errors/watch-rules.ts";
 
 /*
  * What the main process refuses or fails at reaches the window in English, as the AI clients read it. A reader of
@@ -43,6 +44,7 @@ const errorTextRules: readonly ErrorRule[] = [
   ...framingRules,
   ...terminalRules,
   ...teamRules,
+  ...watchRules,
   ...openerRules,
 ];
 

@@ -24,9 +24,12 @@ export function unsureAction(books: Books, row: WatchAction): void {
 }
 
 /** The ticket, if the action's watch may touch it; otherwise why not. */
-export function ownTicket({ watches }: Books, { watch_id, action }: WatchAction): WatchTicket | string {
+export function ownTicket({ watches }: Books, { watch_id, round_id, action }: WatchAction): WatchTicket | string {
   const watch = watches.get(watch_id);
   if (!watch) return ct("Pantauan ini sudah dihapus.");
+  // Its user wants a round of a watch that was off before, and has stopped one that was on.
+  const began = watches.rounds.get(round_id)?.at ?? "";
+  if (!watch.enabled && watch.updated_at > began) return ct("Pantauan ini dimatikan selagi AI menganalisa.");
   if (!watch.config.manage) return ct("Pantauan ini tidak diizinkan mengurus posisi.");
   if (watch.config.exits === "manual") return ct("Pantauan ini keluar manual: Anda sendiri yang menutup posisinya.");
   const own = watches.tickets.openOf(watch_id).find(({ ticket }) => ticket === action.ticket);

@@ -8,6 +8,7 @@ import type { AccountInfo, Deal } from "../bridge/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { dealResult } from "../desks/deal-result.ts";
 import { iso } from "../iso.ts";
+import { orderComment } from "./order.ts";
 import { NOISE } from "./prices.ts";
 
 /** A broker may show a deal this late. */
@@ -36,6 +37,9 @@ export function outcomeOf(
 ): TicketOutcome | null {
   const deals = inTimeOrder(history.filter((deal) => deal.position_id === ticket && isTrade(deal)));
   if (deals.length === 0) {
+    // An account that holds one position a symbol has added it to the one that was there: how it ended can't be told.
+    const joined = history.some((deal) => deal.entry === "IN" && finding && deal.comment === orderComment(finding));
+    if (joined) return null;
     const over = closed_at !== null && now - Date.parse(closed_at) >= LATE_DEALS_MS;
     return over ? { kind: "not_filled", closed_at, ...NEVER_FILLED } : null;
   }

@@ -37,15 +37,14 @@ interface WatchSession {
 }
 
 const appClosed = () => t("Aplikasi ditutup saat putaran ini berjalan.");
+const noReport = () => t("Sesi AI berakhir tanpa melaporkan hasil.");
 
 /** What its last words name holds over the time running out. */
 function watchFailure({ kind, reason }: SessionFailure, killed: string | undefined): string {
   if (killed === "app closing") return appClosed();
   if (kind === "old") return t("Versi Claude Code di komputer ini terlalu lama untuk Pantau. Perbarui Claude Code.");
   if (kind !== "other") return reason;
-  return t(
-    killed === "time" ? "AI tidak selesai dalam batas waktu putaran." : "Sesi AI berakhir tanpa melaporkan hasil.",
-  );
+  return killed === "time" ? t("AI tidak selesai dalam batas waktu putaran.") : noReport();
 }
 
 /** The sessions of the rounds that run, at most one a watch. No round stays running without its session. */
@@ -97,9 +96,11 @@ export class RoundSessions {
     log(`round ${round.id} of watch ${id} began (${model})`);
   }
 
-  /** Ends the sessions whose time is up. */
+  /** Ends the sessions whose time is up, and the rounds whose end a full disk or a locked file kept from being written. */
   watchClock(): void {
     const { watches, now } = this.#options;
+    const live = new Set([...this.#byWatch.values()].map(({ roundId }) => roundId));
+    for (const { id } of watches.rounds.allRunning()) if (!live.has(id)) watches.rounds.end(id, "failed", noReport());
     for (const one of this.#byWatch.values()) {
       if (watches.rounds.get(one.roundId)?.status !== "running") one.reported ??= now();
       if (one.reported === undefined) {

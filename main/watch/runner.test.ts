@@ -142,6 +142,24 @@ test("a round ends with the program, or at its next start", async () => {
   expect([rounds(id), events]).toEqual([Array(2).fill("Aplikasi ditutup saat putaran ini berjalan."), []]);
 });
 
+test("a clock that is set back keeps no watch waiting", async () => {
+  const { watch, after, world, watches, runner } = office();
+  world.script = "console.log('usage limit reached')";
+  const id = watch();
+  await after(7 * 60).then(() => after(5));
+  await vi.waitUntil(() => runner.quotaHold, 15_000);
+  await after(-7 * 60);
+  expect([watches.get(id)?.next_at, runner.quotaHold]).toEqual(["2026-03-02T01:10:00.000Z", null]);
+});
+
+test("a round whose end could not be written down ends at the next look", async () => {
+  const { watch, after, rounds, watches } = office();
+  const id = watch();
+  watches.rounds.begin(id, 0);
+  await after(5);
+  expect(rounds(id)).toEqual(["Sesi AI berakhir tanpa melaporkan hasil.", "running"]);
+});
+
 test("the same refusal is a note once in half an hour; a sent order always is", () => {
   const shown: string[] = [];
   let minutes = 0;

@@ -34,6 +34,8 @@ export class WatchRunner {
   /** None before the start and after the stop. */
   #timer: NodeJS.Timeout | undefined;
   #quota: WatchBoardData["quota"] = null;
+  /** The time of the last tick; the clock may also have been set back while the program was closed. */
+  #lastTick = Infinity;
 
   constructor(options: WatchRunnerOptions) {
     this.#options = options;
@@ -46,7 +48,8 @@ export class WatchRunner {
   }
 
   get quotaHold(): WatchBoardData["quota"] {
-    return this.#quota && this.#quota.until > this.#options.now() ? this.#quota : null;
+    const now = this.#options.now();
+    return this.#quota && this.#quota.since <= now && now < this.#quota.until ? this.#quota : null;
   }
 
   start(): void {
@@ -87,6 +90,8 @@ export class WatchRunner {
     const { watches, now, log } = this.#options;
     try {
       this.#rounds.watchClock();
+      if (now() < this.#lastTick) watches.followClock(now());
+      this.#lastTick = now();
       const looks = watches
         .due(now())
         .filter(({ id }) => !this.#looking.has(id))

@@ -17,14 +17,17 @@ interface SendDialogProps {
 }
 
 export function FindingSendDialog({ finding, watch, real, busy, onClose, onSend }: SendDialogProps) {
-  const { symbol, side, entry } = finding;
+  const { symbol, side, order_type, entry } = finding;
   const kind = orderName(finding);
   // The AI's levels are not what such a watch sends.
   const level = (price: number | null) => (watch?.config.exits === "manual" ? t("tanpa SL/TP") : priceText(price));
   const rows = [
     [
       t("Jenis"),
-      entry === null ? t("{kind} di harga pasar", { kind }) : t("{kind} di {price}", { kind, price: priceText(entry) }),
+      // With a market order the AI may also tell at what price it saw the chance.
+      order_type === "market" || entry === null
+        ? t("{kind} di harga pasar", { kind })
+        : t("{kind} di {price}", { kind, price: priceText(entry) }),
     ],
     [t("Stop loss"), level(finding.sl)],
     [t("Take profit"), level(finding.tp)],

@@ -125,16 +125,16 @@ function StateLine({ watch: { enabled, running, waiting, open }, heldUntil }: Wa
   return text && <p className="watch-pulse">{text}</p>;
 }
 
-function CostLine({ watch: { enabled, today, next_at, created_by }, now }: WatchCardProps) {
-  if (!enabled) {
-    return (
-      <p className="muted">
-        {created_by !== "user" && today.asked === 0
-          ? t("Dibuat AI dan belum Anda nyalakan.")
-          : t("Mati. Order dan posisinya tetap di broker dengan SL dan TP-nya, tetapi tidak ditinjau lagi.")}
-      </p>
-    );
-  }
+function offText({ today, created_by, config }: WatchBoardWatch): string {
+  if (created_by !== "user" && today.asked === 0) return t("Dibuat AI dan belum Anda nyalakan.");
+  return config.exits === "manual"
+    ? t("Mati. Order dan posisinya tetap di broker tanpa SL dan TP, sampai Anda menutupnya.")
+    : t("Mati. Order dan posisinya tetap di broker dengan SL dan TP-nya, tetapi tidak ditinjau lagi.");
+}
+
+function CostLine({ watch, now }: WatchCardProps) {
+  const { enabled, today, next_at } = watch;
+  if (!enabled) return <p className="muted">{offText(watch)}</p>;
   const rounds = t("Hari ini: AI dipanggil {a} kali, {s} putaran dilewati", {
     a: today.asked,
     n: today.asked,

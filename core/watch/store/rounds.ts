@@ -46,6 +46,10 @@ export class Rounds {
     return this.#where("watch_id = ? AND status = 'running'", watchId)[0];
   }
 
+  allRunning(): WatchRound[] {
+    return this.#where("status = 'running'");
+  }
+
   /** Newest first, as are the account's. */
   of(watchId: number, limit: number): WatchRound[] {
     return this.#where("watch_id = ? ORDER BY id DESC LIMIT ?", watchId, limit);

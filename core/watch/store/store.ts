@@ -156,6 +156,14 @@ export class WatchStore {
     if (watch) this.#set(id, "next_at = ?", nextAt(watch.config, watch.enabled, now));
   }
 
+  /** After the clock was set back: no watch waits longer than its schedule says. */
+  followClock(now: number): void {
+    for (const { id, config, next_at } of this.switchedOn()) {
+      const next = nextAt(config, true, now);
+      if (next && next_at && next < next_at) this.#set(id, "next_at = ?", next);
+    }
+  }
+
   setCorrections(id: number, list: readonly string[]): void {
     const kept = list.map((text) => flat(text, MAX_CORRECTION_CHARS)).filter(Boolean);
     if (kept.length > MAX_CORRECTIONS) {

@@ -46,6 +46,8 @@ export const watch = {
   "Jadwalnya tidak punya jam lagi": "Its schedule has no hours left",
   "Mati. Order dan posisinya tetap di broker dengan SL dan TP-nya, tetapi tidak ditinjau lagi.":
     "Off. Its orders and positions stay at the broker with their SL and TP, but are no longer reviewed.",
+  "Mati. Order dan posisinya tetap di broker tanpa SL dan TP, sampai Anda menutupnya.":
+    "Off. Its orders and positions stay at the broker without SL and TP until you close them.",
   "Menunggu keputusan Anda atas {n} peluang": "Opportunities waiting for your decision: {n}",
   "Nyalakan pantauan {name}": "Turn on watch {name}",
   Nyalakan: "Turn on",
