@@ -2,7 +2,7 @@ import { memo } from "react";
 import type { WatchBoardFinding } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { orderName, type TicketOutcome } from "../../shared/watch.ts";
-import { clockText, formatAmount, formatNumber, formatWithUnit, lotText } from "../format.ts";
+import { dayClockText, formatAmount, formatNumber, formatWithUnit, lotText } from "../format.ts";
 import { joined } from "../joined.ts";
 import { setSymbol } from "../market/state.ts";
 import { AI_DENY, aiAllow } from "../widgets/ai-marks.ts";
@@ -37,7 +37,7 @@ export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
         </h4>
         <span className="watch-chip">{finding.timeframe}</span>
         <span className="watch-small watch-far">
-          {t("Ditemukan {time} oleh pantauan {name}", { time: clockText(finding.created_at), name: finding.watch })}
+          {t("Ditemukan {time} oleh pantauan {name}", { time: dayClockText(finding.created_at), name: finding.watch })}
         </span>
       </header>
       <FindingLevels finding={finding} />
@@ -84,7 +84,7 @@ function FindingLevels({ finding }: { finding: WatchBoardFinding }) {
 
 function FindingState({ finding: { status, status_note, valid_until, void_beyond } }: { finding: WatchBoardFinding }) {
   if (status === "waiting") {
-    const time = clockText(valid_until);
+    const time = dayClockText(valid_until);
     return (
       <p className="muted">
         {void_beyond === null
@@ -110,14 +110,14 @@ function FindingResult({ outcome }: { outcome: TicketOutcome }) {
     " ",
     filled_at &&
       entry !== null &&
-      t("Terisi {time} di {price}.", { time: clockText(filled_at), price: priceText(entry) }),
+      t("Terisi {time} di {price}.", { time: dayClockText(filled_at), price: priceText(entry) }),
     exit !== null && t("Keluar di {price}.", { price: priceText(exit) }),
   );
   return (
     <div className={`finding-result ${outcomeTone(outcome)}`}>
       <b className="finding-r">{outcomeRText(outcome) || "–"}</b>
       <div>
-        <b>{t("{what} pukul {time}", { what: outcomeKindText(outcome), time: clockText(outcome.closed_at) })}</b>
+        <b>{t("{what} pukul {time}", { what: outcomeKindText(outcome), time: dayClockText(outcome.closed_at) })}</b>
         {course && <p className="muted">{course}</p>}
       </div>
       {profit !== null && (

@@ -1,5 +1,5 @@
 import type { WatchBoardAction, WatchBoardData, WatchBoardFinding } from "../../shared/desks.ts";
-import { clockText, isToday } from "../format.ts";
+import { dayClockText, isToday } from "../format.ts";
 import { findingStatusText } from "./texts.ts";
 
 const SHOWN_LINES = 12;
@@ -30,7 +30,7 @@ const findingLine = (finding: WatchBoardFinding): WatchHistoryLine => ({
 const actionLine = ({ id, created_at, text, status }: WatchBoardAction): WatchHistoryLine => ({
   key: `a${id}`,
   at: created_at,
-  text: `${text} (${clockText(created_at)})`,
+  text: `${text} (${dayClockText(created_at)})`,
   tone: status === "refused" ? "loss" : status === "unknown" ? "warn" : undefined,
 });
 

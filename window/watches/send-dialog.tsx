@@ -1,7 +1,7 @@
 import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { orderName } from "../../shared/watch.ts";
-import { clockText } from "../format.ts";
+import { dayClockText } from "../format.ts";
 import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
 import { SINGLE_PRESS } from "../widgets/single-press.ts";
@@ -32,7 +32,7 @@ export function FindingSendDialog({ finding, watch, real, busy, onClose, onSend 
     [t("Stop loss"), level(finding.sl)],
     [t("Take profit"), level(finding.tp)],
     [t("Lot"), watch ? t("dihitung aplikasi: {rule}", { rule: sizingText(watch.config.sizing) }) : "–"],
-    [t("Berlaku sampai"), clockText(finding.valid_until)],
+    [t("Berlaku sampai"), dayClockText(finding.valid_until)],
   ];
   return (
     <Dialog

@@ -3,6 +3,7 @@ import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import type { TicketOutcome, WatchSizing } from "../../shared/watch.ts";
 import {
   clockText,
+  dayClockText,
   decimalsOf,
   figureText,
   formatNumber,
@@ -77,7 +78,7 @@ export function roundStatusText({ status, findings, actions }: WatchBoardRound) 
 }
 
 export function findingStatusText({ status, status_note, team, created_at }: WatchBoardFinding): string {
-  const time = clockText(created_at);
+  const time = dayClockText(created_at);
   if (status === "handed" && team) {
     const what = team.status === "done" ? team.summary || t("selesai") : t("Tim masih bekerja");
     return t("Diserahkan ke Tim {time}, peluang #{id}: {what}", { time, id: team.id, what });
