@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import { candlesOf } from "../../core/studies/testing.ts";
+import { timeOfSeconds } from "../chart/candle-time.ts";
+import { barTimes } from "../chart/view/bar-times.ts";
 import { unsavedDrawing } from "../drawings/record.ts";
 import { conditionMet, evaluateAlerts } from "./evaluate.ts";
 import { trendLineLevel } from "./line-level.ts";
@@ -34,7 +36,8 @@ test("a move of exactly the distance counts, and one that can't be looked back o
 });
 
 test("a line is straight in bars over a weekend, and only an extended one reaches behind its first point", () => {
-  const times = [0, 3600, 180_000, 183_600];
+  const candles = candlesOf([1, 1, 1, 1]);
+  const times = barTimes([0, 3600, 180_000, 183_600].map((at, i) => ({ ...candles[i], time: timeOfSeconds(at) })));
   const points = [
     { t: 3600, p: 10 },
     { t: 180_000, p: 11 },

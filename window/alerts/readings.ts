@@ -1,6 +1,7 @@
 import type { Candle } from "../../core/studies/records.ts";
 import type { ChartDrawing } from "../../shared/drawings.ts";
 import { secondsOfTime } from "../chart/candle-time.ts";
+import { barTimes } from "../chart/view/bar-times.ts";
 import { computeStudy } from "../studies/compute.ts";
 import { isScriptStudy } from "../studies/definitions.ts";
 import { isTrendLineKind, trendLineLevel } from "./line-level.ts";
@@ -41,12 +42,12 @@ function lineReading(
 ): AlertReading | null {
   const drawing = drawings?.find(({ id }) => id === line?.drawing);
   if (!drawing || !isTrendLineKind(drawing.kind)) return null;
-  const times = candles.map(stampOf);
+  const times = barTimes(candles);
   const at = lastClosed(candles);
   const [before, level] = [at - 1, at].map((index) => trendLineLevel(drawing.kind, drawing.points, times, index));
   if (before === null || level === null) return null;
   // The earlier close moves along with the line, so that each is compared with the line on its own bar.
-  return { prev: candles[at - 1].close - before + level, now: candles[at].close, level, stamp: times[at] };
+  return { prev: candles[at - 1].close - before + level, now: candles[at].close, level, stamp: stampOf(candles[at]) };
 }
 
 function studyEventReading(

@@ -1,5 +1,6 @@
 import type { Candle } from "../../../core/studies/records.ts";
 import { CANDLE_PAGE } from "../../candles/candle-history.ts";
+import { secondsOfTime } from "../../chart/candle-time.ts";
 import { resampleCandles } from "../../chart/resample.ts";
 import type { TimeframeInfo } from "../../chart/timeframes.ts";
 import { callTool } from "../../data/call-tool.ts";
@@ -9,13 +10,25 @@ import { type AlertCondition, isMoveOp } from "../records.ts";
 const CANDLE_REUSE_MS = 20_000;
 const USUAL_BARS = 300;
 const LONGEST_PERIOD = 500;
+/** In so many of its longest period a study forgets where it began, and an average of averages has a value at all. */
+const PERIODS_TO_SETTLE = 5;
 const MOST_CANDLES = 50_000;
 
-/** How many bars a condition can't be read without: a study has no value before its longest period is over. */
+/** How many bars a condition can't be read without. */
 export function barsNeeded({ op, bars = 1, source }: AlertCondition): number {
   const periods = Object.values(source?.inputs ?? {}).filter((input) => typeof input === "number");
-  return LEAST_CANDLES + (isMoveOp(op) ? bars : 0) + Math.ceil(Math.min(LONGEST_PERIOD, Math.max(0, ...periods)));
+  const settled = PERIODS_TO_SETTLE * Math.min(LONGEST_PERIOD, Math.max(0, ...periods));
+  return LEAST_CANDLES + (isMoveOp(op) ? bars : 0) + Math.ceil(settled);
 }
+
+/** How far back the bars must go. */
+export interface Reach {
+  bars: number;
+  /** In the broker's seconds. */
+  since: number;
+}
+
+const timeOf = ({ time }: Candle) => secondsOfTime(time);
 
 /** The bars of one symbol and timeframe, as fresh and as many as its alerts need. */
 export class AlertBars {
@@ -26,7 +39,7 @@ export class AlertBars {
   readonly #timeframe: TimeframeInfo;
   /** Of the broker's timeframe. */
   #candles: readonly Candle[] = [];
-  #fetched: { at: number; count: number } | undefined;
+  #fetched: { at: number; count: number; since: number } | undefined;
 
   constructor(symbol: string, timeframe: TimeframeInfo, account: string | undefined) {
     this.#of = { symbol, account };
@@ -34,19 +47,23 @@ export class AlertBars {
   }
 
   /** After a failure the older bars stay, and the next call asks again. */
-  async refresh(needed: number, now: number): Promise<void> {
+  async refresh({ bars, since }: Reach, now: number): Promise<void> {
     const { factor, seconds, tick } = this.#timeframe;
     const usual = Math.min(CANDLE_PAGE, USUAL_BARS * factor);
-    const count = Math.min(tick ? CANDLE_PAGE : MOST_CANDLES, Math.max(usual, needed * factor));
+    const count = Math.min(tick ? CANDLE_PAGE : MOST_CANDLES, Math.max(usual, bars * factor));
     // Only the last closed bar is read, so none may come and go between two fetches.
     const reuseMs = Math.min(CANDLE_REUSE_MS, (seconds * 1000) / 2);
-    if (this.#fetched && now - this.#fetched.at < reuseMs && count <= this.#fetched.count) return;
+    const last = this.#fetched;
+    if (last && now - last.at < reuseMs && count <= last.count && since >= last.since) return;
 
-    const newest = await this.#page(Math.min(CANDLE_PAGE, count));
+    const asked = Math.min(CANDLE_PAGE, count);
+    const newest = await this.#page(asked);
     if (!newest?.length) return;
-    let candles = count > CANDLE_PAGE ? this.#heldBefore(newest[0]).concat(newest) : newest;
-    this.#fetched = { at: now, count };
-    while (candles.length < count && candles.length >= CANDLE_PAGE) {
+    let candles = tick ? newest : this.#heldBefore(newest[0]).concat(newest);
+    this.#fetched = { at: now, count, since };
+    const reaches = () => candles.length >= count && timeOf(candles[0]) <= since;
+    // A short page is all that the broker has.
+    while (!tick && newest.length >= asked && candles.length < MOST_CANDLES && !reaches()) {
       const page = await this.#page(CANDLE_PAGE, candles.length);
       if (!page) this.#fetched = undefined;
       // By time: a new candle shifts what the start counts from, and an old expert ignores it.
@@ -54,7 +71,8 @@ export class AlertBars {
       if (!older?.length) break;
       candles = older.concat(candles);
     }
-    this.#candles = candles.slice(-count);
+    const first = candles.findLastIndex((candle) => timeOf(candle) <= since);
+    this.#candles = candles.slice(Math.max(0, Math.min(first, candles.length - count)));
     this.bars = resampleCandles(this.#candles, this.#timeframe);
     this.scriptPlots.clear();
   }

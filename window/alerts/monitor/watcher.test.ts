@@ -21,6 +21,8 @@ vi.mock("../../sound/alert-sound.ts", () => ({
 }));
 
 const HISTORY = candlesOf(Array(3000).fill(1));
+const LINE = { id: 1, kind: "ray", points: [0, 9].map((t) => ({ t, p: 5 })) };
+let drawn: object[];
 let bid: number;
 let watcher: AlertWatcher;
 
@@ -30,12 +32,13 @@ beforeEach(() => {
   fakeStorage("sessionStorage");
   alertLog.clear();
   bid = 1;
+  drawn = [LINE];
   watcher = new AlertWatcher("mine");
   zuv.tool.mockReset().mockImplementation(async (name, { count, start = 0 }) => {
     const data = {
       get_symbol_info: { bid, digits: 5 },
       get_candles: { candles: HISTORY.slice(-start - count, HISTORY.length - start) },
-      list_chart_drawings: { drawings: [{ id: 1, kind: "ray", points: [0, 9].map((t) => ({ t, p: 5 })) }] },
+      list_chart_drawings: { drawings: drawn },
       list_chart_scripts: { scripts: [{ id: 4, code: "" }] },
     }[String(name)];
     return data ? { ok: true, data } : { ok: false, error: "no" };
@@ -48,6 +51,7 @@ afterEach(() => {
 
 const watch = (...list: Partial<PriceAlert>[]) => priceAlerts.set(list.map(alertWith));
 const asked = (tool: string) => zuv.tool.mock.calls.filter(([name]) => name === tool).map(([, args]) => args);
+const pages = () => asked("get_candles").map(({ count, start = 0 }) => `${count}@${start}`);
 async function passAt(price: number, afterMs = 2000) {
   bid = price;
   vi.advanceTimersByTime(afterMs);
@@ -81,11 +85,25 @@ test("candles are shared and reused; a long move has its history paged once", as
   watch(move, move, { ...move, tf: "D2" }, { ...move, tf: "H5", bars: 400 });
   await passAt(1);
   await passAt(1);
-  const pages = () => asked("get_candles").map(({ count, start = 0 }) => `${count}@${start}`);
   expect(pages()).toEqual(["300@0", "600@0", "1000@0", "1000@1000", "1000@2000"]);
   await passAt(10, 18_000);
   expect(pages()).toHaveLength(8);
   expect(alertLog.get()).toHaveLength(4);
+});
+
+test("a slow study has the bars to settle in, and a line those back to where it begins", async () => {
+  watch({ op: "gt", price: 0.5, source: studySource("tema", "tema", { n: 150 }) });
+  await passAt(1);
+  expect([pages(), priceAlerts.get()[0].count]).toEqual([["754@0"], 1]);
+
+  const [from, to] = [-1501, -501].map((back) => ({ t: Date.parse(HISTORY.at(back)!.time) / 1000, p: -back / 1000 }));
+  drawn = [{ ...LINE, points: [from, to] }];
+  const line = { drawing: 1, name: "" };
+  watch({ op: "gt", price: 0, tf: "M5", trigger: "every", line, message: "{{level}}" });
+  await passAt(1, 5000);
+  await passAt(1, 20_000);
+  expect(pages().slice(1)).toEqual(["300@0", "1000@300", "1000@1300", "300@0"]);
+  expect(alertLog.get()[0].text).toBe("0,00200");
 });
 
 test("a script runs once on its candles, and its plot fires", async () => {

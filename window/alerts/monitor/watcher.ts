@@ -16,7 +16,7 @@ import {
 import { priceAlerts } from "../store.ts";
 import { mergeStudyAlerts } from "../take-over.ts";
 import { alertMessage, alertTitle } from "../texts.ts";
-import { AlertBars, barsNeeded } from "./bars.ts";
+import { AlertBars, barsNeeded, type Reach } from "./bars.ts";
 import { fireAlert } from "./fire.ts";
 import { plotKey, runScriptPlots } from "./script-plots.ts";
 
@@ -70,8 +70,8 @@ export class AlertWatcher {
     try {
       const bids = await this.#readBids([...symbols]);
       const now = Date.now();
-      await this.#readBars(watched.filter(alertNeedsCandles), now);
       await this.#readDrawings(watched, now);
+      await this.#readBars(watched.filter(alertNeedsCandles), now);
       this.#evaluate(bids, now);
     } finally {
       this.#busy = false;
@@ -97,7 +97,7 @@ export class AlertWatcher {
   async #readBars(alerts: readonly PriceAlert[], now: number): Promise<void> {
     const before = this.#bars;
     this.#bars = new Map();
-    const needs = new Map<AlertBars, number>();
+    const needs = new Map<AlertBars, Reach>();
     const scripts = alerts.flatMap((alert) => {
       const timeframe = parseTimeframe(alert.tf);
       if (!timeframe) return [];
@@ -105,11 +105,22 @@ export class AlertWatcher {
       const held = this.#bars.get(key) ?? before.get(key) ?? new AlertBars(alert.symbol, timeframe, this.#account);
       this.#bars.set(key, held);
       const conditions = alertConditions(alert);
-      needs.set(held, Math.max(needs.get(held) ?? 0, ...conditions.map(barsNeeded)));
+      const { bars, since } = needs.get(held) ?? { bars: 0, since: Number.POSITIVE_INFINITY };
+      needs.set(held, {
+        bars: Math.max(bars, ...conditions.map(barsNeeded)),
+        since: Math.min(since, ...this.#lineTimes(alert)),
+      });
       return conditions.flatMap(({ source }) => (source && isScriptStudy(source.type) ? { source, held } : []));
     });
-    await forEachFew([...needs], ([held, needed]) => held.refresh(needed, now));
+    await forEachFew([...needs], ([held, reach]) => held.refresh(reach, now));
     await runScriptPlots(scripts);
+  }
+
+  /** Where its lines are fixed. Without the bars in between nobody knows how steep they are. */
+  #lineTimes(alert: PriceAlert): number[] {
+    const ids = alertDrawnLines(alert).map(({ drawing }) => drawing);
+    const lines = this.#drawings?.list?.filter(({ id }) => ids.includes(id)) ?? [];
+    return lines.flatMap(({ points }) => points.map(({ t }) => t));
   }
 
   /** An alert on drawn lines belongs to the account that has those lines. */
