@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { CACHE_KEY } from "../state/stored.ts";
 import { fakeStorage, fillStorage } from "../state/testing.ts";
 import { expiryTime, type PriceAlert } from "./records.ts";
-import { addAlert, priceAlerts } from "./store.ts";
+import { addAlert, followReturnedLine, priceAlerts } from "./store.ts";
 import { mergeStudyAlerts } from "./take-over.ts";
 import { alertWith, studySource } from "./testing.ts";
 import { alertMessage, alertTitle } from "./texts.ts";
@@ -31,6 +31,14 @@ test("cached answers make room for an alert; one that still finds none is not se
   fillStorage();
   expect(addAlert(alertWith({ id: "b" }))).toBe(false);
   expect(ids()).toEqual(["a"]);
+});
+
+test("an alert follows its line when that is deleted and brought back", () => {
+  const on = (drawing: number) => ({ op: "gt", price: 0, line: { drawing, name: "Ray" } }) as const;
+  const others = [alertWith({ id: "b" }), alertWith({ id: "c", ...on(4) })];
+  priceAlerts.set([alertWith({ ...on(3), and: [on(4), on(3)] }), ...others]);
+  followReturnedLine({ was: 3, is: 9 });
+  expect(priceAlerts.get()).toEqual([alertWith({ ...on(9), and: [on(4), on(9)] }), ...others]);
 });
 
 test("older alerts are taken over once, and their text is kept", () => {

@@ -1,8 +1,10 @@
 import { listOf } from "../state/schemas.ts";
 import { stored } from "../state/stored.ts";
 import {
+  type AlertCondition,
   type AlertLogEntry,
   type AlertNotify,
+  alertDrawnLines,
   alertLogEntry,
   alertNotify,
   DEFAULT_ALERT_NOTIFY,
@@ -49,6 +51,15 @@ export function patchAlert(id: string, fields: Partial<PriceAlert>): boolean {
 
 export const removeAlert = (id: string): boolean =>
   savePriceAlerts(priceAlerts.get().filter((alert) => alert.id !== id));
+
+/** An alert on a drawn line goes on with the same line under its new id. */
+export function followReturnedLine({ was, is }: { was: number; is: number }): void {
+  const list = priceAlerts.get();
+  if (!list.some((alert) => alertDrawnLines(alert).some(({ drawing }) => drawing === was))) return;
+  const followed = <Condition extends AlertCondition>(condition: Condition): Condition =>
+    condition.line?.drawing === was ? { ...condition, line: { ...condition.line, drawing: is } } : condition;
+  priceAlerts.set(list.map((alert) => ({ ...followed(alert), and: alert.and?.map(followed) })));
+}
 
 export const saveAlertLog = (log: AlertLogEntry[]): void => void alertLog.set(log.slice(0, LOG_ROWS));
 

@@ -1,9 +1,12 @@
 import { useEffect } from "react";
 import { useAccountKey } from "../../state/account-key.ts";
+import { useWindowEvent } from "../../state/events.ts";
+import { followReturnedLine } from "../store.ts";
 
 /** Watches the alerts while the active account's expert is connected; shows nothing. */
 export function AlertMonitor({ connected }: { connected: boolean }): null {
   const account = useAccountKey();
+  useWindowEvent("zuv:drawing-returned", followReturnedLine);
   useEffect(() => {
     if (!connected) return;
     let wanted = true;

@@ -1,5 +1,6 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { listen } from "../../state/events.ts";
 import { drawingRestoreInput } from "../record.ts";
 import { settled, sketch, testDrawings } from "../testing.ts";
 
@@ -66,12 +67,18 @@ test("a removal is one step; what it brings back keeps its author and set, and o
     z: 3,
     hidden: true,
   };
+  const returned: object[] = [];
+  onTestFinished(listen("zuv:drawing-returned", (ids) => returned.push(ids)));
   await drawings.add({ ...line(1), ...ofSet });
   await drawings.add(line(2));
   drawings.change(1, { color: 4 });
   drawings.removeAll();
   drawings.undo();
   await settled();
+  expect(returned).toEqual([
+    { was: 1, is: 3 },
+    { was: 2, is: 4 },
+  ]);
   expect([...main.stored.values()]).toMatchObject([{ id: 3, color: 4, ...ofSet }, { id: 4 }]);
   drawings.undo();
   await settled();

@@ -1,4 +1,5 @@
 import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { emit } from "../../state/events.ts";
 import { type Readable, store } from "../../state/store.ts";
 import type { UndoStamps } from "../../state/undo-stamp.ts";
 import { type DrawingInput, type DrawingPatch, drawingRestoreInput, unsavedDrawing } from "../record.ts";
@@ -113,8 +114,11 @@ export class ChartDrawings {
 
   #bringBack(old: ChartDrawing): void {
     const drawing = unsavedDrawing(--lastOwnId, this.symbol, drawingRestoreInput(old));
-    this.#successors.set(this.#writes.ownId(this.#current(old.id)), drawing.id);
-    void this.#send({ does: "add", drawing });
+    const was = this.#current(old.id);
+    this.#successors.set(this.#writes.ownId(was), drawing.id);
+    void this.#send({ does: "add", drawing }).then((ok) => {
+      if (ok) emit("zuv:drawing-returned", { was, is: this.#writes.storedId(drawing.id) });
+    });
   }
 
   /** Answers whether any went. A refusal stays the error, though others went after it. */
