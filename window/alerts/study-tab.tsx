@@ -2,7 +2,7 @@ import { type FormEvent, useState } from "react";
 import { cleanInputs } from "../../core/studies/inputs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { StudyDefinition } from "../studies/definitions.ts";
-import { type StudyInstance, studyLabel } from "../studies/instance.ts";
+import { type StudyInstance, studyDigits, studyLabel } from "../studies/instance.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button, IconButton } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -69,7 +69,7 @@ export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: ch
     .use()
     .filter((alert) => alert.source?.type === type && [symbol, brokerSymbol].includes(alert.symbol));
   const event = way.startsWith(EVENT) ? way.slice(EVENT.length) : undefined;
-  const price = typedFigure(text);
+  const price = typedFigure(text, studyDigits(def, digits));
   const ready = event !== undefined || (plot !== "" && !Number.isNaN(price));
 
   function addIndicatorAlert(submit: FormEvent): void {

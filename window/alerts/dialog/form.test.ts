@@ -62,6 +62,8 @@ test("a study's value may be below zero, and keeps the study's digits", () => {
   const row = { ...firstRow(euro), src: 0, price: "-0,00042" };
   expect(readConditionRow(row, euro)).toEqual({ op: "cross", price: -0.00042, source: MACD });
   expect(readConditionRow({ ...row, price: " " }, euro)).toMatch(/^Isi nilai/);
+  const obv = choicesOf({ ...GOLD, sources: [studySource("obv", "obv")] });
+  expect(readConditionRow({ ...row, price: "12.500" }, obv)).toMatch(/^Isi nilai/);
 });
 
 test("the fields follow the kind: a move forgets the level, a channel proposes its lower edge", () => {

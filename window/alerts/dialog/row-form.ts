@@ -63,7 +63,7 @@ export const followedLine = (row: ConditionRowForm, { lines }: AlertChoices): Al
 /** A field of the row, rounded as it will be stored. Prices are read as the order forms read them. */
 export function typedLevel(text: string, row: ConditionRowForm, choices: AlertChoices): number {
   const digits = rowDigits(row, choices);
-  const value = row.src === PRICE && text.trim() ? (typedPrice(text, digits) ?? Number.NaN) : typedFigure(text);
+  const value = row.src === PRICE && text.trim() ? (typedPrice(text, digits) ?? Number.NaN) : typedFigure(text, digits);
   return round(value, digits);
 }
 
@@ -100,7 +100,7 @@ export function readConditionRow(row: ConditionRowForm, choices: AlertChoices): 
   const condition = { op, price, ...(row.src !== PRICE && { source: choices.sources[row.src] }) };
   if (isMoveOp(op)) {
     if (!(price > 0)) return t("Isi jarak gerakan alert dengan angka di atas nol.");
-    const bars = Math.round(typedFigure(row.bars));
+    const bars = Math.round(typedFigure(row.bars, 0));
     // An AI may have set more bars than can be typed here.
     const allowed = (bars >= 1 && bars <= MAX_BARS) || bars === stored?.bars;
     return allowed ? { ...condition, bars } : t("Isi jumlah bar dengan angka 1 sampai 100.");

@@ -32,13 +32,21 @@ export function EaAlertForm({ choice, onError }: EaAlertFormProps) {
   const money = (target?.key === active?.key && currency) || t("mata uang akun");
   const unitText = { price: t("harga"), percent: "%", money }[unit];
 
+  async function setAlert() {
+    const account = target?.key;
+    const priced = unit === "price" ? { symbol } : undefined;
+    const info = priced && (await callTool("get_symbol_info", { ...priced, account }));
+    if (info && !info.ok) return info;
+    const value = typedFigure(text, info?.data.digits ?? 2);
+    if (Number.isNaN(value)) return failed(t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan."));
+    return callTool("set_alert", { kind, value, account, ...priced });
+  }
+
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
-    const value = typedFigure(text);
-    if (Number.isNaN(value)) return onError(t("Isi nilai alert dengan angka."));
+    if (!text.trim()) return onError(t("Isi nilai alert dengan angka."));
     setBusy(true);
-    const args = { kind, value, account: target?.key, ...(unit === "price" && { symbol }) };
-    const answer = await callTool("set_alert", args).catch(failed);
+    const answer = await setAlert().catch(failed);
     setBusy(false);
     onError(answer.ok ? undefined : answer.error);
     if (answer.ok) setText("");
