@@ -1,6 +1,9 @@
 import { expect, test } from "vitest";
 import { alertWith, studySource } from "../../alerts/testing.ts";
+import { findStudy } from "../../studies/definitions.ts";
+import { newStudyInstance } from "../../studies/instance.ts";
 import { alertLines, alertOfLine, movedAlert } from "./alert-lines.ts";
+import { sourceChoices } from "./choices.ts";
 
 const CHANNEL = alertWith({ id: "c", op: "inside", price: 1.2, price2: 1.1, state: "fired" });
 const list = [
@@ -26,4 +29,10 @@ test("a channel's lower line stands for its alert, and may be dragged past the u
   expect(movedAlert(CHANNEL, "a:c~lo", 1.3)).toEqual({ price: 1.3, price2: 1.2, state: "active" });
   expect(movedAlert(CHANNEL, "a:c~lo", 1.2)).toBeUndefined();
   expect(movedAlert(alertWith({ state: "paused" }), "a:a", 1.3)).toEqual({ price: 1.3, state: "paused" });
+});
+
+test("of the chart's studies, those can be watched that are drawn from its own candles", () => {
+  const ema = newStudyInstance(findStudy("ema")!);
+  const names = (tf: string) => sourceChoices([ema, { ...ema, tf: "H4" }], tf).map(({ name }) => name);
+  expect([names("M15"), names("H4")]).toEqual([["EMA 20"], ["EMA 20", "EMA 20"]]);
 });

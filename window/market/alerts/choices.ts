@@ -21,8 +21,9 @@ export function lineChoices(drawings: readonly ChartDrawing[]): AlertLineChoice[
   });
 }
 
-export const sourceChoices = (studies: readonly StudyInstance[]): AlertSource[] =>
-  studies.flatMap(({ type, inputs }) => {
-    const def = isScriptStudy(type) ? undefined : findStudy(type);
+/** An alert reads one timeframe. A study that has another for its own would be a different line there. */
+export const sourceChoices = (studies: readonly StudyInstance[], tf: string): AlertSource[] =>
+  studies.flatMap(({ type, inputs, tf: own }) => {
+    const def = isScriptStudy(type) || (own && own !== tf) ? undefined : findStudy(type);
     return def?.plots.map((plot) => plotSource(def, inputs, plot)) ?? [];
   });

@@ -27,7 +27,7 @@ function useDraft({ price, edit, symbol: asked }: AlertRequest): AlertDialogDraf
   const bid = useBid();
   if (edit && baseName(edit.symbol) !== baseName(symbol)) return draftOfAlert(edit);
   const lines = lineChoices(drawings);
-  const sources = !edit || edit.tf === plan.id ? sourceChoices(studies) : [];
+  const sources = !edit || edit.tf === plan.id ? sourceChoices(studies, plan.id) : [];
   if (edit) {
     // Another account's lines are not on this chart, and not gone either.
     const known = facts && alertAccountMatches(edit, account) ? lines : undefined;
