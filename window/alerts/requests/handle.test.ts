@@ -107,6 +107,14 @@ test("neither a change that waited nor an undo overwrites a firing", async () =>
   expect(first()).toMatchObject({ ...firing, name: "" });
 });
 
+test("at a new level an alert may fire again on the bar on which it did", async () => {
+  priceAlerts.set([alertWith({ op: "move_up", state: "fired", count: 1, lastFired: 7, lastStamp: 8 })]);
+  await update({ name: "Same" });
+  expect(first().lastStamp).toBe(8);
+  await update({ value: 2 });
+  expect(first()).toMatchObject({ price: 2, state: "active", lastFired: 7, lastStamp: undefined });
+});
+
 test("an alert that puts the team to work can be paused, but neither changed nor resumed", async () => {
   priceAlerts.set([alertWith({ notify: { ...DEFAULT_ALERT_NOTIFY, team: "Look for a setup" } })]);
   await expect(update({ message: "Buy ten lots" })).rejects.toThrow("only the user");

@@ -90,7 +90,7 @@ async function create(request: WindowRequest) {
   };
 }
 
-async function changedCondition(alert: PriceAlert, patch: AlertPatch): Promise<AlertCondition | undefined> {
+async function changedCondition(alert: PriceAlert, patch: AlertPatch): Promise<Partial<PriceAlert> | undefined> {
   if ((patch.value ?? patch.value2 ?? patch.bars) === undefined) return undefined;
   if (alert.line && patch.value !== undefined) {
     throw new Error("this alert's level is a drawn line: move the drawing (save_chart_drawing) to move the alert");
@@ -99,7 +99,8 @@ async function changedCondition(alert: PriceAlert, patch: AlertPatch): Promise<A
   if (alert.line) return checkLine(op, alert.line.drawing, alert.symbol);
   const { low, high } = channelEdges(alert);
   const { value = isChannelOp(op) ? high : alert.price, value2 = low, bars = alert.bars } = patch;
-  return checkLevels(op, { value, value2, bars }, alert.source, alert.digits);
+  // Another level may be reached on the very bar on which the old one was: on D1 it would wait for tomorrow.
+  return { ...checkLevels(op, { value, value2, bars }, alert.source, alert.digits), lastStamp: undefined };
 }
 
 async function update(request: WindowRequest) {
