@@ -76,7 +76,7 @@ export type AlertPatch = z.output<typeof alertPatch>;
 type AlertDraft = AlertConditionInput &
   Required<Pick<AlertPatch, "trigger" | "expiry" | "name" | "message">> & {
     and?: AlertConditionInput[];
-    /** The broker's name. */
+    /** In the broker's letters, with its suffix only where the caller wrote that. */
     symbol: string;
     digits: number;
     /** As the caller wrote it. */

@@ -62,6 +62,13 @@ test("the window's alerts are asked of the window", async () => {
   }
 });
 
+test("an alert of the window's is set for every account, whatever suffix its broker gives the symbol", async () => {
+  await core.terminal({ login: 7, suffix: "c" });
+  appAlerts.mockResolvedValue({ ...RECORD, title: "t", note: "n" });
+  for (const symbol of ["xauusd", "XAUUSDc"]) await core.call("set_alert", { ...CROSS, symbol, account: "7" });
+  expect(appAlerts.mock.calls.map(([{ draft }]) => draft.symbol)).toEqual(["XAUUSD", "XAUUSDc"]);
+});
+
 test("what can't be meant is refused before the window is asked", async () => {
   for (const [tool, input, refusal] of [
     ["set_alert", { ...CROSS, kind: "price_above" }, "not both"],

@@ -95,8 +95,10 @@ export const alertTools = [
       if (condition) {
         if (kind) throw new Error("give kind (an EA alert) or condition (an app alert), not both");
         if (!asked) throw new Error("symbol is required for an alert with a condition");
-        const symbol = await resolveSymbol(broker, asked);
-        const { digits } = await broker.getSymbolInfo(symbol);
+        const found = await resolveSymbol(broker, asked);
+        const { digits } = await broker.getSymbolInfo(found);
+        // Without a suffix that the caller left out: the window watches it on whichever account is active by then.
+        const symbol = found.slice(0, asked.trim().length);
         const usual = { timeframe: "H1", trigger: "once", expiry: "none", name: "", message: "" } as const;
         const draft = { ...condition, symbol, digits, ...usual, ...options };
         return askWindow(rt, { op: "create", draft }, ALERT_ANSWERS.create);
