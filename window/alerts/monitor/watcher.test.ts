@@ -107,7 +107,7 @@ test("a slow study has the bars to settle in, and a line those back to where it 
 });
 
 test("a script runs once on its candles, and its plot fires", async () => {
-  runScript.mockResolvedValue({ ok: true, out: { plots: [{ values: [] }, { values: Array(300).fill(3) }] } });
+  runScript.mockResolvedValue({ ok: true, out: { plots: [{ values: [] }, { values: Array(3000).fill(3) }] } });
   const source = studySource("script:4", "p1", { n: 5, word: "x" });
   watch({ op: "gt", source }, { op: "lt", source });
   await passAt(1);
