@@ -1,7 +1,7 @@
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { alertSwitch } from "../../alerts/alert-switch.ts";
-import { newAlertId, newAlertRecord, type PriceAlert } from "../../alerts/records.ts";
+import { hasExpired, newAlertId, newAlertRecord, type PriceAlert } from "../../alerts/records.ts";
 import { addAlert, patchAlert, priceAlerts, removeAlert } from "../../alerts/store.ts";
 import { notStoredText } from "../../alerts/words.ts";
 import { formatNumber } from "../../format.ts";
@@ -23,7 +23,9 @@ export function moveAlertLine(lineId: string, price: number): void {
   const alert = alertOfLine(priceAlerts.get(), lineId);
   const moved = alert && movedAlert(alert, lineId, price);
   if (!moved) return;
-  tell(patchAlert(alert.id, moved), t("Alert dipindah ke {price}.", { price: formatNumber(price, alert.digits) }));
+  // Set again as it is, it would expire before it could fire: the dialog asks for a new expiry.
+  if (alert.state === "fired" && hasExpired(alert, Date.now())) openAlertDraft(undefined, { ...alert, ...moved });
+  else tell(patchAlert(alert.id, moved), t("Alert dipindah ke {price}.", { price: formatNumber(price, alert.digits) }));
 }
 
 export function alertLineMenu(alert: PriceAlert): MenuItem[] {
