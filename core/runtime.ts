@@ -1,6 +1,5 @@
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { AlertRequest } from "../shared/app-alerts.ts";
-import type { ChartViewRequest } from "../shared/chart-view.ts";
 import type { BundleProgress } from "../shared/orders.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import type { TeamSettings } from "../shared/settings.ts";
@@ -58,10 +57,9 @@ export interface RuntimeHooks {
   terminalSends: () => boolean;
   onBundleProgress: (progress: BundleProgress) => void;
   toolGate: ToolGate;
-  /** Without the next three there is no window, and the tools that need one say so. */
+  /** Without the next two there is no window, and the tools that need one say so. */
   app?: (request: AppRequest) => Promise<unknown>;
   appAlerts?: (request: AlertRequest) => Promise<unknown>;
-  chartView?: (request: ChartViewRequest) => Promise<unknown>;
   onDrawingsChanged: (change: DrawingChange) => void;
   onWatchlistsChanged: (account: string) => void;
   onContextChanged: () => void;

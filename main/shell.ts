@@ -1,6 +1,5 @@
 import { EventEmitter } from "node:events";
 import { dirname, join } from "node:path";
-import { callSource } from "../core/accounts/context.ts";
 import { setCoreLang } from "../core/text/ct.ts";
 import type { Application } from "../desktop/application.ts";
 import { type MessageBox, showMessage } from "../desktop/dialogs.ts";
@@ -125,11 +124,7 @@ export class Shell extends EventEmitter<ShellEvents> {
     });
     this.unseen = new Unseen(push);
     this.quotes = new Quotes({ bridge: () => runtime()?.bridge, active: () => runtime()?.active });
-    this.asking = new AskWindow({
-      push,
-      open: () => this.window.ready !== undefined,
-      byUser: () => callSource() === undefined,
-    });
+    this.asking = new AskWindow({ push, open: () => this.window.ready !== undefined });
     this.status = new StatusDesk({
       runtime,
       app: { version, packaged: switches.packaged },

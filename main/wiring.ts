@@ -76,7 +76,6 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
     onContextChanged: () => push("onContextChanged"),
     app: shell.ai.appPort,
     appAlerts: shell.asking.appAlerts,
-    chartView: shell.asking.chartView,
     toolGate: shell.ai.toolGate,
     ...teamHooks(shell),
     ...watchHooks(shell),

@@ -16,10 +16,7 @@ export type ChartMove = {
 };
 
 /** What the chart's tools ask of the window. */
-export type ChartViewRequest = ({ op: "get" } | ({ op: "set" } & ChartMove)) & {
-  /** A step of a routine. */
-  routine?: true;
-};
+export type ChartViewRequest = { op: "view_get" } | ({ op: "view_set" } & ChartMove);
 
 const flag = z.boolean().optional();
 

@@ -5,7 +5,7 @@ const chartView = vi.fn(async () => ({ symbol: "XAUUSDm", timeframe: "H4", visib
 let core: Awaited<ReturnType<typeof startCore>>;
 
 beforeAll(async () => {
-  core = await startCore({ hooks: { chartView } });
+  core = await startCore({ hooks: { app: chartView } });
   await core.terminal({ suffix: "m" });
 });
 afterAll(() => core.stop());
@@ -17,7 +17,10 @@ test.each([NOON, NOON * 1000, `${NOON}.7`, "2026-03-02T12:00:00Z", "2026-03-02 1
   async (at) => {
     vi.stubEnv("TZ", "Asia/Jakarta");
     await core.call("set_chart_view", { symbol: "xauusd", timeframe: " h4 ", at }).finally(vi.unstubAllEnvs);
-    expect(chartView).toHaveBeenLastCalledWith({ op: "set", symbol: "XAUUSDm", timeframe: "H4", at: NOON, by: "app" });
+    expect(chartView).toHaveBeenLastCalledWith({
+      ...{ op: "view_set", by: "app" },
+      ...{ symbol: "XAUUSDm", timeframe: "H4", at: NOON },
+    });
   },
 );
 

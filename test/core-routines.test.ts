@@ -18,7 +18,7 @@ beforeEach(async () => {
     asked.push(request);
     return answer(request);
   }
-  core = await startCore({ hooks: { app, chartView: app } });
+  core = await startCore({ hooks: { app } });
   await core.terminal({ login: 1, server: "Demo", suffix: "m" });
 });
 afterEach(async () => {
@@ -65,7 +65,10 @@ test("each step is the request of its tool, for the recorded symbols or for anot
   asked = [];
   await run({ symbol: "eurusd" });
   const symbol = "EURUSDm";
-  expect(played().slice(0, 2)).toMatchObject([{ op: "set", symbol, by: "app" }, { slots: [{ symbol }, { symbol }] }]);
+  expect(played().slice(0, 2)).toMatchObject([
+    { op: "view_set", symbol, by: "app" },
+    { slots: [{ symbol }, { symbol }] },
+  ]);
 });
 
 test("a study is added only where it is missing, and its screen is opened first", async () => {

@@ -13,7 +13,7 @@ test("every request is answered at once, by its own number, also those that no s
   answerRequests();
   const [[askAlerts], [askScreen]] = [zuv.onAlertRequest.mock.calls[0], zuv.onChartRequest.mock.calls[0]];
   askAlerts(7, { op: "snapshot" });
-  askScreen(8, { op: "get" });
+  askScreen(8, { op: "view_get" });
   askScreen(9, { op: "toString" });
   const refusal = { ok: false, error: expect.stringContaining("no screen that can answer") };
   await vi.waitFor(() =>

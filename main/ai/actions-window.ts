@@ -33,7 +33,7 @@ export interface WindowHooks {
   window: () => Window | undefined;
   /** The window's page on paper, in light colours. */
   printPage: () => Promise<Uint8Array>;
-  asking: Pick<AskWindow, "ask" | "chartView">;
+  asking: Pick<AskWindow, "ask">;
   /** The page works at full speed for a while, also behind other windows. */
   keepAwake: () => unknown;
   runtime: () => Runtime | undefined;
@@ -52,10 +52,15 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 export class WindowOperations {
   readonly #hooks: WindowHooks;
   readonly #hands: Hands;
+  /** For what an operation needs beside itself, and its caller may not. */
+  readonly #port: (request: AppRequest) => Promise<unknown>;
   readonly #notices: Notices;
   readonly #own: Record<string, (request: AppRequest) => unknown> = {
     ui_state: () => this.#state(),
-    screenshot: (request) => screenshot(this.#hooks.window(), this.#hooks.asking, request as ScreenshotRequest),
+    screenshot: (request) =>
+      screenshot(this.#hooks.window(), this.#hooks.asking, request as ScreenshotRequest, (move) =>
+        this.#port({ op: "view_set", ...move }),
+      ),
     notify: (request) => this.#notices.send(request as unknown as NoticeRequest),
     export_pdf: ({ label }) => this.#exportPdf(String(label ?? "")),
     settings_get: () => this.#settingsForTools(),
@@ -63,9 +68,10 @@ export class WindowOperations {
     routine_progress: (request) => this.askScreen(request, PROGRESS_MS),
   };
 
-  constructor(hooks: WindowHooks, hands: Hands) {
+  constructor(hooks: WindowHooks, hands: Hands, port: (request: AppRequest) => Promise<unknown>) {
     this.#hooks = hooks;
     this.#hands = hands;
+    this.#port = port;
     const { showNote: show, telegram, now } = hooks;
     this.#notices = new Notices({ wanted: () => hooks.settings()?.notifications ?? true, show, telegram, now });
   }
@@ -81,7 +87,8 @@ export class WindowOperations {
   /** A routine that the user plays may move the chart, whatever an AI may do. */
   askScreen(request: AppRequest, limitMs: number): Promise<unknown> {
     const by_user = request.routine === true && callSource() === undefined;
-    return this.#hooks.asking.ask("chart", "screen", { ...request, by_user }, limitMs);
+    const what = request.op.startsWith("view_") ? "chart" : "screen";
+    return this.#hooks.asking.ask("chart", what, { ...request, by_user }, limitMs);
   }
 
   /** Tells the user in the window's AI bar. Nobody waits for it. */

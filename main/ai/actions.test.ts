@@ -70,7 +70,7 @@ beforeEach(async () => {
     userData,
     window: () => ({ ...screen, run: async () => true }) as unknown as Window,
     printPage: async () => Buffer.from("%PDF"),
-    asking: { ask: (_, __, request) => ask(request), chartView: ask, appAlerts: ask },
+    asking: { ask: (_, __, request) => ask(request), appAlerts: ask },
     keepAwake: () => {},
     runtime: () => core.rt,
     settings: () => settings,
@@ -237,6 +237,23 @@ test("operations carry who works and what it may; the user's own pass freely and
   ]);
   expect(asked[0].perms).toBeUndefined();
   expect(await logged()).toHaveLength(1);
+});
+
+test("the chart's view is part of the window, also on the way to a picture of another chart", async () => {
+  const move = { symbol: "EURUSD" };
+  answers.chart_restore = () => ({ restored: true });
+  answers.chart_snapshot = () => ({ snap: { moves: asked.filter(({ op }) => op === "view_set").length } });
+  await port("view_set", move);
+  expect(await actions.undoAi()).toMatchObject({ chart: true });
+
+  settings.aiUiPermissions = { ...settings.aiUiPermissions, chart: "never" };
+  await expect(port("view_set", move)).rejects.toThrow("does not let AI change the chart");
+  settings.aiUiControl = { terminal: "view", chat: "act", mcp: "off" };
+  await port("view_get");
+  asked = [];
+  await expect(port("screenshot", move)).rejects.toThrow('this needs "Kerjakan"');
+  await expect(port("view_get", {}, "mcp")).rejects.toThrow("Nothing about the app window is available");
+  expect(asked).toEqual([]);
 });
 
 test("refusals are noted; at a limit of steps the window offers to go on", async () => {

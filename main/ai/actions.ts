@@ -19,7 +19,7 @@ import { ACTING, CHART_OPS } from "./window-ops.ts";
 interface AiActionsHooks extends WindowHooks {
   policy: UiPolicy;
   activity: Pick<AiActivity, "record">;
-  asking: Pick<AskWindow, "ask" | "chartView" | "appAlerts">;
+  asking: Pick<AskWindow, "ask" | "appAlerts">;
   askUser: AskUser;
 }
 
@@ -44,7 +44,7 @@ const actedSchema = z.object({ action: z.string(), target: z.string(), kind: z.s
 export function createAiActions(hooks: AiActionsHooks): AiActions {
   const { policy, activity, asking, askUser, userData, log, now } = hooks;
   const hands = new Hands();
-  const operations = new WindowOperations(hooks, hands);
+  const operations = new WindowOperations(hooks, hands, appPort);
   const actionLog = new ActionLog(userData, log);
   const undo = new AiUndo({
     runtime: hooks.runtime,
@@ -108,14 +108,16 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     }
   }
 
+  async function appPort(request: AppRequest): Promise<unknown> {
+    if (request.op === "ui_actions") {
+      return actionLog.between(Number(request.since ?? 0), Number(request.until ?? now()));
+    }
+    const source = policy.sourceOf(callSource());
+    return source && changesApp(request.op) ? change(request, source) : govern(request, source);
+  }
+
   return {
-    async appPort(request) {
-      if (request.op === "ui_actions") {
-        return actionLog.between(Number(request.since ?? 0), Number(request.until ?? now()));
-      }
-      const source = policy.sourceOf(callSource());
-      return source && changesApp(request.op) ? change(request, source) : govern(request, source);
-    },
+    appPort,
     async undoAi() {
       const report = await undo.undo();
       const { settings, chart, data, trades } = report;

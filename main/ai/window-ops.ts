@@ -3,6 +3,7 @@ export const ACTING: ReadonlySet<string> = new Set(["ui_click", "ui_set", "ui_se
 
 /** They change the chart as it is shown. */
 export const CHART_OPS: ReadonlySet<string> = new Set([
+  "view_set",
   "indicator_add",
   "indicator_update",
   "indicator_remove",
@@ -11,4 +12,4 @@ export const CHART_OPS: ReadonlySet<string> = new Set([
   "workspace_open",
 ]);
 
-export const CHART_READS = ["indicators", "layout_get", "style_get", "workspaces"];
+export const CHART_READS = ["view_get", "indicators", "layout_get", "style_get", "workspaces"];

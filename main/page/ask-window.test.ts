@@ -4,19 +4,19 @@ import { AskWindow } from "./ask-window.ts";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-function window({ open = true, byUser = true } = {}) {
+function window({ open = true } = {}) {
   const sent: unknown[][] = [];
   const push = (...values: unknown[]) => void sent.push(values);
-  const asking = new AskWindow({ push, open: () => open, byUser: () => byUser });
+  const asking = new AskWindow({ push, open: () => open });
   return { asking, sent };
 }
 
 test("answers find their questions in any order", async () => {
   const { asking, sent } = window();
-  const [alerts, chart] = [asking.appAlerts({ op: "list" }), asking.chartView({ op: "get", routine: true })];
+  const [alerts, chart] = [asking.appAlerts({ op: "list" }), asking.ask("chart", "screen", { op: "ui" })];
   expect(sent).toEqual([
     ["onAlertRequest", 1, { op: "list" }],
-    ["onChartRequest", 2, { op: "get", routine: true, by_user: true }],
+    ["onChartRequest", 2, { op: "ui" }],
   ]);
   asking.reply(2, { ok: true, data: "chart" });
   asking.reply(1, { ok: true, data: "alerts" });
@@ -38,8 +38,8 @@ test("a closed or silent window is told, and a late answer changes nothing", asy
   await expect(window({ open: false }).asking.appAlerts({ op: "list" })).rejects.toThrow(
     "The Zuvara window is closed, so its alerts cannot be reached. Open the window and try again.",
   );
-  const { asking } = window({ byUser: false });
-  const late = expect(asking.chartView({ op: "set", routine: true })).rejects.toThrow(
+  const { asking } = window();
+  const late = expect(asking.ask("chart", "chart", { op: "view_set" }, 12_000)).rejects.toThrow(
     "the app window did not answer the request for its chart in time; try again",
   );
   await vi.advanceTimersByTimeAsync(12_000);

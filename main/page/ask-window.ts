@@ -2,7 +2,6 @@ import { recordOf } from "../../shared/is-record.ts";
 import type { Push } from "./push.ts";
 
 const USUAL_LIMIT_MS = 8000;
-const CHART_LIMIT_MS = 12_000;
 
 type WindowRequest = { op: string; [field: string]: unknown };
 
@@ -10,8 +9,6 @@ interface AskWindowHooks {
   push: Push;
   /** Whether a window is open and its page loaded. */
   open: () => boolean;
-  /** Whether the user asked for the present work, and no AI. */
-  byUser: () => boolean;
 }
 
 interface Waiting {
@@ -54,12 +51,6 @@ export class AskWindow {
   }
 
   readonly appAlerts = (request: WindowRequest): Promise<unknown> => this.ask("alert", "alerts", request);
-
-  /** A routine that the user plays may move the chart, whatever an AI may do. */
-  readonly chartView = (request: WindowRequest): Promise<unknown> => {
-    const by_user = request.routine === true && this.#hooks.byUser();
-    return this.ask("chart", "chart", { ...request, by_user }, CHART_LIMIT_MS);
-  };
 
   /** The page's answer; one that nobody waits for any more is ignored. */
   reply(id: unknown, reply: unknown): void {

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { z } from "zod";
 import type { Window } from "../../desktop/window.ts";
+import type { ChartMove } from "../../shared/chart-view.ts";
 import type { AskWindow } from "./ask-window.ts";
 
 const MAX_WIDTH = 1600;
@@ -50,8 +51,9 @@ async function withoutOverlay<T>(window: Window, take: () => Promise<T>): Promis
 /** A picture of the chart or of the whole window, for an AI that looks at the screen. */
 export async function screenshot(
   window: Window | undefined,
-  asking: Pick<AskWindow, "ask" | "chartView">,
+  asking: Pick<AskWindow, "ask">,
   request: ScreenshotRequest,
+  moveChart: (move: ChartMove) => Promise<unknown>,
 ): Promise<Screenshot> {
   if (!window) throw new Error("The Zuvara window is closed. Open it and try again.");
   if (window.minimized) {
@@ -62,7 +64,7 @@ export async function screenshot(
   const captured = request.target === "window" ? "window" : "chart";
   const { symbol, timeframe, by = "app" } = request;
   if (captured === "chart" && (symbol || timeframe)) {
-    await asking.chartView({ op: "set", symbol, timeframe, by });
+    await moveChart({ symbol, timeframe, by });
     await wait(CHART_MOVES_MS);
   }
   const { rect, ...facts } = areaSchema.parse(await asking.ask("chart", "screen", { op: "rect", target: captured }));

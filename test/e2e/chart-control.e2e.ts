@@ -16,7 +16,6 @@ async function aiOn(page: Page) {
   const asking = new AskWindow({
     push: (name, ...values) => void page.evaluate(`push("${name}", ...${JSON.stringify(values)})`).catch(nothing),
     open: () => true,
-    byUser: () => false,
   });
   await page.exposeFunction("reply", (id: number, json: string) => asking.reply(id, JSON.parse(json)));
   await page.evaluate("void (zuv.alertReply = (id, answer) => reply(id, JSON.stringify(answer)))");

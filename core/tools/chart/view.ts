@@ -27,9 +27,9 @@ function secondsOf(name: string, given: string | number | undefined): number | u
   return Math.floor(figure > MOST_SECONDS ? figure / 1000 : figure);
 }
 
-async function askChart({ hooks: { chartView } }: Runtime, request: ChartViewRequest) {
-  if (!chartView) throw new Error("the chart is part of the Zuvara desktop app: not available in this server");
-  return chartViewAnswerSchema.parse(await chartView(request));
+async function askChart({ hooks: { app } }: Runtime, request: ChartViewRequest) {
+  if (!app) throw new Error("the chart is part of the Zuvara desktop app: not available in this server");
+  return chartViewAnswerSchema.parse(await app(request));
 }
 
 const time = z.union([z.string(), z.number()]).optional();
@@ -46,7 +46,7 @@ export const chartViewTools = [
     accounts: "one",
     unasked: "always",
     essential: true,
-    run: (_, rt) => askChart(rt, { op: "get" }),
+    run: (_, rt) => askChart(rt, { op: "view_get" }),
   }),
 
   defineTool({
@@ -97,7 +97,7 @@ export const chartViewTools = [
       // A symbol that the terminal doesn't know fails here, before the chart is touched.
       if (symbol) await broker.getSymbolInfo(symbol);
       return askChart(rt, {
-        op: "set",
+        op: "view_set",
         symbol,
         timeframe,
         at,

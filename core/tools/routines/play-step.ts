@@ -23,11 +23,9 @@ async function shown(rt: Runtime, step: { symbol?: string; timeframe?: string },
 }
 
 async function showChart(rt: Runtime, step: StepOf<"chart">, playedFor: string | undefined): Promise<string> {
-  const { chartView } = rt.hooks;
-  if (!chartView) throw new Error("the chart is part of the desktop app");
   const move = await shown(rt, step, playedFor);
   if (!move.symbol && !move.timeframe) return "kept the open symbol";
-  await chartView({ op: "set", ...move, by: callSource() ?? "app", routine: true });
+  await ask(rt, { op: "view_set", ...move, by: callSource() ?? "app" });
   return "done";
 }
 

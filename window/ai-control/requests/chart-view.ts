@@ -63,7 +63,7 @@ function captureRect({ target }: WindowRequest) {
 }
 
 export const CHART_VIEW_OPS: Ops = {
-  get: () => shownView("; set_chart_view opens it"),
-  set: setView,
+  view_get: () => shownView("; set_chart_view opens it"),
+  view_set: setView,
   rect: captureRect,
 };
