@@ -61,8 +61,32 @@ test("a scheduled case is a task, which is left out while its symbol is busy and
   expect(await why()).toBeUndefined();
   terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
   expect(await why()).toBe("a position is open on the symbol");
-  expect(await tasks.open(key, data.team!)).toMatchObject({ ok: true, data: { trigger: "task" } });
+  expect(await tasks.open(key, data.team!, "user")).toMatchObject({ ok: true, data: { trigger: "task" } });
   expect(await why()).toBe("the case before it is still running");
+});
+
+test("no AI opens a case that sends by itself where the user keeps that, now, later or by the user's own task", async () => {
+  const { call, rt, key } = await teamCore({ hooks: { teamSettings: () => ({ ...TEAM_DEFAULT, mode: "advisor" }) } });
+  const auto = { ...GOLD, mode: "auto" };
+  const byAi = (more: object) => withAuditSource("chat", () => call("open_team_case", { ...auto, ...more }));
+  expect((await byAi({})).mode).toBe("advisor");
+  await byAi({ in_minutes: 5 });
+  await call("open_team_case", { ...auto, in_minutes: 5 });
+  const tasks = () => rt.automations.list("task").map(({ data, created_by }) => [data.team?.mode, created_by]);
+  expect(tasks()).toEqual([
+    ["auto", "user"],
+    [undefined, "chat"],
+  ]);
+
+  const [{ id, data }] = rt.automations.list("task");
+  const tools = new ToolHost(rt);
+  await tools.start();
+  const run = (symbol: string, maker: string) => teamTaskHooks(rt, tools).open(key, { ...data.team!, symbol }, maker);
+  expect(await run("EURUSD", "user")).toMatchObject({ data: { mode: "auto" } });
+  expect(await run("GBPUSD", "mcp")).toMatchObject({ data: { mode: "advisor", trigger: "task" } });
+  const schedule = { kind: "repeat", days: [1], times: ["08:00"] };
+  await withAuditSource("mcp", () => call("update_task", { id, schedule }));
+  expect(tasks()[0]).toEqual(["auto", "mcp"]);
 });
 
 test("each role hands in its own work, on its own case and in its turn; the risk role can only tighten", async () => {

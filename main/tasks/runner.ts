@@ -22,11 +22,11 @@ export interface TaskHooks {
   launch: (text: string) => "started" | "wait" | "none";
   /** A prompt reached the terminal's AI. */
   sent: (prompt: string) => void;
-  /** Plays a routine for the one who made the task, or started it early. */
-  play: (name: string, createdBy: string) => Promise<IpcResult>;
+  /** `maker` is who made the task, or started it early: with their rights it runs. */
+  play: (name: string, maker: string) => Promise<IpcResult>;
   /** Absent while there is no AI team. */
   team?: {
-    open: (account: string | null, request: TeamRequest) => Promise<IpcResult>;
+    open: (account: string | null, request: TeamRequest, maker: string) => Promise<IpcResult>;
     /** Why this run is left out by the schedule's own rules; nothing when it isn't. */
     skipWhy: (
       account: string | null,
@@ -90,7 +90,7 @@ export class TaskRunner {
     this.#finish(row, "playing the routine", true);
     log(`task ${row.id}: playing routine "${name}"`);
     try {
-      const why = stopOf(await play(name, row.data.forced_by ?? row.created_by));
+      const why = stopOf(await play(name, makerOf(row)));
       if (why === undefined) return;
       log(`task ${row.id}: routine "${name}" did not finish: ${why}`);
       this.#note(row, t("Rutinitas {name} tidak selesai: {why}", { name, why }), "otomasi");
@@ -121,7 +121,7 @@ export class TaskRunner {
     this.#finish(row, "opening the team case", true);
     log(`task ${id}: opening a team case on ${request.symbol}`);
     try {
-      const answer = await team.open(account, request);
+      const answer = await team.open(account, request, makerOf(row));
       if (answer.ok) return;
       log(`task ${id}: the team case did not open: ${answer.error}`);
       const body = t("Peluang tim {symbol} tidak dibuka: {why}", { symbol: request.symbol, why: answer.error });
@@ -210,6 +210,8 @@ export class TaskRunner {
     this.#hooks.note({ title: titleOf(row), body: body.slice(0, MAX_NOTE), route });
   }
 }
+
+const makerOf = ({ data, created_by }: TaskRow): string => data.forced_by ?? created_by;
 
 const titleOf = ({ id }: TaskRow): string => t("Tugas terjadwal #{id}", { id });
 

@@ -1,12 +1,16 @@
 import { closedSymbols } from "../../core/desks/closed-symbols.ts";
 import type { Runtime } from "../../core/runtime.ts";
+import { askedMode } from "../../core/tools/team/open-case.ts";
+import { uiSourceOf } from "../../shared/settings.ts";
 import type { ToolHost } from "../tool-host.ts";
 import type { TaskHooks } from "./runner.ts";
 
 /** How a scheduled task opens a team case. What can't be found out is no reason to leave a run out. */
 export const teamTaskHooks = (rt: Runtime, tools: Pick<ToolHost, "call">): NonNullable<TaskHooks["team"]> => ({
-  open: (account, request) =>
-    tools.call("open_team_case", { ...request, origin: "task", account: account ?? undefined }),
+  open(account, request, maker) {
+    const mode = askedMode(request.mode, uiSourceOf(maker) !== undefined);
+    return tools.call("open_team_case", { ...request, mode, origin: "task", account: account ?? undefined });
+  },
 
   async skipWhy(account, { symbol }, skip) {
     const { key, broker } = rt.resolve(account ?? undefined);

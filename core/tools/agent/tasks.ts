@@ -167,8 +167,9 @@ export const updateTaskTools = [
       } else if (!rt.automations.claim(id, "pending", "paused")) {
         throw new Error(`task ${id} is already paused`);
       }
-      // A routine plays with its maker's rights: when an AI set its time or set it going again, not with the user's.
-      if (source && row.data.routine !== undefined && (asked || paused === false)) rt.automations.setMaker(id, source);
+      // Routines and cases run with their maker's rights: when an AI set the time or set it going again, not the user's.
+      const { routine, team } = row.data;
+      if (source && (routine !== undefined || team) && (asked || paused === false)) rt.automations.setMaker(id, source);
       const changed = taskOf(rt, id);
       return { id, status: changed.status, next_run: nextRunOf(changed), schedule: taskSchedule(changed) ?? null };
     },

@@ -24,6 +24,10 @@ const later = {
   schedule: scheduleInput.optional().describe(`Open the case on a schedule instead. ${SCHEDULE_HELP}`),
 };
 
+/** An AI may leave a case's order to the user, but not take from the user what the setting leaves to them. */
+export const askedMode = (mode: TeamRequest["mode"], byAi: boolean): TeamRequest["mode"] =>
+  byAi && mode === "auto" ? undefined : mode;
+
 export const openCase = defineTool({
   name: "open_team_case",
   title: "Start a team case",
@@ -37,7 +41,10 @@ export const openCase = defineTool({
   input: {
     symbol: symbolText.min(1),
     request: z.string().min(1).max(MAX_TEAM_REQUEST),
-    mode: z.enum(["advisor", "auto"]).optional().describe("Default: the user's setting"),
+    mode: z
+      .enum(["advisor", "auto"])
+      .optional()
+      .describe("Default: the user's setting. Where that is advisor, an AI can't ask for auto"),
     challenger: z
       .boolean()
       .optional()
@@ -49,8 +56,9 @@ export const openCase = defineTool({
       .optional()
       .describe("Set by the app for an alert, a scheduled task or a watch (Pantau); leave it out"),
   },
-  async run({ symbol: asked, request, mode, challenger, simulated, origin, ...when }, rt) {
+  async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, ...when }, rt) {
     if (teamCaller()) throw new TeamError("wrong_role", "a team role cannot open another case");
+    const mode = askedMode(wanted, callSource() !== undefined);
     const blocked = rt.hooks.teamBlocked();
     if (blocked) throw new TeamError("blocked", blocked);
     const { key, broker } = rt.account();
