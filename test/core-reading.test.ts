@@ -205,3 +205,9 @@ test("events of an account are listed by kind, its count covers all of them", as
   expect(alerts).toEqual({ stored_total: before.stored_total, events: [] });
   expect(before.events[0]).toMatchObject({ kind: "deal", source: "push", account: "Real:2" });
 });
+
+test("a call passes the gate also before any account is known", async () => {
+  const fresh = await startCore({ hooks: { toolGate: async ({ account }) => `asked for "${account}"` } });
+  await expect(fresh.call("add_journal_note", { note: "so" })).rejects.toThrow('asked for ""');
+  await fresh.stop();
+});

@@ -23,7 +23,7 @@ export function accountAware(
   if (tool.accounts === "none") return { input: tool.input ?? {}, run: (args, call) => tool.run(args, rt, call) };
 
   async function runFor(account: TradingAccount, args: Args, call: ToolExtra) {
-    const refusal = account.key && (await rt.hooks.toolGate({ tool: tool.name, account: account.key, args }));
+    const refusal = await rt.hooks.toolGate({ tool: tool.name, account: account.key, args });
     if (refusal) throw new Error(refusal);
     return accountContext.run(account, () => tool.run(args, rt, call));
   }

@@ -26,7 +26,7 @@ export const chartScriptTools = [
     description: `Save an indicator script for the app's chart; with id, change one. The user adds it to the chart from the indicator dialog under "Script saya". It never trades.\n${SCRIPT_API}`,
     does: "writes",
     accounts: "one",
-    permission: "none",
+    permission: "chart",
     undo: "none",
     unasked: "never",
     input: {
@@ -52,7 +52,7 @@ export const chartScriptTools = [
     description: "Delete a saved indicator script by its id. Indicators on the chart that use it disappear.",
     does: "writes",
     accounts: "one",
-    permission: "none",
+    permission: "chart",
     undo: "none",
     unasked: "never",
     input: { id },

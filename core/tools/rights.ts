@@ -46,6 +46,9 @@ export const TOOL_KIND = tableOf<UiPermissionKind>((tool) =>
   tool.does === "writes" && tool.permission !== "none" ? tool.permission : undefined,
 );
 
+/** Those of them that wait for nobody's leave, though their permission can forbid them. */
+export const NEVER_ASKING_TOOLS = namesOf((tool) => tool.does === "writes" && tool.neverAsks);
+
 /** The tools whose writes can be taken back, and what each writes. */
 export const DATA_TOOLS = tableOf<UndoPart>((tool) =>
   tool.does === "writes" && tool.undo !== "none" ? tool.undo : undefined,

@@ -43,6 +43,8 @@ type Rights<Answer> = { unasked: "always" | "auto-orders" | "never" } & (
       accounts: "one";
       /** Which of the user's permissions an AI needs for it. */
       permission: UiPermissionKind | "none";
+      /** Only forbidden by it, not asked about: who looks after a trade can't stand still until somebody answers. */
+      neverAsks?: true;
       undo: UndoPart | "none";
       /** Decides over money or over a desk, as previews and orders do: an AI's click on it shows among its steps. */
       decides?: true;

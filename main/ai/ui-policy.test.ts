@@ -92,12 +92,17 @@ test("each kind of change follows its own permission", () => {
   expect(() => policy.check("settings_set", "chat", { patch: { language: "en" } })).toThrow("change the language");
   expect(policy.check("layout_set", "chat")).toEqual({ ask: "chart" });
   expect(policy.check("ui_click", "chat")).toEqual({});
+  allow({ look: "never", journal: "never" });
+  expect(policy.check("settings_set", "chat", { patch: { language: "en", theme: undefined } })).toEqual({});
+  expect(() => policy.check("settings_set", "chat", { patch: { language: "en", theme: "dark" } })).toThrow("looks");
+  expect(() => policy.tool("log_decision", "terminal")).toThrow("journal notes");
   expect(() => policy.tool("add_journal_note", "mcp")).toThrow(
     "the user does not let AI write or delete journal notes (Settings > AI > Kendali aplikasi oleh AI). Tell them how to do it themselves.",
   );
   allow({ journal: "ask" });
   expect(policy.tool("add_journal_note", "mcp")).toEqual({ ask: "journal" });
   expect(policy.tool("add_journal_note", undefined)).toEqual({});
+  expect(policy.tool("log_decision", "terminal")).toEqual({});
   expect(policy.tool("get_positions", "mcp")).toEqual({});
 });
 

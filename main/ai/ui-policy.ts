@@ -1,4 +1,5 @@
-import { TOOL_KIND } from "../../core/tools/rights.ts";
+import { NEVER_ASKING_TOOLS, TOOL_KIND } from "../../core/tools/rights.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import {
   type UiControl,
   type UiPermissionKind,
@@ -133,8 +134,8 @@ export class UiPolicy {
     }
     const scheduled = this.scheduledNow(source, now) && this.#hooks.scheduledAt() !== this.#allowedRun;
     // One question a step: the one about the run comes first.
-    const run = scheduled ? this.#permission("scheduled", perms) : {};
-    const verdict: Verdict = { ...this.#permission(kindOf(op, request.patch), perms), ...run };
+    const kinds = [...(scheduled ? (["scheduled"] as const) : []), ...kindsOf(op, request.patch)];
+    const verdict: Verdict = kinds.map((kind) => this.#permission(kind, perms)).find(({ ask }) => ask) ?? {};
     if (perms.stepsPerSession > 0 && steps >= perms.stepsPerSession) {
       throw new Error(
         `${perms.stepsPerSession} actions in this session (the user's limit in Settings > AI): ${CONTROL_STOPPED}. The user can press "Lanjutkan" in the app's bar; otherwise tell them what is left to do.`,
@@ -147,7 +148,8 @@ export class UiPolicy {
 
   /** Asked before a tool call. Data tools work in every mode, and also while the window is locked. */
   tool(name: string, caller: string | undefined): Pick<Verdict, "ask"> {
-    return this.sourceOf(caller) ? this.#permission(TOOL_KIND.get(name), this.#hooks.perms()) : {};
+    const verdict = this.sourceOf(caller) ? this.#permission(TOOL_KIND.get(name), this.#hooks.perms()) : {};
+    return NEVER_ASKING_TOOLS.has(name) ? {} : verdict;
   }
 
   never(kind: UiPermissionKind): string {
@@ -189,9 +191,13 @@ export class UiPolicy {
   }
 }
 
-function kindOf(op: string, patch: unknown): UiPermissionKind | undefined {
+function kindsOf(op: string, patch: unknown): UiPermissionKind[] {
   // For clicks and keys the window itself knows the kind, by the control.
-  if (ACTING.has(op)) return undefined;
-  if (op !== "settings_set") return "chart";
-  return (patch as { language?: unknown } | undefined)?.language ? "language" : "look";
+  if (ACTING.has(op)) return [];
+  if (op !== "settings_set") return ["chart"];
+  const { language, ...looks } = recordOf(patch);
+  if (!language) return ["look"];
+  return Object.values(looks).some((value) => value !== undefined && value !== null)
+    ? ["language", "look"]
+    : ["language"];
 }
