@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { requireControl } from "../requests/handles.ts";
 import { answerConsent } from "./consent.ts";
 import { resumeGuide, showGuide, stopGuide } from "./guide.ts";
 import { GUIDE_OPS } from "./ops.ts";
@@ -52,6 +53,8 @@ test("the user's stop declines what is asked and keeps an AI out for 20 seconds"
   expect(await asked).toContain("the user declined");
   vi.advanceTimersByTime(19_999);
   expect(show).toThrow("the user stopped the guide");
+  expect(() => requireControl({ op: "layout_set" })).toThrow("the user stopped the guide");
+  requireControl({ op: "layout_set", by_user: true });
   expect(await ask("Buy")).toContain("the user stopped the guide");
   expect(GUIDE_OPS.ui_note({ line: "Drawing" })).toEqual({ shown: false });
   expect(guideNow().on).toBe(false);

@@ -22,12 +22,15 @@ export const keepGuide = (ms = GUIDE_IDLE_MS): void => idle.start(ms);
 export const userJustStopped = (): boolean => Date.now() - userStoppedAt.get() < STOP_HOLD_MS;
 
 // The main process knows the user's stop by the words "user stopped", here and in `checkStillWanted`.
+export function checkNotStopped(): void {
+  if (!userJustStopped()) return;
+  throw new Error(
+    'the user stopped the guide (Esc, "Selesai" or "Hentikan"). Do not point at or operate the screen again unless they ask; explain in words instead.',
+  );
+}
+
 export function showGuide({ label, cursor }: WindowRequest, line: string, mode: AiGuideState["mode"] = "guide"): void {
-  if (userJustStopped()) {
-    throw new Error(
-      'the user stopped the guide (Esc, "Selesai" or "Hentikan"). Do not point at or operate the screen again unless they ask; explain in words instead.',
-    );
-  }
+  checkNotStopped();
   keepGuide();
   setGuide({
     on: true,

@@ -1,6 +1,7 @@
 import type { ChartViewHandle } from "../../market/handles/chart-view.ts";
 import type { MarketScreenHandle } from "../../market/handles/market-screen.ts";
 import { chartSettings } from "../../market/settings/chart-settings.ts";
+import { checkNotStopped } from "../guide/guide.ts";
 import type { WindowRequest } from "./op.ts";
 import { redrawn, until } from "./waits.ts";
 
@@ -45,6 +46,7 @@ export async function ensureMarketScreen(
 export const mayControl = (request: WindowRequest): boolean => request.by_user === true || chartSettings.get().aiView;
 
 export function requireControl(request: WindowRequest, advice = "Tell them what to change instead of doing it."): void {
+  if (request.by_user !== true) checkNotStopped();
   if (!mayControl(request))
     throw new Error(`the user switched off chart control by AI (chart settings, Canvas). ${advice}`);
 }
