@@ -1,7 +1,7 @@
 import type { ChartViewHandle } from "../../market/handles/chart-view.ts";
 import type { MarketScreenHandle } from "../../market/handles/market-screen.ts";
 import { chartSettings } from "../../market/settings/chart-settings.ts";
-import { checkNotStopped } from "../guide/guide.ts";
+import { checkNotStopped, userJustStopped } from "../guide/guide.ts";
 import type { WindowRequest } from "./op.ts";
 import { redrawn, until } from "./waits.ts";
 
@@ -43,7 +43,8 @@ export async function ensureMarketScreen(
 }
 
 /** A routine that the user plays is the user's own hand. */
-export const mayControl = (request: WindowRequest): boolean => request.by_user === true || chartSettings.get().aiView;
+export const mayControl = (request: WindowRequest): boolean =>
+  request.by_user === true || (chartSettings.get().aiView && !userJustStopped());
 
 export function requireControl(request: WindowRequest, advice = "Tell them what to change instead of doing it."): void {
   if (request.by_user !== true) checkNotStopped();
