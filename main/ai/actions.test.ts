@@ -60,6 +60,7 @@ beforeEach(async () => {
       toolGate: makeToolGate({
         policy,
         pin: { holdsAiOrders: false },
+        terminalSends: () => true,
         askUser: async () => {},
         noteDataWrite: (source, tool, account) => actions.noteDataWrite(source, tool, account),
       }),

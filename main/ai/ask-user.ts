@@ -6,12 +6,15 @@ import { lastAgent } from "../terminal/last-agent.ts";
 
 const ASK_LIMIT_MS = 70_000;
 
+/** "task" is no permission that could be given once for all: its user says yes to the very words. */
+type Asked = UiPermissionKind | "task";
+
 interface Question {
   ask: Phrase;
   delete?: Phrase;
 }
 
-const QUESTIONS: Partial<Record<UiPermissionKind, Question>> = {
+const QUESTIONS: Partial<Record<Asked, Question>> = {
   watchlist: { ask: "Ubah watchlist{q}", delete: "Hapus watchlist{q}" },
   alert: { ask: "Pasang atau ubah alert{q}", delete: "Hapus alert" },
   journal: { ask: "Tulis catatan jurnal", delete: "Hapus catatan jurnal" },
@@ -21,14 +24,16 @@ const QUESTIONS: Partial<Record<UiPermissionKind, Question>> = {
   look: { ask: "Ubah tampilan atau suara aplikasi" },
   chart: { ask: "Ubah chart (tata letak, gaya, atau indikator)" },
   scheduled: { ask: "Mengoperasikan ZUV dari tugas terjadwal" },
+  task: { ask: "Memberi AI di Terminal tugas{q}. AI itu bisa mengirim order" },
 };
 
 /** What the user reads when an AI wants to do this. */
-export function askWords(kind: UiPermissionKind, name: string, args: Record<string, unknown>): string {
+export function askWords(kind: Asked, name: string, args: Record<string, unknown>): string {
   const question = QUESTIONS[kind];
   if (!question) return name;
-  const subject = args.name ?? args.title ?? args.symbol;
-  const q = subject === undefined || subject === null ? "" : ` "${String(subject).slice(0, 40)}"`;
+  const subject = kind === "task" ? args.prompt : (args.name ?? args.title ?? args.symbol);
+  const longest = kind === "task" ? 90 : 40;
+  const q = subject === undefined || subject === null ? "" : ` "${String(subject).slice(0, longest)}"`;
   const text = name.startsWith("delete") ? (question.delete ?? question.ask) : question.ask;
   return t(text, { q });
 }
@@ -43,12 +48,7 @@ export function uiLabel(source: UiSource, userData: string): string {
   return cli ? CLI_NAMES[cli] : t("AI di Terminal");
 }
 
-export type AskUser = (
-  source: UiSource,
-  kind: UiPermissionKind,
-  name: string,
-  args: Record<string, unknown>,
-) => Promise<void>;
+export type AskUser = (source: UiSource, kind: Asked, name: string, args: Record<string, unknown>) => Promise<void>;
 
 interface AskUserHooks {
   asking: Pick<AskWindow, "ask">;

@@ -3,7 +3,7 @@ import type { AiRun } from "../../shared/ai-activity.ts";
 import type { Note } from "../../shim/endpoint.ts";
 import { paced } from "../paced.ts";
 import { printPage } from "../page/print.ts";
-import { applySettings, settingsOf } from "../settings/in-force.ts";
+import { applySettings, settingsOf, terminalSends } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
 import { type AiActions, createAiActions } from "./actions.ts";
 import { AiActivity, type AiCallRecord } from "./activity.ts";
@@ -87,7 +87,7 @@ export function governAi(shell: Shell): AiGovernance {
   return {
     appPort,
     followTools,
-    toolGate: makeToolGate({ policy, pin, askUser, noteDataWrite }),
+    toolGate: makeToolGate({ policy, pin, terminalSends: () => terminalSends(shell), askUser, noteDataWrite }),
     activity: () => activity.list(),
     terminalAsks: () => activity.asks("terminal"),
     called(call) {

@@ -12,7 +12,7 @@ import { UiPolicy } from "./ui-policy.ts";
 
 beforeEach(() => setLang("id"));
 
-function gate(permission: UiPermission, { holdsAiOrders = false, allows = true } = {}) {
+function gate(permission: UiPermission, { holdsAiOrders = false, allows = true, terminalSends = true } = {}) {
   const perms = { ...settingsOf({ settings: undefined }).aiUiPermissions, journal: permission };
   const policy = new UiPolicy({
     locked: () => false,
@@ -26,15 +26,16 @@ function gate(permission: UiPermission, { holdsAiOrders = false, allows = true }
   const pass = makeToolGate({
     policy,
     pin: { holdsAiOrders },
+    terminalSends: () => terminalSends,
     askUser: async (source, kind, tool) => {
       said.push(`${source} asks: ${kind} ${tool}`);
       if (!allows) throw new Error("the user refused");
     },
     noteDataWrite: (source, tool) => said.push(`${source} ${tool}`),
   });
-  const call = (source: string | undefined, tool: string) =>
-    withAuditSource(source, () => pass({ tool, account: "A", args: {} }));
-  return { call, said };
+  const call = (source: string | undefined, tool: string, args = {}) =>
+    withAuditSource(source, () => pass({ tool, account: "A", args }));
+  return { call, said, perms };
 }
 
 test("the user passes untouched, an AI within what its owner allows", async () => {
@@ -48,6 +49,36 @@ test("the user passes untouched, an AI within what its owner allows", async () =
   expect(await ask.call("mcp", "add_journal_note")).toBeUndefined();
   expect(ask.said).toEqual(["mcp asks: journal add_journal_note", "mcp add_journal_note"]);
   expect(await gate("ask", { allows: false }).call("mcp", "add_journal_note")).toBe("the user refused");
+});
+
+test("the chat, which sends no orders, has the terminal's AI send none either without its user's yes", async () => {
+  const task = { prompt: "Buy one lot of gold" };
+  const routine = {
+    name: "Morning",
+    steps: [
+      { do: "look", theme: "dark" },
+      { do: "ask_ai", ...task },
+    ],
+  };
+  const { call, said, perms } = gate("auto");
+  await call("chat", "schedule_task", task);
+  await call("chat", "save_routine", routine);
+  await call("chat", "save_routine", { ...routine, steps: routine.steps.slice(0, 1) });
+  await call("mcp", "schedule_task", task);
+  expect(said.filter((line) => line.includes("asks"))).toEqual([
+    "chat asks: task schedule_task",
+    "chat asks: task save_routine",
+  ]);
+  expect(askWords("task", "schedule_task", task)).toContain('tugas "Buy one lot of gold". AI itu bisa mengirim order');
+  expect(await gate("auto", { allows: false }).call("chat", "schedule_task", task)).toBe("the user refused");
+  expect(
+    await gate("auto", { allows: false, terminalSends: false }).call("chat", "schedule_task", task),
+  ).toBeUndefined();
+
+  said.length = 0;
+  perms.terminalInput = "auto";
+  await call("chat", "schedule_task", task);
+  expect(said).toEqual(["chat schedule_task"]);
 });
 
 test("a locked window holds new orders of every AI, and lets them protect positions", async () => {

@@ -2,6 +2,7 @@ import { AsyncLocalStorage } from "node:async_hooks";
 import { callSource } from "../../core/accounts/context.ts";
 import type { GateQuestion, ToolGate } from "../../core/runtime.ts";
 import { AI_NEW_ORDER_TOOLS } from "../../core/tools/rights.ts";
+import type { RoutineStep } from "../../shared/routines.ts";
 import type { UiPermissionKind, UiSource } from "../../shared/settings.ts";
 import type { AskUser } from "./ask-user.ts";
 
@@ -23,19 +24,32 @@ interface AiPolicy {
   sourceOf(source: string | undefined): UiSource | undefined;
   /** Answers the kind that the user must be asked about first, if any; throws when it is forbidden. */
   tool(name: string, source: UiSource): { ask?: UiPermissionKind };
+  /** Whether AIs may do this without a question. */
+  allows(kind: UiPermissionKind): boolean;
 }
 
 interface GateHooks {
   policy: AiPolicy;
   pin: { holdsAiOrders: boolean };
+  /** The AI in the terminal sends orders itself. */
+  terminalSends: () => boolean;
   /** Resolves when the user allows, fails when not. */
   askUser: AskUser;
   /** Told before an AI changes the user's data, so that it can be undone. */
   noteDataWrite: (source: UiSource, tool: string, account: string) => unknown;
 }
 
+/** What a call leaves for the AI in the terminal to do. */
+function promptIn(tool: string, args: Record<string, unknown>): unknown {
+  if (tool === "schedule_task") return args.prompt;
+  return tool === "save_routine" && (args.steps as RoutineStep[]).find((step) => step.do === "ask_ai")?.prompt;
+}
+
 /** Every tool call that is about an account passes here first; the user's own pass untouched. */
-export function makeToolGate({ policy, pin, askUser, noteDataWrite }: GateHooks): ToolGate {
+export function makeToolGate({ policy, pin, terminalSends, askUser, noteDataWrite }: GateHooks): ToolGate {
+  /** The chat sends no orders: neither does it through the AI in the terminal, unless its user has read what that is told. */
+  const needsYes = (source: UiSource) => source === "chat" && terminalSends() && !policy.allows("terminalInput");
+
   return async ({ tool, account, args }: GateQuestion) => {
     const caller = callSource();
     const source = policy.sourceOf(caller);
@@ -43,6 +57,8 @@ export function makeToolGate({ policy, pin, askUser, noteDataWrite }: GateHooks)
       try {
         const { ask } = policy.tool(tool, source);
         if (ask && ask !== granted.getStore()) await askUser(source, ask, tool, args);
+        const prompt = promptIn(tool, args);
+        if (prompt && needsYes(source)) await askUser(source, "task", tool, { prompt });
         await noteDataWrite(source, tool, account);
       } catch (error) {
         return (error as Error).message;

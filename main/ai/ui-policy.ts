@@ -152,6 +152,10 @@ export class UiPolicy {
     return NEVER_ASKING_TOOLS.has(name) ? {} : verdict;
   }
 
+  allows(kind: UiPermissionKind): boolean {
+    return this.#hooks.perms()[kind] === "auto";
+  }
+
   never(kind: UiPermissionKind): string {
     return neverText(KIND_WORDS[kind]);
   }

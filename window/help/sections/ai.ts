@@ -159,8 +159,8 @@ export const kendaliAi: WrittenSection = {
       "The order and position permissions here govern clicks in the window only. The AI in the Terminal and outside AIs can also send orders without clicking; see the section “Safety”.",
     ],
     [
-      "Izin mengetik di Terminal juga hanya mengatur jendela. AI tetap bisa menjadwalkan tugas, yang pada waktunya diketik untuk AI di Terminal; semua tugas terlihat di [Otomasi].",
-      "The permission to type into the Terminal also governs the window only. An AI can still schedule a task, which is typed for the AI in the Terminal at its time; [Otomasi] shows every task.",
+      "Izin mengetik di Terminal juga hanya mengatur jendela. AI tetap bisa menjadwalkan tugas, yang pada waktunya diketik untuk AI di Terminal; semua tugas terlihat di [Otomasi]. Selama AI di Terminal mengirim order sendiri, AI Chat menanyakan tiap tugas itu kepada Anda dulu.",
+      "The permission to type into the Terminal also governs the window only. An AI can still schedule a task, which is typed for the AI in the Terminal at its time; [Otomasi] shows every task. While the AI in the Terminal sends orders by itself, AI Chat asks you about each such task first.",
     ],
   ],
 };
