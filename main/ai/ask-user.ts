@@ -24,16 +24,16 @@ const QUESTIONS: Partial<Record<Asked, Question>> = {
   look: { ask: "Ubah tampilan atau suara aplikasi" },
   chart: { ask: "Ubah chart (tata letak, gaya, atau indikator)" },
   scheduled: { ask: "Mengoperasikan ZUV dari tugas terjadwal" },
-  task: { ask: "Memberi AI di Terminal tugas{q}. AI itu bisa mengirim order" },
+  task: { ask: "Memberi tugas kepada AI di Terminal, yang bisa mengirim order:{q}" },
 };
 
 /** What the user reads when an AI wants to do this. */
 export function askWords(kind: Asked, name: string, args: Record<string, unknown>): string {
   const question = QUESTIONS[kind];
   if (!question) return name;
-  const subject = kind === "task" ? args.prompt : (args.name ?? args.title ?? args.symbol);
-  const longest = kind === "task" ? 90 : 40;
-  const q = subject === undefined || subject === null ? "" : ` "${String(subject).slice(0, longest)}"`;
+  // A task is read whole: what matters may stand at its end.
+  const subject = String(args.prompt ?? String(args.name ?? args.title ?? args.symbol ?? "").slice(0, 40));
+  const q = subject && ` "${subject}"`;
   const text = name.startsWith("delete") ? (question.delete ?? question.ask) : question.ask;
   return t(text, { q });
 }

@@ -69,7 +69,7 @@ test("the chat, which sends no orders, has the terminal's AI send none either wi
     "chat asks: task schedule_task",
     "chat asks: task save_routine",
   ]);
-  expect(askWords("task", "schedule_task", task)).toContain('tugas "Buy one lot of gold". AI itu bisa mengirim order');
+  expect(askWords("task", "schedule_task", task)).toContain('bisa mengirim order: "Buy one lot of gold"');
   expect(await gate("auto", { allows: false }).call("chat", "schedule_task", task)).toBe("the user refused");
   expect(
     await gate("auto", { allows: false, terminalSends: false }).call("chat", "schedule_task", task),

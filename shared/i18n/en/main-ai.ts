@@ -313,8 +313,8 @@ export const mainAi = {
   "Ubah tampilan atau suara aplikasi": "Change how the app looks or sounds",
   "Ubah chart (tata letak, gaya, atau indikator)": "Change the chart (layout, style or indicators)",
   "Mengoperasikan ZUV dari tugas terjadwal": "Operate ZUV from a scheduled task",
-  "Memberi AI di Terminal tugas{q}. AI itu bisa mengirim order":
-    "Give the AI in the Terminal the task{q}. That AI can send orders",
+  "Memberi tugas kepada AI di Terminal, yang bisa mengirim order:{q}":
+    "Give a task to the AI in the Terminal, which can send orders:{q}",
   "{ai} sedang mengoperasikan ZUV": "{ai} is operating ZUV",
   "{ai} ingin:": "{ai} wants to:",
   Tolak: "Decline",

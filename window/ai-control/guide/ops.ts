@@ -10,6 +10,8 @@ import { uiWait } from "./wait-for.ts";
 
 const LONGEST_LINE = 120;
 const LONGEST_SENTENCE = 160;
+/** The main process keeps its questions short, but for the words of a task, which are read before the yes. */
+const LONGEST_QUESTION = 1200;
 /** Time enough to come back and let the AI go on. */
 const HOLD_IDLE_MS = 120_000;
 
@@ -33,7 +35,7 @@ export const GUIDE_OPS: Ops = {
   async ui_ask(request) {
     const { kind, what } = fieldsOf(request, { kind: z.string(), what: z.string() });
     showGuide(request, squeezeText(what, LONGEST_LINE), "act");
-    await askUserConsent(kind, squeezeText(what, LONGEST_SENTENCE));
+    await askUserConsent(kind, squeezeText(what, LONGEST_QUESTION));
     return { allowed: true };
   },
 };
