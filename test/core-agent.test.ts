@@ -281,6 +281,19 @@ describe("tasks", () => {
     await expect(update({ paused: true })).rejects.toThrow("(status cancelled)");
   });
 
+  test("are listed for as long as they wait, however many have ended since", async () => {
+    const { id } = await core.call("schedule_task", { prompt, at_wib: "08:30", repeat: "daily" });
+    const { automations } = core.rt;
+    const ended = Array.from({ length: 60 }, () => {
+      const task = { prompt, repeat: "once", runs: 1 } as const;
+      const row = automations.add("task", null, task, "mcp", Date.now());
+      automations.patch(row.id, { status: "done" });
+      return row.id;
+    });
+    const { scheduled_tasks } = await core.call("list_automations", { only_waiting: false });
+    expect(scheduled_tasks.map((task: { id: number }) => task.id)).toEqual([...ended.toReversed().slice(0, 50), id]);
+  });
+
   test("lend no AI their maker's rights when it starts one early or gives it a new time", async () => {
     const task = { prompt, routine: "Pagi", repeat: "once", runs: 0 } as const;
     const { id } = core.rt.automations.add("task", null, task, "user", Date.now() + 60_000);

@@ -142,6 +142,8 @@ test("steps that an AI changed are played within that AI's limits, also by the u
   expect(tasks()).toEqual([task]);
   await withAuditSource("mcp", () => save([{ do: "look", theme: "light" }]));
   expect(tasks()).toEqual([{ ...task, created_by: "mcp" }]);
+  await save([DARK]);
+  expect(tasks()).toEqual([task]);
 });
 
 test("a schedule that the user paused and an AI resumed plays within that AI's limits", async () => {

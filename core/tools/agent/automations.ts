@@ -23,6 +23,20 @@ function shownTask(row: AutomationOf<"task">) {
   return { ...what, next_run: nextRunOf(row), runs, last_run, last_result, created_by, routine };
 }
 
+/** Newest first. What still waits is there however old it is: else it would go on with nobody able to see or stop it. */
+function listed<K extends "conditional" | "task">(
+  { automations }: Runtime,
+  kind: K,
+  waiting: string[],
+  onlyWaiting: boolean,
+  account?: string,
+): AutomationOf<K>[] {
+  const rows = [...waiting, ...(onlyWaiting ? [] : [undefined])].flatMap((status) =>
+    automations.list(kind, { status, account, limit: MAX_LISTED }),
+  );
+  return [...new Map(rows.map((row) => [row.id, row])).values()].sort((a, b) => b.id - a.id);
+}
+
 async function withdraw(rt: Runtime, row: ConditionalRow): Promise<void> {
   const { key, broker } = rt.account();
   if (row.account !== key) throw new Error(`conditional order ${row.id} belongs to another account`);
@@ -47,16 +61,9 @@ export const automationTools = [
     unasked: "always",
     input: { kind: z.enum(["all", "conditional", "task"]).default("all"), only_waiting: z.boolean().default(true) },
     run({ kind, only_waiting }, rt) {
-      const limit = MAX_LISTED;
       const account = rt.account().key || undefined;
-      const orders = rt.automations.list("conditional", {
-        status: only_waiting ? "pending" : undefined,
-        account,
-        limit,
-      });
-      const tasks = (only_waiting ? ["pending", "paused"] : [undefined])
-        .flatMap((status) => rt.automations.list("task", { status, limit }))
-        .sort((a, b) => b.id - a.id);
+      const orders = listed(rt, "conditional", ["pending"], only_waiting, account);
+      const tasks = listed(rt, "task", ["pending", "paused"], only_waiting);
       return {
         conditional_orders: kind === "task" ? [] : orders.map(shownOrder),
         scheduled_tasks: kind === "conditional" ? [] : tasks.map(shownTask),

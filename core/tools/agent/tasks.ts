@@ -79,6 +79,9 @@ function waitingTask(rt: Runtime, id: number): TaskRow {
   throw new Error(`task ${id} is not waiting any more (status ${row.status})`);
 }
 
+/** A run that was asked for at once and never came is not asked for any more when the task gets another time. */
+const NOT_FORCED = { forced: false, forced_by: undefined };
+
 function resume(rt: Runtime, row: TaskRow): void {
   if (row.status !== "paused") throw new Error(`task ${row.id} is not paused`);
   const schedule = taskSchedule(row);
@@ -86,7 +89,7 @@ function resume(rt: Runtime, row: TaskRow): void {
   if (due === undefined) {
     throw new Error(`task ${row.id} has no run left: its date has passed. Give it a new schedule, or cancel it`);
   }
-  rt.automations.patch(row.id, { status: "pending", due });
+  rt.automations.patch(row.id, { status: "pending", due, data: { ...row.data, ...NOT_FORCED } });
 }
 
 export const scheduleTaskTools = [
@@ -158,7 +161,8 @@ export const updateTaskTools = [
         const { schedule, due } = await readSchedule(asked, rt.account().broker);
         // Read again: a run may have ended while the broker was asked for its clock.
         const { data } = waitingTask(rt, id);
-        rt.automations.patch(id, { due, data: { ...data, schedule, repeat: repeatWord(schedule), at_wib: null } });
+        const timed = { schedule, repeat: repeatWord(schedule), at_wib: null };
+        rt.automations.patch(id, { due, data: { ...data, ...timed, ...NOT_FORCED } });
       } else if (run_now) {
         if (row.status === "paused") throw new Error(`task ${id} is paused; resume it first`);
         rt.automations.patch(id, { due: Date.now(), data: { ...row.data, forced: true, forced_by: source } });

@@ -12,6 +12,8 @@ import { price } from "../trade/inputs.ts";
 const WAIT_KINDS = ["alert", "position_opened", "position_closed", "auto_stop"] as const;
 type WaitKind = (typeof WAIT_KINDS)[number];
 
+/** Clients that give up on a call after a minute must still get the answer, or they take the wait for broken. */
+const DEFAULT_TIMEOUT_S = 50;
 const POLL_MS = 250;
 const SHORTEST_SLEEP_MS = 50;
 
@@ -49,7 +51,12 @@ export const waitTools = [
     accounts: "one",
     unasked: "always",
     input: {
-      timeout_seconds: z.int().min(1).max(300).default(60),
+      timeout_seconds: z
+        .int()
+        .min(1)
+        .max(300)
+        .default(DEFAULT_TIMEOUT_S)
+        .describe("Keep it below the time after which your client gives up on a call, often 60"),
       kinds: z.array(z.enum(WAIT_KINDS)).optional().describe("Which events end the wait; default: all of them"),
       symbol: symbolText.optional().describe("Only events of this symbol; required with price_above / price_below"),
       price_above: price.describe("Also end when the bid is at or above this"),

@@ -1,17 +1,22 @@
 import { round } from "../../analysis/round.ts";
+import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { ContextNote, PriceMark } from "../../store/context/records.ts";
 
 const RECHECK_AFTER_HOURS = 1;
 
-/** A symbol without a price is left out: no note fails for want of one. */
+/** A symbol without a price is left out: no note fails for want of one, nor waits for a terminal that hangs. */
 export async function currentPrices(broker: Broker, symbols: readonly string[]): Promise<PriceMark[]> {
   const marks: PriceMark[] = [];
   for (const text of symbols) {
     const symbol = await resolveSymbol(broker, text);
-    const info = await broker.getSymbolInfo(symbol).catch(() => undefined);
-    if (info && info.bid > 0) marks.push({ symbol, bid: info.bid, ask: info.ask });
+    try {
+      const { bid, ask } = await broker.getSymbolInfo(symbol);
+      if (bid > 0) marks.push({ symbol, bid, ask });
+    } catch (error) {
+      if (error instanceof NoAnswerError) break;
+    }
   }
   return marks;
 }

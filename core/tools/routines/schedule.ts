@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { routineNameKey } from "../../../shared/routines.ts";
-import { callSource } from "../../accounts/context.ts";
+import { author } from "../../accounts/context.ts";
 import { TASK_REPEATS } from "../../automation/records.ts";
 import { HHMM, SCHEDULE_HELP, scheduleInput, taskSchedule } from "../../automation/schedule.ts";
 import type { AutomationStore } from "../../automation/store.ts";
@@ -43,10 +43,10 @@ export function scheduleView({ automations }: Runtime, name: string) {
 export const readRoutineSchedule = (rt: Runtime, asked: NonNullable<z.output<typeof routineSchedule>>) =>
   firstRun(rt, "kind" in asked ? { schedule: asked, repeat: "once" } : asked);
 
-/** A task plays with its maker's rights: steps that an AI wrote must not come by the user's. */
+/** A task plays with its maker's rights, and these go with the steps: an AI's must not come by the user's. */
 export function takeOverSchedule({ automations }: Runtime, name: string): void {
-  const [task, source] = [scheduleOf(automations, name), callSource()];
-  if (task && source) automations.setMaker(task.id, source);
+  const task = scheduleOf(automations, name);
+  if (task) automations.setMaker(task.id, author());
 }
 
 /** The old task goes first, so that its place is free for the new one. With null there is no new one. */
