@@ -3,7 +3,10 @@ import { closePlay, playRoutine, playState, routineProgress, stopPlay } from "./
 
 const { callTool } = vi.hoisted(() => ({ callTool: vi.fn() }));
 vi.mock("../data/call-tool.ts", () => ({ callTool }));
-vi.mock("../ai-control/requests/handles.ts", () => ({ marketScreen: () => ({ snapshot: () => ({}) }) }));
+vi.mock("../ai-control/requests/handles.ts", () => ({
+  chartView: () => ({ handOver: () => {} }),
+  marketScreen: () => ({ snapshot: () => ({}) }),
+}));
 vi.stubGlobal("location", { hash: "#/pasar" });
 
 beforeEach(() => void vi.useFakeTimers());

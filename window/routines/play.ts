@@ -1,7 +1,8 @@
 import { failed as refused } from "../../shared/result.ts";
 import type { RoutineProgress } from "../../shared/routines.ts";
-import { ensureMarketScreen, marketScreen } from "../ai-control/requests/handles.ts";
+import { chartView, ensureMarketScreen, marketScreen } from "../ai-control/requests/handles.ts";
 import { callTool } from "../data/call-tool.ts";
+import { handNow } from "../data/hand.ts";
 import type { MarketSnapshot } from "../market/handles/snapshot.ts";
 import { type Readable, store } from "../state/store.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
@@ -63,6 +64,7 @@ export function routineProgress(report: Omit<RoutineProgress, "op">): { stop: bo
 /** Plays it as the user's own act; from the market screen it can be undone afterwards. */
 export async function playRoutine(name: string) {
   clearTimeout(closing);
+  if (!handNow()) chartView()?.handOver();
   const snap = marketScreen()?.snapshot();
   before = snap && { snap, hash: location.hash };
   const play = ++plays;
@@ -98,7 +100,7 @@ export async function undoPlay(): Promise<void> {
   closePlay();
   // Without its screen the chart stays as the routine left it; the way back is taken all the same.
   const market = await ensureMarketScreen().catch(() => undefined);
-  market?.screen.restore(snap, market.screen.snapshot());
+  market?.screen.restore(snap);
   if (location.hash !== hash) location.hash = hash;
 }
 

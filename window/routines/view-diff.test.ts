@@ -8,6 +8,7 @@ const emas = (periods: Record<string, number>) => ({
 });
 const START: ViewState = {
   ...{ screen: "otomasi", tab: "", symbol: "XAUUSD", tf: "H1", kind: "candles", slots: [], pair: "", theme: "light" },
+  active: 1,
   ...emas({}),
 };
 const two = (timeframe: string) => ({ slots: ["H1", timeframe].map((timeframe) => ({ symbol: "XAUUSD", timeframe })) });
@@ -37,6 +38,11 @@ test.each<[string, Partial<ViewState>[], string[]]>([
   ],
   ["several charts", [two("M5"), { ...two("D1"), tf: "D1" }], ["Tata letak 2 chart: XAUUSD H1, XAUUSD D1"]],
   [
+    "the chart that is left of several",
+    [two("M5"), { active: 2, tf: "M5" }, { slots: [], active: 1 }],
+    ["Tata letak 1 chart", "Buka chart XAUUSD M5"],
+  ],
+  [
     "the side panel",
     [{ screen: "pasar" }, { tab: "data" }, { tab: "berita" }, { tab: "" }],
     ["Buka layar pasar, berita"],
@@ -50,4 +56,13 @@ test.each<[string, Partial<ViewState>[], string[]]>([
     [view, steps] = [next, diffViewIntoSteps(view, next, steps, memory)];
   }
   expect(steps.map(routineStepText)).toEqual(written);
+});
+
+test("what is done to one of several charts is played on that one", () => {
+  const second = { ...START, ...two("M5"), active: 2, tf: "M5" };
+  const layout = diffViewIntoSteps({ ...START, ...two("M5") }, second, [], new Map());
+  expect(diffViewIntoSteps(second, { ...second, kind: "line" }, layout, new Map())).toEqual([
+    { do: "layout", charts: 2, slots: second.slots, active: 2 },
+    { do: "style", kind: "line" },
+  ]);
 });

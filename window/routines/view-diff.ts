@@ -11,6 +11,8 @@ export interface ViewState {
   kind: string;
   /** None while there is one chart only. */
   slots: { symbol: string; timeframe: string }[];
+  /** The chart that the studies, the chart's kind and the order buttons belong to, from 1. */
+  active: number;
   /** Whose list `studies` is, where each symbol has its own. */
   pair: string;
   /** By uid. */
@@ -70,21 +72,23 @@ export function diffViewIntoSteps(
     if (continues) steps.pop();
     return step;
   };
-  const { theme, screen, slots, symbol, tf, kind, tab } = next;
+  const { theme, screen, slots, active, symbol, tf, kind, tab } = next;
 
   if (theme && previous.theme && changed("theme")) steps.push(replacing({ do: "look", theme }));
   if (changed("screen") && ROUTINE_SCREENS.includes(screen)) steps.push(replacing({ do: "screen", screen }));
-  if (changed("slots")) {
-    const layout = slots.length > 0 ? { charts: slots.length, slots } : { charts: 1 };
+  if (changed("slots") || changed("active")) {
+    const layout = slots.length > 0 ? { charts: slots.length, slots, active } : { charts: 1 };
     pushOnChart(steps, replacing({ do: "layout", ...layout }));
   }
-  if (slots.length === 0 && (changed("symbol") || changed("tf"))) {
+  // Which of several charts was left is told by what it shows.
+  const isLeft = slots.length === 0 && changed("slots");
+  if (slots.length === 0 && (isLeft || changed("symbol") || changed("tf"))) {
     const last = steps.at(-1);
     const begun = last?.do === "chart" ? last : undefined;
     const step: RoutineStep = {
       do: "chart",
-      ...((changed("symbol") || begun?.symbol) && { symbol }),
-      ...((changed("tf") || begun?.timeframe) && { timeframe: tf }),
+      ...((isLeft || changed("symbol") || begun?.symbol) && { symbol }),
+      ...((isLeft || changed("tf") || begun?.timeframe) && { timeframe: tf }),
     };
     pushOnChart(steps, replacing(step));
   }

@@ -22,9 +22,10 @@ function tellingInputs({ type, inputs }: StudyInstance): StudyInputs {
   );
 }
 
-function slotsOf(account: string | undefined): ViewState["slots"] {
-  const { lay, slots } = readMultiChartState(account);
-  return layoutChartCount(lay) > 1 ? slots.map(({ symbol, tf }) => ({ symbol, timeframe: tf })) : [];
+function chartsOf(account: string | undefined): Pick<ViewState, "slots" | "active"> {
+  const { lay, slots, active } = readMultiChartState(account);
+  if (layoutChartCount(lay) === 1) return { slots: [], active: 1 };
+  return { slots: slots.map(({ symbol, tf }) => ({ symbol, timeframe: tf })), active: active + 1 };
 }
 
 export function captureViewState(account: string | undefined): ViewState {
@@ -35,7 +36,7 @@ export function captureViewState(account: string | undefined): ViewState {
     symbol,
     tf: chosenTimeframe.get(),
     kind: chartKindOf(symbol).get(),
-    slots: slotsOf(account),
+    ...chartsOf(account),
     pair: shownPair(),
     studies: new Map(
       repeatableStudies().map((study) => [study.uid, { type: study.type, inputs: tellingInputs(study) }]),
@@ -46,10 +47,10 @@ export function captureViewState(account: string | undefined): ViewState {
 
 /** The steps that build the market screen's charts as they were last seen. */
 export function currentViewSteps(account: string | undefined): RoutineStep[] {
-  const slots = slotsOf(account);
+  const { slots, active } = chartsOf(account);
   return [
     slots.length > 0
-      ? { do: "layout", charts: slots.length, slots }
+      ? { do: "layout", charts: slots.length, slots, active }
       : { do: "chart", symbol: chosenSymbol.get(), timeframe: chosenTimeframe.get() },
     ...repeatableStudies().map(({ type, inputs }): RoutineStep => ({ do: "indicator", type, inputs })),
   ];

@@ -22,6 +22,6 @@ export const SNAPSHOT_OPS: Ops = {
   async chart_restore(request) {
     const { snap, left } = fieldsOf(request, { snap: snapshot, left: snapshot.optional() });
     const { screen } = await ensureMarketScreen();
-    return { restored: screen.restore(snap, left ?? screen.snapshot()) };
+    return { restored: screen.restore(snap, left) };
   },
 };

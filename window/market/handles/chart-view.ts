@@ -28,6 +28,8 @@ export interface ChartViewHandle {
   get(): ChartView;
   /** Answers nothing, or why nothing was moved. */
   set(request: ChartMove & { by_user?: boolean }): string | undefined;
+  /** The user has just asked for the next moves: their touch before that keeps nobody away. */
+  handOver(): void;
 }
 
 type Move = Omit<GotoRequest, "key">;
@@ -39,6 +41,7 @@ const loaded = screenStore<(Slot & { brokerSymbol: string }) | undefined>(undefi
 const waitingMove = screenStore<(Slot & { move: Move }) | undefined>(undefined);
 
 const touched = () => touchedAt.set(Date.now());
+const handOver = () => touchedAt.set(Number.NEGATIVE_INFINITY);
 
 /** For the charts, and for the buttons that trade their symbol. A drag is a touch for as long as it lasts. */
 export const userTouches = {
@@ -87,6 +90,7 @@ function get(): ChartView {
 
 export const chartViewHandle = (baseName: (name: string) => string): ChartViewHandle => ({
   get,
+  handOver,
   set(request) {
     const { slots, active } = shownCharts();
     const index = request.chart === undefined ? active : request.chart - 1;

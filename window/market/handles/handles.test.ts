@@ -3,9 +3,11 @@ import { fakeStorage } from "../../state/testing.ts";
 import { chooseLayout, shownCharts } from "../charts/multi-chart.ts";
 import { note } from "../messages.ts";
 import { resetScreenStores } from "../screen-store.ts";
-import { gotoRequest } from "../state.ts";
+import { chosenSymbol, gotoRequest, setSymbol } from "../state.ts";
+import { chartKindOf } from "../symbol-prefs.ts";
 import { chartViewHandle, reportLoaded, userTouches } from "./chart-view.ts";
 import { requestedLayout } from "./layout-request.ts";
+import { restore, snapshot } from "./snapshot.ts";
 import { takeBackCharts, takeBackList } from "./take-back.ts";
 
 const baseName = (name: string) => name.replace(/m$/, "");
@@ -33,6 +35,9 @@ test("while the user works the chart nothing moves, not even which chart is acti
   expect(view.set({ chart: 2, timeframe: "D1", by: "chat" })).toBeUndefined();
   expect(shownCharts()).toMatchObject({ active: 1, slots: [{ tf: "H1" }, { tf: "D1" }] });
   expect(note.get()?.text).toBe("AI Chat memindahkan chart ke XAUUSD D1.");
+  userTouches.onWheelCapture();
+  view.handOver();
+  expect(view.set({ timeframe: "H4", by_user: true })).toBeUndefined();
 });
 
 test("a range is shown at once on the same candles, and on others when they have come", () => {
@@ -56,6 +61,22 @@ test.each([
   [{ sync: { zoom: true } }, 'unknown sync option "zoom"; the options are symbol, tf, cross, draw, time'],
 ])("the layout %j is refused", (request, refusal) => {
   expect(requestedLayout(shownCharts(), request, baseName)).toBe(refusal);
+});
+
+test("charts that are asked for by name don't follow the active one in that", () => {
+  chooseLayout("c(x,x)");
+  const synced = { ...shownCharts(), sync: { ...shownCharts().sync, symbol: true, tf: true } };
+  const slots = [{ timeframe: "D1" }, { timeframe: "H4" }];
+  expect(requestedLayout(synced, { slots }, baseName)).toMatchObject({ sync: { symbol: true, tf: false } });
+  expect(requestedLayout(synced, { slots: [{ timeframe: "D1" }] }, baseName)).toMatchObject({ sync: { tf: true } });
+});
+
+test("a whole way back also reaches what belonged to the symbol before", () => {
+  const before = snapshot();
+  chartKindOf("XAUUSD").set("line");
+  setSymbol("EURUSD");
+  expect(restore(before)).toBe(true);
+  expect([chosenSymbol.get(), chartKindOf("XAUUSD").get()]).toEqual(["XAUUSD", "candles"]);
 });
 
 test("undo leaves the chart that the user changed since, and a layout of their own", () => {

@@ -41,5 +41,11 @@ export function requestedLayout(
       return `unknown sync option "${key}"; the options are ${Object.keys(sync).join(", ")}`;
     if (value !== undefined) sync[key] = value === true;
   }
+  // A chart that is asked for by name must not follow the active one in just that.
+  const main = slots[active - 1];
+  const ownSymbol = given.some(({ symbol }, at) => symbol && slots[at].symbol !== main.symbol);
+  const ownTimeframe = given.some(({ timeframe }, at) => timeframe && slots[at].tf !== main.tf);
+  if (ownSymbol && !switches.symbol) sync.symbol = false;
+  if (ownTimeframe && !switches.tf) sync.tf = false;
   return { ...base, slots, active: active - 1, sync };
 }

@@ -82,7 +82,9 @@ export const marketScreenHandle = ({ baseName, tabs, drawingTool }: ScreenFacts)
     return `there are already ${MAX_WORKSPACES} workspaces; save over one of them (${workspaceNames()})`;
   },
   openWorkspace(name: string): Refusal {
-    const workspace = savedWorkspaces().find((one) => one.name === name);
+    const saved = savedWorkspaces();
+    const workspace =
+      saved.find((one) => one.name === name) ?? saved.find((one) => one.name.toLowerCase() === name.toLowerCase());
     if (!workspace) return `no workspace named "${name}"; the workspaces are ${workspaceNames() || "none yet"}`;
     openWorkspace(workspace);
   },

@@ -25,8 +25,9 @@ export interface MarketSnapshot {
   studies: readonly StudyInstance[];
 }
 
-export function snapshot(): MarketSnapshot {
-  const symbol = chosenSymbol.get();
+export const snapshot = (): MarketSnapshot => presentOf({ symbol: chosenSymbol.get(), pair: shownPair() });
+
+function presentOf({ symbol, pair }: Pick<MarketSnapshot, "symbol" | "pair">): MarketSnapshot {
   const { palette, bg } = chartSettings.get();
   return {
     account: currentAccountKey(),
@@ -34,13 +35,16 @@ export function snapshot(): MarketSnapshot {
     symbol,
     kind: chartKindOf(symbol).get(),
     look: { palette, bg },
-    pair: shownPair(),
-    studies: loadPairStudies(shownPair()),
+    pair,
+    studies: loadPairStudies(pair),
   };
 }
 
-/** Puts back what differs between the two and is still as it was `left`. Answers whether anything went back. */
-export function restore(before: MarketSnapshot, left: MarketSnapshot): boolean {
+/**
+ * Puts back what differs between the two and is still as it was `left`; without that, all that `before` holds. Answers
+ * whether anything went back.
+ */
+export function restore(before: MarketSnapshot, left = presentOf(before)): boolean {
   const now = snapshot();
   let restored = false;
   function put<T>(back: T, held: T, set: (value: T) => unknown): void {
