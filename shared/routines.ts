@@ -33,6 +33,8 @@ const routineStep = z.discriminatedUnion("do", [
     do: z.literal("indicator"),
     type: word(60),
     inputs: z.record(z.string(), z.union([z.number(), z.string()])).optional(),
+    /** The timeframe that it is worked out on, where that isn't the chart's own. */
+    computed_on: word(8).optional(),
   }),
   z.strictObject({ do: z.literal("screen"), screen: word(30), tab: shortText }),
   z.strictObject({ do: z.literal("workspace"), name: word(40) }),
@@ -91,7 +93,7 @@ export function namedSymbols(steps: readonly RoutineStep[]): string[] {
   return [...new Set(charts.flatMap(({ symbol }) => (symbol && symbol !== ACTIVE_SYMBOL ? [symbol] : [])))];
 }
 
-const joined = (between: string, ...parts: (string | undefined)[]) => parts.filter(Boolean).join(between);
+const joined = (between: string, ...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(between);
 
 /** One line of English for a step. */
 export function stepText(step: RoutineStep): string {
@@ -106,7 +108,7 @@ export function stepText(step: RoutineStep): string {
       return `style ${joined(", ", step.kind, step.palette, step.background)}`;
     case "indicator": {
       const inputs = Object.entries(step.inputs ?? {}).map(([key, value]) => `${key} ${value}`);
-      return `indicator ${step.type}${inputs.length > 0 ? ` (${inputs.join(", ")})` : ""}`;
+      return joined(" ", `indicator ${step.type}`, inputs.length > 0 && `(${inputs.join(", ")})`, step.computed_on);
     }
     case "screen":
       return `screen ${step.screen}${step.tab ? `, tab ${step.tab}` : ""}`;

@@ -79,16 +79,18 @@ test("a study is added only where it is missing, and its screen is opened first"
   await save([
     { do: "indicator", type: "EMA", inputs: { n: "200" } },
     { do: "indicator", type: "ema", inputs: { n: 50 } },
+    { do: "indicator", type: "ema", inputs: { n: 200 }, computed_on: "H4" },
   ]);
   expect((await run()).steps).toEqual([
     { n: 1, step: "indicator EMA (n 200)", result: "already on the chart" },
     { n: 2, step: "indicator ema (n 50)", result: "done" },
+    { n: 3, step: "indicator ema (n 200) H4", result: "done" },
   ]);
   expect(
     played()
       .map(({ op }) => op)
       .join(" "),
-  ).toBe("indicators open_screen indicators indicators indicator_add");
+  ).toBe("indicators open_screen indicators indicators indicator_add indicators indicator_add");
 });
 
 test("a play ends before it begins, at a failure, or at the user's stop", async () => {

@@ -61,6 +61,7 @@ export function IndicatorFields({ step, onChange }: IndicatorFieldsProps) {
       ) : (
         <span className="muted">{inputsText(step.inputs) || t("Parameter bawaan")}</span>
       )}
+      {step.computed_on && <span className="muted">{step.computed_on}</span>}
     </>
   );
 }

@@ -39,7 +39,9 @@ export function routineStepText(step: RoutineStep): string {
     case "chart":
       return t("Buka chart {what}", { what: shownText(step) });
     case "indicator":
-      return t("Pasang indikator {what}", { what: joined(" ", step.type.toUpperCase(), inputsText(step.inputs)) });
+      return t("Pasang indikator {what}", {
+        what: joined(" ", step.type.toUpperCase(), inputsText(step.inputs), step.computed_on),
+      });
     case "layout":
       return joined(
         ": ",

@@ -22,6 +22,8 @@ function tellingInputs({ type, inputs }: StudyInstance): StudyInputs {
   );
 }
 
+const computedOn = ({ tf }: StudyInstance) => (tf ? { computed_on: tf } : {});
+
 function chartsOf(account: string | undefined): Pick<ViewState, "slots" | "active"> {
   const { lay, slots, active } = readMultiChartState(account);
   if (layoutChartCount(lay) === 1) return { slots: [], active: 1 };
@@ -39,7 +41,10 @@ export function captureViewState(account: string | undefined): ViewState {
     ...chartsOf(account),
     pair: shownPair(),
     studies: new Map(
-      repeatableStudies().map((study) => [study.uid, { type: study.type, inputs: tellingInputs(study) }]),
+      repeatableStudies().map((study) => [
+        study.uid,
+        { type: study.type, inputs: tellingInputs(study), ...computedOn(study) },
+      ]),
     ),
     theme: settings.get()?.theme,
   };
@@ -52,6 +57,8 @@ export function currentViewSteps(account: string | undefined): RoutineStep[] {
     slots.length > 0
       ? { do: "layout", charts: slots.length, slots, active }
       : { do: "chart", symbol: chosenSymbol.get(), timeframe: chosenTimeframe.get() },
-    ...repeatableStudies().map(({ type, inputs }): RoutineStep => ({ do: "indicator", type, inputs })),
+    ...repeatableStudies().map(
+      (study): RoutineStep => ({ do: "indicator", type: study.type, inputs: study.inputs, ...computedOn(study) }),
+    ),
   ];
 }

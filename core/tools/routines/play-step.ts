@@ -7,8 +7,13 @@ import { ownName } from "../symbol-text.ts";
 
 /** A step is the very request that the tool for it makes, so an AI can do no more by a routine than without one. */
 
+/** Worked out on the chart's own candles. */
+const OWN = "chart";
+
 const studiesShown = z.object({
-  on_chart: z.array(z.object({ type: z.string(), inputs: z.record(z.string(), z.unknown()) })),
+  on_chart: z.array(
+    z.object({ type: z.string(), inputs: z.record(z.string(), z.unknown()), computed_on: z.string().default(OWN) }),
+  ),
 });
 
 async function ask({ hooks: { app } }: Runtime, request: AppRequest): Promise<unknown> {
@@ -29,7 +34,9 @@ async function showChart(rt: Runtime, step: StepOf<"chart">, playedFor: string |
   return "done";
 }
 
-async function showStudy(rt: Runtime, { type, inputs }: StepOf<"indicator">): Promise<string> {
+const same = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
+
+async function showStudy(rt: Runtime, { type, inputs, computed_on }: StepOf<"indicator">): Promise<string> {
   // Reading the chart never opens its screen.
   const answer = await ask(rt, { op: "indicators" }).catch(async () => {
     await ask(rt, { op: "open_screen", screen: "pasar" });
@@ -37,10 +44,10 @@ async function showStudy(rt: Runtime, { type, inputs }: StepOf<"indicator">): Pr
   });
   const there = studiesShown
     .parse(answer)
-    .on_chart.filter((study) => study.type.toLowerCase() === type.toLowerCase())
+    .on_chart.filter((study) => same(study.type, type) && same(study.computed_on, computed_on ?? OWN))
     .some((study) => Object.entries(inputs ?? {}).every(([key, value]) => String(study.inputs[key]) === String(value)));
   if (there) return "already on the chart";
-  await ask(rt, { op: "indicator_add", type, inputs });
+  await ask(rt, { op: "indicator_add", type, inputs, computed_on });
   return "done";
 }
 
