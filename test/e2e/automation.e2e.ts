@@ -56,6 +56,9 @@ test("the owner follows and stops what acts by itself, and records, plays and re
 
   await page.getByRole("link", { name: "Pasar" }).click();
   await timeframe("H1").click();
+  // Having just worked the chart keeps the user's own routine off it no more than anything else of theirs.
+  await page.locator(".mk-charts").hover();
+  await page.mouse.wheel(0, 20);
   await press("Rutinitas");
   await page.keyboard.press("1");
   await bar.getByText("Selesai: Pagi").waitFor();
