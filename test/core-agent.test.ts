@@ -172,6 +172,8 @@ describe("conditional orders", () => {
     [{ type: "limit" }, "price is required"],
     [{ sl: 4010 }, "needs its sl below that level"],
     [{ side: "SELL", condition: "close_below", sl: 4010 }, "needs its sl above that level"],
+    [{ tp: 4010 }, "needs its tp above that level"],
+    [{ type: "limit", price: 3990 }, "a BUY at 3990 needs its sl below that price"],
     [{ volume: 2 }, "above the limit of 1 lot"],
   ])("%j is refused", async (given, text) => {
     await expect(core.call("set_conditional_order", { ...BREAKOUT, ...given })).rejects.toThrow(text);

@@ -52,7 +52,8 @@ export async function saveRoutine(
   const problem = await problemOf(form, ground);
   if (problem) return { problem, storedAs };
 
-  const name = form.name.trim();
+  // As it will be stored, to be found again.
+  const name = form.name.trim().replace(/\s+/g, " ");
   const list = await callTool("list_routines").catch(failed);
   if (!list.ok) return { problem: list.error, storedAs };
   const [old, namesake] = [storedAs, name].map((one) => named(routinesOf(list.data), one));

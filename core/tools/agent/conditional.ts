@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { TIMEFRAMES } from "../../../shared/timeframes.ts";
 import { author } from "../../accounts/context.ts";
+import { directionOf } from "../../analysis/positions.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
 import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../../automation/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -28,7 +29,7 @@ function checkRoom(rt: Runtime, account: string): void {
 function senseless(
   condition: ConditionType,
   level: number,
-  { side, type, price, sl }: Pick<ConditionalOrder["order"], "side" | "type" | "price"> & { sl: number },
+  { side, type, price = 0, sl, tp }: Pick<ConditionalOrder["order"], "side" | "type" | "price" | "tp"> & { sl: number },
   bid: number,
 ): string | undefined {
   if (!(level > 0)) return "level must be a price above 0";
@@ -36,14 +37,17 @@ function senseless(
   if ((condition === "price_above" && bid >= level) || (condition === "price_below" && bid <= level)) {
     return `the condition is already true (bid ${bid}); it would send at once. Use preview_order for an order now`;
   }
-  if (type !== "market") return undefined;
-  const upward = condition.endsWith("above");
-  if (side === "BUY" && upward && sl >= level) {
-    return "a BUY after price goes above the level needs its sl below that level";
-  }
-  if (side === "SELL" && !upward && sl <= level) {
-    return "a SELL after price goes below the level needs its sl above that level";
-  }
+  const buys = side === "BUY";
+  const atMarket = type === "market";
+  // Against the way that the price has come, nobody knows where a market order is filled.
+  if (atMarket && condition.endsWith("above") !== buys) return undefined;
+  const [losing, winning] = buys ? ["below", "above"] : ["above", "below"];
+  const [when, where] = atMarket
+    ? [`after price goes ${winning} the level`, "that level"]
+    : [`at ${price}`, "that price"];
+  const gain = (target: number) => directionOf(side) * (target - (atMarket ? level : price));
+  if (gain(sl) >= 0) return `a ${side} ${when} needs its sl ${losing} ${where}`;
+  if (tp && gain(tp) <= 0) return `a ${side} ${when} needs its tp ${winning} ${where}`;
   return undefined;
 }
 
