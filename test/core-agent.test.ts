@@ -302,6 +302,8 @@ describe("tasks", () => {
     const update = (change: object) => withAuditSource("mcp", () => core.call("update_task", { id, ...change }));
     await update({ run_now: true });
     expect(core.rt.automations.get(id)).toMatchObject({ created_by: "user", data: { forced_by: "mcp" } });
+    await core.call("update_task", { id, run_now: true });
+    expect(core.rt.automations.get(id)).toMatchObject({ data: { forced_by: "user" } });
     await update({ schedule: { kind: "candle", timeframe: "H4" } });
     expect(core.rt.automations.get(id)?.created_by).toBe("mcp");
   });

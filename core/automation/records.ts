@@ -49,7 +49,7 @@ export interface ScheduledTask {
   team?: TeamRequest;
   /** The next run was asked for at once. */
   forced?: boolean;
-  /** The AI that asked for it: the run then has its rights, not its maker's. */
+  /** Who asked for it: the run then has their rights, not its maker's. */
   forced_by?: string;
   /** The user was told that no AI is there for the current run. */
   warned?: boolean;

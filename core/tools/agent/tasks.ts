@@ -165,7 +165,7 @@ export const updateTaskTools = [
         rt.automations.patch(id, { due, data: { ...data, ...timed, ...NOT_FORCED } });
       } else if (run_now) {
         if (row.status === "paused") throw new Error(`task ${id} is paused; resume it first`);
-        rt.automations.patch(id, { due: Date.now(), data: { ...row.data, forced: true, forced_by: source } });
+        rt.automations.patch(id, { due: Date.now(), data: { ...row.data, forced: true, forced_by: author() } });
       } else if (!paused) {
         resume(rt, row);
       } else if (!rt.automations.claim(id, "pending", "paused")) {
