@@ -5,6 +5,7 @@ import { buildDailyReport, dailyFigures } from "../core/report/daily-report.ts";
 import { weekStart } from "../core/report/weekly-review.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
+import { until } from "./harness.ts";
 
 const ACCOUNT = "Demo:1";
 const BUY = { symbol: "XAUUSD", side: "BUY", volume: 0.1 } as const;
@@ -90,6 +91,17 @@ test("a close belongs to the day of its own time, also while the terminal is awa
   expect((await report(1)).closed).toMatchObject([{ at: "2026-03-03T16:59:59.000Z" }]);
   await terminal.offline();
   expect(await report()).toMatchObject({ closed, currency: "" });
+});
+
+test("a close is told with all that it cost", async () => {
+  const other = await core.terminal({ login: 2, server: "Demo", clock: () => Date.now(), commission: 7 });
+  other.setPrice("XAUUSD", 4000, 20);
+  other.close(other.open({ ...BUY, price: 3990 }).ticket);
+  const closed = await until("the close", async () => {
+    const data = await core.rt.withAccount("Demo:2", () => buildDailyReport(core.rt, 0));
+    return data.closed.length > 0 && data.closed;
+  });
+  expect(closed).toMatchObject([{ side: "BUY", profit: 98.6 }]);
 });
 
 test("the week runs from Monday to Monday on the broker's clock", async () => {

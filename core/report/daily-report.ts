@@ -1,7 +1,9 @@
 import { WIB_MS } from "../../shared/wib.ts";
+import { closedTradeSteps } from "../analysis/performance/closed-trades.ts";
 import { round } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
+import { inTurns } from "../in-turns.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { ct } from "../text/ct.ts";
@@ -14,7 +16,7 @@ const MOST = { actions: 2000, decisions: 200, plans: 100, automations: 200, deal
 
 export type DailyReportData = Awaited<ReturnType<typeof buildDailyReport>>;
 
-/** What AIs did on the account in context during one day in WIB. It needs no terminal: all but the currency is stored. */
+/** What AIs did on the account in context during one day in WIB. It needs no terminal: all but the currency and the costs of closed positions is stored. */
 export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.now()) {
   const { key: account, broker } = rt.account();
   if (!account) throw new Error("no account is connected");
@@ -25,12 +27,15 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
   const inDay = (...times: (string | undefined)[]) =>
     times.some((time) => time && Date.parse(time) >= start && Date.parse(time) < end);
 
-  const [info, uiActions] = await Promise.all([
+  const [info, deals, uiActions] = await Promise.all([
     broker.getAccount().catch(() => undefined),
+    broker.getHistory(0, true).catch(() => []),
     rt.hooks.app?.({ op: "ui_actions", since: start, until: end }).catch(() => undefined),
   ]);
   const offset = 3600 * (info?.server_time ? serverUtcOffsetHours(info.server_time) : lastKnownOffset(rt));
   const atBroker = { sinceUnix: start / 1000 + offset, untilUnix: end / 1000 + offset };
+  const trades = await inTurns(closedTradeSteps(deals));
+  const nets = new Map(trades.map(({ ticket, net }) => [ticket, net]));
   const pause = rt.aiPause();
   return {
     app: uiActionRecord.array().catch([]).parse(uiActions).slice(-MOST.app),
@@ -61,7 +66,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
     closed: rt.events
       .recent({ kind: "deal", ...atBroker, limit: MOST.deals })
       .reverse()
-      .flatMap((event) => closedRow(event, offset) ?? []),
+      .flatMap((event) => closedRow(event, offset, nets) ?? []),
   };
 }
 

@@ -17,6 +17,7 @@ const asked = z.object({ side: text, volume: figure, type: text, ticket: figure 
 const fill = z.object({ order: figure, fill_price: figure });
 const told = fill.extend({ reasons: lenient(z.array(z.string())), error: text, result: lenient(fill) }).catch({});
 const closingDeal = z.object({
+  deal: figure,
   time: z.number(),
   symbol: z.string().catch(""),
   type: z.enum(["BUY", "SELL"]),
@@ -60,8 +61,11 @@ export function taskRow({ id, data, status, created_by: by }: AutomationOf<"task
   return { id, kind: ct("tugas terjadwal"), what: data.prompt, status: data.last_result ?? status, by };
 }
 
-/** Nothing for a deal that closes nothing. `offset`: the seconds that the broker's clock is ahead of UTC. */
-export function closedRow({ data }: StoredEvent, offset: number) {
+/**
+ * Nothing for a deal that closes nothing. `offset`: the seconds that the broker's clock is ahead of UTC. `nets`: by its
+ * ticket, what a close left after all costs, which an event doesn't tell.
+ */
+export function closedRow({ data }: StoredEvent, offset: number, nets: ReadonlyMap<number | undefined, number>) {
   const deal = closingDeal.safeParse(data).data;
   if (!deal || deal.entry === "IN") return undefined;
   const side: Side = deal.type === "BUY" ? "SELL" : "BUY";
@@ -71,6 +75,6 @@ export function closedRow({ data }: StoredEvent, offset: number) {
     symbol: deal.symbol,
     side,
     volume: deal.volume,
-    profit: exact(deal.profit + deal.swap + deal.commission),
+    profit: nets.get(deal.deal) ?? exact(deal.profit + deal.swap + deal.commission),
   };
 }

@@ -5,6 +5,8 @@ import { exact } from "../sum.ts";
 
 /** One close of a position, whole or in part. */
 export interface ClosedTrade {
+  /** Of the deal that closed it. */
+  ticket: number;
   symbol: string;
   /** Of the position, not of the deal that closed it. */
   side: Side;
@@ -39,8 +41,18 @@ export function* tradesOfOrdered(ordered: readonly Deal[]): Steps<ClosedTrade[]>
     // A reversal keeps the position's id, but what closes later is the other side, held since then.
     if (close.entry === "INOUT") openings.set(close.position_id, { deal: close, costs: 0 });
     else if (opening) opening.costs = 0;
-    const { symbol, volume, time: close_time, position_id } = close;
-    trades.push({ symbol, side: bought ? "BUY" : "SELL", magic, volume, open_time, close_time, net, position_id });
+    const { ticket, symbol, volume, time: close_time, position_id } = close;
+    trades.push({
+      ticket,
+      symbol,
+      side: bought ? "BUY" : "SELL",
+      magic,
+      volume,
+      open_time,
+      close_time,
+      net,
+      position_id,
+    });
   });
   return trades;
 }

@@ -12,6 +12,10 @@ export const dayKey = (time: number): string => new Date(time * 1000).toISOStrin
 
 export const startOfDay = (day: string): number => Date.parse(day) / 1000;
 
+/** When the last so many days began, today being one of them; 0 for all days. */
+export const startOfLast = (days: number, now: number): number =>
+  days === 0 ? 0 : (Math.floor(now / DAY) + 1 - days) * DAY;
+
 export const daysBetween = (from: string, to: string): number => (startOfDay(to) - startOfDay(from)) / DAY;
 
 /** 0 for Sunday. */

@@ -1,6 +1,7 @@
 import type { Deal } from "../../bridge/records.ts";
 import { dealNet, isClosing, isCredit, isFlow } from "../deals.ts";
 import { exact } from "../sum.ts";
+import type { ClosedTrade } from "./closed-trades.ts";
 import { DAY, dayKey, daysBetween } from "./days.ts";
 
 /** On a day with less than this share of the average capital, a small profit would read as a huge return. */
@@ -35,17 +36,35 @@ const COST_OF: Partial<Record<string, "commission" | "swap" | "fee">> = {
   CHARGE: "fee",
 };
 
-/** The deals are in time order, and without the carried balances that make up `opening`. */
-export function dailyLedger(deals: readonly Deal[], opening = 0): { days: LedgerDay[]; averageCapital: number } {
+/** What an account held before the first deal. */
+export interface Opening {
+  balance: number;
+  credit: number;
+}
+
+/**
+ * The deals are in time order, and without the carried balances that are part of `opening`. `trades` are their closes:
+ * whether one was won depends on what its opening cost, too.
+ */
+export function dailyLedger(
+  deals: readonly Deal[],
+  trades: readonly ClosedTrade[],
+  opening: Opening,
+): { days: LedgerDay[]; averageCapital: number } {
   const days: LedgerDay[] = [];
+  let closes = 0;
   let midnight = Number.NEGATIVE_INFINITY;
   for (const deal of deals) {
     if (deal.time >= midnight) {
       const before = days.at(-1);
-      days.push(newDay(dayKey(deal.time), before?.end ?? opening, before?.credit ?? 0));
+      days.push(newDay(dayKey(deal.time), before?.end ?? opening.balance, before?.credit ?? opening.credit));
       midnight = (Math.floor(deal.time / DAY) + 1) * DAY;
     }
-    book(days[days.length - 1], deal);
+    const day = days[days.length - 1];
+    book(day, deal);
+    if (!isClosing(deal)) continue;
+    day.trades += 1;
+    day[trades[closes++].net >= 0 ? "wins" : "losses"] += 1;
   }
   const averageCapital = averageCapitalOf(days);
   for (const day of days) {
@@ -94,10 +113,6 @@ function book(day: LedgerDay, deal: Deal): void {
   day.fee += deal.fee ?? 0;
   const cost = COST_OF[deal.type];
   if (cost) day[cost] += deal.profit;
-  if (isClosing(deal)) {
-    day.trades += 1;
-    day[net >= 0 ? "wins" : "losses"] += 1;
-  }
 }
 
 /** Over every day of the calendar: a day without deals holds what the one before it left. */

@@ -17,22 +17,33 @@ export type PerformanceSummary = ReturnType<typeof computePerformance>;
 export const computePerformance = (history: readonly Deal[], period: Period) =>
   atOnce(performanceSteps(history, period));
 
-/** Of only the latest part of a history, `balanceNow` tells with how much it began. */
-export function* performanceSteps(history: readonly Deal[], period: Period, balanceNow?: number) {
-  const all = inTimeOrder(history);
+interface LatestPart {
+  from: number;
+  /** Tells with how much the part began. */
+  balanceNow: number;
+}
+
+/** The figures of the whole history, or of its latest part. */
+export function* performanceSteps(history: readonly Deal[], period: Period, part?: LatestPart) {
+  const ordered = inTimeOrder(history);
   yield;
+  const inPart = (time: number) => !part || time >= part.from;
+  const all = ordered.filter(({ time }) => inPart(time));
   const carried = sum(all.filter(isCarried), ({ profit }) => profit);
   const deals = all.filter((deal) => !isCarried(deal));
-  const opening =
-    balanceNow === undefined ? carried : balanceNow - sum(deals, (deal) => (isCredit(deal) ? 0 : dealNet(deal)));
+  const opening = {
+    balance: part ? part.balanceNow - sum(deals, (deal) => (isCredit(deal) ? 0 : dealNet(deal))) : carried,
+    credit: sum(ordered, (deal) => (isCredit(deal) && !inPart(deal.time) ? deal.profit : 0)),
+  };
   yield;
-  const { days, averageCapital } = dailyLedger(deals, opening);
+  // What a position cost to open may lie before the part.
+  const trades = (yield* tradesOfOrdered(ordered)).filter(({ close_time }) => inPart(close_time));
+  const { days, averageCapital } = dailyLedger(deals, trades, opening);
   yield;
   const buckets = bucketsOf(days, period);
-  const trades = yield* tradesOfOrdered(deals);
   const { wins, losses, grossProfit, grossLoss } = tally(trades);
   const { best, worst } = extremes(trades);
-  const drawdown = balanceDrawdown(deals, opening);
+  const drawdown = balanceDrawdown(deals, opening.balance + opening.credit);
   yield;
   const deposits = sum(days, (day) => day.deposits);
   const withdrawals = sum(days, (day) => day.withdrawals);
@@ -45,9 +56,9 @@ export function* performanceSteps(history: readonly Deal[], period: Period, bala
     total_deposits: round(deposits),
     total_withdrawals: round(withdrawals),
     net_profit: round(profit),
-    end_balance: round(opening + deposits - withdrawals + profit),
-    credit: round(days.at(-1)?.credit ?? 0),
-    return_on_deposits_pct: pctOf(profit, deposits + opening),
+    end_balance: round(opening.balance + deposits - withdrawals + profit),
+    credit: round(days.at(-1)?.credit ?? opening.credit),
+    return_on_deposits_pct: pctOf(profit, deposits + opening.balance),
     carried_balance: round(carried),
     average_capital: round(averageCapital),
     return_on_average_capital_pct: pctOf(profit, averageCapital),

@@ -45,6 +45,24 @@ test("a part of the history begins with the balance that it really had", async (
   });
 });
 
+test("the last days read as they do in the whole history", async () => {
+  const deals = [
+    paid("2026-03-01T08:00", 1000),
+    deal("2026-03-01T08:00", "CREDIT", { profit: 1000 }),
+    deal("2026-03-29T09:00", "BUY", { position_id: 1, commission: -7 }),
+    // Opened before the last two days, and won only if that had cost nothing.
+    won("2026-03-30T01:00", 5, { position_id: 1 }),
+    won("2026-03-30T20:00", 100),
+    won("2026-03-31T11:00", -50),
+  ];
+  const [whole, part] = [(await load(deals, 1048)).perf, (await load(deals, 1048, 2)).perf];
+  const facts = ({ period, start_balance, profit, return_pct, wins, losses }: (typeof whole.buckets)[number]) =>
+    [period, start_balance, profit, return_pct, wins, losses].join(" ");
+  expect(part.buckets.map(facts)).toEqual(whole.buckets.slice(-2).map(facts));
+  expect(part.buckets.map(facts)).toEqual(["2026-03-30 993 105 5.27 1 1", "2026-03-31 1098 -50 -2.38 0 1"]);
+  expect(part).toMatchObject({ wins: 1, losses: 2, worst_trade: -50, credit: 1000 });
+});
+
 test("a part of the history is not held against the balance", async () => {
   expect(await load([], 500, 7)).toMatchObject({
     balanceCheck: undefined,

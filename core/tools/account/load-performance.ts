@@ -1,5 +1,5 @@
 import { closedTradeSteps } from "../../analysis/performance/closed-trades.ts";
-import type { Period } from "../../analysis/performance/days.ts";
+import { type Period, startOfLast } from "../../analysis/performance/days.ts";
 import { type PerformanceSummary, performanceSteps } from "../../analysis/performance/summary.ts";
 import { round } from "../../analysis/round.ts";
 import type { Broker } from "../../broker/broker.ts";
@@ -13,10 +13,16 @@ type HistoryReader = Pick<Broker, "getHistory" | "getAccount">;
 export const balanceDisagrees = (rebuilt: number, balance: number): boolean =>
   Math.abs(round(balance - rebuilt)) > Math.max(1, Math.abs(balance) * 0.001);
 
+/*
+ * The last days are whole days of the broker's calendar, today being one of them. Their figures are taken from the whole
+ * history, so that a day or a trade reads the same whichever days are asked for.
+ */
+
 /** The figures of the last days (0: of the whole history), and every doubt about them in words. */
 export async function loadPerformance(broker: HistoryReader, period: Period, days: number) {
-  const [deals, account] = await Promise.all([broker.getHistory(days, true), broker.getAccount()]);
-  const perf = await inTurns(performanceSteps(deals, period, days === 0 ? undefined : account.balance));
+  const [deals, account] = await Promise.all([broker.getHistory(0, true), broker.getAccount()]);
+  const part = { from: startOfLast(days, account.server_time), balanceNow: account.balance };
+  const perf = await inTurns(performanceSteps(deals, period, days === 0 ? undefined : part));
   const balanceCheck = {
     from_history: perf.end_balance,
     account_balance: round(account.balance),
@@ -67,12 +73,14 @@ function warningsOf(perf: PerformanceSummary, balance: number | undefined): stri
 /** The closed trades of the last days (0: all), of one symbol or of all, with the clock that their times are on. */
 export async function loadTrades(broker: Broker, days: number, symbolText?: string) {
   const [deals, account, symbol] = await Promise.all([
-    broker.getHistory(days),
+    broker.getHistory(0, true),
     broker.getAccount(),
     symbolText ? resolveSymbol(broker, symbolText) : undefined,
   ]);
+  const from = startOfLast(days, account.server_time);
+  const trades = await inTurns(closedTradeSteps(symbol ? deals.filter((deal) => deal.symbol === symbol) : deals));
   return {
-    trades: await inTurns(closedTradeSteps(symbol ? deals.filter((deal) => deal.symbol === symbol) : deals)),
+    trades: trades.filter(({ close_time }) => close_time >= from),
     account,
     symbol,
     serverOffset: serverUtcOffsetHours(account.server_time),
