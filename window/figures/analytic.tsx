@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { useServerClockOffset } from "../account/server-clock.ts";
 import { AccountSelect, useAccountChoice } from "../account/widgets.tsx";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
@@ -32,7 +33,7 @@ export function AnalyticScreen() {
   const pdf = usePdf();
 
   const { label, period } = ANALYTIC_PERIODS.find(({ key }) => key === periodKey) ?? ANALYTIC_PERIODS[3];
-  const days = analyticDays(periodKey);
+  const days = analyticDays(periodKey, Date.now() + (useServerClockOffset() ?? 0));
   const all = choice === "all";
   const account = all || !choice ? active : accounts.find(({ key }) => key === choice);
   const one = connected && !all;

@@ -9,11 +9,11 @@ export const ANALYTIC_PERIODS = [
 
 export type AnalyticPeriod = (typeof ANALYTIC_PERIODS)[number]["key"];
 
-/** How far back the tools are to look; 0 is the whole history. */
-export function analyticDays(key: AnalyticPeriod, now = new Date()): number {
+/** So many days of the broker's calendar, today being one of them; 0 is the whole history. `clock`: the broker's, in ms. */
+export function analyticDays(key: AnalyticPeriod, clock: number): number {
   if (key !== "ytd") return key === "all" ? 0 : Number(key);
-  const sinceNewYear = now.getTime() - new Date(now.getFullYear(), 0, 1).getTime();
-  return Math.max(1, Math.ceil(sinceNewYear / 86_400_000));
+  const newYear = Date.UTC(new Date(clock).getUTCFullYear(), 0, 1);
+  return Math.floor((clock - newYear) / 86_400_000) + 1;
 }
 
 export const BREAKDOWN_GROUPS = [

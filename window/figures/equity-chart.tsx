@@ -19,8 +19,10 @@ const LABEL_HEIGHT = 14;
 
 export function EquityChart({ answer }: { answer: EquityAnswer }) {
   const [tableShown, showTable] = useState(false);
-  const { curve, stats, currency } = answer;
-  if (curve.length === 0) return <EmptyLine>{t("Belum ada riwayat untuk digambar.")}</EmptyLine>;
+  const { stats, currency } = answer;
+  // It ends with what the account holds: the last candle may be days old, and its equity is an estimate.
+  const curve = useMemo(() => [...answer.curve, answer.now], [answer]);
+  if (answer.curve.length === 0) return <EmptyLine>{t("Belum ada riwayat untuk digambar.")}</EmptyLine>;
   return (
     <div className="equity-chart">
       <div className="equity-legend">
@@ -40,7 +42,7 @@ export function EquityChart({ answer }: { answer: EquityAnswer }) {
   );
 }
 
-function EquityPlot({ curve, currency }: Pick<EquityAnswer, "curve" | "currency">) {
+function EquityPlot({ curve, currency }: { curve: readonly EquityAnswer["now"][]; currency: string }) {
   const { box, width } = usePlotWidth(800, 320);
   const { plotWidth, x, y, ...drawn } = useMemo(() => equityLayout(curve, width), [curve, width]);
   const last = curve.length - 1;
@@ -104,7 +106,7 @@ function EquityPlot({ curve, currency }: Pick<EquityAnswer, "curve" | "currency"
   );
 }
 
-function LatestPoints({ curve }: Pick<EquityAnswer, "curve">) {
+function LatestPoints({ curve }: { curve: readonly EquityAnswer["now"][] }) {
   return (
     <table className="figures-values copyable">
       <thead>

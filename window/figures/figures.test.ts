@@ -9,7 +9,8 @@ import { GROUP_NAMES } from "./group-names.ts";
 const labels = (marks: { label: string }[]) => marks.map(({ label }) => label);
 
 test("this year's days begin with one", () => {
-  expect([new Date(2026, 0, 1), new Date(2026, 0, 2, 0, 30)].map((now) => analyticDays("ytd", now))).toEqual([1, 2]);
+  const clocks = ["2026-01-01T00:00Z", "2026-01-01T23:59Z", "2026-01-02T00:00Z"];
+  expect(clocks.map((clock) => analyticDays("ytd", Date.parse(clock)))).toEqual([1, 1, 2]);
 });
 
 test.each([

@@ -36,7 +36,7 @@ export async function buildEquity(broker: Broker) {
     if (moneyPerPrice(info) > 0) valuePerPoint.set(symbol, moneyPerPrice(info));
   }
 
-  const { max_drawdown: amount, max_drawdown_pct: pct } = await inTurns(performanceSteps(deals, "daily"));
+  const { max_drawdown, max_drawdown_pct, end_balance } = await inTurns(performanceSteps(deals, "daily"));
   return {
     deals,
     positions,
@@ -44,7 +44,9 @@ export async function buildEquity(broker: Broker) {
     timeframe: tf,
     digits,
     valuePerPoint,
-    balanceDrawdown: { amount, pct },
+    balanceDrawdown: { amount: max_drawdown, pct: max_drawdown_pct },
+    /** The curve ends with the last candle; deals may have come since, as a deposit at the weekend does. */
+    rebuiltBalance: end_balance,
     ...(await inTurns(equitySteps(deals, positions, candles, seconds, valuePerPoint))),
   };
 }

@@ -90,7 +90,8 @@ function entryOf<Type>(entry: { ticket: number; type: Type; volume: number; pric
 
 async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
   const { broker } = rt.account();
-  const { account, positions, timeframe, points, stats, unvalued_symbols, balanceDrawdown } = await buildEquity(broker);
+  const { account, positions, timeframe, points, stats, unvalued_symbols, balanceDrawdown, rebuiltBalance } =
+    await buildEquity(broker);
   const [orders, whose] = await Promise.all([broker.getPendingOrders(), ofAccount(rt, account)]);
   const infos = await infosFor(broker, positions);
   const digits = new Map([...infos].map(([symbol, info]) => [symbol, info.digits]));
@@ -118,7 +119,7 @@ async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
     stress: valued.map((symbol) => stressFor(symbol, { positions, orders, account }, infos)),
     stuck: stuckPositions(positions, time, digits),
     digits: Object.fromEntries(digits),
-    warnings: riskWarnings(points.at(-1)?.balance ?? balance, balance, untested),
+    warnings: riskWarnings(rebuiltBalance, balance, untested),
   };
 }
 

@@ -16,7 +16,7 @@ export const tools: ToolAnswers = {
     currency: "USD",
     timeframe: "D1",
     note: "",
-    now: curve[POINTS - 1],
+    now: { ...curve[POINTS - 1], time: new Date(now + 60_000).toISOString() },
     stats: {
       max_drawdown: 238,
       max_drawdown_pct: 2.4,

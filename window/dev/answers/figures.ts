@@ -1,5 +1,6 @@
 import { breakdownTrades } from "../../../core/analysis/performance/breakdown.ts";
 import { closedTradeSteps } from "../../../core/analysis/performance/closed-trades.ts";
+import { startOfLast } from "../../../core/analysis/performance/days.ts";
 import { performanceSteps } from "../../../core/analysis/performance/summary.ts";
 import { paid, won } from "../../../core/analysis/sample-account.ts";
 import { atOnce } from "../../../core/analysis/steps.ts";
@@ -15,15 +16,16 @@ const closes = Array.from({ length: scene("empty") ? 0 : 160 }, (_, i) =>
 );
 const history = [paid(start, 9400), ...closes];
 const balance = history.reduce((sum, { profit }) => sum + profit, 0);
-const dealsOf = (days = 0) => (days === 0 ? history : history.filter(({ time }) => time >= now - days * DAY));
 
 export const tools: ToolAnswers = {
   get_performance({ period = "monthly", days }) {
-    const { buckets, ...overall } = atOnce(performanceSteps(dealsOf(days), period, days ? balance : undefined));
+    const part = days ? { from: startOfLast(days, now), balanceNow: balance } : undefined;
+    const { buckets, ...overall } = atOnce(performanceSteps(history, period, part));
     return { currency: "USD", period, overall, warnings: [], rows_total: buckets.length, rows: buckets };
   },
-  get_performance_breakdown({ by = "symbol", days }) {
-    const trades = atOnce(closedTradeSteps(dealsOf(days)));
+  get_performance_breakdown({ by = "symbol", days = 0 }) {
+    const from = startOfLast(days, now);
+    const trades = atOnce(closedTradeSteps(history)).filter(({ close_time }) => close_time >= from);
     const groups = breakdownTrades(trades, by);
     return { currency: "USD", by, server_utc_offset_hours: 0, closed_trades: trades.length, groups };
   },
