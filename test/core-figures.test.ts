@@ -8,6 +8,7 @@ import { startCore } from "./core-runtime.ts";
 let core: Awaited<ReturnType<typeof startCore>>;
 /** One long of 0.5 lots from 4010, with a limit order below it; gold stands at 4000. */
 let plain: SimulatedTerminal;
+let cents: SimulatedTerminal;
 
 const XAUUSD = { symbol: "xauusd" };
 const ON_CENTS = { account: "2" };
@@ -15,7 +16,7 @@ const ON_CENTS = { account: "2" };
 beforeAll(async () => {
   core = await startCore();
   plain = await core.terminal({ login: 1, server: "Demo", utcOffset: 5.5 });
-  await core.terminal({ login: 2, currency: "USC", suffix: "c", lively: true, historyDays: 60, commission: 3 });
+  cents = await core.terminal({ login: 2, currency: "USC", suffix: "c", lively: true, historyDays: 60, commission: 3 });
   plain.setPrice("XAUUSD", 4000, 20);
   plain.close(plain.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, price: 3990, comment: "=1+1" }).ticket);
   plain.open({ symbol: "XAUUSD", side: "BUY", volume: 0.5, price: 4010 });
@@ -144,6 +145,15 @@ describe("what was my real drawdown", () => {
       min_equity: 5,
       min_equity_time: "1970-01-01T00:01:00Z",
     });
+  });
+
+  test("money paid in while the market is closed raises no doubt about the history", async () => {
+    const { bid } = await core.call("get_symbol_info", { ...ON_CENTS, ...XAUUSD });
+    const friday = { time: cents.market.clock.server() - 2 * 86_400, open: bid, high: bid, low: bid, close: bid };
+    onTestFinished(cents.fault("candles", { answer: [{ ...friday, tick_volume: 1, spread: 1 }] }));
+    cents.deposit(50_000);
+    const { file } = await core.call("render_risk_report", ON_CENTS);
+    expect(readFileSync(file, "utf8")).not.toContain("tidak sama dengan saldo akun");
   });
 
   test.each(["refused", "far from the quote"])("candles that are %s leave their symbol unvalued", async (how) => {
