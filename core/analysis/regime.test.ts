@@ -43,6 +43,14 @@ test("a trend, figure by figure", () => {
   });
 });
 
+test("the range of a currency pair keeps its decimals", () => {
+  const pair = walk(120, 1).map(({ high, low, close, ...rest }) => ({
+    ...rest,
+    ...{ high: high / 100, low: low / 100, close: close / 100 },
+  }));
+  expect(analyzeTimeframe("H1", pair).notes.at(-1)).toContain("range 50 bar 0.9999 - 1.0147");
+});
+
 test.each([
   ["a range has no direction", 120, 1, "ranging mixed weak 1:4", "50-bar range 99.99 - 101.47"],
   [

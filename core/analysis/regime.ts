@@ -124,7 +124,9 @@ function notesOf(measures: Measures, regime: TimeframeRegime["regime"], conflict
     );
   }
   if (regime === "ranging") {
-    const edges = { low: low.toFixed(2), high: high.toFixed(2) };
+    // With two decimals alone the range of a currency pair would have no width.
+    const decimals = Math.max(2, ...[low, high].map((price) => `${round(price, 5)}`.split(".")[1]?.length ?? 0));
+    const edges = { low: low.toFixed(decimals), high: high.toFixed(decimals) };
     notes.push(ct("Harga bolak-balik di sekitar EMA50; range 50 bar {low} - {high}", edges));
   }
   return notes;

@@ -134,9 +134,14 @@ export interface FxInfo {
   idr_time: string | null;
 }
 
+export const isRupiah = (currency: string): boolean => currency.toUpperCase() === "IDR";
+
 export async function fxInfo(broker: Broker, currency: string, fallbackIdr = 0): Promise<FxInfo> {
   const units = unitsPerUsd(currency);
-  const rupiah = units === undefined ? undefined : await usdIdrRate(broker, fallbackIdr);
+  // An account in rupiah has one rate: a second one would give its amounts other rupiah than they are.
+  const own = isRupiah(currency) && units ? { rate: units, source: usdRateSource(currency) } : undefined;
+  const rupiah: Partial<IdrRate> | undefined =
+    own ?? (units === undefined ? undefined : await usdIdrRate(broker, fallbackIdr));
   return {
     currency,
     usd_per_unit: units === undefined ? null : 1 / units,

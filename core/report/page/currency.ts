@@ -1,11 +1,11 @@
-import type { FxInfo } from "../../broker/usd-rates.ts";
+import { type FxInfo, isRupiah } from "../../broker/usd-rates.ts";
 import { ct } from "../../text/ct.ts";
 import { RATE_WITHOUT_RUPIAH } from "../../text/passages.ts";
 import { type Figure, fmt, joined, longDate, signOf } from "./format.ts";
 
 /** What one unit of the account's currency is worth in the two others; null for what is unknown or would say nothing. */
-export function otherCurrencies({ usd_per_unit: usd, idr_per_usd: idr }: FxInfo) {
-  return { usd: usd === 1 ? null : usd, idr: usd === null || idr === null ? null : usd * idr };
+export function otherCurrencies({ currency, usd_per_unit: usd, idr_per_usd: idr }: FxInfo) {
+  return { usd: usd === 1 ? null : usd, idr: usd === null || idr === null || isRupiah(currency) ? null : usd * idr };
 }
 
 export function rupiah(amount: number): string {
@@ -46,7 +46,7 @@ export function rateNote({ currency, usd_per_unit: usd, idr_per_usd: idr, idr_so
     return ct("Nilai USD dan rupiah tidak ditampilkan karena kurs {cur} belum diketahui.", { cur: currency });
   const perUsd = 1 / usd;
   const decimals = perUsd >= 1000 || Number.isInteger(perUsd) ? 0 : 4;
-  const units = usd === 1 ? "" : ` = ${fmt(perUsd, decimals)} ${currency}`;
+  const units = usd === 1 || isRupiah(currency) ? "" : ` = ${fmt(perUsd, decimals)} ${currency}`;
   if (idr === null) return ct(RATE_WITHOUT_RUPIAH, { units });
   return ct(
     "Kurs yang dipakai: 1 USD{units} = Rp {rate}, dari {source} ({date}). Nilai USD dan rupiah adalah perkiraan dengan kurs hari ini, bukan kurs saat transaksi.",

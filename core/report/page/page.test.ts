@@ -41,6 +41,7 @@ test.each<[() => string, string, string]>([
 test.each<[string, number | null, number | null, string, string]>([
   ["USC", 0.01, 16_250, "≈ −50,00 USD, Rp −812.500", "1 USD = 100 USC = Rp 16.250"],
   ["USD", 1, 16_250, "≈ Rp −81,25 juta", "1 USD = Rp 16.250"],
+  ["IDR", 1 / 16_250, 16_250, "≈ −0,31 USD", "1 USD = Rp 16.250"],
   ["USD", 1, null, "", "1 USD. Nilai rupiah tidak ditampilkan"],
   ["EUR", 1.25, null, "≈ −6.250,00 USD", "1 USD = 0,8000 EUR."],
   ["CHF", null, null, "", "kurs CHF belum diketahui"],
