@@ -84,6 +84,13 @@ test("the pages agree to the cent with the terminal's own deals", async () => {
   expect((await render("risk_report")).text).toContain(`Balance ${money(cents(all))} USC`);
 });
 
+test("where money was taken out, the title tells the result and not the balance", async () => {
+  const terminal = await connect({ historyDays: 90 });
+  terminal.deposit(-500);
+  for (const name of ["performance_report", "monthly_statement", "weekly_review"])
+    expect((await render(name)).text).toMatch(/rading result [+−][\d,.]+ USD/);
+});
+
 test("a grid with its break-even, and the risk that it carries", async () => {
   const terminal = await connect();
   terminal.setPrice("XAUUSD", 4000, 20);

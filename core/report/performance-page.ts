@@ -12,7 +12,7 @@ import { dot, legend, orShort, resultLegend, type Tip } from "./page/marks.ts";
 import { page } from "./page/page.ts";
 import { linear, valueScale } from "./page/scale.ts";
 import { figureSections } from "./performance-figures.ts";
-import { gainsAndLosses, periodBar } from "./period-bar.ts";
+import { gainsAndLosses, periodBar, withoutFlows } from "./period-bar.ts";
 import type { PerformancePageData } from "./records.ts";
 
 const PER = { daily: "per hari", weekly: "per minggu", monthly: "per bulan" } as const;
@@ -21,7 +21,7 @@ const periodLabel = (period: Period): string => ct(PER[period]).slice("per ".len
 
 /** In steps: by day, a long history has thousands of rows. */
 export function* renderPerformanceHtml(data: PerformancePageData): Steps<string> {
-  const { account, currency: cur, overall, rows, warnings } = data;
+  const { account, currency: cur, rows, warnings } = data;
   const unit = periodLabel(data.period);
   const barTitle = ct("Profit per {unit}", { unit });
   const axisDate = axisDates(rows);
@@ -32,13 +32,11 @@ export function* renderPerformanceHtml(data: PerformancePageData): Steps<string>
   const cumulative = cumulativeLine(data, unit);
   const allRows = yield* tableSteps(rows, columns(), "table");
   yield;
-  const since = { ...movement(overall.net_profit), cur, date: longDate(overall.first_deal) };
   const text = page({
     title: ct("Laporan performa {account}", { account }),
     data,
     acct: ct("Laporan performa per {unit}, akun {account}", { unit, account }),
-    headline:
-      rows.length > 0 ? ct("Saldo {dir}{amount} {cur} sejak {date}", since) : ct("Belum ada transaksi di akun ini"),
+    headline: headline(data),
     lede: rows.length > 0 && lede(data),
     warnings,
     body: [
@@ -51,6 +49,15 @@ export function* renderPerformanceHtml(data: PerformancePageData): Steps<string>
   // Writing it takes a turn of its own.
   yield;
   return text;
+}
+
+function headline({ rows, overall, currency: cur }: PerformancePageData): string {
+  if (rows.length === 0) return ct("Belum ada transaksi di akun ini");
+  const date = longDate(overall.first_deal);
+  // What an account is opened with comes before its result.
+  return rows[0].withdrawals === 0 && rows.slice(1).every(withoutFlows)
+    ? ct("Saldo {dir}{amount} {cur} sejak {date}", { ...movement(overall.net_profit), cur, date })
+    : ct("Hasil trading {amount} {cur} sejak {date}", { amount: signed(overall.net_profit), cur, date });
 }
 
 function lede({ overall, open, fx, currency: cur }: PerformancePageData): string {

@@ -20,6 +20,10 @@ export function periodBar(row: PerformanceBucket, currency: string, label: strin
   };
 }
 
+/** Only then did the balance move by the profit alone. */
+export const withoutFlows = ({ deposits, withdrawals }: PerformanceBucket): boolean =>
+  deposits === 0 && withdrawals === 0;
+
 export const gainsAndLosses = (rows: readonly PerformanceBucket[]) => ({
   gains: rows.filter(({ profit }) => profit > 0).length,
   losses: rows.filter(({ profit }) => profit < 0).length,

@@ -7,20 +7,18 @@ import { equalsSentence, otherCurrencies } from "./page/currency.ts";
 import { fmt, longDate, movement, pct, sentences, share, signed, signOf, winRate } from "./page/format.ts";
 import { type Content, type Html, html } from "./page/html.ts";
 import { page } from "./page/page.ts";
-import { gainsAndLosses, periodBar } from "./period-bar.ts";
+import { gainsAndLosses, periodBar, withoutFlows } from "./period-bar.ts";
 import type { StatementReportData } from "./records.ts";
 
 export function renderStatementHtml(data: StatementReportData): string {
-  const { account, month_row: row, days, currency: cur } = data;
+  const { account, days, currency: cur } = data;
   const month = longDate(data.month);
   const bars = days.map((day) => periodBar(day, cur, day.period.slice(8), longDate(day.period)));
   return page({
     title: ct("Laporan bulanan {month} {account}", { month: data.month, account }),
     data,
     acct: ct("Laporan bulanan, akun {account}", { account }),
-    headline: row
-      ? ct("{month}: saldo {dir}{amount} {cur}", { month, ...movement(row.profit), cur })
-      : ct("{month}: tidak ada transaksi", { month }),
+    headline: headline(data, month),
     lede: lede(data),
     body: [
       section("sum", ct("Ringkasan bulan"), "", summary(data)),
@@ -36,6 +34,13 @@ export function renderStatementHtml(data: StatementReportData): string {
       html`<p class="print-row"><button class="theme" id="print" type="button">${ct("Cetak atau simpan PDF")}</button></p>`,
     ],
   });
+}
+
+function headline({ month_row: row, currency: cur }: StatementReportData, month: string): string {
+  if (!row) return ct("{month}: tidak ada transaksi", { month });
+  return withoutFlows(row)
+    ? ct("{month}: saldo {dir}{amount} {cur}", { month, ...movement(row.profit), cur })
+    : ct("{month}: hasil trading {amount} {cur}", { month, amount: signed(row.profit), cur });
 }
 
 function lede({ month_row: row, open_now: open, fx, currency: cur }: StatementReportData): string {

@@ -10,7 +10,7 @@ import { fmt, joined, longDate, lots, minutes, movement, pct, sentences, signed 
 import { type Html, html } from "./page/html.ts";
 import { resultLegend } from "./page/marks.ts";
 import { page } from "./page/page.ts";
-import { periodBar } from "./period-bar.ts";
+import { periodBar, withoutFlows } from "./period-bar.ts";
 import type { WeeklyReportData } from "./records.ts";
 import type { WeeklyReview } from "./weekly-review.ts";
 
@@ -18,17 +18,14 @@ const DAY_NAMES = ["Sen", "Sel", "Rab", "Kam", "Jum", "Sab", "Min"] as const;
 const EVENT_FIELDS = 6;
 
 export function renderWeeklyHtml(data: WeeklyReportData): string {
-  const { account, review, currency: cur } = data;
+  const { account, review } = data;
   const dates = DAY_NAMES.map((_, i) => dayKey(startOfDay(review.week.from) + i * DAY));
   const bars = dates.map((date, i) => dayBar(review, date, `${ct(DAY_NAMES[i])} ${date.slice(8)}`));
-  const verdict = review.summary
-    ? ct("saldo {dir}{amount} {cur}", { ...movement(review.summary.profit), cur })
-    : ct("belum ada transaksi");
   return page({
     title: ct("Ulasan mingguan {account}", { account }),
     data,
     acct: ct("Ulasan mingguan {year}, akun {account}", { year: dates[0].slice(0, 4), account }),
-    headline: `${ct("Minggu ")}${span(dates[0], dates[6])}: ${verdict}`,
+    headline: `${ct("Minggu ")}${span(dates[0], dates[6])}: ${verdict(review)}`,
     lede: lede(data),
     body: [
       section(
@@ -50,6 +47,13 @@ export function renderWeeklyHtml(data: WeeklyReportData): string {
       section("evt", ct("Alert dan stop otomatis"), "", events(review)),
     ],
   });
+}
+
+function verdict({ summary, currency: cur }: WeeklyReview): string {
+  if (!summary) return ct("belum ada transaksi");
+  return withoutFlows(summary)
+    ? ct("saldo {dir}{amount} {cur}", { ...movement(summary.profit), cur })
+    : ct("hasil trading {amount} {cur}", { amount: signed(summary.profit), cur });
 }
 
 function span(monday: string, sunday: string): string {

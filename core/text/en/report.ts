@@ -162,6 +162,7 @@ export const report = {
     "Swap, commission and fees that are already part of the profit. The cost of the spread is not recorded in the MT5 history.",
   "Tampilkan semua baris": "Show all rows",
   "Saldo {dir}{amount} {cur} sejak {date}": "Balance {dir}{amount} {cur} since {date}",
+  "Hasil trading {amount} {cur} sejak {date}": "Trading result {amount} {cur} since {date}",
   "Belum ada transaksi di akun ini": "No transactions on this account yet",
   "Return {pct} time-weighted dari {n} trade yang sudah ditutup.": "Time-weighted return {pct}, closed trades: {n}.",
   "{n} posisi masih terbuka dengan floating {floating} {cur}, belum termasuk di angka ini.":
@@ -227,6 +228,7 @@ export const report = {
   "Trade yang ditutup bulan ini.": "Trades closed this month.",
   "Cetak atau simpan PDF": "Print or save as PDF",
   "{month}: saldo {dir}{amount} {cur}": "{month}: balance {dir}{amount} {cur}",
+  "{month}: hasil trading {amount} {cur}": "{month}: trading result {amount} {cur}",
   "{month}: tidak ada transaksi": "{month}: no transactions",
   "Saldo dari {start} menjadi {end} {cur}, return {pct}.": "Balance from {start} to {end} {cur}, return {pct}.",
   "Saat laporan dibuat masih ada {n} posisi terbuka dengan floating {floating} {cur}.":
@@ -287,6 +289,7 @@ export const report = {
   "Alert dan stop otomatis": "Alerts and automatic stops",
   "Minggu ": "Week of ",
   "saldo {dir}{amount} {cur}": "balance {dir}{amount} {cur}",
+  "hasil trading {amount} {cur}": "trading result {amount} {cur}",
   "belum ada transaksi": "no transactions yet",
   "{pct} minggu ini, {wins} dari {n} trade ditutup untung.": "{pct} this week, trades closed in profit: {wins} of {n}.",
   "Minggu masih berjalan.": "The week is still running.",
