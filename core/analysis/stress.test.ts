@@ -70,12 +70,12 @@ test("moves are distances that a person would name", () => {
   expect(stressTest({ ...LONG, moves: [] }).rows.map(({ move }) => move)).toEqual([-200, -100, -50, -20, 20, 50]);
 });
 
-test("the margin is shared out by notional value", () => {
-  const positions = [position("BUY", 1, 1), position("SELL", 2, 1, { symbol: "EURUSD" })];
+test("the margin is shared out by notional value, in one currency", () => {
+  const positions = [position("BUY", 1, 1), position("SELL", 2, 1, { symbol: "USDJPY" })];
   const infos = new Map([
     ["XAUUSD", gold({ ask: 2000 })],
-    ["EURUSD", gold({ bid: 1, ask: 1, contract_size: 100_000 })],
+    ["USDJPY", gold({ bid: 200, ask: 200, contract_size: 100_000, tick_value: 5 })],
   ]);
-  expect(Object.fromEntries(marginPerLotBySymbol(positions, infos, 4000))).toEqual({ XAUUSD: 2000, EURUSD: 1000 });
+  expect(Object.fromEntries(marginPerLotBySymbol(positions, infos, 4000))).toEqual({ XAUUSD: 2000, USDJPY: 1000 });
   expect(marginPerLotBySymbol(positions, infos, 0).size).toBe(0);
 });

@@ -1,5 +1,5 @@
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
-import { noTickValueFor } from "./money-per-price.ts";
+import { moneyPerPrice, noTickValueFor } from "./money-per-price.ts";
 import { midPrice, netLotsOf, referencePrice } from "./positions.ts";
 import { round } from "./round.ts";
 import { exact, sum } from "./sum.ts";
@@ -183,7 +183,10 @@ function notesOf({ symbol, positions, account, valuePerPoint, marginPerLot }: St
   return [...notes, "Other symbols are assumed to stand still; swap and spread widening are ignored."];
 }
 
-/** The margin that one lot of a symbol takes if the account's margin is shared out by notional value. */
+/**
+ * The margin that one lot of a symbol takes if the account's margin is shared out by notional value. That is taken in the
+ * account's currency: a lot of USDJPY is no 15 million of anything that a lot of gold could be held against.
+ */
 export function marginPerLotBySymbol(
   positions: readonly Position[],
   infos: ReadonlyMap<string, SymbolInfo>,
@@ -191,7 +194,7 @@ export function marginPerLotBySymbol(
 ): Map<string, number> {
   const unitOf = (symbol: string) => {
     const info = infos.get(symbol);
-    return info ? (info.contract_size || 1) * midPrice(info) : 0;
+    return (info && moneyPerPrice(info) * midPrice(info)) || 0;
   };
   const notional = sum(positions, ({ symbol, volume }) => volume * unitOf(symbol));
   if (!(accountMargin > 0 && notional > 0)) return new Map();
