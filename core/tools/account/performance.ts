@@ -28,7 +28,7 @@ export const performanceTools = [
     essential: true,
     input: {
       period: z.enum(PERIODS).default("monthly").describe("Size of each row"),
-      days: days.describe("0 = whole history since the first deal; N = last N days only"),
+      days: days.describe("0 = whole history since the first deal; N = the last N days on server time, today included"),
       last: z
         .int()
         .min(1)
