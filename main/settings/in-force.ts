@@ -53,6 +53,7 @@ export function applySettings(shell: Shell, patch: unknown): SettingsView {
     shell.log("execution mode is now", runtime.mode);
     shell.status.push();
   }
+  if (settings.maxAccounts !== before.maxAccounts) shell.status.push();
   runtime?.setOrderMagic(orderMagicOf(settings));
   if (named.includes("theme")) shell.showColours();
   if (named.includes("updateSource")) void shell.updates.check();

@@ -20,6 +20,7 @@ import {
   ownForm,
   ownLimits,
 } from "./own-limits.ts";
+import { riskErrorText } from "./risk-form.ts";
 import { useSettings } from "./use-settings.ts";
 
 /** By the number that is stored. */
@@ -39,7 +40,7 @@ const ACCOUNT_COLOURS = [
 /** An account's name, colour and own limits. */
 export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean }) {
   const { setActive } = useApp();
-  const { limitSaves } = useSettings();
+  const { limitSaves, limitsSaved } = useSettings();
   const alias = a.alias ?? "";
   const [name, setName] = useState(alias);
   useEffect(() => setName(alias), [alias]);
@@ -67,14 +68,17 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
     const wanted = ownLimits(limits);
     if ("error" in wanted) return wanted.error;
     const saved = await windowApi.riskAccountSave(a.key, wanted.own);
-    if (!saved.ok) return t("Batas risiko: {error}", { error: saved.error });
+    if (!saved.ok) return t("Batas risiko: {error}", { error: riskErrorText(saved.error) });
     if (saved.data) setLimits(ownForm(saved.data));
+    limitsSaved();
     return undefined;
   };
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     setOutcome({ error: await save() });
   };
+  /** What is typed now isn't saved. */
+  const typing = () => setOutcome(undefined);
   const recolour = async (color: number) => {
     const answer = await windowApi.accountUpdate(a.key, { color });
     if (!answer.ok) setOutcome({ error: answer.error });
@@ -92,7 +96,10 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
             autoComplete="off"
             spellCheck={false}
             value={name}
-            onChange={(event) => setName(event.target.value)}
+            onChange={(event) => {
+              setName(event.target.value);
+              typing();
+            }}
           />
         )}
       </Field>
@@ -113,7 +120,13 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
           ))}
         </div>
       </fieldset>
-      <OwnLimits form={limits} onChange={setLimits} />
+      <OwnLimits
+        form={limits}
+        onChange={(form) => {
+          setLimits(form);
+          typing();
+        }}
+      />
       <div className="settings-actions">
         <Button kind="main" type="submit">
           {t("Simpan perubahan")}

@@ -58,7 +58,10 @@ function LevelsForm({ saved }: { saved: Levels }) {
                 {...control}
                 inputMode="decimal"
                 value={texts[i]}
-                onChange={(event) => setTexts(texts.with(i, event.target.value))}
+                onChange={(event) => {
+                  setTexts(texts.with(i, event.target.value));
+                  setOutcome(undefined);
+                }}
               />
             )}
           </Field>

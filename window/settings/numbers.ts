@@ -11,10 +11,11 @@ export const numberText = (value: number | null): string =>
 
 /**
  * A number as people type it, with a comma or a point; none for an empty text, NaN for what is no number. "1.000" may
- * mean a thousand, and is not guessed at.
+ * mean a thousand, and is not guessed at; nor are other ways to write one, such as "1e3".
  */
 export function typedNumber(text: string): number | undefined {
   const trimmed = text.trim();
-  if (/^[1-9]\d{0,2}([.,]\d{3})+$/.test(trimmed)) return Number.NaN;
-  return trimmed ? Number(trimmed.replace(",", ".")) : undefined;
+  if (trimmed === "") return undefined;
+  if (/^[1-9]\d{0,2}([.,]\d{3})+$/.test(trimmed) || !/^-?(\d+[.,]?\d*|[.,]\d+)$/.test(trimmed)) return Number.NaN;
+  return Number(trimmed.replace(",", "."));
 }

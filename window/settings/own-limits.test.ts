@@ -38,6 +38,7 @@ test.each([
   [{ max_lot_per_order: " " }, "Lot per order maks.: wajib diisi."],
   [{ max_daily_loss_usd: "1oo" }, "Rugi harian maks. (USD): isi dengan angka."],
   [{ max_daily_loss_usd: "1.000" }, "Rugi harian maks. (USD): isi dengan angka."],
+  [{ max_assistant_entries: "2,5" }, "Entry asisten maks.: harus bilangan bulat."],
 ])("%o is refused before it is sent", (changed, error) => expect(ownLimits(typed(changed))).toEqual({ error }));
 
 test("new default limits reach every field that nobody typed into", () => {

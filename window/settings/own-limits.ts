@@ -10,7 +10,7 @@ export const isEaOutdated = (version: string | null): boolean => !eaVersionAtLea
 
 interface OwnLimit {
   label: Phrase;
-  /** Taken to the nearest whole number. */
+  /** Takes no fraction. */
   whole?: true;
   /** Empty means no limit. */
   optional?: true;
@@ -66,7 +66,10 @@ export function ownLimits({ risk, own: wanted, texts }: OwnForm): { own: RiskOve
     if (value !== undefined && !Number.isFinite(value)) {
       return { error: t("{field}: isi dengan angka.", { field: t(label) }) };
     }
-    own[field] = value === undefined ? null : whole ? Math.round(value) : value;
+    if (whole && value !== undefined && !Number.isInteger(value)) {
+      return { error: t("{field}: harus bilangan bulat.", { field: t(label) }) };
+    }
+    own[field] = value ?? null;
   }
   return { own };
 }

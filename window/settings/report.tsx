@@ -15,7 +15,8 @@ export function ReportSettings() {
   useEffect(() => setRate(numberText(saved || null)), [saved]);
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    const typed = typedNumber(rate) ?? 0;
+    // A dollar costs thousands of rupiah: before three digits a point or comma only groups them.
+    const typed = typedNumber(rate.replace(/[.,](?=\d{3}(?!\d))/g, "")) ?? 0;
     setRefused(Number.isNaN(typed));
     if (!Number.isNaN(typed)) void save({ usdIdrRate: typed });
   };

@@ -25,12 +25,15 @@ test("only an empty optional field lifts a limit; what is no number is refused",
     numbers({ max_spread_points: "-" }),
     numbers({ max_deviation_points: "many" }),
     numbers({ confirm_ttl_seconds: "5" }),
+    numbers({ max_assistant_entries: "2,5" }),
+    numbers({ max_daily_loss_usd: "0x10" }),
+    { ...form, to: "" },
     { ...form, symbols: [] },
   ]) {
     expect(riskLimitsSchema.safeParse(limitsOf(wrong)).success).toBe(false);
   }
   expect(limitsOf(numbers({ max_lot_per_order: "0,25" })).max_lot_per_order).toBe(0.25);
-  expect(limitsOf({ ...form, to: "" }).trading_hours_wib).toBeNull();
+  expect(limitsOf({ ...form, from: "", to: "" }).trading_hours_wib).toBeNull();
 });
 
 test.each([0.5, 2.5])("a daily loss of %d USD is saved as it was typed", (usd) => {

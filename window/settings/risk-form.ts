@@ -4,7 +4,7 @@ import { numberText, typedNumber } from "./numbers.ts";
 
 interface NumberField {
   label: Phrase;
-  /** Taken to the nearest whole number. */
+  /** Takes no fraction. */
   whole?: true;
   min: number;
   max?: number;
@@ -55,18 +55,18 @@ const REFUSED = -1;
 
 /**
  * The limits as they are sent. What the field can't take becomes a number that the main process refuses, which names the
- * field: only an empty one may ever lift a limit.
+ * field: only an empty one may ever lift a limit. So does one trading hour without the other.
  */
 export function limitsOf({ numbers, from, to, symbols, foreign }: RiskForm): RiskLimits {
   const values = riskFields.map(([field, { whole, min, max = Number.POSITIVE_INFINITY, optional }]) => {
     const typed = typedNumber(numbers[field]);
     if (typed === undefined && optional) return [field, null];
-    const value = typed !== undefined && typed >= min && typed <= max ? typed : REFUSED;
-    return [field, whole ? Math.round(value) : value];
+    const possible = typed !== undefined && typed >= min && typed <= max && (!whole || Number.isInteger(typed));
+    return [field, possible ? typed : REFUSED];
   });
   return {
     ...(Object.fromEntries(values) as Record<RiskField, number>),
-    trading_hours_wib: from && to ? `${from}-${to}` : null,
+    trading_hours_wib: from || to ? `${from}-${to}` : null,
     allowed_symbols: symbols,
     manage_foreign_positions: foreign,
   };

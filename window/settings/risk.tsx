@@ -63,7 +63,11 @@ function LimitsForm({ limits, onSaved }: { limits: RiskLimits; onSaved(limits: R
   const [form, setForm] = useState(() => riskForm(limits));
   const { limitsSaved } = useSettings();
   const [outcome, setOutcome] = useState<{ error?: string }>();
-  const change = (changed: Partial<RiskForm>) => setForm({ ...form, ...changed });
+  const change = (changed: Partial<RiskForm>) => {
+    setForm({ ...form, ...changed });
+    // What is typed now isn't saved.
+    setOutcome(undefined);
+  };
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();

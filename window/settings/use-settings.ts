@@ -6,7 +6,7 @@ export interface SettingsDesk {
   view: SettingsView | undefined;
   /** Saves these settings and answers whether that worked; a refusal is told above the sections. */
   save(patch: Partial<EditableSettings>): Promise<boolean>;
-  /** How often the default risk limits were saved: accounts without limits of their own follow them. */
+  /** How often risk limits were saved, the default ones or an account's own: the sections that tell of them follow. */
   limitSaves: number;
   limitsSaved(): void;
 }
