@@ -25,10 +25,10 @@ export function quitQuestion(waiting: number, cases: number, closable: boolean):
   if (waiting > 0) {
     const detail = closable
       ? t(
-          "Order bersyarat dan tugas terjadwal hanya berjalan selama ZUV terbuka. Jika keluar, semuanya berhenti sampai ZUV dibuka lagi. Untuk menyingkirkan jendela tanpa menghentikannya, tutup jendelanya saja.",
+          "Jika keluar, tugas terjadwal, pantauan, dan order bersyarat yang dijaga ZUV berhenti sampai ZUV dibuka lagi. Order bersyarat yang dijaga EA di MT5 tetap berjalan. Untuk menyingkirkan jendela tanpa menghentikan apa pun, tutup jendelanya saja.",
         )
       : t(
-          "Order bersyarat dan tugas terjadwal hanya berjalan selama ZUV terbuka. Jika keluar, semuanya berhenti sampai ZUV dibuka lagi. Untuk menyingkirkan jendela tanpa menghentikannya, minimalkan saja jendelanya.",
+          "Jika keluar, tugas terjadwal, pantauan, dan order bersyarat yang dijaga ZUV berhenti sampai ZUV dibuka lagi. Order bersyarat yang dijaga EA di MT5 tetap berjalan. Untuk menyingkirkan jendela tanpa menghentikan apa pun, minimalkan saja jendelanya.",
         );
     return { ...box, buttons: [...box.buttons], message: t("{n} otomasi masih menunggu", { n: waiting }), detail };
   }

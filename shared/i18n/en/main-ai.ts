@@ -262,12 +262,14 @@ export const mainAi = {
   "dijaga ZUV": "guarded by ZUV",
   "Tetap buka": "Keep it open",
   "{n} otomasi masih menunggu": "{n} automation{+s} still waiting",
-  "Order bersyarat dan tugas terjadwal hanya berjalan selama ZUV terbuka. Jika keluar, semuanya berhenti sampai ZUV dibuka lagi. Untuk menyingkirkan jendela tanpa menghentikannya, tutup jendelanya saja.":
-    "Conditional orders and scheduled tasks only run while ZUV is open. If you quit, they all stop until ZUV is opened again. To put the window away without stopping them, just close the window.",
-  "Order bersyarat dan tugas terjadwal hanya berjalan selama ZUV terbuka. Jika keluar, semuanya berhenti sampai ZUV dibuka lagi. Untuk menyingkirkan jendela tanpa menghentikannya, minimalkan saja jendelanya.":
-    "Conditional orders and scheduled tasks only run while ZUV is open. If you quit, they all stop until ZUV is opened again. To put the window away without stopping them, just minimize it.",
+  "Jika keluar, tugas terjadwal, pantauan, dan order bersyarat yang dijaga ZUV berhenti sampai ZUV dibuka lagi. Order bersyarat yang dijaga EA di MT5 tetap berjalan. Untuk menyingkirkan jendela tanpa menghentikan apa pun, tutup jendelanya saja.":
+    "If you quit, scheduled tasks, watches and conditional orders guarded by ZUV stop until ZUV is opened again. Conditional orders guarded by the EA in MT5 keep running. To put the window away without stopping anything, just close the window.",
+  "Jika keluar, tugas terjadwal, pantauan, dan order bersyarat yang dijaga ZUV berhenti sampai ZUV dibuka lagi. Order bersyarat yang dijaga EA di MT5 tetap berjalan. Untuk menyingkirkan jendela tanpa menghentikan apa pun, minimalkan saja jendelanya.":
+    "If you quit, scheduled tasks, watches and conditional orders guarded by ZUV stop until ZUV is opened again. Conditional orders guarded by the EA in MT5 keep running. To put the window away without stopping anything, just minimize it.",
   "Cegah komputer tidur selama ada order bersyarat atau tugas terjadwal yang menunggu":
     "Keep the computer awake while conditional orders or scheduled tasks are waiting",
+  "Layar tetap boleh mati. Otomasi berhenti bila komputer tidur, jendela ZUV ditutup, atau MT5 terputus.":
+    "The screen may still turn off. Automations stop when the computer sleeps, when the ZUV window is closed, or when MT5 disconnects.",
   "Layar tetap boleh mati. Otomasi berhenti bila komputer tidur, ZUV ditutup lewat Keluar, atau MT5 terputus.":
     "The screen may still turn off. Automations stop when the computer sleeps, when you quit ZUV, or when MT5 disconnects.",
   "Lihat yang menunggu": "View what is waiting",

@@ -23,8 +23,12 @@ export const mulai: WrittenSection = {
       "Normally an order first appears on a slip, a summary of its price and its risk, and leaves when you press the button there. The chart's Sell and Buy buttons, and an AI that may send by itself, do not wait for a slip. The section “Safety” lists them all.",
     ],
     [
-      "Cara termudah mencoba AI: buka [AI Chat], tulis “cek risiko akun saya”, lalu “siapkan buy XAUUSD dengan stop loss”. Baca slip yang muncul, lalu setujui atau batalkan. AI bisa keliru, jadi periksa angkanya.",
-      "The easiest way to try an AI: open [AI Chat], write “check my account's risk”, then “prepare a buy on XAUUSD with a stop loss”. Read the slip that appears, then confirm or cancel. An AI can be wrong, so check its figures.",
+      "Cara termudah mencoba AI: buka [AI Chat], pasang API key (caranya ada di bagian “AI Chat”), tulis “cek risiko akun saya”, lalu “siapkan buy XAUUSD dengan stop loss”. Baca slip yang muncul, lalu setujui atau batalkan. AI bisa keliru, jadi periksa angkanya.",
+      "The easiest way to try an AI: open [AI Chat], enter an API key (the section “AI Chat” tells how to get one), write “check my account's risk”, then “prepare a buy on XAUUSD with a stop loss”. Read the slip that appears, then confirm or cancel. An AI can be wrong, so check its figures.",
+    ],
+    [
+      "Alert, pantauan, dan tugas terjadwal hanya berjalan selama aplikasi terbuka. Di Windows, menutup jendelanya mengakhiri aplikasi; untuk menyingkirkannya, minimalkan saja.",
+      "Alerts, watches and scheduled tasks run only while the app is open. On Windows, closing its window ends the app; to put it out of the way, minimize it instead.",
     ],
     [
       "Aplikasi berjalan di komputer Anda dan menyimpan data akun di sana. Saat Anda memakai AI, pertanyaan Anda dan data yang dibaca AI dikirim ke penyedia AI itu.",

@@ -105,6 +105,10 @@ export const keamanan: WrittenSection = {
       "All of them are still checked by the app's risk limits, and then by the EA's own. What runs without you can be seen and stopped in [Otomasi] and [Tim Trading AI].",
     ],
     [
+      "Menutup aplikasi tidak menghentikan semuanya: order pending tetap di broker, dan order bersyarat yang dijaga EA di MT5 masih bisa terkirim. Batalkan dulu yang tidak Anda inginkan.",
+      "Closing the app does not stop everything: pending orders stay at the broker, and conditional orders guarded by the EA in MT5 can still be sent. Cancel first what you do not want.",
+    ],
+    [
       "Bila ragu, tekan [Jeda order AI] di [Pengaturan > AI]. Order dari semua AI berhenti seketika, di semua akun, termasuk dari tim, pantauan, dan order bersyarat. AI juga tidak bisa lagi menutup posisi. Posisi yang terbuka tidak ditutup, dan klik Anda sendiri tetap berjalan.",
       "When in doubt, press [Jeda order AI] in [Pengaturan > AI]. Orders from every AI stop at once, on all accounts, the team's, the watches' and conditional orders included. An AI can no longer close a position either. Open positions are not closed, and your own clicks still work.",
     ],

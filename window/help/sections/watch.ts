@@ -42,8 +42,8 @@ export const pantau: WrittenSection = {
       "By default the AI also looks after what that watch opened: it moves the stop towards profit, closes early, changes or cancels orders. It touches no other position.",
     ],
     [
-      "Di luar jam aktif, saat pantauan mati, dan saat aplikasi ditutup tidak ada analisa. Posisi yang terbuka lalu hanya dijaga SL dan TP-nya.",
-      "Outside its hours, while it is switched off and while the app is closed, nothing is analysed. Open positions are then guarded only by their SL and TP.",
+      "Di luar jam aktif, saat pantauan mati, dan saat aplikasi ditutup tidak ada analisa. Posisi yang terbuka lalu hanya dijaga SL dan TP-nya; yang dikirim dengan pilihan [Tanpa SL dan TP (saya tutup sendiri)] tidak dijaga apa pun.",
+      "Outside its hours, while it is switched off and while the app is closed, nothing is analysed. Open positions are then guarded only by their SL and TP; those sent with the choice [Tanpa SL dan TP (saya tutup sendiri)] are guarded by nothing.",
     ],
     [
       "[Periksa sekarang] menjalankan satu putaran di luar jadwal, dan sakelar di kartunya mematikan pantauan. [Pemeriksaan hari ini] memuat tiap putaran dengan token dan biayanya.",
@@ -81,8 +81,8 @@ export const pantau: WrittenSection = {
     [
       ["Bagaimana bila batas pemakaian tercapai?", "What happens at the usage limit?"],
       [
-        "Putaran dijeda dan dicoba lagi 30 menit kemudian. Order dan posisi yang ada tetap memakai SL dan TP-nya.",
-        "Rounds pause, and are tried again 30 minutes later. Orders and positions keep their SL and TP.",
+        "Putaran dijeda dan dicoba lagi 30 menit kemudian. Order dan posisi yang ada tetap di broker, dengan SL dan TP yang dipunyainya.",
+        "Rounds pause, and are tried again 30 minutes later. Orders and positions stay at the broker, with the SL and TP that they have.",
       ],
     ],
     [

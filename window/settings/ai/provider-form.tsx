@@ -130,14 +130,6 @@ export function ProviderForm({ busy, onSubmit, children, ...fields }: ProviderFo
   return (
     <form className="settings-form" onSubmit={submit}>
       <ProviderFields {...fields} />
-      <div className="settings-block">
-        <div className="settings-actions">
-          <Button kind="main" type="submit" disabled={busy || !form}>
-            {busy ? t("Menguji sambungan…") : t("Simpan dan uji")}
-          </Button>
-        </div>
-        {children}
-      </div>
       <SettingRow name={t("Tool untuk AI Chat")} help={t(PROVIDER_TOOLS_HINT)}>
         <SegmentedChoice
           label={t("Tool untuk AI Chat")}
@@ -149,6 +141,14 @@ export function ProviderForm({ busy, onSubmit, children, ...fields }: ProviderFo
           onChange={(tools) => onChange({ tools })}
         />
       </SettingRow>
+      <div className="settings-block">
+        <div className="settings-actions">
+          <Button kind="main" type="submit" disabled={busy || !form}>
+            {busy ? t("Menguji sambungan…") : t("Simpan dan uji")}
+          </Button>
+        </div>
+        {children}
+      </div>
       <div className="settings-block settings-hint">
         {serviceHints(draft).map((hint) => (
           <p key={hint}>{t(hint)}</p>

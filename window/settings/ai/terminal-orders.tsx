@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../app-context.ts";
 import { useTool } from "../../data/use-tool.ts";
+import { isMac } from "../../platform.ts";
 import { ChoiceCards } from "../../widgets/choice-cards.tsx";
 import { ErrorText } from "../../widgets/error-text.tsx";
 import { Toggle } from "../../widgets/toggle.tsx";
@@ -60,9 +61,13 @@ export function TerminalOrdersSection() {
         label={t("Cegah komputer tidur selama ada order bersyarat atau tugas terjadwal yang menunggu")}
         hint={
           <>
-            {t(
-              "Layar tetap boleh mati. Otomasi berhenti bila komputer tidur, ZUV ditutup lewat Keluar, atau MT5 terputus.",
-            )}{" "}
+            {isMac()
+              ? t(
+                  "Layar tetap boleh mati. Otomasi berhenti bila komputer tidur, ZUV ditutup lewat Keluar, atau MT5 terputus.",
+                )
+              : t(
+                  "Layar tetap boleh mati. Otomasi berhenti bila komputer tidur, jendela ZUV ditutup, atau MT5 terputus.",
+                )}{" "}
             <a href="#/otomasi">{t("Lihat yang menunggu")}</a>
           </>
         }
