@@ -31,6 +31,10 @@ test("the owner sets limits, gives one account its own, and lets orders really g
   await page.getByRole("button", { name: "Simpan perubahan" }).click();
   await saved.waitFor();
   expect(await order()).toMatchObject({ ok: false, error: "volume 0.05 is above the limit of 0.02 lot per order" });
+
+  await page.getByLabel("Akun yang boleh terhubung sekaligus").fill("3");
+  await page.keyboard.press("Enter");
+  await page.getByText("sekarang 3.").waitFor();
 });
 
 test("a setting that was saved behind the screen's back shows on it at once, and the search finds another", async () => {

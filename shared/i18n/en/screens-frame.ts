@@ -301,7 +301,7 @@ export const screensFrame = {
   "Cari pengaturan": "Search settings",
   "Kategori pengaturan": "Settings categories",
   "Tidak ada pengaturan yang cocok": "No settings match",
-  '{n} bagian cocok dengan "{q}"': '{n} sections match "{q}"',
+  '{n} bagian cocok dengan "{q}"': 'Sections that match "{q}": {n}',
   'Coba kata lain, misalnya "lot" atau "tema".': 'Try another word, such as "lot" or "theme".',
   "Dicari di semua kategori.": "Searched in all categories.",
   "Order dan risiko": "Orders and risk",

@@ -27,8 +27,8 @@ export const mulai: WrittenSection = {
       "The easiest way to try an AI: open [AI Chat], enter an API key (the section “AI Chat” tells how to get one), write “check my account's risk”, then “prepare a buy on XAUUSD with a stop loss”. Read the slip that appears, then confirm or cancel. An AI can be wrong, so check its figures.",
     ],
     [
-      "Alert, pantauan, dan tugas terjadwal hanya berjalan selama aplikasi terbuka. Di Windows, menutup jendelanya mengakhiri aplikasi; untuk menyingkirkannya, minimalkan saja.",
-      "Alerts, watches and scheduled tasks run only while the app is open. On Windows, closing its window ends the app; to put it out of the way, minimize it instead.",
+      "Alert, pantauan, dan tugas terjadwal hanya berjalan selama aplikasi terbuka dan komputer tidak tidur. Di Windows, menutup jendelanya mengakhiri aplikasi; untuk menyingkirkannya, minimalkan saja.",
+      "Alerts, watches and scheduled tasks run only while the app is open and the computer is not asleep. On Windows, closing its window ends the app; to put it out of the way, minimize it instead.",
     ],
     [
       "Aplikasi berjalan di komputer Anda dan menyimpan data akun di sana. Saat Anda memakai AI, pertanyaan Anda dan data yang dibaca AI dikirim ke penyedia AI itu.",
