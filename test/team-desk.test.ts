@@ -312,6 +312,7 @@ describe("an open position", () => {
     }
     await asGuard("guard_move_stop", { sl: 1991, reason: "tighter" });
     expect([await woken(), ...positions.map(({ sl }) => sl)]).toEqual([undefined, 1991, 1991]);
+    expect((await desk.track(id)).status).toBe("active");
 
     const time = terminal.market.clock.server() + 600;
     const figures = { actual: null, forecast: null, previous: null };
@@ -320,6 +321,13 @@ describe("an open position", () => {
     await asGuard("guard_close_position", { reason: "out" });
     expect([...terminal.account.positions.keys()]).toEqual([users.ticket]);
     expect((await desk.track(id)).execution).toMatchObject({ profit: -70, r: -0.7 });
+  });
+
+  test("is its user's as soon as they change it, also after the guard has moved its stop", async () => {
+    const { id, desk, asGuard, positions } = await active();
+    await asGuard("guard_move_stop", { sl: 1991, reason: "tighter" });
+    positions[0].sl = 1985;
+    expect((await desk.track(id)).outcome).toBe("taken_over");
   });
 
   test("does not take the guard's stop for the user's when its answer was lost", async () => {

@@ -3,7 +3,7 @@ import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job, lineFailed } from "./job.ts";
-import { closed, filled, isGuardDecision, noticeOnce, remember } from "./moves/order.ts";
+import { closed, filled, noticeOnce, remember } from "./moves/order.ts";
 import { end } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
 import { allClosed, atBroker, resultOf, type SentCase, userChangedPosition, userMovedOrder } from "./readings.ts";
@@ -143,7 +143,7 @@ async function yieldToUser(job: Job, one: SentCase, { orders, positions }: Seen)
     const why = ct("Anda mengubah order tim di MT5. Tim berhenti; order itu sekarang milik Anda.");
     return void job.move(end("taken_over", why, "user"));
   }
-  if (!userChangedPosition(one, positions) || job.notes().some(isGuardDecision)) return;
+  if (!userChangedPosition(one, positions)) return;
   // Nobody would cancel them in time any more.
   const { refusal } = await cancelOrders(job, orders);
   if (refusal) job.move(leftStanding(refusal));

@@ -38,8 +38,8 @@ export const tim: WrittenSection = {
       `Each symbol has only one running case, and by default at most ${TEAM_DEFAULT.maxRunning} cases run at once.`,
     ],
     [
-      "Bila Anda sendiri mengubah SL atau TP posisi tim, posisi itu dianggap Anda ambil alih dan tim berhenti mengurusnya. Ini hanya berlaku sampai [Penjaga posisi] pertama kali memutuskan sesuatu. Sesudah itu, tutup posisinya, atau tahan tim dengan [Jeda order AI].",
-      "If you change the SL or TP of the team's position yourself, you have taken it over, and the team stops looking after it. This holds only until the [Penjaga posisi] has made its first decision. After that, close the position, or hold the team with [Jeda order AI].",
+      "Bila Anda sendiri mengubah SL atau TP posisi tim, posisi itu dianggap Anda ambil alih dan tim berhenti mengurusnya.",
+      "If you change the SL or TP of the team's position yourself, you have taken it over, and the team stops looking after it.",
     ],
     [
       "Di akun real, peluang berjalan sebagai simulasi sampai Anda mengizinkan akun itu di [Pengaturan > AI > Tim Trading AI]. Model tiap peran dan batas harian tim juga diatur di sana.",
