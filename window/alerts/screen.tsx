@@ -2,7 +2,7 @@ import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useAccountChoice } from "../account/widgets.tsx";
 import { useApp } from "../app-context.ts";
-import { EaMissingState } from "../connection/wait.tsx";
+import { WhileConnected } from "../connection/wait.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Page, PageHead } from "../widgets/page.tsx";
 import { Section } from "../widgets/section.tsx";
@@ -54,13 +54,12 @@ function EaAlerts() {
 }
 
 /** Both kinds of alert: those that this window watches, and those that the expert keeps inside the terminal. */
-export function AlertsScreen() {
-  if (!useApp().connected) return <EaMissingState what="Alert" />;
-  return (
+export const AlertsScreen = () => (
+  <WhileConnected what="Alert">
     <Page className="alerts-screen">
       <PageHead title={t("Alert")} />
       <ChartAlerts />
       <EaAlerts />
     </Page>
-  );
-}
+  </WhileConnected>
+);

@@ -2,7 +2,7 @@ import { useMemo, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../app-context.ts";
 import { clockZone, useNow, ZONE_LABELS, zoneDayStart } from "../clocks.ts";
-import { EaMissingState } from "../connection/wait.tsx";
+import { WhileConnected } from "../connection/wait.tsx";
 import { useTool } from "../data/use-tool.ts";
 import { Button } from "../widgets/button.tsx";
 import { EmptyLine } from "../widgets/empty-state.tsx";
@@ -26,7 +26,13 @@ import { useServerOffset } from "./use-offset.ts";
 import "./screen.css";
 
 /** The economic releases that the terminal knows, day by day. */
-export function CalendarScreen() {
+export const CalendarScreen = () => (
+  <WhileConnected what={t("Kalender ekonomi")}>
+    <Calendar />
+  </WhileConnected>
+);
+
+function Calendar() {
   const { connected } = useApp();
   const period = calendarPeriod.use();
   const impact = calendarImpact.use();
@@ -49,7 +55,6 @@ export function CalendarScreen() {
     [events, clock, period, today],
   );
 
-  if (!connected) return <EaMissingState what={t("Kalender ekonomi")} />;
   return (
     <Page className="calendar">
       <PageHead title={t("Kalender ekonomi")} lead={t("Sumber: kalender MT5.")}>

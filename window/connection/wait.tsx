@@ -1,5 +1,7 @@
+import { Activity, type ReactNode, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useApp } from "../app-context.ts";
+import { refreshAll } from "../data/questions.ts";
 import { ErrorText } from "../widgets/error-text.tsx";
 import "./wait.css";
 
@@ -22,5 +24,38 @@ export function EaMissingState({ what }: { what: string }) {
       </ol>
       <p className="muted">{t("Status di bilah atas berubah menjadi “Connected” saat semuanya siap.")}</p>
     </section>
+  );
+}
+
+/** An expert begins anew, and is gone for a moment, whenever the chart that it is on changes its timeframe. */
+const GONE_MS = 3000;
+
+/** Short breaks leave a screen as it is: where a chart was scrolled to, and what is half drawn or typed. */
+export function useIsGone(): boolean {
+  const { connected } = useApp();
+  const [gone, setGone] = useState(!connected);
+  if (connected && gone) setGone(false);
+  const interrupted = useRef(false);
+  useEffect(() => {
+    if (connected) {
+      if (interrupted.current) refreshAll();
+      interrupted.current = false;
+      return;
+    }
+    interrupted.current = true;
+    const timer = setTimeout(setGone, GONE_MS, true);
+    return () => clearTimeout(timer);
+  }, [connected]);
+  return gone && !connected;
+}
+
+/** A screen that needs the active account's terminal. Without one it stands aside, and comes back as it was left. */
+export function WhileConnected({ what, children }: { what: string; children: ReactNode }) {
+  const gone = useIsGone();
+  return (
+    <>
+      {gone && <EaMissingState what={what} />}
+      <Activity mode={gone ? "hidden" : "visible"}>{children}</Activity>
+    </>
   );
 }

@@ -7,7 +7,7 @@ import { useServerClockOffset } from "../account/server-clock.ts";
 import { AccountSelect, useAccountChoice } from "../account/widgets.tsx";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
-import { EaMissingState } from "../connection/wait.tsx";
+import { WhileConnected } from "../connection/wait.tsx";
 import { useCachedTool, useCachedToolForAll } from "../data/use-cached-tool.ts";
 import { formatDate, localClock } from "../format.ts";
 import { BusyScrim, useMinVisible } from "../widgets/busy-scrim.tsx";
@@ -23,7 +23,13 @@ import { KeyFigures, PerformanceNotes, ProfitPerPeriod } from "./performance.tsx
 import "./analytic.css";
 
 /** How an account has traded over a period, or all of them side by side. */
-export function AnalyticScreen() {
+export const AnalyticScreen = () => (
+  <WhileConnected what={t("Analytic")}>
+    <Analytic />
+  </WhileConnected>
+);
+
+function Analytic() {
   const { connected, active, accounts } = useApp();
   const hidden = useHideAccountNumbers();
   const [choice, choose] = useAccountChoice();
@@ -56,7 +62,6 @@ export function AnalyticScreen() {
     setReloading(false);
   }
 
-  if (!connected) return <EaMissingState what={t("Analytic")} />;
   const error = asked[0].error;
   return (
     <Page className="analytic" data-loading={busy || undefined}>

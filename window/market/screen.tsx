@@ -1,9 +1,7 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { useApp } from "../app-context.ts";
-import { EaMissingState } from "../connection/wait.tsx";
+import { EaMissingState, useIsGone } from "../connection/wait.tsx";
 import { countRender } from "../count-render.ts";
-import { refreshAll } from "../data/questions.ts";
 import { AlertDialogHost } from "./alerts/dialog-host.tsx";
 import { ChartArea } from "./chart-area.tsx";
 import { MarketProvider } from "./context.tsx";
@@ -25,29 +23,8 @@ import { TradingHost } from "./trading/trading-host.tsx";
 import { UnsureOrdersNote } from "./trading/unsure-note.tsx";
 import "./screen.css";
 
-/** An expert begins anew, and is gone for a moment, whenever the chart that it is on changes its timeframe. */
-const GONE_MS = 3000;
-
-/** Short breaks leave the screen as it is: where the chart was scrolled to, and what is half drawn or typed. */
-function useIsGone(connected: boolean): boolean {
-  const [gone, setGone] = useState(!connected);
-  if (connected && gone) setGone(false);
-  const interrupted = useRef(false);
-  useEffect(() => {
-    if (connected) {
-      if (interrupted.current) refreshAll();
-      interrupted.current = false;
-      return;
-    }
-    interrupted.current = true;
-    const timer = setTimeout(setGone, GONE_MS, true);
-    return () => clearTimeout(timer);
-  }, [connected]);
-  return gone && !connected;
-}
-
 function WhileConnected({ children }: { children: ReactNode }) {
-  if (!useIsGone(useApp().connected)) return children;
+  if (!useIsGone()) return children;
   return (
     // The terminal stays: an AI may be at work in it.
     <div className="mk-body">

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
 import { useApp } from "../app-context.ts";
-import { EaMissingState } from "../connection/wait.tsx";
+import { WhileConnected } from "../connection/wait.tsx";
 import { useTool } from "../data/use-tool.ts";
 import { EQUITY_POINTS, EquitySection } from "../figures/equity-section.tsx";
 import { lotText } from "../format.ts";
@@ -20,9 +20,15 @@ import { usePriceDigits } from "./use-price-digits.ts";
 import "./overview.css";
 
 /** The screen on which the program opens: the active account at a glance. */
-export function OverviewScreen() {
-  const { connected, active } = useApp();
-  if (!connected || !active) return <EaMissingState what={t("Ringkasan akun")} />;
+export const OverviewScreen = () => (
+  <WhileConnected what={t("Ringkasan akun")}>
+    <Overview />
+  </WhileConnected>
+);
+
+function Overview() {
+  const { active } = useApp();
+  if (!active) return null;
   return (
     <Page className="overview">
       <PageHead title={t("Ringkasan")} />

@@ -6,7 +6,7 @@ import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { AccountSelect, useAccountChoice } from "../account/widgets.tsx";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
-import { EaMissingState } from "../connection/wait.tsx";
+import { WhileConnected } from "../connection/wait.tsx";
 import { humaniseError } from "../errors.ts";
 import { localClock } from "../format.ts";
 import { Button } from "../widgets/button.tsx";
@@ -23,8 +23,14 @@ interface MadeReport {
 }
 
 /** Has a report's page written, one at a time, and opens it in the user's browser. */
-export function ReportsScreen() {
-  const { connected, status, accounts, active } = useApp();
+export const ReportsScreen = () => (
+  <WhileConnected what="Report">
+    <Reports />
+  </WhileConnected>
+);
+
+function Reports() {
+  const { status, accounts, active } = useApp();
   const hidden = useHideAccountNumbers();
   const [choice, choose] = useAccountChoice();
   const [options, setOptions] = useState<ReportOptions>({ symbol: "XAUUSD", weeksAgo: 0, monthsAgo: 0 });
@@ -52,7 +58,6 @@ export function ReportsScreen() {
     await open(file);
   }
 
-  if (!connected) return <EaMissingState what="Report" />;
   return (
     <Page className="reports">
       <PageHead
