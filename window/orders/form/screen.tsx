@@ -3,7 +3,7 @@ import { z } from "zod";
 import { eaVersionAtLeast } from "../../../shared/ea-version.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../app-context.ts";
-import { EaMissingState } from "../../connection/wait.tsx";
+import { WhileConnected } from "../../connection/wait.tsx";
 import { useTool } from "../../data/use-tool.ts";
 import { formatNumber } from "../../format.ts";
 import { GridForm } from "../../grids/grid-form.tsx";
@@ -40,15 +40,22 @@ function useDraftedOrder() {
   }, [orderDraft, clearDraft]);
   const change = (fields: Partial<TypedOrder>) => setOrder((before) => ({ ...before, ...fields }));
   const chooseSymbol = (symbol: string) => {
-    change({ symbol, price: "", limitPrice: "", touched: false });
-    // Its prices were another symbol's.
-    if (symbol !== order.symbol) setGridStart(undefined);
+    if (symbol === order.symbol) return;
+    // Every price was another symbol's: a gold's stop below a bitcoin order would be none at all.
+    change({ symbol, price: "", limitPrice: "", sl: "", tp: "", touched: false });
+    setGridStart(undefined);
   };
   return { order, gridStart, change, chooseSymbol };
 }
 
 /** One order or one grid, built by hand and away from the chart. */
-export function OrderFormScreen() {
+export const OrderFormScreen = () => (
+  <WhileConnected what={t("Form order")}>
+    <OrderForm />
+  </WhileConnected>
+);
+
+function OrderForm() {
   const { connected, active, currency, mode } = useApp();
   const openSlip = useSlip();
   const shape = formMode.use();
@@ -56,7 +63,6 @@ export function OrderFormScreen() {
   const { symbol } = order;
   const limits = useTool("get_trade_limits", undefined, 15_000, connected);
   const info = useTool("get_symbol_info", { symbol }, 1000, connected);
-  if (!connected || !active) return <EaMissingState what={t("Form order")} />;
 
   const quote = info.stale ? undefined : info.data;
   const figures = readOrder(order, quote?.digits ?? ANY_DIGITS);
@@ -93,7 +99,7 @@ export function OrderFormScreen() {
         ) : (
           <GridForm
             {...{ symbol, quote, currency, maxLot }}
-            basketOk={eaVersionAtLeast(active.ea, "1.27")}
+            basketOk={eaVersionAtLeast(active?.ea, "1.27")}
             entriesLeft={limits.data?.assistant_entries_left}
             live={mode === "LIVE"}
             start={gridStart}
@@ -101,7 +107,7 @@ export function OrderFormScreen() {
               openSlip({
                 title,
                 tool: "preview_grid",
-                args: { account: active.key, ...grid },
+                args: { account: active?.key, ...grid },
                 digits: quote?.digits,
                 onDone: limits.refresh,
               })
