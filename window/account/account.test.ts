@@ -11,6 +11,7 @@ import {
 } from "./account.ts";
 import { type HistoryDeal, realizedProfit, wibBounds } from "./closed-profit.ts";
 import { nextClockOffset } from "./server-clock.ts";
+import { inOrderOf } from "./steady-accounts.ts";
 
 const HOUR = 3_600_000;
 
@@ -127,4 +128,10 @@ test("closed profit of the WIB day and week, on a broker's clock three hours ahe
     today: { net: 0, trades: 0 },
     week: { net: 14, trades: 2 },
   });
+});
+
+test("accounts keep their places in an open list, and new ones follow", () => {
+  const accounts = (keys: string) => [...keys].map((key) => ({ key }) as AccountView);
+  const keys = inOrderOf([..."ABC"], accounts("DCAB")).map(({ key }) => key);
+  expect(keys.join("")).toBe("ABCD");
 });

@@ -10,6 +10,7 @@ import { Popover } from "../widgets/popover.tsx";
 import { Tip } from "../widgets/tip.tsx";
 import { accountName, maskLogin, sumUsdEquity } from "./account.ts";
 import { setHideAccountNumbers, useHideAccountNumbers } from "./hidden-numbers.ts";
+import { useSteadyAccounts } from "./steady-accounts.ts";
 import { AccountChip, AccountKindTag, AccountStateTag, AccountWho } from "./widgets.tsx";
 import "./switcher.css";
 
@@ -51,7 +52,26 @@ function Option(props: { current: boolean; offline?: boolean; onPick(): void; ch
   );
 }
 
-function AccountRow({ account, hidden }: { account: AccountView; hidden: boolean }) {
+function AccountList({ current, onPick }: { current: string | undefined; onPick(account: AccountView): void }) {
+  const accounts = useSteadyAccounts();
+  return (
+    <ul className="acct-pop-list">
+      {accounts.map((account) => (
+        <Option
+          key={account.key}
+          current={account.key === current}
+          offline={!account.online}
+          onPick={() => onPick(account)}
+        >
+          <AccountRow account={account} />
+        </Option>
+      ))}
+    </ul>
+  );
+}
+
+function AccountRow({ account }: { account: AccountView }) {
+  const hidden = useHideAccountNumbers();
   const { last } = account;
   return (
     <>
@@ -144,18 +164,7 @@ export function AccountSwitcher({ all }: { all: boolean }) {
               <Icon name={hidden ? "eye-off" : "eye"} size={18} />
             </IconButton>
           </header>
-          <ul className="acct-pop-list">
-            {accounts.map((account) => (
-              <Option
-                key={account.key}
-                current={!all && account.key === active?.key}
-                offline={!account.online}
-                onPick={() => pick(account)}
-              >
-                <AccountRow account={account} hidden={hidden} />
-              </Option>
-            ))}
-          </ul>
+          <AccountList current={all ? undefined : active?.key} onPick={pick} />
           {total > 1 && (
             <ul className="acct-pop-all">
               <Option current={all} onPick={pickAll}>

@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { accountName } from "../account/account.ts";
 import { MarginLevel, SignedValue } from "../account/figures.tsx";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { useSteadyAccounts } from "../account/steady-accounts.ts";
 import { AccountStateTag } from "../account/widgets.tsx";
 import { useApp } from "../app-context.ts";
 import { useToolForAll } from "../data/use-tool.ts";
@@ -18,7 +19,7 @@ import "./all-accounts.css";
 
 /** Every account that the program knows, and the real ones together. No order starts here. */
 export function AllAccountsScreen() {
-  const { accounts } = useApp();
+  const accounts = useSteadyAccounts();
   const anyOnline = accounts.some(({ online }) => online);
   const summaries = useToolForAll("get_account_summary", 3000, anyOnline);
   const limits = useToolForAll("get_trade_limits", 30_000, anyOnline);
