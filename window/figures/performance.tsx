@@ -29,7 +29,11 @@ export function KeyFigures({ of: { overall, currency } }: { of: Performance }) {
           {percentText(overall.win_rate_pct)}
         </KeyFigure>
         <KeyFigure label="Profit factor">{formatNumber(overall.profit_factor)}</KeyFigure>
-        <KeyFigure label={t("Drawdown maks.")} note={formatWithUnit(overall.max_drawdown, currency)}>
+        {/* The equity chart below tells of another one, which counts open positions too. */}
+        <KeyFigure
+          label={t("Drawdown maks.")}
+          note={t("{amount}, hanya trade tertutup", { amount: formatWithUnit(overall.max_drawdown, currency) })}
+        >
           {percentText(overall.max_drawdown_pct)}
         </KeyFigure>
         <KeyFigure

@@ -294,6 +294,7 @@ export const screensFigures = {
   "Profit bersih": "Net profit",
   "{wins} menang, {losses} kalah": "{wins} won, {losses} lost",
   "Drawdown maks.": "Max drawdown",
+  "{amount}, hanya trade tertutup": "{amount}, closed trades only",
   "Trade tertutup": "Closed trades",
   "rata-rata +{win} / {loss}": "average +{win} / {loss}",
   "Profit per hari": "Profit per day",
