@@ -7,6 +7,7 @@ import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { Popover } from "../widgets/popover.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { toggled } from "../widgets/toggled.ts";
 import { addToActiveWatchlist, type WatchlistNote } from "./active-watchlist.ts";
 import { grouped, matching, otherSymbols, queryOf, quickRows, type SymbolRow, withRecent } from "./rows.ts";
@@ -75,7 +76,7 @@ export function SymbolPicker(props: SymbolPickerProps) {
       </div>
       {quickButtons && quick.length > 0 && (
         // biome-ignore lint/a11y/useSemanticElements: a fieldset is for a form's fields
-        <div role="group" aria-label={t("Simbol cepat")} className="symbol-picker-quick">
+        <div role="group" aria-label={t("Simbol cepat")} className="symbol-picker-quick" {...SINGLE_PRESS}>
           {quick.map(({ base }) => (
             <Button key={base} kind="quiet" small aria-pressed={base === value} onClick={() => choose(base)}>
               {base}
