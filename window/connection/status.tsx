@@ -8,6 +8,7 @@ import { AI_DENY, AI_HARD_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Popover } from "../widgets/popover.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { Tip } from "../widgets/tip.tsx";
 import { useMt5Restart } from "./mt5-restart.ts";
 import "./status.css";
@@ -65,7 +66,7 @@ function RestartSection({ restart }: { restart: Restart }) {
           </li>
           <li>{t("Semua jendela MT5 di komputer ini ikut ditutup dan dibuka lagi.")}</li>
         </ul>
-        <div className="conn-buttons">
+        <div className="conn-buttons" {...SINGLE_PRESS}>
           <Button kind="main" onClick={() => void restart.restart(windowApi.mt5Restart)}>
             {t("Ya, mulai ulang")}
           </Button>

@@ -59,7 +59,8 @@ function PinEntry({ pin, titleId, onForgot }: PinEntryProps) {
       const key = event.key === "Backspace" ? "del" : event.key;
       if (key !== "del" && !/^[0-9]$/.test(key)) return;
       event.preventDefault();
-      pad.press(key);
+      // A key that is held down, or lain on, must not use up the tries.
+      if (!event.repeat || key === "del") pad.press(key);
     };
     document.addEventListener("keydown", type);
     return () => document.removeEventListener("keydown", type);
