@@ -3,19 +3,22 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { useApp } from "../app-context.ts";
 import { callTool } from "../data/call-tool.ts";
+import { store } from "../state/store.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
 import { EMPTY_DRAFT, noteOf, noteProblem } from "./notes.ts";
 
-/** Without `account` the note goes to the active one. */
+/** Outlasts a look at another screen, and a change of account that nobody asked for. */
+const written = store(EMPTY_DRAFT);
+
 export function NoteForm({ account }: { account: string | undefined }) {
-  const { accounts, active, connected } = useApp();
-  const [draft, setDraft] = useState(EMPTY_DRAFT);
+  const { accounts, connected } = useApp();
+  const draft = written.use();
   const [message, setMessage] = useState<string>();
   const [saving, setSaving] = useState(false);
-  const target = accounts.find(({ key }) => key === (account ?? active?.key));
+  const target = accounts.find(({ key }) => key === account);
 
   async function save(event: FormEvent): Promise<void> {
     event.preventDefault();
@@ -27,14 +30,14 @@ export function NoteForm({ account }: { account: string | undefined }) {
     const answer = await callTool("add_journal_note", { ...note, account }).catch(failed);
     setSaving(false);
     setMessage(answer.ok ? undefined : answer.error);
-    if (answer.ok) setDraft({ ...EMPTY_DRAFT, symbol: draft.symbol });
+    if (answer.ok) written.set({ ...EMPTY_DRAFT, symbol: draft.symbol });
   }
 
   const typed = (name: keyof typeof draft) => ({
     value: draft[name],
     readOnly: saving,
     onChange: (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
-      setDraft({ ...draft, [name]: event.target.value }),
+      written.patch({ [name]: event.target.value }),
   });
   return (
     <form className="journal-form" aria-labelledby="journal-form" noValidate onSubmit={save} {...aiConfirm("journal")}>

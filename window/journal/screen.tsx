@@ -19,6 +19,7 @@ import "./screen.css";
 
 /** The trader's notes. They lie on this computer, so no terminal is needed. */
 export function JournalScreen() {
+  const { active } = useApp();
   const [choice, choose] = useAccountChoice();
   const [tag, setTag] = useState("");
   const [refusal, setRefusal] = useState<string>();
@@ -29,7 +30,7 @@ export function JournalScreen() {
     0,
   );
   const notes = data && shownNotes(data);
-  const account = choice && choice !== "all" ? choice : undefined;
+  const account = choice && choice !== "all" ? choice : active?.key;
 
   async function remove({ id, of }: ShownNote): Promise<void> {
     // The button goes with its note; the keyboard stays at the list.
