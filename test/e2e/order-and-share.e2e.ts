@@ -20,6 +20,14 @@ test("an order is built and sent, and its chart shared, judged and deleted", asy
 
   await page.evaluate(`location.hash = "/order"`);
   await page.getByText("spread 20 points").waitFor();
+  await page.getByRole("radio", { name: "Grid" }).click();
+  await page.getByLabel("Number of orders").fill("8");
+  await terminal.offline();
+  await page.getByText("appears once the EA is connected").waitFor();
+  await terminal.online();
+  await page.getByLabel("Number of orders").waitFor();
+  expect(await page.getByLabel("Number of orders").inputValue()).toBe("8");
+  await page.getByRole("radio", { name: "Single order" }).click();
   await page.getByRole("radio", { name: "Buy Limit" }).click();
   await page.getByLabel("Order price").fill(String(bid));
   await page.keyboard.press("Enter");

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { eaVersionAtLeast } from "../../../shared/ea-version.ts";
 import { checkOrderPrice, type OrderKind } from "./order-types.ts";
-import { firstOrder, previewArgs, readOrder, type TypedOrder, withDraft } from "./typed-order.ts";
+import { firstOrder, previewArgs, readOrder, type TypedOrder, withDraft, withSymbol } from "./typed-order.ts";
 
 test.each<[OrderKind, number, number, string | undefined]>([
   ["market_buy", 0, 0, undefined],
@@ -53,6 +53,11 @@ test("a draft replaces the levels, and keeps the kind and lot that it doesn't na
     tp: "1,3",
   });
   expect(withDraft(before, { type: "limit", volume: 1 })).toMatchObject({ kind: "buy_limit", lot: "1" });
+});
+
+test("another symbol takes every price away, the same one none", () => {
+  expect(withSymbol(filled, filled.symbol)).toBe(filled);
+  expect(argsOf(withSymbol(filled, "BTCUSD"))).toEqual({ symbol: "BTCUSD", side: "BUY", type: "market", volume: 0.01 });
 });
 
 test("an expert's version is compared by whole numbers", () => {

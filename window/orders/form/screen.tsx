@@ -18,7 +18,15 @@ import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
 import { LimitsPanel, lotCap } from "./limits-panel.tsx";
 import { LotFromRisk } from "./lot-from-risk.tsx";
 import { SingleOrderForm } from "./single-order.tsx";
-import { ANY_DIGITS, figureField, firstOrder, readOrder, type TypedOrder, withDraft } from "./typed-order.ts";
+import {
+  ANY_DIGITS,
+  figureField,
+  firstOrder,
+  readOrder,
+  type TypedOrder,
+  withDraft,
+  withSymbol,
+} from "./typed-order.ts";
 import "./screen.css";
 
 const formMode = stored("zuv.order.mode", z.enum(["one", "grid"]), "one");
@@ -40,10 +48,8 @@ function useDraftedOrder() {
   }, [orderDraft, clearDraft]);
   const change = (fields: Partial<TypedOrder>) => setOrder((before) => ({ ...before, ...fields }));
   const chooseSymbol = (symbol: string) => {
-    if (symbol === order.symbol) return;
-    // Every price was another symbol's: a gold's stop below a bitcoin order would be none at all.
-    change({ symbol, price: "", limitPrice: "", sl: "", tp: "", touched: false });
-    setGridStart(undefined);
+    setOrder((before) => withSymbol(before, symbol));
+    if (symbol !== order.symbol) setGridStart(undefined);
   };
   return { order, gridStart, change, chooseSymbol };
 }

@@ -31,6 +31,10 @@ export const firstOrder = (): TypedOrder => ({
   touched: false,
 });
 
+/** Every price was the other symbol's: a stop for gold below an order for bitcoin would protect nothing. */
+export const withSymbol = (order: TypedOrder, symbol: string): TypedOrder =>
+  symbol === order.symbol ? order : { ...order, symbol, price: "", limitPrice: "", sl: "", tp: "", touched: false };
+
 export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
   const symbol = draft.symbol ?? order.symbol;
   if (draft.grid) return { ...order, symbol };
