@@ -41,31 +41,32 @@ interface LotFromRiskProps {
 export function LotFromRisk({ order, figures, onLots }: LotFromRiskProps) {
   const { active, currency } = useApp();
   const [risk, setRisk] = useState("");
-  const [sized, setSized] = useState<LotResult & { symbol: string }>();
+  const [sized, setSized] = useState<LotResult & { of: string }>();
   const newest = useRef(0);
+  const { side, type } = ORDER_TYPES[order.kind];
+  const args = {
+    account: active?.key,
+    symbol: order.symbol,
+    side,
+    risk_usd: typedPrice(risk, 2) ?? 0,
+    sl_price: figures.sl,
+    entry_price: figures.price || undefined,
+  };
+  const asked = JSON.stringify([args, type]);
 
   async function calculate(event: FormEvent): Promise<void> {
     event.preventDefault();
     const mine = ++newest.current;
-    const { side, type } = ORDER_TYPES[order.kind];
-    const args = {
-      account: active?.key,
-      symbol: order.symbol,
-      side,
-      risk_usd: typedPrice(risk, 2) ?? 0,
-      sl_price: figures.sl,
-      entry_price: figures.price || undefined,
-    };
     // Sized from the market's price, a pending order would risk another amount.
     const found =
       type !== "market" && figures.sl && !figures.price
         ? { text: t("Isi harga order.") }
         : await lotFromRisk(args, currency);
-    if (mine === newest.current) setSized({ ...found, symbol: order.symbol });
+    if (mine === newest.current) setSized({ ...found, of: asked });
   }
 
-  // A lot of gold is no lot of euros.
-  const result = sized?.symbol === order.symbol ? sized : undefined;
+  // With another stop, risk or symbol the same lot loses another amount.
+  const result = sized?.of === asked ? sized : undefined;
   const lots = result?.lots;
   return (
     <form className="order-panel" aria-label={t("Hitung lot dari risiko")} onSubmit={(event) => void calculate(event)}>
