@@ -59,8 +59,8 @@ test.each([
     "7 dilewati karena batas risiko: Posisi #1: Posisi #1 tidak ditemukan (mungkin sudah tertutup). | Order #2: something new | …",
   ],
   [
-    "MCP error -32602: Input validation error: Invalid arguments for tool add_journal_note: Too big: expected array to have <=10 items at tags\nToo small: expected number to be >0 at ticket\nno such day at from",
-    "tags: paling banyak 10 isian.\nticket: harus lebih dari 0.\nfrom: no such day",
+    "MCP error -32602: Input validation error: Invalid arguments for tool add_journal_note: Too big: expected array to have <=10 items at tags\nToo small: expected number to be >0 at ticket\nToo small: expected number to be >=2 at expires_in_minutes\nno such day at from",
+    "tags: paling banyak 10 isian.\nticket: harus lebih dari 0.\nHapus otomatis setelah: paling kecil 2.\nfrom: no such day",
   ],
   [
     "risk.maxLot: Too big: expected number to be <=100; theme: Invalid option: expected one of dark|light",

@@ -1,4 +1,4 @@
-import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { type Phrase, t, tText } from "../../shared/i18n/t.ts";
 
 /* What a schema or the operating system says is written for programmers, so readers of English get other words too. */
 
@@ -39,10 +39,17 @@ const VALUE_FAULTS: readonly [RegExp, Phrase][] = [
   [/^(?:Too big|Too small|Invalid (?:input|option|string))(?::|$)/, "{field}: nilainya tidak bisa dipakai."],
 ];
 
+/** What people type into the order forms, by the names that it has there. */
+const FIELDS: Record<string, Phrase | "Lot" | undefined> = {
+  volume: "Lot",
+  expires_in_minutes: "Hapus otomatis setelah",
+};
+
 function valueFault(field: string, message: string): string | undefined {
+  const name = FIELDS[field];
   for (const [pattern, phrase] of VALUE_FAULTS) {
     const match = pattern.exec(message);
-    if (match) return t(phrase, { ...match.groups, field });
+    if (match) return t(phrase, { ...match.groups, field: name ? tText(name) : field });
   }
   return undefined;
 }
