@@ -72,6 +72,15 @@ export async function requirePin(reason: string, force = false): Promise<boolean
   return asker ? asker(reason) : false;
 }
 
+/**
+ * Asked before a limit is changed elsewhere than on the page of the limits, so that a PIN before that page guards them
+ * and not just the page.
+ */
+export async function requireRiskPin(): Promise<boolean> {
+  const { set, cfg } = known.get() ?? (await knownPinState());
+  return !set || !cfg.ask.risk || requirePin(t("Masukkan PIN untuk mengubah batas risiko."));
+}
+
 export function holdDurationText(ms: number): string {
   const seconds = Math.max(1, Math.ceil(ms / 1000));
   return seconds < 60 ? t("{n} detik", { n: seconds }) : t("{n} menit", { n: Math.ceil(seconds / 60) });

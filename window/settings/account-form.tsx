@@ -6,6 +6,7 @@ import { maskLogin } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { windowApi } from "../api.ts";
 import { useApp } from "../app-context.ts";
+import { requireRiskPin } from "../pin/state.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
@@ -13,6 +14,7 @@ import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { Toggle } from "../widgets/toggle.tsx";
 import {
   followedForm,
+  isChanged,
   isEaOutdated,
   LATEST_EA_VERSION,
   type OwnForm,
@@ -64,9 +66,10 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
       const named = await windowApi.accountUpdate(a.key, { alias: chosen || null });
       if (!named.ok) return named.error;
     }
-    if (!limits) return undefined;
+    if (!limits || !isChanged(limits)) return undefined;
     const wanted = ownLimits(limits);
     if ("error" in wanted) return wanted.error;
+    if (!(await requireRiskPin())) return t("Masukkan PIN untuk mengubah batas risiko.");
     const saved = await windowApi.riskAccountSave(a.key, wanted.own);
     if (!saved.ok) return t("Batas risiko: {error}", { error: riskErrorText(saved.error) });
     if (saved.data) setLimits(ownForm(saved.data));

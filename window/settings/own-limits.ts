@@ -46,6 +46,12 @@ export const ownForm = (risk: AccountRisk): OwnForm => ({
   texts: textsOf(risk),
 });
 
+/** Whether anything stands in the form that doesn't hold yet. */
+export const isChanged = ({ risk, own, texts }: OwnForm): boolean => {
+  const now = ownForm(risk);
+  return own !== now.own || ownFields.some(([field]) => texts[field] !== now.texts[field]);
+};
+
 /** The form after the default limits changed: what nobody typed into follows them. */
 export function followedForm({ risk: before, own, texts }: OwnForm, risk: AccountRisk): OwnForm {
   const [old, now] = [textsOf(before), textsOf(risk)];

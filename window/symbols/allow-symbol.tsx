@@ -2,6 +2,7 @@ import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../api.ts";
 import { callTool } from "../data/call-tool.ts";
+import { requireRiskPin } from "../pin/state.ts";
 import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
@@ -32,6 +33,7 @@ export function SymbolNotAllowedNote({ symbol, onAllowed }: { symbol: string; on
   if (allowed.length === 0 || allowed.includes(symbol)) return null;
 
   const allow = async () => {
+    if (!(await requireRiskPin())) return;
     setSaving(true);
     let text = await allowSymbol(symbol);
     if (text === undefined && (await isRefused(symbol))) {

@@ -117,6 +117,7 @@ export const pin = {
     "Lock ZUV when you leave the computer. Only the window is locked; orders, the EA, Pantau and alerts keep running.",
   "Masukkan PIN untuk membuka pengaturan Keamanan.": "Enter the PIN to open the Security settings.",
   "Masukkan PIN untuk membuka bagian ini.": "Enter the PIN to open this section.",
+  "Masukkan PIN untuk mengubah batas risiko.": "Enter the PIN to change the risk limits.",
   "5 menit": "5 minutes",
   "15 menit": "15 minutes",
   "30 menit": "30 minutes",

@@ -5,6 +5,7 @@ import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../../api.ts";
 import { callTool } from "../../data/call-tool.ts";
 import { lotText } from "../../format.ts";
+import { requireRiskPin } from "../../pin/state.ts";
 import { typedNumber } from "../../settings/numbers.ts";
 import { Button } from "../../widgets/button.tsx";
 import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
@@ -89,7 +90,7 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
   const canRaise = !raising && exceeds(wanted, maxLot);
 
   async function raise() {
-    if (!canRaise) return;
+    if (!canRaise || !(await requireRiskPin())) return;
     onError(undefined);
     setRaising(true);
     const answer = await raiseLotLimit(windowApi, board.account, wanted).catch(failed);
