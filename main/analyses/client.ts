@@ -108,8 +108,15 @@ export class AnalysisClient {
   setName = (credential: string, name: string) =>
     this.#call(authorSchema, "/analyses/me", { method: "PUT", credential, body: { name } });
 
+  /** One whose answer was lost may have been published: a second try could publish it twice. */
   create = (credential: string, body: NewAnalysis) =>
-    this.#call(analysisSchema, "/analyses", { method: "POST", credential, body });
+    this.#call(analysisSchema, "/analyses", { method: "POST", credential, body }).catch((error) => {
+      if (error.code !== "TIMEOUT") throw error;
+      throw new AnalysisApiError(
+        error.code,
+        t("Server analisa tidak menjawab. Analisa ini mungkin sudah terbit: lihat dulu di daftar Anda."),
+      );
+    });
 
   feed = (credential: string | undefined, { pair, author, before }: FeedQuery) =>
     this.#call(pageSchema, `/analyses?${pageQuery({ pair, author, before })}`, { credential });

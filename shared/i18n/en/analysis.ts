@@ -145,6 +145,8 @@ export const analysis = {
   "Server analisa belum diatur di build ini.": "The analysis server is not set up in this build.",
   "Server analisa menolak permintaan ini.": "The analysis server refused this request.",
   "Server analisa tidak menjawab. Coba lagi.": "The analysis server did not answer. Try again.",
+  "Server analisa tidak menjawab. Analisa ini mungkin sudah terbit: lihat dulu di daftar Anda.":
+    "The analysis server did not answer. This analysis may have been published: look in your list first.",
   "Server analisa tidak terjangkau. Periksa internet Anda.":
     "The analysis server cannot be reached. Check your internet connection.",
   "Terlalu banyak permintaan. Coba lagi sebentar.": "Too many requests. Try again in a moment.",
