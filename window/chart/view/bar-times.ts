@@ -1,9 +1,14 @@
 import type { Candle } from "../../../core/studies/records.ts";
-import { secondsOfTime } from "../candle-time.ts";
+import { DAY_SECONDS, secondsOfTime } from "../candle-time.ts";
 import { countWhile } from "./numbers.ts";
 
 const SPACING_SAMPLE = 30;
 const PARSED_MAX = 20_000;
+const WEEK = 7 * DAY_SECONDS;
+/** The first Saturday noon of unix time. */
+const SATURDAY_NOON = 2.5 * DAY_SECONDS;
+/** One of them may be longer by a holiday. */
+const WEEKENDS_SEEN = 4;
 
 // Times are read when they are asked for, never for a whole list: a search touches a handful of 50,000.
 const parsed = new Map<string, number>();
@@ -18,7 +23,10 @@ export function secondsOf({ time }: Candle): number {
   return seconds;
 }
 
-/** Joins bar positions and unix seconds. Beyond the candles, time goes on by `spacing` a bar. */
+/**
+ * Joins bar positions and unix seconds. Beyond the candles, time goes on by `spacing` a bar, and passes over the weekends
+ * where the candles do: what is placed there stays in its place when the candles come.
+ */
 export interface BarTimes {
   n: number;
   spacing: number;
@@ -38,25 +46,70 @@ function measuredSpacing(candles: readonly Candle[]): number {
   return least === Infinity ? 3600 : least;
 }
 
+interface TradingWeek {
+  /** A time at which the market opened after a weekend. */
+  opened: number;
+  /** For so many seconds of each week it is open. */
+  open: number;
+}
+
+const ALWAYS_OPEN: TradingWeek = { opened: 0, open: WEEK };
+
+/** Told by the shortest of the newest weekends among the candles; where one is on a weekend, there are none. */
+function tradingWeek(first: number, last: number, spacing: number, gapAt: (time: number) => [number, number]) {
+  let week = ALWAYS_OPEN;
+  if (spacing > DAY_SECONDS) return week;
+  let noon = SATURDAY_NOON + Math.floor((last - 1 - SATURDAY_NOON) / WEEK) * WEEK;
+  for (let seen = 0; seen < WEEKENDS_SEEN && noon > first; seen++, noon -= WEEK) {
+    const [before, opened] = gapAt(noon);
+    const open = WEEK - Math.max(0, opened - before - spacing);
+    if (seen === 0 || open > week.open) week = { opened, open };
+  }
+  return (last - week.opened) % WEEK < week.open ? week : ALWAYS_OPEN;
+}
+
 export function barTimes(candles: readonly Candle[], spacingSec?: number | null): BarTimes {
   const n = candles.length;
   const spacing = spacingSec || measuredSpacing(candles);
   const at = (index: number) => secondsOf(candles[index]);
   const barOf = (seconds: number) => countWhile(n, (index) => at(index) <= seconds) - 1;
 
+  let known: TradingWeek | undefined;
+  function week(): TradingWeek {
+    known ??= tradingWeek(at(0), at(n - 1), spacing, (time) => {
+      const bar = barOf(time);
+      return [at(bar), at(bar + 1)];
+    });
+    return known;
+  }
+
+  /** Counts only the seconds for which the market is open. */
+  function openSeconds(time: number): number {
+    const { opened, open } = week();
+    const weeks = Math.floor((time - opened) / WEEK);
+    return weeks * open + Math.min(open, time - opened - weeks * WEEK);
+  }
+
+  function timeOfOpen(seconds: number): number {
+    const { opened, open } = week();
+    const weeks = Math.floor(seconds / open);
+    return opened + weeks * WEEK + seconds - weeks * open;
+  }
+
   function indexOfTime(seconds: number): number {
     if (n === 0) return 0;
     const bar = barOf(seconds);
-    if (bar < 0) return (seconds - at(0)) / spacing;
-    return bar + (seconds - at(bar)) / (bar === n - 1 ? spacing : at(bar + 1) - at(bar));
+    if (bar >= 0 && bar < n - 1) return bar + (seconds - at(bar)) / (at(bar + 1) - at(bar));
+    const end = bar < 0 ? 0 : n - 1;
+    return end + (openSeconds(seconds) - openSeconds(at(end))) / spacing;
   }
 
   function timeOfIndex(index: number): number {
     if (n === 0) return 0;
-    if (index >= n - 1) return at(n - 1) + (index - (n - 1)) * spacing;
-    if (index <= 0) return at(0) + index * spacing;
     const bar = Math.floor(index);
-    return at(bar) + (index - bar) * (at(bar + 1) - at(bar));
+    if (bar >= 0 && bar < n - 1) return at(bar) + (index - bar) * (at(bar + 1) - at(bar));
+    const end = bar < 0 ? 0 : n - 1;
+    return index === end ? at(end) : timeOfOpen(openSeconds(at(end)) + (index - end) * spacing);
   }
 
   return { n, spacing, barOf, indexOfTime, timeOfIndex };

@@ -40,6 +40,19 @@ it("maps times across a gap, beyond both ends and among bars of one second", () 
   }
 });
 
+it("passes over weekends beyond the candles, so that what is placed there stays with the candles that come", () => {
+  const week = (monday: number, hours = 120) => rising(monday * 168, monday * 168 + hours);
+  const all = barTimes([...week(0), ...week(1), ...week(2), ...week(3)]);
+  // Only the two weeks in the middle, up to Friday evening.
+  const some = barTimes([...week(1), ...week(2, 115)]);
+  for (const bar of [-120, -60.5, -1, 0, 234, 235, 239, 240, 300.5, 359]) {
+    expect(some.timeOfIndex(bar)).toBe(all.timeOfIndex(bar + 120));
+    expect(some.indexOfTime(all.timeOfIndex(bar + 120))).toBeCloseTo(bar, 9);
+  }
+  const always = barTimes(rising(0, 400));
+  expect(always.timeOfIndex(500)).toBe(START + 500 * HOUR);
+});
+
 describe("new candles", () => {
   it.each([
     ["are followed at the newest bar", -5, rising(0, 502), -5],
