@@ -121,6 +121,21 @@ test("a late answer doesn't take a fresh change back, and unchanged drawings sta
   expect(drawings.list[0].color).toBe(0);
 });
 
+test("a late answer neither takes a new drawing away nor brings a deleted one back", async () => {
+  const { drawings } = testDrawings();
+  await drawings.add(line(1));
+  const before = drawings.list;
+  const added = await drawings.add(line(2));
+  drawings.remove(1);
+  await settled();
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
+  drawings.take(before);
+  expect(drawings.list).toEqual([added]);
+  vi.advanceTimersByTime(4000);
+  drawings.take(before);
+  expect(drawings.list).toEqual(before);
+});
+
 test("however fast edits, undos and redos come, the store ends as the screen showed, and all can be undone", async () => {
   for (let seed = 1; seed <= 40; seed++) {
     let state = seed * 7919;

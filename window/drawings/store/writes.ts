@@ -7,6 +7,8 @@ import { type DrawingPatch, drawingRestoreInput } from "../record.ts";
 
 /** For so long an answer may still be one that was read before a change. */
 const LATE_ANSWER_MS = 3000;
+/** Shorter where only another answer can tell whether somebody else has deleted a drawing, or brought it back. */
+const LATE_LIST_MS = 1000;
 
 type Write =
   | { does: "add"; drawing: ChartDrawing }
@@ -34,7 +36,10 @@ export class DrawingWrites {
   /** By the window's own id. */
   readonly #storedIds = new Map<number, number>();
   readonly #ownIds = new Map<number, number>();
+  /** When this window last added a drawing; and when it last changed or removed one. */
+  readonly #addedAt = new Map<number, number>();
   readonly #changedAt = new Map<number, number>();
+  #asksAgain: ReturnType<typeof setTimeout> | undefined;
   readonly #of: DrawingsOf;
 
   constructor(of: DrawingsOf) {
@@ -55,14 +60,30 @@ export class DrawingWrites {
     return this.#ownIds.get(id) ?? id;
   }
 
-  /** Takes the stored list. Drawings that didn't change stay the same records. */
+  /**
+   * Takes the stored list. Drawings that didn't change stay the same records. What this window did a moment ago holds
+   * over the answer: a drawing that came and went with it would be lost to the hand that has just taken it.
+   */
   take(answer: readonly ChartDrawing[]): void {
+    const within = (ms: number, times: Map<number, number>) => (drawing: ChartDrawing) =>
+      Date.now() - (times.get(drawing.id) ?? 0) <= ms;
+    const justChanged = within(LATE_ANSWER_MS, this.#changedAt);
+    const justAdded = within(LATE_LIST_MS, this.#addedAt);
+    const justRemoved = within(LATE_LIST_MS, this.#changedAt);
     const held = new Map(this.#stored.map((drawing) => [drawing.id, drawing]));
-    this.#stored = answer.map((drawing) => {
+    const told = new Set(answer.map(({ id }) => id));
+    const added = this.#stored.filter((drawing) => !told.has(drawing.id) && justAdded(drawing));
+    const there = answer.filter((drawing) => held.has(drawing.id) || !justRemoved(drawing));
+    const renewed = there.map((drawing) => {
       const ours = held.get(drawing.id);
-      const justChanged = Date.now() - (this.#changedAt.get(drawing.id) ?? 0) <= LATE_ANSWER_MS;
-      return ours && justChanged && drawing.updated_at < ours.updated_at ? ours : replaceEqualDeep(ours, drawing);
+      const isOlder = ours && justChanged(drawing) && drawing.updated_at < ours.updated_at;
+      return isOlder ? ours : replaceEqualDeep(ours, drawing);
     });
+    this.#stored = [...renewed, ...added];
+    if (added.length === 0 && there.length === answer.length) return;
+    // Somebody else may have done it after all.
+    clearTimeout(this.#asksAgain);
+    this.#asksAgain = setTimeout(this.#of.rested, LATE_LIST_MS);
   }
 
   /** Answers why the write was refused: null when it wasn't, undefined when its drawing was never stored. */
@@ -86,6 +107,7 @@ export class DrawingWrites {
       if (!answer.ok) return answer.error;
       this.#storedIds.set(write.drawing.id, answer.data.id);
       this.#ownIds.set(answer.data.id, write.drawing.id);
+      this.#addedAt.set(answer.data.id, Date.now());
       const others = this.#stored.filter(({ id }) => id !== answer.data.id);
       this.#stored = [...others, replaceEqualDeep(write.drawing, answer.data)];
       return null;
@@ -95,6 +117,7 @@ export class DrawingWrites {
     if (write.does === "remove") {
       const answer = await call("delete_chart_drawing", { account, id });
       if (!answer.ok) return answer.error;
+      this.#changedAt.set(id, Date.now());
       this.#stored = this.#stored.filter((drawing) => drawing.id !== id);
       return null;
     }
