@@ -148,7 +148,9 @@ export class DrawingHand {
   }
 
   #place(draft: DrawingDraft, point: DrawingPoint): void {
-    const points = [...draft.points, point];
+    const [last, next] = spotsOf([draft.points[draft.points.length - 1], point], this.#stage().geo);
+    // The second click of a double click: two points in one place would make a drawing that nobody sees.
+    const points = distance(last, next) <= CLICK_PX ? draft.points : [...draft.points, point];
     if (points.length === pointCount(draft.kind)) this.#finish(draft.kind, points);
     else this.draft.set({ ...draft, points, next: point, armed: true });
   }
