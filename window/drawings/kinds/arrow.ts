@@ -7,6 +7,7 @@ export const arrow: Kind = {
   name: () => t("Panah"),
   hint: () => t("Tarik dari pangkal ke ujung panah (atau klik dua kali)."),
   icon: "M5 19L19 5M10.5 5H19v8.5",
+  spans: true,
   picture(view) {
     const shaft = straight(view);
     const [tail, head] = view.at;

@@ -13,11 +13,13 @@ export const avwap: Kind = {
   hint: () => t("Klik candle tempat VWAP mulai dihitung (tick volume). Garisnya berjalan sampai candle terbaru."),
   icon: `M7 15.5c3-4 4.5-4.5 7-4.5s4.5-1.5 7-5M11 20v-3M15.5 20v-5M20 20v-7${circle(5.5, 17.2, 2)}`,
   reach: "rightward",
+  spans: true,
   picture({ points, geo, text }) {
     const { candles, plotW, slot } = geo;
     const newest = candles.length - 1;
-    const anchor = Math.max(0, Math.round(geo.indexOfTime(points[0].t)));
-    if (anchor >= newest) return null;
+    const anchor = Math.round(geo.indexOfTime(points[0].t));
+    // From any later candle on it would be another price.
+    if (anchor < 0 || anchor >= newest) return null;
     const vwap = vwapFrom(candles, anchor);
     const first = Math.max(anchor, Math.floor(geo.indexOfX(0)));
     const last = Math.min(newest, Math.ceil(geo.indexOfX(plotW)));

@@ -7,6 +7,7 @@ export const channel: Kind = {
   hint: () => t("Tarik sisi pertama kanal, lalu klik sekali lagi untuk menaruh sisi sejajarnya."),
   icon: "M3 13L17 4M7 20l14-9M7.5 15l1.5-1M11.3 12.5l1.5-1M15 10l1.5-1",
   reach: "column",
+  spans: true,
   picture({ at, geo }) {
     const [a, b, c] = at;
     // In pixels, so that the second edge is parallel and meets its point on a logarithmic scale too.

@@ -25,6 +25,8 @@ export interface Kind {
    * What can't reach the plot is never built.
    */
   reach?: "column" | "rightward" | "anywhere";
+  /** It runs from bar to bar, so it is only right where all bars from its first point on are there. */
+  spans?: true;
   /** Null when nothing of it is to be seen. */
   picture(view: View): Picture | null;
   /** With its own tool in hand, a press here takes this drawing instead of making another on top of it. */

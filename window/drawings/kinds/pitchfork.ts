@@ -8,6 +8,7 @@ export const pitchfork: Kind = {
   hint: () => t("Klik tiga titik: pangkal, lalu dua ujung garpu."),
   icon: "M3.5 20.5L18.5 5.5M13.5 3L6.5 10l7.5 7.5 7-7",
   reach: "anywhere",
+  spans: true,
   picture({ at, geo }) {
     const [handle, left, right] = at;
     const centre = middle(left, right);

@@ -8,5 +8,6 @@ export const ray: Kind = {
   hint: () => `${dragHint()} ${t("Garis berlanjut melewati titik kedua.")}`,
   icon: `M7 17l3.5-3.5M13.5 10.5L21 3${circle(5.5, 18.5, 2)}${circle(12, 12, 2)}`,
   reach: "anywhere",
+  spans: true,
   picture: (view) => straight(view, 0, Infinity),
 };

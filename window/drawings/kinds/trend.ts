@@ -7,5 +7,6 @@ export const trend: Kind = {
   hint: dragHint,
   icon: `M7 17L17 7${circle(5.5, 18.5, 2)}${circle(18.5, 5.5, 2)}`,
   keys: "Alt+T",
+  spans: true,
   picture: straight,
 };

@@ -9,6 +9,7 @@ export const xabcd: Kind = {
   name: () => t("Pola XABCD"),
   hint: () => t("Klik lima titik berurutan: X, A, B, C, D."),
   icon: "M3 18L7 5l5 9 5-7 4 12-9-5z",
+  spans: true,
   picture(view) {
     const { at, points, geo } = view;
     const { paths, labels, grips } = pattern(view, ["X", "A", "B", "C", "D"]);

@@ -9,7 +9,7 @@ import { DrawingLayer, type DrawingLayerProps } from "./drawing-layer.tsx";
 import { type DrawingLook, Drawn } from "./drawn.tsx";
 import { paintMoving } from "./paint-moving.ts";
 
-function useShown({ state }: ChartDrawings, timeframe: string) {
+export function useShown({ state }: ChartDrawings, timeframe: string) {
   const list = state.usePart((now) => now.list);
   const hidden = hideDraw.use();
   return useMemo(() => (hidden ? [] : shownOn(list, timeframe)), [list, hidden, timeframe]);

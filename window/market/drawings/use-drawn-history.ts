@@ -1,0 +1,40 @@
+import { useEffect } from "react";
+import type { ChartDrawing } from "../../../shared/drawings.ts";
+import { secondsOfTime } from "../../chart/candle-time.ts";
+import { KINDS } from "../../drawings/kinds/index.ts";
+import { useShown } from "../../drawings/layer/use-draw.tsx";
+import type { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
+import { useMarket, useMarketCandles } from "../context.tsx";
+
+/** A drawing that would need more bars than this is drawn by what the chart has. */
+const MOST_BARS = 10_000;
+/** Most markets rest on two days of seven. */
+const OPEN_SHARE = 5 / 7;
+
+/** Whether a drawing that can be seen runs through bars before the oldest, and those are near enough to be fetched. */
+export function wantsOlderBars(
+  drawings: readonly ChartDrawing[],
+  { bars, oldest, barSeconds }: { bars: number; oldest: number; barSeconds: number },
+): boolean {
+  return drawings.some(({ kind, points }) => {
+    const { spans, reach } = KINDS[kind];
+    const times = points.map(({ t }) => t);
+    const [first, last] = [Math.min(...times), Math.max(...times)];
+    const seen = last >= oldest || reach === "anywhere" || reach === "rightward";
+    const missing = ((oldest - first) / barSeconds) * OPEN_SHARE;
+    return spans === true && seen && missing > 0 && bars + missing <= MOST_BARS;
+  });
+}
+
+/** Loads the chart's history as far back as its drawings need it. */
+export function useDrawnHistory(drawings: ChartDrawings): void {
+  const { plan } = useMarket();
+  const { liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory } = useMarketCandles();
+  const shown = useShown(drawings, plan.id);
+  useEffect(() => {
+    if (!canLoadMore || liveCandles.length === 0 || candleSymbol !== drawings.symbol || candlePlan.id !== plan.id)
+      return;
+    const oldest = secondsOfTime(liveCandles[0].time);
+    if (wantsOlderBars(shown, { bars: liveCandles.length, oldest, barSeconds: plan.seconds })) needHistory();
+  }, [drawings, shown, plan, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory]);
+}
