@@ -1,4 +1,5 @@
 import { type Context, createContext, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
+import type { Candle } from "../../core/studies/records.ts";
 import { useApp } from "../app-context.ts";
 import { NO_QUOTE_FEED, QuoteFeed, type SymbolFacts } from "../candles/quote-feed.ts";
 import { type ChartCandles, useChartCandles } from "../candles/use-chart-candles.ts";
@@ -49,6 +50,19 @@ export const useMarketCandles = (): ChartCandles => useProvided(CandlesContext);
 export const usePositions = (): Positions | undefined => useContext(PositionsContext);
 export const useOrders = (): Orders | undefined => useContext(OrdersContext);
 
+const DIGIT_BARS = 50;
+
+/** As many decimals as the latest prices show. */
+const digitsShown = (bars: readonly Candle[]): number =>
+  Math.max(...bars.slice(-DIGIT_BARS).flatMap(({ high, low, close }) => [high, low, close].map(decimalsOf)));
+
+/** Of the prices on the chart, whose candles may still be those of the symbol before. */
+export function useChartDigits(): number {
+  const { brokerSymbol, digits } = useMarket();
+  const { liveCandles, candleSymbol } = useMarketCandles();
+  return brokerSymbol === candleSymbol || liveCandles.length === 0 ? digits : digitsShown(liveCandles);
+}
+
 const later = () => {};
 
 function useSteadyCandles(symbol: string, plan: TimeframeInfo, connected: boolean): ChartCandles {
@@ -62,14 +76,9 @@ function useSteadyCandles(symbol: string, plan: TimeframeInfo, connected: boolea
   );
 }
 
-const DIGIT_BARS = 50;
-
-/** As many decimals as the symbol's latest prices show; none until there are any. */
+/** None until the symbol has candles of its own. */
 function digitsOfCandles({ data, stale }: ChartCandles["candles"]): number | undefined {
-  const bars = stale ? undefined : data?.candles.slice(-DIGIT_BARS);
-  return bars?.length
-    ? Math.max(...bars.flatMap(({ high, low, close }) => [high, low, close].map(decimalsOf)))
-    : undefined;
+  return stale || !data?.candles.length ? undefined : digitsShown(data.candles);
 }
 
 /** Asks for what several parts of the screen need, once, and hands each answer only to those who show it. */

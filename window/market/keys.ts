@@ -1,7 +1,7 @@
 import type { ScaleMode } from "../chart/scales/price-scale.ts";
 import { useCommands } from "../widgets/commands.ts";
 import { openAlertDraft } from "./alerts/open.ts";
-import { useMarket } from "./context.tsx";
+import { useChartDigits, useMarket } from "./context.tsx";
 import { copiedDrawing, copyDrawing, duplicateDrawing } from "./drawing-copies.ts";
 import { useDrawingEditor } from "./drawings/context.tsx";
 import { hideAllStudies } from "./studies/all-studies.ts";
@@ -13,7 +13,8 @@ const noTextSelected = () => !getSelection()?.toString();
 
 /** The keys of the drawing tools and of the several charts stand with those. */
 export function MarketKeys(): null {
-  const { symbol, digits, plan, facts } = useMarket();
+  const { symbol, plan, facts } = useMarket();
+  const digits = useChartDigits();
   const editor = useDrawingEditor();
   const studies = useMarketStudies();
   const { undo, redo } = useUndo();

@@ -2,7 +2,7 @@ import { createContext, type ReactNode, useContext, useMemo } from "react";
 import { useApp } from "../../app-context.ts";
 import { DrawingEditor } from "../../drawings/editor.ts";
 import { useChartDrawings } from "../../drawings/store/use-chart-drawings.ts";
-import { useMarket } from "../context.tsx";
+import { useMarketCandles } from "../context.tsx";
 
 const EditorContext = createContext<DrawingEditor | undefined>(undefined);
 
@@ -14,7 +14,8 @@ export function useDrawingEditor(): DrawingEditor {
 }
 
 export function DrawingsProvider({ children }: { children: ReactNode }) {
-  const drawings = useChartDrawings(useMarket().brokerSymbol, useApp().connected);
+  // What is drawn belongs to the candles under it, and those of another symbol may be long in coming.
+  const drawings = useChartDrawings(useMarketCandles().candleSymbol, useApp().connected);
   const editor = useMemo(() => new DrawingEditor(drawings), [drawings]);
   return <EditorContext value={editor}>{children}</EditorContext>;
 }

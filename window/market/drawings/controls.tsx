@@ -54,6 +54,7 @@ export function DrawingRail() {
 
 export function SelectedDrawing() {
   const editor = useDrawingEditor();
+  const { brokerSymbol } = useMarket();
   const selected = editor.selected.use();
   const openMenu = useDrawingMenu();
   return (
@@ -63,10 +64,12 @@ export function SelectedDrawing() {
         selected={selected}
         onActions={openMenu}
         extra={
-          <>
-            <DrawingAlertButton drawing={selected} />
-            <RiskLot drawing={selected} />
-          </>
+          selected.symbol === brokerSymbol && (
+            <>
+              <DrawingAlertButton drawing={selected} />
+              <RiskLot drawing={selected} />
+            </>
+          )
         }
       />
     )

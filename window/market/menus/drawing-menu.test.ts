@@ -27,6 +27,7 @@ function chartWith(input: DrawingInput) {
   const editor = new DrawingEditor(drawings);
   const scope = {
     symbol: "XAUUSD",
+    awaited: false,
     digits: 2,
     point: 0.01,
     plan: parseTimeframe("H1")!,

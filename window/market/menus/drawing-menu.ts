@@ -72,8 +72,7 @@ export function drawingMenu(scope: DrawingScope, id: number): MenuItem[] {
   };
   const elsewhere = (tfs ?? STANDARD_TIMEFRAMES).filter((one) => one !== plan.id);
   return [
-    ...drawingAlertEntries(scope, drawing),
-    ...entriesOfKind(scope, drawing),
+    ...(scope.awaited ? [] : [...drawingAlertEntries(scope, drawing), ...entriesOfKind(scope, drawing)]),
     { icon: "front", label: t("Bawa ke depan"), sep: true, run: change({ z: Math.max(...depths) + 1 }) },
     { icon: "back", label: t("Kirim ke belakang"), run: change({ z: Math.min(...depths) - 1 }) },
     { label: t("Tampil di semua timeframe"), sep: true, checked: !tfs, run: change({ tfs: null }) },

@@ -6,6 +6,8 @@ import type { MarketStudies } from "../studies/context.tsx";
 /** What the chart's menus work with, as it stands when one of them opens. */
 export interface MenuScope {
   symbol: string;
+  /** The chart still shows the candles and the drawings of the symbol before. */
+  awaited: boolean;
   digits: number;
   point: number | undefined;
   plan: TimeframeInfo;

@@ -3,7 +3,7 @@ import { useApp } from "../../app-context.ts";
 import { quoteStore } from "../../candles/quote-store.ts";
 import type { PagePoint } from "../../chart/geometry.ts";
 import type { MenuItem } from "../../widgets/menu.tsx";
-import { useMarket, useMarketCandles } from "../context.tsx";
+import { useChartDigits, useMarket, useMarketCandles } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import type { PlotProps } from "../plot/plot-props.ts";
 import { shownSettings } from "../settings/draft.ts";
@@ -17,7 +17,8 @@ import type { MenuScope } from "./scope.ts";
 
 /** Always the same function, so that the chart isn't drawn again for what only a menu reads. */
 function useScope(): () => MenuScope {
-  const { symbol, digits, plan, facts } = useMarket();
+  const { symbol, brokerSymbol, plan, facts } = useMarket();
+  const digits = useChartDigits();
   const { candleSymbol } = useMarketCandles();
   const { lot, orderAtPrice } = useTradeActions();
   const { draftOrder } = useApp();
@@ -27,7 +28,8 @@ function useScope(): () => MenuScope {
     const quote = quoteStore.get(symbol);
     // Candles that were kept from the symbol before have prices at which nothing may be ordered.
     const bid = facts && quote?.symbol === candleSymbol ? quote?.bid : undefined;
-    return { symbol, digits, plan, point: facts?.point, bid, editor, studies, lot, orderAtPrice, draftOrder };
+    const awaited = brokerSymbol !== candleSymbol;
+    return { symbol, awaited, digits, plan, point: facts?.point, bid, editor, studies, lot, orderAtPrice, draftOrder };
   };
   const newest = useRef(read);
   useLayoutEffect(() => {

@@ -1,7 +1,7 @@
 import { useServerClockOffset } from "../../account/server-clock.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
 import { useAlertProps } from "../alerts/use-alert-props.ts";
-import { useMarket, useMarketCandles } from "../context.tsx";
+import { useChartDigits, useMarket, useMarketCandles } from "../context.tsx";
 import { SelectedDrawing } from "../drawings/controls.tsx";
 import { useDrawProps } from "../drawings/use-draw-props.ts";
 import { PlannedGridCard, useGridProps } from "../grids/on-chart.tsx";
@@ -20,7 +20,8 @@ import { useMarkProps } from "./use-mark-props.ts";
 
 /** The active chart. Every feature adds its props by one hook, and what lies over the chart by one element. */
 export function MarketPlot() {
-  const { symbol, digits } = useMarket();
+  const { symbol } = useMarket();
+  const digits = useChartDigits();
   const { candles, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory } = useMarketCandles();
 
   const features: PlotProps = {
