@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { AI_DENY } from "../../widgets/ai-marks.ts";
 import { Button } from "../../widgets/button.tsx";
@@ -24,6 +24,17 @@ export function NoteForm({ view, place, draw, onClose }: NoteFormProps) {
   const { plotW, height } = view.scene.usePart((scene) => scene.layout);
   const [text, setText] = useState("");
   const field = useRef<HTMLInputElement>(null);
+  // The chart under the form may change its symbol while the user writes.
+  const begun = useRef({ point: place.point, create: draw.onCreate });
+
+  // A press elsewhere ends what is being written; it doesn't carry it there.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another place ends it
+  useLayoutEffect(() => {
+    const written = place.point !== begun.current.point && save();
+    begun.current = { point: place.point, create: draw.onCreate };
+    setText("");
+    if (written && !draw.keep) end();
+  }, [place]);
 
   // A moment later: the press that opens the form is still to move the focus, and so is a menu that closes.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a press at another place takes the focus too
@@ -37,15 +48,25 @@ export function NoteForm({ view, place, draw, onClose }: NoteFormProps) {
     view.focus();
   }
 
+  function end() {
+    close();
+    if (!draw.keep) draw.onToolEnd();
+  }
+
+  function save(): boolean {
+    const { point, create } = begun.current;
+    if (text.trim()) create({ kind: "note", points: [point], text: text.trim() });
+    return text.trim() !== "";
+  }
+
   return (
     <form
       className="chart-note chart-card"
       style={{ left: within(place.x + 8, 4, plotW - 250), top: within(place.y - 16, 4, height - 80) }}
       onSubmit={(event) => {
         event.preventDefault();
-        if (text.trim()) draw.onCreate({ kind: "note", points: [place.point], text: text.trim() });
-        close();
-        if (!draw.keep) draw.onToolEnd();
+        save();
+        end();
       }}
       {...AI_DENY}
     >

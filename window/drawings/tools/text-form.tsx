@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useRef, useState } from "react";
+import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import { type ChartDrawing, MAX_DRAWING_TEXT } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { Button } from "../../widgets/button.tsx";
@@ -13,26 +13,43 @@ interface TextProps {
 
 function TextForm({ drawing, onText, onClose }: TextProps & { onClose(): void }) {
   const fib = hasFibLevels(drawing);
-  const [typed, setTyped] = useState(fib ? fibLevelsOf(drawing).join(" ") : (drawing.text ?? ""));
+  const [first] = useState(fib ? fibLevelsOf(drawing).join(" ") : (drawing.text ?? ""));
+  const [typed, setTyped] = useState(first);
   const [invalid, setInvalid] = useState(false);
   const field = useRef<HTMLInputElement>(null);
-  useLayer("beside", field, onClose);
-  useEffect(() => {
-    field.current?.focus();
-    field.current?.select();
-  }, []);
+  const answered = useRef(false);
 
-  function save(event: FormEvent) {
-    event.preventDefault();
+  /** Answers whether it could be read. */
+  function take(): boolean {
+    answered.current = true;
     const trimmed = typed.trim();
     const text = fib && trimmed ? parseFibLevels(trimmed)?.join(" ") : trimmed || null;
-    setInvalid(text === undefined);
-    if (text === undefined) return;
+    if (text === undefined) return false;
     // A note and an icon are nothing but their text.
     const needed = drawing.kind === "note" || drawing.kind === "icon";
     if (text !== drawing.text && (text || !needed)) onText(text);
-    onClose();
+    return true;
   }
+
+  function save(event: FormEvent) {
+    event.preventDefault();
+    const good = take();
+    setInvalid(!good);
+    answered.current = good;
+    if (good) onClose();
+  }
+
+  useLayer("beside", field, () => {
+    answered.current = true;
+    onClose();
+  });
+  // A press on the chart ends the form with the selection, and what was typed is meant to stay.
+  const onLeave = useEffectEvent(() => answered.current || (typed !== first && take()));
+  useEffect(() => {
+    field.current?.focus();
+    field.current?.select();
+    return () => void onLeave();
+  }, []);
 
   const plain = drawing.kind === "note" ? t("Isi catatan") : t("Label (boleh kosong)");
   const rule = t("2 sampai 12 angka dipisah spasi, misalnya 0 0.382 0.5 0.618 1. Kosongkan untuk level bawaan.");
