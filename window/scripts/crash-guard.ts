@@ -17,7 +17,7 @@ const LINGER_MS = 3000;
 const noted = stored("zuv.scripts.running", listOf(z.string()), [], { session: true });
 const suspects = noted.get();
 
-const versionOf = ({ id, updated_at }: ChartScript) => `${id} ${updated_at}`;
+export const versionOf = ({ id, updated_at }: ChartScript) => `${id} ${updated_at}`;
 
 // A page that is left in good order accuses nobody.
 globalThis.window?.addEventListener("pagehide", () => noted.set(suspects));

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { Candle } from "../../core/studies/records.ts";
 import { SCRIPT_EXAMPLE, SCRIPT_HELP_TEXT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -10,6 +10,8 @@ import { Button } from "../widgets/button.tsx";
 import { Dialog } from "../widgets/dialog.tsx";
 import { Field } from "../widgets/field.tsx";
 import { CodeArea } from "./code-area.tsx";
+import { versionOf } from "./crash-guard.ts";
+import { draftOf, dropDraft, keepDraft } from "./drafts.ts";
 import type { ScriptRunResult } from "./protocol.ts";
 import { runErrorText, runScript } from "./run-script.ts";
 import type { ChartScript } from "./script-study.ts";
@@ -38,11 +40,35 @@ function statusOf(result: ScriptRunResult | undefined): string {
   });
 }
 
+/** The name and the code as they are typed. What isn't saved is there again when the editor next opens. */
+function useDraft(script: ChartScript | undefined) {
+  const [first] = useState(() => ({
+    of: script ? versionOf(script) : "",
+    name: script?.name ?? "",
+    code: script?.code ?? t(SCRIPT_EXAMPLE),
+  }));
+  const { of } = first;
+  const [kept] = useState(() => draftOf(of));
+  const [{ name, code }, setTyped] = useState(kept ?? first);
+  const changed = name !== first.name || code !== first.code;
+  useEffect(() => {
+    if (changed) keepDraft({ of, name, code });
+    else dropDraft(of);
+  }, [changed, of, name, code]);
+  return {
+    ...{ name, code, changed },
+    /** All of it comes from before. */
+    restored: changed && name === kept?.name && code === kept.code,
+    type: (typed: { name?: string; code?: string }) => setTyped((before) => ({ ...before, ...typed })),
+    reset: () => setTyped(first),
+    drop: () => dropDraft(of),
+  };
+}
+
 /** Writes and tries a script. Only one that runs is saved. */
 export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorProps) {
-  const [first] = useState(() => script?.code ?? t(SCRIPT_EXAMPLE));
-  const [name, setName] = useState(script?.name ?? "");
-  const [code, setCode] = useState(first);
+  const draft = useDraft(script);
+  const { name, code } = draft;
   const [tried, setTried] = useState<{ code: string; result: ScriptRunResult }>();
   const [problem, setProblem] = useState<string>();
   const [busy, setBusy] = useState(false);
@@ -59,14 +85,19 @@ export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorP
     setTried({ code, result });
     const saved = andSave && result.ok ? await withHand(hand, () => onSave(script?.id, name.trim(), code)) : undefined;
     setBusy(false);
-    if (saved?.ok) onClose();
-    else if (saved) setProblem(humaniseError(saved.error));
+    if (saved?.ok) {
+      draft.drop();
+      onClose();
+    } else if (saved) setProblem(humaniseError(saved.error));
   }
 
   const failed = problem !== undefined || result?.ok === false;
   const actions = (
     <>
-      <output className={failed ? "loss copyable" : result ? undefined : "muted"}>{problem ?? statusOf(result)}</output>
+      <output className={failed ? "loss copyable" : result ? undefined : "muted"}>
+        {problem ?? (draft.restored && !result ? t("Kode yang belum disimpan dikembalikan.") : statusOf(result))}
+      </output>
+      {draft.restored && <Button onClick={draft.reset}>{t("Urungkan")}</Button>}
       <Button disabled={busy} onClick={() => void run(false)}>
         {t("Coba jalankan")}
       </Button>
@@ -80,7 +111,7 @@ export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorP
       title={script ? t("Ubah script") : t("Script baru")}
       className="script-editor"
       // A press that misses the dialog throws no code away.
-      light={code === first}
+      light={!draft.changed}
       closeButton
       onClose={onClose}
       onSubmit={() => void run(true)}
@@ -96,11 +127,15 @@ export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorP
             maxLength={60}
             placeholder={t("Misalnya Tren EMA")}
             value={name}
-            onChange={({ target }) => setName(target.value)}
+            onChange={({ target }) => draft.type({ name: target.value })}
           />
         )}
       </Field>
-      <CodeArea code={code} faultyLine={result?.ok === false ? result.line : undefined} onChange={setCode} />
+      <CodeArea
+        code={code}
+        faultyLine={result?.ok === false ? result.line : undefined}
+        onChange={(code) => draft.type({ code })}
+      />
       <details>
         <summary>{t("Yang bisa dipakai di script")}</summary>
         <pre className="copyable">{t(SCRIPT_HELP_TEXT)}</pre>
