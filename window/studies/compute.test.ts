@@ -6,7 +6,7 @@ import { parseTimeframe } from "../chart/timeframes.ts";
 import { computeChartStudy, computeStudy, computeStudyOnTimeframe } from "./compute.ts";
 import { findStudy, offeredStudies } from "./definitions.ts";
 import { loadHigherTfCandles } from "./higher-candles.ts";
-import { newStudyInstance, type StudyChanges } from "./instance.ts";
+import { newStudyInstance, type StudyChanges, settlingBars } from "./instance.ts";
 
 vi.mock("../api.ts", () => ({ windowApi: { tool: vi.fn() } }));
 afterEach(() => void vi.useRealTimers().clearAllMocks());
@@ -38,6 +38,14 @@ test("a view has the study's digits, shifts and band, and the user's style over 
     200, 200, 226, 226, 174,
   ]);
   expect(computeStudy({ ...placed("sma"), type: "gone" }, bars, 5)).toBeUndefined();
+});
+
+test("a long average has the same newest value on as many bars as it is said to need as on all", () => {
+  const study = placed("ema", { inputs: { n: 200 } });
+  const bars = realistic(4000);
+  const newest = (count: number) => computeStudy(study, bars.slice(-count), 2)!.plots[0].values.at(-1)!;
+  const range = Math.max(...bars.map(({ high }) => high)) - Math.min(...bars.map(({ low }) => low));
+  expect(Math.abs(newest(settlingBars(study)) - newest(4000))).toBeLessThan(range / 1000);
 });
 
 test("a 4-hour value shows from the hour in which its bar closed, and the forming bar's never", () => {

@@ -10,7 +10,7 @@ import { parseTimeframe } from "../chart/timeframes.ts";
 import { countRender } from "../count-render.ts";
 import { findStudy, type StudyDefinition } from "./definitions.ts";
 import { loadHigherTfCandles } from "./higher-candles.ts";
-import { type StudyInstance, studyDigits, studyLabel, styleOf } from "./instance.ts";
+import { type StudyInstance, settlingBars, studyDigits, studyLabel, styleOf } from "./instance.ts";
 import { layOntoChart } from "./lay-onto-chart.ts";
 
 /** The timeframes that a study may have for its own. */
@@ -80,7 +80,8 @@ export function computeChartStudy(
   }
 
   const span = secondsOfTime(bars[bars.length - 1].time) - secondsOfTime(bars[0].time);
-  const { candles, error } = loadHigherTfCandles(symbol, own.base, span / own.seconds + RUN_UP);
+  const runUp = Math.max(RUN_UP, settlingBars(study));
+  const { candles, error } = loadHigherTfCandles(symbol, own.base, span / own.seconds + runUp);
   if (candles) return computeStudyOnTimeframe(study, bars, candles, digits, chart.tick ? 0 : chart.seconds);
 
   const def = findStudy(study.type);

@@ -75,6 +75,19 @@ export function newStudyInstance(def: StudyDefinition): StudyInstance {
   return { uid, type: def.id, ...studyDefaults(def), hidden: false, tfs: null, height: PANE_HEIGHT, collapsed: false };
 }
 
+const LONGEST_PERIOD = 500;
+/** In so many of its longest period a study forgets where it began, and an average of averages has a value at all. */
+const PERIODS_TO_SETTLE = 5;
+/** A script may write its periods into its code, where nobody sees them. */
+const SCRIPT_PERIOD = 200;
+
+/** How many bars a study needs for a newest value that doesn't tell with which of them it began. */
+export function settlingBars({ type, inputs }: Pick<StudyInstance, "type" | "inputs">): number {
+  const periods = Object.values(inputs).filter((input) => typeof input === "number");
+  const longest = Math.max(isScriptStudy(type) ? SCRIPT_PERIOD : 0, ...periods);
+  return Math.ceil(PERIODS_TO_SETTLE * Math.min(LONGEST_PERIOD, longest));
+}
+
 export const shownOn = ({ tfs }: StudyInstance, tf: string): boolean => tfs === null || tfs.includes(tf);
 
 /** The values that follow a study's short name: "12 26 9". */

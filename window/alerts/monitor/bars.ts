@@ -4,26 +4,17 @@ import { secondsOfTime } from "../../chart/candle-time.ts";
 import { resampleCandles } from "../../chart/resample.ts";
 import type { TimeframeInfo } from "../../chart/timeframes.ts";
 import { callTool } from "../../data/call-tool.ts";
-import { isScriptStudy } from "../../studies/definitions.ts";
+import { settlingBars } from "../../studies/instance.ts";
 import { LEAST_CANDLES, type PlotValues } from "../readings.ts";
 import { type AlertCondition, isMoveOp } from "../records.ts";
 
 const CANDLE_REUSE_MS = 20_000;
 const USUAL_BARS = 300;
-const LONGEST_PERIOD = 500;
-/** In so many of its longest period a study forgets where it began, and an average of averages has a value at all. */
-const PERIODS_TO_SETTLE = 5;
-/** A script may write its periods into its code, where nobody sees them. */
-const SCRIPT_PERIOD = 200;
 const MOST_CANDLES = 50_000;
 
-/** How many bars a condition can't be read without. */
-export function barsNeeded({ op, bars = 1, source }: AlertCondition): number {
-  const periods = Object.values(source?.inputs ?? {}).filter((input) => typeof input === "number");
-  const least = source && isScriptStudy(source.type) ? SCRIPT_PERIOD : 0;
-  const settled = PERIODS_TO_SETTLE * Math.min(LONGEST_PERIOD, Math.max(least, ...periods));
-  return LEAST_CANDLES + (isMoveOp(op) ? bars : 0) + Math.ceil(settled);
-}
+/** How many bars a condition can't be read without: on fewer, a study would have another value than on the chart. */
+export const barsNeeded = ({ op, bars = 1, source }: AlertCondition): number =>
+  LEAST_CANDLES + (isMoveOp(op) ? bars : 0) + (source ? settlingBars(source) : 0);
 
 /** How far back the bars must go. */
 export interface Reach {

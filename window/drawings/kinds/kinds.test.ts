@@ -90,6 +90,7 @@ test.each<[string, Sketch, string[] | undefined]>([
     ["+1,00 (+1,00%) · 14 candle"],
   ],
   ["a VWAP anchored after the last candle", sketch("avwap", [[101, 150]]), undefined],
+  ["a VWAP anchored before the first", sketch("avwap", [[-1, 150]]), undefined],
 ])("the labels of %s", (_what, drawing, labels) => expect(texts(drawing)).toEqual(labels));
 
 test.each<[string, Sketch, string | undefined]>([

@@ -1,7 +1,8 @@
-import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo } from "react";
+import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useMemo } from "react";
 import { useApp } from "../../app-context.ts";
 import type { ChartScript } from "../../scripts/script-study.ts";
 import { useChartScripts } from "../../scripts/use-chart-scripts.ts";
+import { settlingBars, shownOn } from "../../studies/instance.ts";
 import { type StudiesState, useStudies } from "../../studies/store/use-studies.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { useBars } from "../plot/use-bars.ts";
@@ -24,12 +25,25 @@ export function useMarketStudies(): MarketStudies {
 /** The same for code outside the component tree, as it was last drawn; none while the screen isn't shown. */
 export const marketStudies = (): MarketStudies | undefined => shown;
 
+/** Loads as much history as the studies on the chart need to be right. */
+function useStudyHistory({ list }: StudiesState): void {
+  const { plan } = useMarket();
+  const { liveCandles, canLoadMore, needHistory } = useMarketCandles();
+  const drawn = list.filter((study) => !study.hidden && !study.tf && shownOn(study, plan.id));
+  const needed = Math.max(0, ...drawn.map(settlingBars));
+  const held = liveCandles.length;
+  useEffect(() => {
+    if (held > 0 && held < needed && canLoadMore) needHistory();
+  }, [held, needed, canLoadMore, needHistory]);
+}
+
 export function StudiesProvider({ children }: { children: ReactNode }) {
   const { symbol, plan, digits } = useMarket();
   const brokerSymbol = useMarketCandles().candleSymbol ?? symbol;
   const scripts = useChartScripts(useApp().connected);
   const perPair = chartSettings.usePart((settings) => settings.studiesPerSymbol);
   const state = useStudies({ bars: useBars().bars, digits, tf: plan.id, scripts, brokerSymbol, perPair, symbol });
+  useStudyHistory(state);
   const studies = useMemo(() => ({ ...state, scripts }), [state, scripts]);
   useLayoutEffect(() => {
     shown = studies;
