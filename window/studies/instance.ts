@@ -90,6 +90,12 @@ export function settlingBars({ type, inputs }: Pick<StudyInstance, "type" | "inp
 
 export const shownOn = ({ tfs }: StudyInstance, tf: string): boolean => tfs === null || tfs.includes(tf);
 
+/** How many of its own bars a chart must have for all its studies to be right. */
+export function barsForStudies(list: readonly StudyInstance[], chartTf: string): number {
+  const onItsBars = list.filter((study) => !study.hidden && !study.tf && shownOn(study, chartTf));
+  return Math.max(0, ...onItsBars.map(settlingBars));
+}
+
 /** The values that follow a study's short name: "12 26 9". */
 export function studyArguments(def: StudyDefinition, inputs: StudyInputs): string {
   const all = cleanInputs(def, inputs);

@@ -9,6 +9,7 @@ import { resampleCandles, timeframeBarEnd } from "../../chart/resample.ts";
 import { barSeconds, type TimeframeInfo } from "../../chart/timeframes.ts";
 import type { ToolAnswer } from "../../data/tools.ts";
 import { useReadOnlyDraw } from "../../drawings/layer/use-draw.tsx";
+import { barsForStudies } from "../../studies/instance.ts";
 import { ErrorText } from "../../widgets/error-text.tsx";
 import { useOrders, usePositions } from "../context.tsx";
 import { shownSettings } from "../settings/draft.ts";
@@ -17,7 +18,7 @@ import { tradeLines } from "../trading/trade-lines.ts";
 import { type Slot, slotTimeframe } from "./arrangement.ts";
 import { withReducedLegend } from "./cell.ts";
 import { useMultiChart } from "./multi-chart.ts";
-import { useSlotStudies } from "./use-slot-studies.ts";
+import { useSlotStudies, useSlotStudyList } from "./use-slot-studies.ts";
 import { useSyncProps } from "./use-sync-props.ts";
 
 const BARS = 300;
@@ -36,10 +37,10 @@ interface ChartSlotProps extends Slot {
 }
 
 /** What was drawn stays through an error and an empty answer. */
-function useSlotCandles({ symbol, live, slow, quote }: ChartSlotProps, plan: TimeframeInfo) {
+function useSlotCandles({ symbol, live, slow, quote }: ChartSlotProps, plan: TimeframeInfo, needed: number) {
   const [count, everyMs] = plan.tick
     ? [BARS, TICK_BARS_MS]
-    : [firstWindow(plan, BARS), slow ? SLOW_CANDLES_MS : CANDLES_MS];
+    : [firstWindow(plan, Math.max(BARS, needed)), slow ? SLOW_CANDLES_MS : CANDLES_MS];
   const { data, error } = useNewestCandles(symbol, plan, count, everyMs, live);
   const kept = useRef(data);
   if (data?.candles.length) kept.current = data;
@@ -67,7 +68,9 @@ function useSlotLines(brokerSymbol: string | undefined, digits: number) {
 export function ChartSlot(props: ChartSlotProps) {
   const { id, symbol, tf, live, narrow, quote, quoteError } = props;
   const plan = useMemo(() => slotTimeframe(tf), [tf]);
-  const { candles, bid, brokerSymbol, error = quoteError } = useSlotCandles(props, plan);
+  const studies = useSlotStudyList(symbol, narrow);
+  const needed = barsForStudies(studies, plan.id);
+  const { candles, bid, brokerSymbol, error = quoteError } = useSlotCandles(props, plan, needed);
   const digits = quote?.digits ?? 2;
 
   const { look: full, ...settings } = useSettingsProps("candles", plan);
@@ -78,7 +81,7 @@ export function ChartSlot(props: ChartSlotProps) {
     look: useMemo(() => withReducedLegend(full, narrow), [full, narrow]),
     tradeMode: narrow && tradeMode === "all" ? "compact" : tradeMode,
     lines: useSlotLines(brokerSymbol, digits),
-    studies: useSlotStudies(symbol, narrow, {
+    studies: useSlotStudies(studies, narrow, {
       bars: candles,
       digits,
       tf: plan.id,

@@ -2,7 +2,7 @@ import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, 
 import { useApp } from "../../app-context.ts";
 import type { ChartScript } from "../../scripts/script-study.ts";
 import { useChartScripts } from "../../scripts/use-chart-scripts.ts";
-import { settlingBars, shownOn } from "../../studies/instance.ts";
+import { barsForStudies } from "../../studies/instance.ts";
 import { type StudiesState, useStudies } from "../../studies/store/use-studies.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { useBars } from "../plot/use-bars.ts";
@@ -29,8 +29,7 @@ export const marketStudies = (): MarketStudies | undefined => shown;
 function useStudyHistory({ list }: StudiesState): void {
   const { plan } = useMarket();
   const { liveCandles, canLoadMore, needHistory } = useMarketCandles();
-  const drawn = list.filter((study) => !study.hidden && !study.tf && shownOn(study, plan.id));
-  const needed = Math.max(0, ...drawn.map(settlingBars));
+  const needed = barsForStudies(list, plan.id);
   const held = liveCandles.length;
   useEffect(() => {
     if (held > 0 && held < needed && canLoadMore) needHistory();
