@@ -178,3 +178,20 @@ test("an AI's structure set says whose it is; putting its work back spares what 
     .poll(async () => (await stored(page)).filter(({ set, hidden }) => set && hidden).length)
     .toBeGreaterThan(0);
 });
+
+test("a line belongs to the candles that it is drawn on, though another symbol was chosen by then", async () => {
+  const { page, terminal } = await openConnected({ onboardingDone: true, language: "en" });
+  const chart = await openChart(page);
+  await page.locator(".chart-legend", { hasText: "XAUUSD H1" }).waitFor();
+  const undo = terminal.fault("candles", { delay: 3000, match: ({ symbol }) => String(symbol).startsWith("EURUSD") });
+  await page.getByRole("button", { name: /^Symbol: XAUUSD/ }).click();
+  await page.getByRole("searchbox").fill("EURUSD");
+  await page.locator(".symbol-picker-option", { hasText: "EURUSD" }).first().click();
+  await page.getByRole("button", { name: /^Symbol: EURUSD/ }).waitFor();
+  await page.keyboard.press("Alt+KeyH");
+  await chart.click([300, 200]);
+  await expect.poll(() => stored(page)).toMatchObject([{ symbol: "XAUUSD" }]);
+  undo();
+  await page.locator(".chart-legend", { hasText: "EURUSD H1" }).waitFor();
+  expect(await shown(page).count()).toBe(0);
+});
