@@ -30,6 +30,7 @@ import { ScriptStore } from "./store/scripts.ts";
 import { WatchlistStore } from "./store/watchlists.ts";
 import { TeamDesk } from "./team/desk.ts";
 import { TeamStore } from "./team/store.ts";
+import { ct } from "./text/ct.ts";
 import { startTimers } from "./timers.ts";
 import { registerTools } from "./tools/register.ts";
 import { WatchDesk } from "./watch/desk.ts";
@@ -79,6 +80,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     pause = readAiPause(pauseFile);
   } catch (error) {
     log("could not read the AI pause:", errorText(error));
+    // It may be a pause that the user set: only the user lifts it.
+    pause = aiPause("user", ct("berkas jeda tidak terbaca saat aplikasi dibuka"));
   }
   let { orderMagic, dryRun } = cfg;
 

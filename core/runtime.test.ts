@@ -89,7 +89,7 @@ test("a taken port fails the start, which may be tried again", async () => {
   await second.stop();
 });
 
-test("the AI pause is one line in a file of its own; one that can't be read is told", async () => {
+test("the AI pause is one line in a file of its own; one that can't be read holds", async () => {
   await start();
   const file = join(core.folder, "ai-pause.json");
   const pause = core.rt.setAiPause(true, "ai", ` ${"x".repeat(300)}`);
@@ -102,7 +102,7 @@ test("the AI pause is one line in a file of its own; one that can't be read is t
   const { folder } = core;
   await core.stop();
   await start({ folder });
-  expect(core.rt.aiPause()).toBeUndefined();
+  expect(core.rt.aiPause()).toMatchObject({ paused: true, by: "user", reason: expect.stringContaining("terbaca") });
   expect(lines[0]).toMatch(/^could not read the AI pause: /);
 });
 

@@ -431,6 +431,7 @@ export const report = {
   "Terkirim.": "Sent.",
   "DRY_RUN: tidak dikirim.": "DRY_RUN: not sent.",
   "Order bersyarat #{id} gagal": "Conditional order #{id} failed",
+  "berkas jeda tidak terbaca saat aplikasi dibuka": "the record of the pause could not be read when the app opened",
   "AI tidak melakukan apa pun hari ini": "AI did nothing today",
   "AI mengirim {n} order, {r} ditolak": "Orders sent by AI: {n}, refused: {r}",
   "AI mencoba {n} order dalam DRY_RUN, {r} ditolak": "Orders tried by AI in DRY_RUN: {n}, refused: {r}",
