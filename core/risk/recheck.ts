@@ -5,7 +5,7 @@ import { EPS, lotProblems, notAllowed, spreadProblems, symbolAllowed } from "./c
 import type { TradeGuard } from "./guard.ts";
 import { dailyLossProblems, dayResult, lossInUsd } from "./loss.ts";
 import { assistantEntries } from "./ownership.ts";
-import { timingProblems } from "./timing.ts";
+import { timing } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
 type ChangeRequest = Extract<TradeRequest, { action: "modify" | "modify_order" }>;
@@ -39,7 +39,7 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
     const day = await dayResult(guard, account.server_time, positions);
     problems.push(...dailyLossProblems(limits, account.currency, day, true));
   }
-  return [...problems, ...(await timingProblems(guard, info, account.server_time))];
+  return [...problems, ...(await timing(guard, info, account.server_time)).problems];
 }
 
 /** The entry may have changed since its change was previewed, by another one or by hand. */

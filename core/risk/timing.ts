@@ -21,15 +21,19 @@ export function insideHours(range: string, ms: number): boolean {
   return from < to ? from <= now && now < to : now >= from || now < to;
 }
 
-/** Whether now is a time for new orders. */
-export async function timingProblems(guard: TradeGuard, info: SymbolInfo, serverTime: number): Promise<string[]> {
+/** Whether now is a time for new orders; `warnings` tell what could not be looked at, and refuse nothing. */
+export async function timing(
+  guard: TradeGuard,
+  info: SymbolInfo,
+  serverTime: number,
+): Promise<{ problems: string[]; warnings: string[] }> {
   const { trading_hours_wib: hours } = guard.limits;
-  const problems: string[] = [];
+  const news = await aroundNews(guard, info, serverTime);
+  const problems = [...hourlyProblems(guard), ...news.problems];
   if (hours !== null && !insideHours(hours, guard.timeOfDay())) {
-    problems.push(`new orders are only allowed ${hours} WIB`);
+    problems.unshift(`new orders are only allowed ${hours} WIB`);
   }
-  problems.push(...hourlyProblems(guard), ...(await newsProblems(guard, info, serverTime)));
-  return problems;
+  return { problems, warnings: news.warnings };
 }
 
 export function hourlyProblems(guard: TradeGuard): string[] {
@@ -39,19 +43,26 @@ export function hourlyProblems(guard: TradeGuard): string[] {
   return count < max ? [] : [`${count} orders were sent in the last hour; the limit is ${max} per hour`];
 }
 
-async function newsProblems(guard: TradeGuard, info: SymbolInfo, serverTime: number): Promise<string[]> {
+async function aroundNews(guard: TradeGuard, info: SymbolInfo, serverTime: number) {
   const block = guard.limits.news_block_minutes;
   const currencies = block === null ? [] : symbolCurrencies(info);
-  if (block === null || currencies.length === 0) return [];
-  const events = await guard.broker
-    .getCalendar({ from: serverTime - block * 60, to: serverTime + block * 60, currencies, minImportance: "high" })
-    // Older experts have no calendar: the block then can't be kept, and orders still go.
-    .catch(() => []);
-  const event = events.find(Boolean);
-  if (!event) return [];
-  const minutes = Math.round(Math.abs(event.time - serverTime) / 60);
-  const when = event.time >= serverTime ? "away" : "ago";
-  return [
-    `high-impact news for ${event.currency} (${event.event}) is ${minutes} min ${when}; no new orders within ${block} min of it`,
-  ];
+  const found = { problems: [] as string[], warnings: [] as string[] };
+  if (block === null || currencies.length === 0) return found;
+  const span = block * 60;
+  const query = { from: serverTime - span, to: serverTime + span, currencies, minImportance: "high" } as const;
+  const events = await guard.broker.getCalendar(query).catch(() => undefined);
+  const event = events?.find(Boolean);
+  if (!events) {
+    // Not every terminal has a calendar: orders go all the same, but not as if there were no news.
+    found.warnings.push(
+      `the news calendar of MT5 cannot be read, so the pause of ${block} min around news is not kept`,
+    );
+  } else if (event) {
+    const minutes = Math.round(Math.abs(event.time - serverTime) / 60);
+    const when = event.time >= serverTime ? "away" : "ago";
+    found.problems.push(
+      `high-impact news for ${event.currency} (${event.event}) is ${minutes} min ${when}; no new orders within ${block} min of it`,
+    );
+  }
+  return found;
 }

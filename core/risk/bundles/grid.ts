@@ -7,6 +7,7 @@ import { EPS } from "../checks.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { noTickValue } from "../loss.ts";
 import { assistantEntries } from "../ownership.ts";
+import { NO_STOP } from "../previews/new-order.ts";
 import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
@@ -46,6 +47,8 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
 
   const basket = request.tp_mode === "basket" ? request.basket_profit : undefined;
   const margin = sum(made.previews, ({ broker_check }) => (typeof broker_check === "object" ? broker_check.margin : 0));
+  // That the orders have no stop is told once, of the whole grid.
+  const ofLegs = new Set(made.previews.flatMap(({ warnings }) => warnings).filter((warning) => warning !== NO_STOP));
   const figures = {
     order: `GRID ${request.side} ${request.kind.toUpperCase()} ${legs.length} orders ${symbol}`,
     grid_id,
@@ -67,7 +70,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     margin: fixed(margin, 2),
     currency: account.currency,
     entries_after: `${entries.count + legs.length} of ${limits.max_assistant_entries}`,
-    warnings: gridWarnings(request, totals.loss_if_all_sl),
+    warnings: [...gridWarnings(request, totals.loss_if_all_sl), ...ofLegs],
   };
   const bundle = {
     kind: "grid",

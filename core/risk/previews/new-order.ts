@@ -16,7 +16,7 @@ import type { Asked, TradeGuard } from "../guard.ts";
 import { type DayResult, dailyLossProblems, dayResult, riskProblems } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
 import { assistantEntries } from "../ownership.ts";
-import { timingProblems } from "../timing.ts";
+import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
 import { pendingPriceProblems } from "./pending-order.ts";
 import { type BrokerCheck, brokerCheck, refuseUnmarked } from "./prepared.ts";
@@ -37,6 +37,7 @@ export interface NewOrder {
 }
 
 const DEFAULT_COMMENT = "zuvara-test";
+export const NO_STOP = "no stop loss: the loss on this position is not limited";
 
 /** What a full check of a quick order found; it also covers the orders that follow within a moment. */
 export interface QuickCheck {
@@ -71,6 +72,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const [info, account] = await Promise.all([broker.checked.getSymbolInfo(symbol), broker.checked.getAccount()]);
   const entry = entryPrice(order, info);
   const day = needsDay ? await dayOf(guard, account.server_time, entries.positions) : undefined;
+  const when = await timing(guard, info, account.server_time);
   const problems = [
     ...(info.trade_allowed ? [] : [`${symbol} is not open for trading`]),
     ...minimumProblems(info, volume),
@@ -82,7 +84,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...(entry ? stopProblems(side, entry, order.sl, order.tp, info) : []),
     ...riskProblems(limits, account.currency, info, { volume, entry, sl: order.sl }),
     ...(day ? dailyLossProblems(limits, account.currency, day) : []),
-    ...(await timingProblems(guard, info, account.server_time)),
+    ...when.problems,
   ];
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
@@ -95,7 +97,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...(request.expiration !== undefined && { expires_at_server_time: isoFromUnix(request.expiration) }),
     assistant_result_today: day ? dayFigures(day, account.currency) : null,
     ...orderFigures(order, entry, info),
-    warnings: order.sl ? [] : ["no stop loss: the loss on this position is not limited"],
+    warnings: [...(order.sl ? [] : [NO_STOP]), ...when.warnings],
     entries_after: `${entries.count + 1} of ${limits.max_assistant_entries}`,
     broker_check,
   };

@@ -116,7 +116,7 @@ test("the day's loss counts a position by its own deals, also when it was closed
   });
 });
 
-test("high-impact news blocks new orders; a calendar that can't be read doesn't", async () => {
+test("high-impact news blocks new orders; a calendar that can't be read doesn't, and is told", async () => {
   const { guard, paper } = paperGuard({ news_block_minutes: 30 });
   paper.news = [
     {
@@ -136,7 +136,10 @@ test("high-impact news blocks new orders; a calendar that can't be read doesn't"
   paper.onAsk = (command) => {
     if (command === "calendar") throw new Error("unknown command: calendar");
   };
-  await guard.previewOpen(buy);
+  const unread = "the news calendar of MT5 cannot be read, so the pause of 30 min around news is not kept";
+  expect((await guard.previewOpen({ ...buy, sl: 1990 })).warnings).toEqual([unread]);
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 5, volume: 0.1 } as const;
+  expect((await guard.previewGrid(grid)).warnings).toEqual([expect.stringContaining("no stop loss"), unread]);
 });
 
 test.each([
