@@ -16,6 +16,18 @@ describe("a bracket", () => {
     expect(paper.sent.map((request) => request.action)).toEqual(["open", "open", "open", "auto", "auto", "auto"]);
   });
 
+  test("tells of a position that it could not protect", async () => {
+    const { guard, paper } = paperGuard();
+    const { carryOut } = paper;
+    paper.carryOut = (request) => {
+      const { order, ...reply } = carryOut.call(paper, request);
+      return request.action === "open" && request.tp === 2020 ? reply : { order, ...reply };
+    };
+    const { legs, break_even_notes } = await guard.bracket({ ...bracket, be_trigger: 5 });
+    expect(legs.map((leg) => leg.break_even !== undefined)).toEqual([true, false, true]);
+    expect(break_even_notes).toEqual([expect.stringContaining("target 2: break-even not set (MT5 gave no ticket")]);
+  });
+
   test("that is refused in simulation doesn't say that every leg was accepted", async () => {
     const { guard, paper } = paperGuard();
     guard.setDryRun(true);

@@ -158,9 +158,12 @@ async function setBreakEven(
   }
   const notes: string[] = [];
   for (const leg of legs) {
-    const ticket = leg.result?.order;
-    if (!leg.sent || typeof ticket !== "number") continue;
+    if (!leg.sent && leg.fate !== "unknown") continue;
     try {
+      const ticket = leg.result?.order;
+      if (typeof ticket !== "number") {
+        throw new Error("MT5 gave no ticket; use preview_auto_stop once get_positions shows the position");
+      }
       const { confirm_token } = await guard.previewAuto(ticket, { be_trigger, be_offset });
       const { executed } = await guard.confirm(confirm_token);
       if (!executed) throw new Error("DRY_RUN was switched on meanwhile");
