@@ -86,12 +86,16 @@ export const conditionalTools = [
       if (problem) throw new Error(problem);
 
       const onClose = type.startsWith("close");
-      const lastClosed = onClose ? (await broker.getCandles(symbol, timeframe, 2)).at(-2) : undefined;
+      const candles = onClose ? await broker.getCandles(symbol, timeframe, 2) : [];
+      // The terminal may still load them: counted from nothing, a candle of yesterday would send the order at once.
+      if (onClose && candles.length === 0) {
+        throw new Error(`MT5 has no ${timeframe} candles of ${symbol} yet; try again in a moment`);
+      }
       const data: ConditionalOrder = {
         symbol,
         condition: { type, level, ...(onClose && { timeframe }) },
         order: { symbol, ...order, comment: "zuv-cond" },
-        after_bar: lastClosed?.time ?? 0,
+        after_bar: candles.at(-2)?.time ?? 0,
         note,
         runner: broker.condSupported() ? "ea" : undefined,
       };
