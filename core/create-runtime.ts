@@ -167,7 +167,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     decline: (token) => all().some(({ guard }) => guard.decline(token)),
     async confirm(token, options) {
       const guard = guardOf(token);
-      if (!guard) throw unknownToken();
+      if (!guard) throw unknownToken(all().some((account) => account.guard.previews.wasConfirmed(token)));
       return guard.confirm(token, options);
     },
 

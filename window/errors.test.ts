@@ -31,6 +31,10 @@ test.each([
     "Posisi #123, #456: something new; Posisi #123 tidak ditemukan (mungkin sudah tertutup).",
   ],
   ["this finding is not waiting for a decision (it is expired)", "Peluang ini tidak lagi menunggu keputusan Anda."],
+  [
+    "the news calendar of MT5 cannot be read, so the pause of 30 min around news is not kept",
+    "Kalender berita MT5 tidak terbaca, jadi jeda 30 menit sekitar berita besar tidak dijaga.",
+  ],
   ["order rejected by the broker: retcode 10019 No money", "Order ditolak broker (kode 10019): margin tidak cukup"],
   ["order rejected by the broker: retcode 10006 Nobody knows", "Order ditolak broker (kode 10006): Nobody knows"],
   [

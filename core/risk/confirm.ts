@@ -99,7 +99,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const row = previewRow(preview);
   const opens = preview.request.action === "open";
   let result: TradeReply;
-  preview.left = true;
+  preview.left = mode;
   try {
     result = await guard.broker.trade(preview.request, dryRun);
   } catch (error) {

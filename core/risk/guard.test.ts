@@ -50,6 +50,23 @@ test("a preview sends nothing; its token sends the previewed request once", asyn
   expect(rows.map((row) => row.outcome)).toEqual(["previewed", "executed"]);
 });
 
+test("who confirms an order again that was sent, or just is, is told to look before preparing another", async () => {
+  const { guard, paper } = paperGuard();
+  const { confirm_token: token } = await guard.previewOpen(buy);
+  paper.onAsk = (command) => {
+    if (command === "trade") expect([guard.has(token), guard.previews.wasConfirmed(token)]).toEqual([false, true]);
+  };
+  const first = guard.confirm(token);
+  const again = `${UNKNOWN} only if get_positions and get_pending_orders show nothing of its order: it was confirmed before and may have been sent`;
+  await expect(guard.confirm(token)).rejects.toMatchObject({ message: again, facts: { spent: true } });
+  await first;
+
+  guard.setDryRun(true);
+  const validated = await guard.previewOpen(buy);
+  await guard.confirm(validated.confirm_token);
+  await expect(guard.confirm(validated.confirm_token)).rejects.toMatchObject({ message: UNKNOWN });
+});
+
 test("a token expires a moment after its time, and the refused attempt spends it", async () => {
   const { guard, clock, paper } = paperGuard({ confirm_ttl_seconds: 60 });
   const inTime = await guard.previewOpen(buy);

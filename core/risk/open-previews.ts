@@ -1,8 +1,11 @@
+import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import { GuardError } from "./guard-error.ts";
 
 export const UNKNOWN_TOKEN = "unknown or already used confirm token; run the preview again";
+/** For a client that gave up waiting and tries again: "run the preview again" alone would send its order twice. */
+const CONFIRMED_BEFORE = `${UNKNOWN_TOKEN} only if get_positions and get_pending_orders show nothing of its order: it was confirmed before and may have been sent`;
 export const DECLINED =
   "the user declined this order in the slip; nothing was sent. Do not prepare it again unless the user asks for it.";
 
@@ -17,16 +20,16 @@ export interface Confirmable {
   symbol: string;
   /** Its user said no. It is kept, so that whoever confirms it is told why nothing goes. */
   declined?: true;
-  /** It has left for the terminal; of a bundle, its first step may have. */
-  left?: true;
+  /** The mode in which it has left for the terminal; of a bundle, its first step may have. */
+  left?: ExecutionMode;
 }
 
 export interface StoredPreview extends Confirmable {
   request: TradeRequest;
 }
 
-export function unknownToken(): GuardError {
-  return new GuardError([UNKNOWN_TOKEN], { spent: true });
+export function unknownToken(wasConfirmed = false): GuardError {
+  return new GuardError([wasConfirmed ? CONFIRMED_BEFORE : UNKNOWN_TOKEN], { spent: true });
 }
 
 /** The previews of one account that wait for their confirmation, by their tokens. */
@@ -35,6 +38,8 @@ export class OpenPreviews {
   readonly #open = new Map<string, StoredPreview | Bundle>();
   /** Its token is spent, but a no can still stop what hasn't left. */
   #underWay: StoredPreview | Bundle | undefined;
+  /** The tokens whose orders were really sent, or may have been. */
+  readonly #sent = new Set<string>();
 
   /** Grows whenever all are dropped; what was begun before that sends nothing any more. */
   get era(): number {
@@ -43,6 +48,11 @@ export class OpenPreviews {
 
   has(token: string): boolean {
     return this.#open.has(token);
+  }
+
+  /** Whether an order with this token was sent, or may be any moment. */
+  wasConfirmed(token: string): boolean {
+    return this.#underWay?.token === token || this.#sent.has(token);
   }
 
   /** Open, or just being confirmed. */
@@ -70,12 +80,13 @@ export class OpenPreviews {
   /** Spends a token on this one attempt, whatever comes of it. */
   async spend<T>(token: string, attempt: (preview: StoredPreview | Bundle) => Promise<T>): Promise<T> {
     const preview = this.#open.get(token);
-    if (!preview) throw unknownToken();
+    if (!preview) throw unknownToken(this.wasConfirmed(token));
     this.#open.delete(token);
     this.#underWay = preview;
     try {
       return await attempt(preview);
     } finally {
+      if (preview.left === "LIVE") this.#sent.add(token);
       this.#underWay = undefined;
     }
   }

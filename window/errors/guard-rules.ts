@@ -101,6 +101,11 @@ export const guardRules: readonly ErrorRule[] = [
       `Berita besar ${currency} (${event}) ${minutes} menit ${when === "ago" ? "lalu" : "lagi"}. Order baru dijeda ${pause} menit sebelum dan sesudahnya.`,
   ],
 
+  [
+    /^the news calendar of MT5 cannot be read, so the pause of (\d+) min around news is not kept$/,
+    (_, pause) => `Kalender berita MT5 tidak terbaca, jadi jeda ${pause} menit sekitar berita besar tidak dijaga.`,
+  ],
+
   // Money limits
   [
     /^max_risk_per_trade_usd is set but (\S+) cannot be converted to USD$/,
@@ -319,6 +324,12 @@ export const guardRules: readonly ErrorRule[] = [
   [
     /^unknown or already used confirm token; run the preview again$/,
     says("Preview ini sudah dipakai atau tidak berlaku lagi. Buat preview baru."),
+  ],
+  [
+    /^unknown or already used confirm token; run the preview again only if .*$/,
+    says(
+      "Preview ini sudah dikonfirmasi dan order-nya mungkin sudah terkirim. Periksa posisi dan order pending sebelum membuat preview baru.",
+    ),
   ],
   [
     /^the limits or the mode changed during the preview; run the preview again$/,

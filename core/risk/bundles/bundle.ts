@@ -103,8 +103,8 @@ function shortfall(steps: readonly BundleStep[], failed: number): string {
 /** Sends the steps one after another inside the current turn. A failed step never stops the ones after it. */
 export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   refuseStopped(guard, bundle);
-  bundle.left = true;
   const { mode } = guard;
+  bundle.left = mode;
   const dryRun = mode === "DRY_RUN";
   const total = bundle.legs.length;
   const steps: BundleStep[] = [];
