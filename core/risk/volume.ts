@@ -20,12 +20,15 @@ export function floorToStep(volume: number, step: number): number {
   return fixed(Math.floor(volume / step + STEP_TOLERANCE) * step, stepDecimals(step));
 }
 
-/** `total` over `n` orders: equal whole steps, the first order taking the rest; empty when it can't be split so far. */
+/**
+ * `total` over `n` orders: equal whole steps, the first order taking the rest, and never more than `total`; empty when
+ * it can't be split so far.
+ */
 export function splitLot(total: number, n: number, step: number): number[] {
   if (!Number.isInteger(n) || n < 1) return [];
   const share = floorToStep(total / n, step);
   if (share <= 0) return [];
-  const first = fixed(total - share * (n - 1), stepDecimals(step));
+  const first = floorToStep(total - share * (n - 1), step);
   return [first, ...Array<number>(n - 1).fill(share)];
 }
 
