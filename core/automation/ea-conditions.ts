@@ -126,7 +126,9 @@ async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry
 /** The row that the expert's entry stands for; nothing when the entry comes from elsewhere, such as an older install. */
 function ownRow(rt: Runtime, account: string, { id, symbol, level }: EaCondEntry): ConditionalRow | undefined {
   const row = rt.automations.get(id);
-  if (row?.kind !== "conditional" || row.account !== account || row.data.runner !== "ea") return undefined;
+  if (row?.kind !== "conditional" || row.account !== account) return undefined;
+  // Also one that was watched here while an older expert was there: this one may have sent it all the same.
+  if (row.data.runner !== "ea" && !row.data.ea_params) return undefined;
   return row.data.symbol === symbol && sameLevel(row.data.condition.level, level) ? row : undefined;
 }
 
@@ -169,12 +171,15 @@ export function settle(
   row: ConditionalRow,
   { status, result }: Pick<EaCondEntry, "status" | "result">,
 ): void {
-  if (row.data.triggered_at) return;
+  // What was triggered here, under an older expert, and then sent by this one too is another order.
+  const isAnother = row.data.runner !== "ea" && status === "sent";
+  if (row.data.triggered_at && !isAnother) return;
   if (status === "expired") {
     rt.automations.claim(row.id, "pending", status);
     return;
   }
-  const { error: _, fate: __, ...data } = { ...row.data, triggered_at: new Date().toISOString() };
+  const triggered_at = new Date().toISOString();
+  const { error: _, fate: __, ...data } = { ...row.data, runner: "ea" as const, triggered_at };
   if (status === "failed") {
     const error = result || "the EA did not send the order";
     const retcode = retcodeOf(error);

@@ -274,6 +274,26 @@ describe("orders that the expert keeps", () => {
     expect([row(id)?.status, terminal.account.positions.size]).toEqual(["sent", 1]);
   });
 
+  test.each([
+    ["cancelled", {}],
+    ["failed", { triggered_at: "2026-01-01T00:00:00.000Z", error: "no money", fate: "refused" }],
+  ] as const)("and have %s here meanwhile say so when it sent them all the same", async (status, end) => {
+    await start("1.27");
+    const id = await arm(2010);
+    await pass();
+    await terminal.offline();
+    await comeBack("1.23");
+    await pass();
+    core.rt.automations.patch(id, { status, data: { ...row(id)!.data, ...end } });
+    await terminal.offline();
+    terminal.setPrice("XAUUSD", 2010);
+    await comeBack("1.27");
+    await pass();
+    await pass();
+    expect([row(id)?.status, row(id)?.data.error, terminal.account.positions.size]).toEqual(["sent", undefined, 1]);
+    expect(notes).toHaveLength(1);
+  });
+
   test("are watched here once an older expert is back, and given up after seven silent days", async () => {
     await start("1.27");
     const [met, silent] = [await arm(2000.5), await arm(2020)];
