@@ -42,6 +42,8 @@ export type ChatStreamEvent = { conv: number } & (
   | { type: "start" }
   | { type: "title"; title: string }
   | { type: "text"; delta: string }
+  /** The reply broke off and is asked for anew: its text so far is void. */
+  | { type: "again" }
   | ({ type: "tool" } & ToolStep)
   | ({ type: "slip" } & SlipOffer)
   | { type: "done"; costConv: number; costToday: number; notice?: string; warning?: string }

@@ -214,8 +214,10 @@ test("a stop ends the answer at once, bills it, and lets the next question in", 
   await chat.next("text");
   const stopped = chat.next("done");
   chat.engine.stop(conv);
+  expect(chat.engine.saying(conv)).toBe("");
   expect(await stopped).toMatchObject({ notice: "Dihentikan.", costConv: expect.closeTo(2, 3) });
   await ended;
+  expect(toItems(store.messages(conv)).at(-1)).toEqual({ kind: "assistant", text: chat.text() });
 
   let finish = (_: IpcResult) => {};
   const slow = start({
@@ -268,6 +270,14 @@ test.each([
   expect(await chat.ask("Go")).toMatchObject(end);
   expect(model.script).toEqual([]);
   expect(chat.engine.busy(conv)).toBe(false);
+});
+
+test("a reply that breaks off begins anew, and the last one's text stays", async () => {
+  model.script.push(cut, cut, cut);
+  await chat.ask("Count");
+  const heard = chat.events.flatMap((event) => (event.type === "text" ? [event.delta] : event.type));
+  expect(heard).toEqual(["start", "title", "one", " two", "again", "one", " two", "again", "one", " two", "error"]);
+  expect(toItems(store.messages(conv)).at(-1)).toEqual({ kind: "assistant", text: "one two" });
 });
 
 test("limits are heeded before a question and before every call", async () => {

@@ -59,6 +59,11 @@ export class ChatEngine {
     return this.#turns.has(conv);
   }
 
+  /** What the answer on its way has said since the last stored message. */
+  saying(conv: number): string {
+    return this.#turns.get(conv)?.said ?? "";
+  }
+
   /** The heads-up before a spending limit. */
   warning(settings: ChatSettingsView): string | undefined {
     return nearLimit(settings, this.#hooks.store);

@@ -49,6 +49,7 @@ export class ChatTurn {
   #stream: MessageStream | undefined;
   /** What the reply on its way has taken so far. */
   #unpaid: { model: string; usage: Usage } | undefined;
+  #said = "";
   #stopped = false;
 
   /** The key and the service stay the same until the answer is there. */
@@ -64,11 +65,17 @@ export class ChatTurn {
     return this.#stopped;
   }
 
+  /** The text of the reply on its way, which isn't stored yet. */
+  get said(): string {
+    return this.#said;
+  }
+
   /** A tool that runs goes on, and its result is stored. */
   stop(): void {
     this.#stopped = true;
     this.#stream?.abort();
     this.#pay();
+    this.#keepSaid();
   }
 
   /** Answers why it ended early, if it did. Its errors are worded for the user. */
@@ -119,14 +126,21 @@ export class ChatTurn {
           cleaned = true;
           if (store.dropThinking(this.#conv) === 0) throw error;
           this.#messages = store.messages(this.#conv);
-        } else if (!this.#brokeOff(error) || ++broken > MAX_BROKEN) throw error;
+        } else if (!this.#brokeOff(error) || ++broken > MAX_BROKEN) {
+          this.#keepSaid();
+          throw error;
+        }
         continue;
       }
+      // What it had said was kept when it was stopped.
+      if (this.#stopped) return undefined;
 
       const uses = reply.content.filter((block) => block.type === "tool_use");
       if (reply.stop_reason === "max_tokens" && uses.length > 0) {
+        this.#keepSaid();
         return t("Jawaban terpotong karena terlalu panjang. Coba minta bagian yang lebih kecil.");
       }
+      this.#said = "";
       this.#keep({ role: "assistant", content: reply.content });
       if (reply.stop_reason === "refusal") return t("Asisten tidak melanjutkan permintaan ini.");
       if (reply.stop_reason === "pause_turn") continue;
@@ -144,6 +158,10 @@ export class ChatTurn {
   async #reply(settings: ChatSettingsView): Promise<Message> {
     const provider = this.#provider;
     const { chatTools } = this.#hooks.tools;
+    if (this.#said) {
+      this.#said = "";
+      this.#emit({ type: "again" });
+    }
     const model = provider?.chatModel ?? settings.model;
     const stream = this.#client.messages.stream({
       model,
@@ -158,7 +176,9 @@ export class ChatTurn {
       if (!this.#stopped) this.#unpaid = { model, usage };
     });
     stream.on("text", (delta) => {
-      if (!this.#stopped) this.#emit({ type: "text", delta });
+      if (this.#stopped) return;
+      this.#said += delta;
+      this.#emit({ type: "text", delta });
     });
     try {
       return await stream.finalMessage();
@@ -204,6 +224,13 @@ export class ChatTurn {
       this.#emit({ type: "slip", tool: name, preview: answer.data });
     }
     return { type: "tool_result", tool_use_id: id, content: resultText(answer.data) };
+  }
+
+  /** What the user has read of a reply that doesn't come to its end stays in the conversation. */
+  #keepSaid(): void {
+    const text = this.#said;
+    this.#said = "";
+    if (text.trim()) this.#keep({ role: "assistant", content: [{ type: "text", text }] });
   }
 
   #keep(message: ChatMessage): void {

@@ -82,7 +82,10 @@ test("a conversation from its beginning to its end; its costs stay", async () =>
   });
   expect(await ask(CH.chatSend, id, "Count")).toEqual({ ok: true, data: true });
   await begun;
-  expect(await ask(CH.chatLoad, id)).toMatchObject({ busy: true, items: [{ kind: "user", text: "Count" }] });
+  expect(await ask(CH.chatLoad, id)).toMatchObject({
+    busy: true,
+    items: [{ text: "Count" }, { kind: "assistant", text: "one" }],
+  });
   await ask(CH.chatDeleteAll);
   expect(await ask(CH.chatList)).toEqual([]);
   const next = (await ask(CH.chatCreate)) as { id: number };

@@ -58,8 +58,10 @@ export function registerChatIpc(ipc: Ipc, context: ChatIpcContext): void {
     // Before the rest is read: an answer that ended during a wait would be told as still going on.
     const warning = chat.warning(settings(await own()));
     const busy = chat.busy(conv);
+    const items = toItems(chat.store.messages(conv), busy);
+    const text = chat.saying(conv);
     return {
-      items: toItems(chat.store.messages(conv), busy),
+      items: text ? [...items, { kind: "assistant", text }] : items,
       costConv: chat.store.costOf(conv),
       costToday: chat.store.costToday(),
       busy,

@@ -30,7 +30,8 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   await chat.getByLabel("API key").fill(`sk-ant-${"secret".repeat(5)}`);
   await chat.getByRole("button", { name: "Save and test" }).click();
   await chat.getByLabel("Message to the assistant").fill("Buy a little gold");
-  await page.keyboard.press("Enter");
+  // The second click doesn't stop the answer.
+  await chat.getByRole("button", { name: "Send", exact: true }).dblclick();
 
   const slip = slipOf(page);
   await slip.getByRole("button", { name: "Cancel" }).click();

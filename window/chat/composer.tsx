@@ -1,8 +1,9 @@
-import { type FormEvent, type KeyboardEvent, useRef } from "react";
+import { type KeyboardEvent, useRef } from "react";
 import { MAX_CHAT_MESSAGE } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { AI_HARD_DENY } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { formatDollars } from "./labels.ts";
 import { ChatModelField } from "./model-field.tsx";
 import type { ChatSession } from "./session.ts";
@@ -25,8 +26,7 @@ export function Composer({ chat }: { chat: ChatSession }) {
   const busy = chat.state.usePart((state) => state.busy);
   const warning = chat.state.usePart((state) => state.warning);
   const input = useRef<HTMLTextAreaElement>(null);
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
+  const press = () => {
     input.current?.focus();
     void (busy ? chat.stop() : chat.send());
   };
@@ -36,7 +36,7 @@ export function Composer({ chat }: { chat: ChatSession }) {
     void chat.send();
   };
   return (
-    <form className="chat-input" {...AI_HARD_DENY} onSubmit={submit}>
+    <div className="chat-input" {...AI_HARD_DENY}>
       <p role="status" className={warning ? "chat-warning" : "unseen"}>
         {warning}
       </p>
@@ -52,11 +52,11 @@ export function Composer({ chat }: { chat: ChatSession }) {
       />
       <div className="chat-row">
         <ChatModelField chat={chat} />
-        <Button type="submit" kind={busy ? "plain" : "main"} disabled={!busy && !draft.trim()}>
+        <Button kind={busy ? "plain" : "main"} disabled={!busy && !draft.trim()} onClick={press} {...SINGLE_PRESS}>
           {busy ? t("Hentikan") : t("Kirim")}
         </Button>
       </div>
       <CostLine chat={chat} />
-    </form>
+    </div>
   );
 }

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { AI_DENY } from "../widgets/ai-marks.ts";
 import { ErrorText } from "../widgets/error-text.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { ChatItem, StepMark } from "./item.tsx";
 import { CHAT_STARTERS } from "./labels.ts";
 import type { ChatSession } from "./session.ts";
@@ -46,7 +47,7 @@ function Starters({ onAsk }: { onAsk(question: string): void }) {
   return (
     <div className="chat-starters">
       <p>{t("Tanya apa saja tentang akun dan pasar Anda. Asisten membaca data langsung dari MT5.")}</p>
-      <ul>
+      <ul {...SINGLE_PRESS}>
         {CHAT_STARTERS.map((question) => (
           <li key={question}>
             <button type="button" onClick={() => onAsk(t(question))}>

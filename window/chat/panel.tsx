@@ -10,6 +10,7 @@ import { Button, IconButton } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { Select } from "../widgets/select.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { Composer } from "./composer.tsx";
 import { Conversation } from "./conversation.tsx";
 import { ApiKeySetup } from "./key-setup.tsx";
@@ -55,6 +56,7 @@ function ConversationChooser({ chat, onNew }: { chat: ChatSession; onNew(): void
           onNew();
           void chat.create();
         }}
+        {...SINGLE_PRESS}
       >
         {t("Baru")}
       </Button>

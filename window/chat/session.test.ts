@@ -78,6 +78,10 @@ test("text and steps keep their order within a frame, and a stop ends in the sto
   frame();
   expect(shown().items).toMatchObject([user("1"), { text: "Let me look." }, { id: "a", status: "ok" }]);
 
+  hear({ conv: 1, type: "text", delta: "It is" });
+  hear({ conv: 1, type: "again" });
+  expect(shown().items).toHaveLength(3);
+
   await chat.send("Too early");
   await chat.stop();
   expect(api.chatSend).not.toHaveBeenCalled();

@@ -7,7 +7,7 @@ import type { SlipOffer } from "../../shared/orders.ts";
 import { failed } from "../../shared/result.ts";
 import type { SlipRequest } from "../slip/open-slip.ts";
 import { store } from "../state/store.ts";
-import { withStep, withText } from "./transcript.ts";
+import { withoutText, withStep, withText } from "./transcript.ts";
 
 interface KeptPreview extends SlipOffer {
   keptSince: number;
@@ -183,6 +183,8 @@ export class ChatSession {
       });
       if (!loaded || load !== this.#loads) return;
       const { items, warning, ...view } = loaded;
+      // The transcript has it already.
+      this.#unshown = "";
       // Items that are as they were stay the same objects, and aren't drawn again.
       this.state.patch({ ...view, warning, items: replaceEqualDeep(this.state.get().items, items) });
     });
@@ -202,6 +204,8 @@ export class ChatSession {
     if (event.type === "start") {
       this.state.patch({ busy: true, error: undefined, notice: undefined });
       this.#moveUp(event.conv);
+    } else if (event.type === "again") {
+      this.state.patch({ items: withoutText(items) });
     } else if (event.type === "tool") {
       const { type, conv, ...step } = event;
       this.state.patch({ items: withStep(items, step) });

@@ -8,6 +8,8 @@ export function withText(items: Items, delta: string): Items {
   return items.with(-1, { kind: "assistant", text: last.text + delta });
 }
 
+export const withoutText = (items: Items): Items => (items.at(-1)?.kind === "assistant" ? items.slice(0, -1) : items);
+
 /** Some services number their calls anew in every reply: only a step that still runs can be the same one. */
 export function withStep(items: Items, step: ToolStep): Items {
   const at = items.findLastIndex((item) => item.kind === "tool" && item.id === step.id && item.status === "running");
