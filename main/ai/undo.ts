@@ -81,6 +81,8 @@ export class AiUndo {
   /** The writes of the running tool call; each is told when the call has ended. */
   readonly #call = new AsyncLocalStorage<Ended[]>();
   #work: Work | undefined;
+  /** Each operation waits for those before it: a press must not overtake the value that it is to send off. */
+  #noted: Promise<unknown> = Promise.resolve();
   #sends: { source: string; at: number }[] = [];
 
   constructor(hooks: UndoHooks) {
@@ -101,9 +103,13 @@ export class AiUndo {
 
   /** Follows an operation of the window, which may change settings, price alerts or the chart. */
   async follow<T>(work: Work, { chart, opensChart, alerts, operate }: Followed<T>): Promise<T> {
-    const snap = chart && (await this.#chartSnapshot(opensChart));
-    const alertsEnded = alerts ? await work.appAlerts.watch() : undefined;
-    const before = this.#toolSettings();
+    const noted = this.#noted.then(async () => ({
+      snap: chart && (await this.#chartSnapshot(opensChart)),
+      alertsEnded: alerts ? await work.appAlerts.watch() : undefined,
+      before: this.#toolSettings(),
+    }));
+    this.#noted = noted.catch(() => {});
+    const { snap, alertsEnded, before } = await noted;
     try {
       const answer = await operate();
       // The window is busy drawing the change just now, and without its answer the change could not be undone.

@@ -122,7 +122,11 @@ test("each step of the way to a control holds: zones for keys, the question, wha
   expect((await act("ui_select", "Sort", { option: "buy" })).state).toEqual({ value: "Buy" });
   expect((await act("ui_select", "First", { option: "sec" })).target).toBe("Second (tab)");
   await act("ui_key", "First", { key: "ArrowRight" });
-  await act("ui_click", "Far down");
+  // What is asked for at once is done one after the other, in sight.
+  await page.evaluate(`document.querySelector("[aria-label=Amount]").oninput = ({ target }) =>
+    heard.push(target.value, document.querySelector(".ai-bar").innerText.includes("Filling in Amount"))`);
+  const [amount, far] = [await refOf("Amount"), await refOf("Far down")];
+  await Promise.all([ask(ai, "ui_set_value", { ref: amount, value: "7" }), ask(ai, "ui_click", { ref: far })]);
   expect(await page.evaluate("far.getBoundingClientRect().bottom < innerHeight")).toBe(true);
   for (const [tool, name, fields, refusal] of [
     ["ui_set_value", "Fixed", { value: "1" }, "read-only"],
@@ -158,11 +162,11 @@ test("each step of the way to a control holds: zones for keys, the question, wha
   const ref = await refOf("Switch 2");
   const asked = ask(ai, "ui_click", { ref }).catch(String);
   await bar.getByText("Click Switch 2").waitFor();
-  // Its own Escape answers nothing in the user's place.
-  await act("ui_key", "Amount", { key: "Escape" });
+  // Nothing else is done under the question, nor can it be answered in the user's place.
+  await expect(act("ui_key", "Amount", { key: "Escape" })).rejects.toThrow("still being asked");
   await bar.getByText("Click Switch 2").waitFor();
   await page.keyboard.press("Escape");
   expect(await asked).toContain("the user declined: Click Switch 2");
   await expect(act("ui_click", "Far down")).rejects.toThrow("the user stopped the guide");
-  expect(await page.evaluate("heard")).toEqual(["second", "far", "asking"]);
+  expect(await page.evaluate("heard")).toEqual(["second", "7", true, "far", "asking"]);
 });

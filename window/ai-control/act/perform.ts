@@ -16,6 +16,7 @@ import type { WindowRequest } from "../requests/op.ts";
 import { wait } from "../requests/waits.ts";
 import { checkUiPermission, demandOf } from "./permission.ts";
 import { settleDom } from "./settle.ts";
+import { inTurn } from "./turns.ts";
 
 const TARGET_STAYS_MS = 400;
 
@@ -62,10 +63,17 @@ const missingFrom = (others: Set<Element>, some: Set<Element>) => [...some].filt
  * and only if in that very moment the control is still what was checked and what the user may have been asked about.
  */
 export async function performUiAction(request: WindowRequest, action: UiAction): Promise<UiActionAnswer> {
-  const { el, ref, line, sentence } = action;
-  const generation = uiGeneration();
-  const { demands, meaning } = examine(action);
+  const examined = { generation: uiGeneration(), ...examine(action) };
+  return inTurn((checkInTime) => perform(request, action, examined, checkInTime));
+}
 
+async function perform(
+  request: WindowRequest,
+  action: UiAction,
+  { generation, demands, meaning }: ReturnType<typeof examine> & { generation: number },
+  checkInTime: () => void,
+): Promise<UiActionAnswer> {
+  const { el, ref, line, sentence } = action;
   showGuide(request, line, "act");
   await waitUserIdle();
   await ensureInView(el);
@@ -75,6 +83,7 @@ export async function performUiAction(request: WindowRequest, action: UiAction):
     await checkUiPermission(demands, request, sentence);
     await glide;
     checkStillWanted();
+    checkInTime();
     if (examine(action).meaning !== meaning) {
       throw new Error(`the screen changed around "${ref}" before this was done. Map again.`);
     }
