@@ -39,6 +39,12 @@ unixTest("the terminal panel runs a shell and an AI, and keeps them wherever it 
   await page.locator(".tm[data-side=float]").waitFor();
   await shows(page, "2 echo 4");
 
+  // A double click closes one session, not the one that comes into its place.
+  for (const _ of [1, 2]) await button("Sesi baru").click();
+  await button("Tutup sesi 2").dblclick();
+  await expect.poll(() => page.getByRole("tab", { name: "Terminal" }).count()).toBe(2);
+  await button("Tutup sesi 2").click();
+
   await button("Mulai Claude").click();
   const card = page.getByRole("dialog", { name: "Claude Code belum terpasang" });
   await card.waitFor();

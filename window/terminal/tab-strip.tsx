@@ -5,6 +5,7 @@ import { IconButton } from "../widgets/button.tsx";
 import type { Point } from "../widgets/floating.tsx";
 import { Icon } from "../widgets/icons.tsx";
 import { ContextMenu } from "../widgets/menu.tsx";
+import { SINGLE_PRESS } from "../widgets/single-press.ts";
 import { activeEmulator, closeAllTabs, closeOtherTabs, closeTerminalTab } from "./sessions.ts";
 import { aiCliAgents } from "./starter/agents.ts";
 import { activateTab, newTerminalTab, terminalTabs } from "./tabs.ts";
@@ -47,6 +48,7 @@ export function TabStrip() {
               label={t("Tutup sesi {n}", { n: i + 1 })}
               tip={t("Tutup sesi")}
               onClick={() => closeTerminalTab(key)}
+              {...SINGLE_PRESS}
               {...aiConfirm("terminalInput")}
             >
               <Icon name="t-no" size={13} />
