@@ -159,6 +159,15 @@ test("each step of the way to a control holds: zones for keys, the question, wha
     await page.evaluate(back);
   }
 
+  // By the time of the yes the user is at work again.
+  const clickedAt = act("ui_click", "Switch 2").then(() => Date.now());
+  await bar.getByText("Click Switch 2").waitFor();
+  await page.mouse.move(5, 5);
+  await page.mouse.wheel(0, 1);
+  const busyAt = Date.now();
+  await bar.getByRole("button", { name: "Allow" }).click();
+  expect((await clickedAt) - busyAt).toBeGreaterThan(1400);
+
   const ref = await refOf("Switch 2");
   const asked = ask(ai, "ui_click", { ref }).catch(String);
   await bar.getByText("Click Switch 2").waitFor();
@@ -168,5 +177,5 @@ test("each step of the way to a control holds: zones for keys, the question, wha
   await page.keyboard.press("Escape");
   expect(await asked).toContain("the user declined: Click Switch 2");
   await expect(act("ui_click", "Far down")).rejects.toThrow("the user stopped the guide");
-  expect(await page.evaluate("heard")).toEqual(["second", "7", true, "far", "asking"]);
+  expect(await page.evaluate("heard")).toEqual(["second", "7", true, "far", "asking", "asking"]);
 });

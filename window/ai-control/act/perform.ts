@@ -82,6 +82,8 @@ async function perform(
   try {
     await checkUiPermission(demands, request, sentence);
     await glide;
+    // Who has begun to type meanwhile would go on in the AI's field.
+    await waitUserIdle();
     checkStillWanted();
     checkInTime();
     if (examine(action).meaning !== meaning) {
