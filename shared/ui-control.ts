@@ -5,6 +5,9 @@ import { UI_SOURCES } from "./settings.ts";
 
 export const UI_KEYS = ["Enter", "Escape", "ArrowUp", "ArrowDown", "ArrowLeft", "ArrowRight"] as const;
 
+/** Of an action whose AI was stopped, or went away, while its cursor was on the way. */
+export const GIVEN_UP = "the user stopped this before it was done";
+
 const ROLES = [
   "button",
   "link",

@@ -4,7 +4,7 @@ import type { AppRequest } from "../../core/runtime.ts";
 import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { UiSource } from "../../shared/settings.ts";
-import type { ToolRegistry } from "../mcp/wrap-tools.ts";
+import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
 import type { AskWindow } from "../page/ask-window.ts";
 import { Hands } from "./actions-hands.ts";
 import { ActionLog } from "./actions-log.ts";
@@ -12,6 +12,7 @@ import { type WindowHooks, WindowOperations } from "./actions-window.ts";
 import type { AiActivity, AiCallRecord } from "./activity.ts";
 import { wasSent } from "./activity-outcome.ts";
 import type { AskUser } from "./ask-user.ts";
+import { callerSignal, withCaller } from "./caller.ts";
 import { CONTROL_STOPPED, type UiPolicy } from "./ui-policy.ts";
 import { AiUndo, type UndoReport } from "./undo.ts";
 import { ACTING, CHART_OPS } from "./window-ops.ts";
@@ -133,7 +134,11 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       if (source && SENDING_TOOLS.has(call.tool) && wasSent(call)) undo.sent(source, call.at);
     },
     noteDataWrite: (source, tool, account) => undo.noteDataWrite(source, tool, account),
-    followTools: (server) => undo.followTools(server),
+    followTools: (server) =>
+      wrapTools(
+        undo.followTools(server),
+        (_, call) => (input, extra) => withCaller(callerSignal() ?? extra.signal, () => call(input, extra)),
+      ),
   };
 }
 

@@ -7,6 +7,7 @@ import type { IpcResult } from "../../shared/result.ts";
 import { type AnthropicStep, SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
 import { SimulatedOpenAi } from "../../sim/providers/openai.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { callerSignal } from "../ai/caller.ts";
 import { OpenAiBridge } from "../providers/openai-bridge.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { ToolHost } from "../tool-host.ts";
@@ -220,10 +221,12 @@ test("a stop ends the answer at once, bills it, and lets the next question in", 
   expect(toItems(store.messages(conv)).at(-1)).toEqual({ kind: "assistant", text: chat.text() });
 
   let finish = (_: IpcResult) => {};
+  let caller: AbortSignal | undefined;
   const slow = start({
     call: () =>
       new Promise((done) => {
         finish = done;
+        caller = callerSignal();
       }),
   });
   model.script.push({ tools: [use("get_positions"), use("get_quotes")] }, { text: "Hello." });
@@ -232,6 +235,7 @@ test("a stop ends the answer at once, bills it, and lets the next question in", 
   slow.engine.stop(conv);
   expect(await first).toMatchObject({ notice: "Dihentikan." });
   expect(slow.engine.busy(conv)).toBe(false);
+  expect(caller?.aborted, "the window hears of it before a click is made").toBe(true);
   const second = slow.ask("Next");
   finish({ ok: true, data: "late" });
   expect(await second).toMatchObject({ type: "done", notice: undefined });

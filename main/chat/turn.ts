@@ -8,6 +8,7 @@ import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/c
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import type { TradePreview } from "../../shared/orders.ts";
+import { withCaller } from "../ai/caller.ts";
 import { cutText } from "../cut-text.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
@@ -50,7 +51,7 @@ export class ChatTurn {
   /** What the reply on its way has taken so far. */
   #unpaid: { model: string; usage: Usage } | undefined;
   #said = "";
-  #stopped = false;
+  readonly #stop = new AbortController();
 
   /** The key and the service stay the same until the answer is there. */
   constructor(hooks: TurnHooks, conv: number, key: string, provider: ProviderInUse | undefined) {
@@ -62,7 +63,7 @@ export class ChatTurn {
   }
 
   get stopped(): boolean {
-    return this.#stopped;
+    return this.#stop.signal.aborted;
   }
 
   /** The text of the reply on its way, which isn't stored yet. */
@@ -70,9 +71,9 @@ export class ChatTurn {
     return this.#said;
   }
 
-  /** A tool that runs goes on, and its result is stored. */
+  /** A tool that runs goes on, and its result is stored; but no click is made that is still on its way. */
   stop(): void {
-    this.#stopped = true;
+    this.#stop.abort();
     this.#stream?.abort();
     this.#pay();
     this.#keepSaid();
@@ -112,7 +113,7 @@ export class ChatTurn {
     const { store, settings: settingsNow } = this.#hooks;
     let broken = 0;
     let cleaned = false;
-    for (let call = 0; call < MAX_CALLS && !this.#stopped; call++) {
+    for (let call = 0; call < MAX_CALLS && !this.stopped; call++) {
       const settings = settingsNow();
       const why = overLimit(settings, store);
       if (why) return t("Berhenti. {why}", { why });
@@ -133,7 +134,7 @@ export class ChatTurn {
         continue;
       }
       // What it had said was kept when it was stopped.
-      if (this.#stopped) return undefined;
+      if (this.stopped) return undefined;
 
       const uses = reply.content.filter((block) => block.type === "tool_use");
       if (reply.stop_reason === "max_tokens" && uses.length > 0) {
@@ -148,7 +149,7 @@ export class ChatTurn {
 
       const results: ToolResultBlockParam[] = [];
       for (const use of uses) {
-        results.push(this.#stopped ? failure(use, t("Dihentikan oleh pengguna.")) : await this.#run(use));
+        results.push(this.stopped ? failure(use, t("Dihentikan oleh pengguna.")) : await this.#run(use));
       }
       this.#keep({ role: "user", content: results });
     }
@@ -173,10 +174,10 @@ export class ChatTurn {
     });
     this.#stream = stream;
     stream.on("streamEvent", (_, { usage }) => {
-      if (!this.#stopped) this.#unpaid = { model, usage };
+      if (!this.stopped) this.#unpaid = { model, usage };
     });
     stream.on("text", (delta) => {
-      if (this.#stopped) return;
+      if (this.stopped) return;
       this.#said += delta;
       this.#emit({ type: "text", delta });
     });
@@ -216,11 +217,13 @@ export class ChatTurn {
     if (CHAT_FORBIDDEN.has(name)) {
       return failed(t("Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip."));
     }
-    const answer = await withAuditSource("chat", () => this.#hooks.tools.call(name, input));
+    const answer = await withCaller(this.#stop.signal, () =>
+      withAuditSource("chat", () => this.#hooks.tools.call(name, input)),
+    );
     if (!answer.ok) return failed(answer.error);
     const offer = offerOf(name, () => answer.data);
     step({ status: "ok", ...offer });
-    if (offer.preview !== undefined && hasToken(answer.data)) {
+    if (offer.preview !== undefined && hasToken(answer.data) && !this.stopped) {
       this.#emit({ type: "slip", tool: name, preview: answer.data });
     }
     return { type: "tool_result", tool_use_id: id, content: resultText(answer.data) };

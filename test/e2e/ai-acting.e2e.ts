@@ -168,6 +168,17 @@ test("each step of the way to a control holds: zones for keys, the question, wha
   await bar.getByRole("button", { name: "Allow" }).click();
   expect((await clickedAt) - busyAt).toBeGreaterThan(1400);
 
+  // An AI that is stopped while it waits for its turn with the user clicks nothing later.
+  await page.mouse.move(5, 5);
+  await page.mouse.wheel(0, 1);
+  const stop = new AbortController();
+  const click = { name: "ui_click", arguments: { ref: await refOf("Far down") } };
+  const clicking = ai.callTool(click, undefined, { signal: stop.signal }).catch(String);
+  await bar.getByText("Waiting for you to finish").waitFor();
+  stop.abort();
+  await clicking;
+  await page.locator(".ai-bar").waitFor({ state: "detached" });
+
   const ref = await refOf("Switch 2");
   const asked = ask(ai, "ui_click", { ref }).catch(String);
   await bar.getByText("Click Switch 2").waitFor();

@@ -89,6 +89,12 @@ test("text and steps keep their order within a frame, and a stop ends in the sto
   hear({ conv: 1, type: "done", notice: "Dihentikan.", ...COSTS });
   await settled();
   expect(shown()).toMatchObject({ items: [user("1")], busy: false, notice: "Dihentikan.", error: undefined });
+
+  // A tool that went on tells its end in its own step.
+  api.chatLoad.mockResolvedValueOnce(view(user("1"), { kind: "tool", ...step, status: "error", error: "Dihentikan." }));
+  await chat.choose(1);
+  hear({ conv: 1, type: "tool", ...step, status: "ok" });
+  expect(shown().items).toMatchObject([user("1"), { id: "a", status: "ok" }]);
 });
 
 test.each([

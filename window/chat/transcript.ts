@@ -10,9 +10,15 @@ export function withText(items: Items, delta: string): Items {
 
 export const withoutText = (items: Items): Items => (items.at(-1)?.kind === "assistant" ? items.slice(0, -1) : items);
 
-/** Some services number their calls anew in every reply: only a step that still runs can be the same one. */
+/**
+ * Some services number their calls anew in every reply: only a step that still runs can be the same one. Or one that was
+ * told as stopped, and has come to its end after all.
+ */
 export function withStep(items: Items, step: ToolStep): Items {
-  const at = items.findLastIndex((item) => item.kind === "tool" && item.id === step.id && item.status === "running");
+  const last = (fits: (item: ToolStep) => boolean) =>
+    items.findLastIndex((item) => item.kind === "tool" && item.id === step.id && fits(item));
+  const running = last(({ status }) => status === "running");
+  const at = running < 0 && step.status !== "running" ? last(({ status }) => status === "error") : running;
   const item: ChatTranscriptItem = { kind: "tool", ...step };
   return at < 0 ? [...items, item] : items.with(at, item);
 }

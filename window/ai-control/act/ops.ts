@@ -6,6 +6,7 @@ import { uiKey } from "./key.ts";
 import { performUiAction } from "./perform.ts";
 import { uiSelect } from "./select.ts";
 import { uiSet } from "./set.ts";
+import { giveUp } from "./turns.ts";
 import { actionText } from "./words.ts";
 
 function uiClick(request: WindowRequest) {
@@ -16,4 +17,10 @@ function uiClick(request: WindowRequest) {
 }
 
 /** An AI operates a control as the user would. */
-export const ACTING_OPS: Ops = { ui_click: uiClick, ui_set: uiSet, ui_select: uiSelect, ui_key: uiKey };
+export const ACTING_OPS: Ops = {
+  ui_click: uiClick,
+  ui_set: uiSet,
+  ui_select: uiSelect,
+  ui_key: uiKey,
+  ui_give_up: ({ work }) => giveUp(work),
+};

@@ -64,14 +64,14 @@ const missingFrom = (others: Set<Element>, some: Set<Element>) => [...some].filt
  */
 export async function performUiAction(request: WindowRequest, action: UiAction): Promise<UiActionAnswer> {
   const examined = { generation: uiGeneration(), ...examine(action) };
-  return inTurn((checkInTime) => perform(request, action, examined, checkInTime));
+  return inTurn(request, (checkWanted) => perform(request, action, examined, checkWanted));
 }
 
 async function perform(
   request: WindowRequest,
   action: UiAction,
   { generation, demands, meaning }: ReturnType<typeof examine> & { generation: number },
-  checkInTime: () => void,
+  checkWanted: () => void,
 ): Promise<UiActionAnswer> {
   const { el, ref, line, sentence } = action;
   showGuide(request, line, "act");
@@ -85,7 +85,7 @@ async function perform(
     // Who has begun to type meanwhile would go on in the AI's field.
     await waitUserIdle();
     checkStillWanted();
-    checkInTime();
+    checkWanted();
     if (examine(action).meaning !== meaning) {
       throw new Error(`the screen changed around "${ref}" before this was done. Map again.`);
     }

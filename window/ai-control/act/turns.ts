@@ -1,27 +1,44 @@
+import { GIVEN_UP } from "../../../shared/ui-control.ts";
+import { stopGuide } from "../guide/guide.ts";
 import { guideNow } from "../guide/state.ts";
+import type { WindowRequest } from "../requests/op.ts";
 import { until } from "../requests/waits.ts";
 
 /** A little less than the main process waits for an action: one that it has called unanswered must never be done. */
 const IN_TIME_MS = 70_000;
 
-const waiting: object[] = [];
+/** The first one is being done. */
+const turns: { work: unknown; wanted: boolean }[] = [];
 
 /**
  * One action after the other, in the order in which they were asked for, whichever AI asks: the user can follow only
- * one cursor, and reads a question undisturbed. `work` asks `checkInTime` right before it changes anything.
+ * one cursor, and reads a question undisturbed. `act` asks `checkWanted` right before it changes anything.
  */
-export async function inTurn<T>(work: (checkInTime: () => void) => Promise<T>): Promise<T> {
-  const [me, lapses] = [{}, Date.now() + IN_TIME_MS];
+export async function inTurn<T>({ work }: WindowRequest, act: (checkWanted: () => void) => Promise<T>): Promise<T> {
+  const [me, lapses] = [{ work, wanted: true }, Date.now() + IN_TIME_MS];
   const asking = () => guideNow().ask !== undefined;
-  const checkInTime = () => {
+  const checkWanted = () => {
+    if (!me.wanted) throw new Error(GIVEN_UP);
     if (Date.now() >= lapses) throw new Error("that took too long, so it was not done. Map again.");
   };
-  waiting.push(me);
+  turns.push(me);
   try {
-    await until(() => asking() || waiting[0] === me, IN_TIME_MS);
+    await until(() => asking() || turns[0] === me, IN_TIME_MS);
     if (asking()) throw new Error("the user is still being asked about another action; wait for their answer");
-    return await work(checkInTime);
+    checkWanted();
+    return await act(checkWanted);
+  } catch (error) {
+    throw me.wanted ? error : new Error(GIVEN_UP);
   } finally {
-    waiting.splice(waiting.indexOf(me), 1);
+    turns.splice(turns.indexOf(me), 1);
   }
+}
+
+/** The AI behind an action was stopped, or is gone. */
+export function giveUp(work: unknown): void {
+  const turn = turns.find((one) => one.work === work);
+  if (!turn) return;
+  turn.wanted = false;
+  // Its question and its cursor go at once.
+  if (turn === turns[0]) stopGuide(false);
 }
