@@ -45,7 +45,7 @@ export async function findOrder(broker: Broker, search: Search): Promise<FoundOr
 }
 
 /** What a terminal without its broker doesn't list may be there all the same. */
-const hasItsBroker = (broker: Broker): Promise<boolean> =>
+export const hasItsBroker = (broker: Broker): Promise<boolean> =>
   broker.getAccount().then(
     ({ broker_connected }) => broker_connected !== false,
     () => false,

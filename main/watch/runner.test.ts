@@ -23,6 +23,7 @@ function office() {
     script: STAYS,
     parallel: 10,
     held: "",
+    reaches: true,
     closed: [""],
     bid: 2000,
   };
@@ -38,6 +39,7 @@ function office() {
     ...{ watches, sessions, now, onChanged: nothing, log: nothing },
     market: { closed: async () => world.closed, prices: async () => new Map([["XAUUSD", world.bid]]) },
     language: () => "id",
+    reaches: () => world.reaches,
     held: () => world.held,
     parallel: () => world.parallel,
     onEvent: ({ kind }) => events.push(kind),
@@ -74,6 +76,25 @@ test("a late round is not made up for, and a reason to skip is written once", as
   world.held = "";
   await after(5);
   expect([rounds(id), runner.runNow(id)]).toEqual([["paused", "running"], "Putaran sebelumnya masih berjalan."]);
+});
+
+test("a round that is due while the terminal is gone waits two minutes for it", async () => {
+  const { watch, after, rounds, world, watches } = office();
+  const [short, long] = [watch({ every_min: 60 }, "short"), watch({ every_min: 120 }, "long")];
+  world.reaches = false;
+  await after(60);
+  await after(1.9);
+  expect([rounds(short), watches.get(short)?.next_at]).toEqual([[], "2026-03-02T02:00:00.000Z"]);
+  world.reaches = true;
+  await after(0.1);
+  expect(rounds(short)).toEqual(["running"]);
+  world.reaches = false;
+  await after(58);
+  await after(2.1);
+  expect([rounds(long), watches.get(long)?.next_at]).toEqual([
+    ["Akun pantauan ini belum terhubung ke MT5."],
+    "2026-03-02T05:00:00.000Z",
+  ]);
 });
 
 test("a watch waits two minutes for a seat; a session ends after its grace or its time", async () => {

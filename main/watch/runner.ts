@@ -13,8 +13,10 @@ const QUOTA_HOLD_MS = 30 * 60_000;
 
 interface WatchRunnerOptions extends RoundSessionsOptions {
   market: MarketReads;
-  /** Why this account's watches can't run now. */
-  held: (account: string | null) => string | undefined;
+  /** Whether this account's terminal is there. */
+  reaches: (account: string | null) => boolean;
+  /** Why no watch may run now. */
+  held: () => string | undefined;
   /** How many rounds may run at once. */
   parallel: () => number;
   onChanged: () => void;
@@ -22,6 +24,7 @@ interface WatchRunnerOptions extends RoundSessionsOptions {
   tickMs?: number;
 }
 
+const away = () => t("Akun pantauan ini belum terhubung ke MT5.");
 const stillRunning = () => t("Putaran sebelumnya masih berjalan.");
 
 /** Decides when a watch asks the AI. What the AI then reports is the desk's. */
@@ -31,6 +34,8 @@ export class WatchRunner {
   readonly #idle: IdleMarket;
   /** The watches whose market is being looked at. */
   readonly #looking = new Set<number>();
+  /** The rounds that wait for their terminal, by watch: when they were due. */
+  readonly #waiting = new Map<number, string | null>();
   /** None before the start and after the stop. */
   #timer: NodeJS.Timeout | undefined;
   #quota: WatchBoardData["quota"] = null;
@@ -72,11 +77,12 @@ export class WatchRunner {
 
   /** Whatever its schedule, its switch, the market and the usage limit say. Answers why not, if it didn't start. */
   runNow(id: number): string | undefined {
-    const { watches, held, onChanged } = this.#options;
+    const { watches, reaches, held, onChanged } = this.#options;
     if (!this.#timer) return t("Pantau belum siap.");
     const watch = watches.get(id);
     if (!watch) return t("Pantauan ini sudah tidak ada.");
-    const why = held(watch.account);
+    if (!reaches(watch.account)) return away();
+    const why = held();
     if (why) return why;
     if (this.#rounds.has(id)) return stillRunning();
     if (this.#full) return t("Terlalu banyak putaran berjalan bersamaan. Coba sebentar lagi.");
@@ -125,14 +131,18 @@ export class WatchRunner {
     this.#options.onChanged();
   }
 
-  /** A due watch that may not run is moved on, unless it only waits for a seat. */
+  /** A due watch that may not run is moved on, unless it only waits for a seat or for its terminal. */
   #mayRun(watch: Watch): boolean {
-    const { held, parallel, now } = this.#options;
+    const { reaches, held, parallel, now } = this.#options;
     if (!this.#timer) return false;
     const late = now() - Date.parse(watch.next_at ?? "") > LATE_MS;
-    const [hold, quota] = [held(watch.account), this.quotaHold];
+    const [hold, quota] = [held(), this.quotaHold];
     if (hold) this.#pass(watch, late ? undefined : hold);
-    else if (this.#rounds.has(watch.id)) this.#pass(watch, stillRunning());
+    else if (!reaches(watch.account)) {
+      // An expert is gone for some seconds whenever its chart changes, and the next round may be a day away.
+      if (late) this.#pass(watch, this.#waiting.get(watch.id) === watch.next_at ? away() : undefined);
+      else this.#waiting.set(watch.id, watch.next_at);
+    } else if (this.#rounds.has(watch.id)) this.#pass(watch, stillRunning());
     else if (quota) {
       this.#pass(
         watch,

@@ -1,7 +1,6 @@
 import type { RuntimeHooks } from "../../core/runtime.ts";
 import { WATCH_DESK_MS } from "../../core/watch/desk.ts";
 import { watchSource } from "../../core/watch/seat.ts";
-import { t } from "../../shared/i18n/t.ts";
 import type { Program } from "../program.ts";
 import { deskSessions } from "../seats/wiring.ts";
 import { settingsOf } from "../settings/in-force.ts";
@@ -36,8 +35,8 @@ export function startWatches(shell: Program): WatchRunner {
     sessions: deskSessions(shell, "watch"),
     market: marketReads(rt),
     language: () => shell.language,
-    held: (account) =>
-      account && rt.bridge.isConnected(account) ? pausedText(shell) : t("Akun pantauan ini belum terhubung ke MT5."),
+    reaches: (account) => account !== null && rt.bridge.isConnected(account),
+    held: () => pausedText(shell),
     parallel: () => settingsOf(shell).watchParallel,
     onChanged: shell.watchPush,
     onEvent({ kind, watchId }) {

@@ -1,4 +1,5 @@
 import { errorText } from "../../../shared/error-text.ts";
+import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeCheck, TradeRequest } from "../../bridge/records.ts";
 import type { TradeGuard } from "../guard.ts";
 import { magicProblem } from "../magic.ts";
@@ -26,6 +27,8 @@ export async function brokerCheck(guard: TradeGuard, request: TradeRequest, symb
   try {
     return (await guard.broker.trade(request, true)).check ?? "ok";
   } catch (error) {
+    // The line's failure is no refusal: whoever can wait tries again.
+    if (error instanceof NoAnswerError) throw error;
     throw guard.refusal(request, symbol, [errorText(error)]);
   }
 }

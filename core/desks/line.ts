@@ -1,0 +1,23 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { NoAnswerError } from "../bridge/no-answer.ts";
+import type { Broker } from "../broker/broker.ts";
+import { hasItsBroker, LOST_MS } from "./find-order.ts";
+
+/** With the usual pause between them, a minute. */
+const LOOKS = 40;
+
+/**
+ * Waits for a terminal that is gone, or has lost its broker; answers whether it is back. An expert leaves for some
+ * seconds whenever its chart changes or it is compiled anew, so what has sent nothing yet waits rather than fails.
+ */
+export async function lineBack(broker: Broker, pauseMs = LOST_MS): Promise<boolean> {
+  for (let look = 1; ; look++) {
+    if (await hasItsBroker(broker)) return true;
+    if (look === LOOKS) return false;
+    await sleep(pauseMs);
+  }
+}
+
+/** Whether it was the line that failed, and not what was asked: a little later the same may succeed. */
+export const lineBroke = async (broker: Broker, error: unknown): Promise<boolean> =>
+  error instanceof NoAnswerError || !(await hasItsBroker(broker));
