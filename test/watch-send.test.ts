@@ -85,6 +85,39 @@ test.each([
   expect([ended.status, ended.status_note, opens()]).toEqual([status, expect.stringMatching(words), 1]);
 });
 
+test.each([
+  ["while its price is read", "limits", {}],
+  ["while it is checked", "trade", { dry: "1" }],
+  ["between its check and its sending", "trade", { dry: "1" }, "after"],
+] as const)("a finding whose line is cut %s is sent once it is back", async (_, command, params, drop = "before") => {
+  const { watch, found, terminal, opens } = await watchCore();
+  const match = (given: Record<string, unknown>) =>
+    Object.entries(params).every(([name, value]) => given[name] === value);
+  terminal.fault(command, { drop, times: 1, match });
+  expect([(await found(watch({ max_entries_day: 1 }), {}))[0].status, opens()]).toEqual(["sent", 1]);
+});
+
+test("what a round reported waits for a terminal that is gone, or without its broker; the user can send later", async () => {
+  const { watch, reported, terminal, desk, watches, opens, key, rt } = await watchCore();
+  const gold = watch();
+  const [open, asked] = [reported(gold, [{}]), reported(watch({ entry: "ask" }, "Asked"), [{}])];
+  await terminal.offline();
+  await vi.waitUntil(() => !rt.bridge.isConnected(key));
+  await expect(desk.decide(asked.findings[0].id, "send")).rejects.toThrow("tidak terhubung");
+  const working = desk.onReport(open);
+  terminal.account.brokerConnected = false;
+  await terminal.online();
+  setTimeout(() => terminal.brokerUp(true), 300);
+  await working;
+  const statuses = [open, asked].map(({ findings }) => watches.findings.get(findings[0].id)?.status);
+  expect([statuses, opens()]).toEqual([["sent", "waiting"], 1]);
+  const { ticket } = watches.findings.get(open.findings[0].id)!;
+
+  terminal.fault("orders", { drop: "before", times: 1 });
+  await desk.onReport(reported(gold, [], [{ do: "close", ticket: ticket!, reason: "It is over." }]));
+  expect(terminal.account.positions.size).toBe(0);
+});
+
 test("an order that nobody knows of is not called refused, counts, and is booked when the broker can be asked", async () => {
   const { watch, found, terminal, desk, watches, kinds, opens } = await watchCore();
   const gold = watch({ max_entries_day: 1 });

@@ -4,7 +4,7 @@ import { fateOf } from "../../shared/result.ts";
 import type { WatchAction, WatchTicket } from "../../shared/watch.ts";
 import { LOOKS } from "../desks/find-order.ts";
 import { ct } from "../text/ct.ts";
-import { asWatch, type Books, type Job, readHeld, type WatchEvent } from "./job.ts";
+import { asWatch, type Books, type Held, type Job, mayBeginAgain, readHeld, TRIES, type WatchEvent } from "./job.ts";
 import { unreadable } from "./send.ts";
 import { type Step, stepFor } from "./steps.ts";
 
@@ -37,13 +37,17 @@ export function ownTicket({ watches }: Books, { watch_id, round_id, action }: Wa
 }
 
 /** Carries out one action, once. */
-export async function act(job: Job, row: WatchAction): Promise<void> {
+export async function act(job: Job, row: WatchAction, tries = TRIES): Promise<void> {
   const own = ownTicket(job, row);
   if (typeof own === "string") return refuseAction(job, row, own);
-  const step = await readHeld(job.broker).then(
-    (held) => stepFor(job, own, row.action, held),
-    (error) => unreadable(error).slice(0, 300),
-  );
+  let held: Held;
+  try {
+    held = await readHeld(job.broker);
+  } catch (error) {
+    if (await mayBeginAgain(job, error, tries)) return act(job, row, tries - 1);
+    return refuseAction(job, row, unreadable(error).slice(0, 300));
+  }
+  const step = stepFor(job, own, row.action, held);
   if (typeof step === "string") return refuseAction(job, row, step);
   try {
     const { executed } = await asWatch(job, row.watch_id, step.preview);
@@ -53,6 +57,7 @@ export async function act(job: Job, row: WatchAction): Promise<void> {
     }
   } catch (error) {
     if (fateOf(error) === "refused") {
+      if (await mayBeginAgain(job, error, tries)) return act(job, row, tries - 1);
       return refuseAction(job, row, ct("ditolak penjaga risiko: {why}", { why: errorText(error) }).slice(0, 320));
     }
     const done = await wasDone(job, step);

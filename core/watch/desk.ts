@@ -3,6 +3,7 @@ import { orderName, type Watch, type WatchAction, type WatchFinding } from "../.
 import { asApp } from "../accounts/context.ts";
 import { accountContext, type TradingAccount } from "../accounts/trading-account.ts";
 import { LOST_MS } from "../desks/find-order.ts";
+import { lineBack } from "../desks/line.ts";
 import { Turns } from "../desks/turns.ts";
 import { ct } from "../text/ct.ts";
 import { act, ownTicket, refuseAction, unsureAction } from "./act.ts";
@@ -64,6 +65,10 @@ export class WatchDesk {
   /** Actions first, since they may make room; all in the order of the report. Never rejects. */
   async onReport({ watch, actions, findings }: StoredReport): Promise<void> {
     for (const { id } of actions) this.#acting.add(id);
+    const account = this.#options.accounts.get(watch.account ?? "");
+    const forBroker = actions.length > 0 || findings.some(({ status }) => status === "new");
+    // The round took minutes: what came of it isn't lost to a terminal that is gone for some seconds.
+    if (account && forBroker && !account.broker.ready) await lineBack(account.broker, this.#books.lostMs);
     for (const action of actions) {
       await this.#logged(() => this.#act(action));
       this.#acting.delete(action.id);
@@ -79,6 +84,8 @@ export class WatchDesk {
     if (finding.status !== "waiting") {
       throw new Error(`this finding is not waiting for a decision (it is ${finding.status})`);
     }
+    // Refused for a moment's absence, it could not be sent any more.
+    if (decision === "send" && !this.#connected(finding.account)) throw new Error(notConnected());
     if (decision === "send") await this.#send(finding);
     else endFinding(this.#books, finding, "waiting", { status: "skipped", text: ct("Anda melewatkannya.") });
     return findings.get(id) ?? finding;

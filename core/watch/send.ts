@@ -3,7 +3,7 @@ import { fateOf } from "../../shared/result.ts";
 import type { Watch, WatchFinding } from "../../shared/watch.ts";
 import { daysSince, findOrder, foundTickets } from "../desks/find-order.ts";
 import { ct } from "../text/ct.ts";
-import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached } from "./job.ts";
+import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached, mayBeginAgain, TRIES } from "./job.ts";
 import { orderComment, orderFor, orderText, type SizedOrder } from "./order.ts";
 
 const refused = (text: string): Ending => ({ status: "refused", text });
@@ -17,6 +17,7 @@ export function sender(watch: Watch | undefined, byUser: boolean): Watch | Endin
   return watch.enabled || byUser ? watch : skipped(ct("Pantauan dimatikan sebelum order dikirim."));
 }
 
+/** Throws when the prices or the account can't be read. */
 async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promise<SizedOrder | Ending> {
   const watch = sender(job.watches.get(finding.watch_id), byUser);
   if ("text" in watch) return watch;
@@ -28,7 +29,7 @@ async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promis
       ct("Tanpa stop loss, lot tidak bisa dihitung dari persen risiko. Pakai lot tetap di pengaturan pantauan."),
     );
   }
-  const sized = await orderFor(job, watch, finding).catch((error) => refused(unreadable(error).slice(0, 380)));
+  const sized = await orderFor(job, watch, finding);
   // The reads took time, and its user may have stopped it meanwhile.
   const still = sender(job.watches.get(finding.watch_id), byUser);
   return "text" in still ? still : sized;
@@ -38,10 +39,16 @@ async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promis
  * Sends a finding that was claimed as "sending". A finding is sent once: nothing leads back from that status, and once
  * its order may have left, nothing leads on from it but the knowledge of what the broker did.
  */
-export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boolean): Promise<void> {
+export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boolean, tries = TRIES): Promise<void> {
   const { watches, guard, tell } = job;
   const { id, watch_id } = finding;
-  const prepared = await prepare(job, finding, byUser);
+  let prepared: SizedOrder | Ending;
+  try {
+    prepared = await prepare(job, finding, byUser);
+  } catch (error) {
+    if (await mayBeginAgain(job, error, tries)) return sendClaimed(job, finding, byUser, tries - 1);
+    prepared = refused(unreadable(error).slice(0, 380));
+  }
   if ("text" in prepared) return endFinding(job, finding, "sending", prepared);
   const { order, size, cutNote, serverTime } = prepared;
   const what = orderText(finding, order.volume);
@@ -58,7 +65,11 @@ export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boole
     }
     ticket = result?.order;
   } catch (error) {
-    if (fateOf(error) === "refused") return notSent(job, finding, gateRefusal(error));
+    if (fateOf(error) === "refused") {
+      if (!(await mayBeginAgain(job, error, tries))) return notSent(job, finding, gateRefusal(error));
+      watches.findings.setFindingSize(id);
+      return sendClaimed(job, finding, byUser, tries - 1);
+    }
     absent = lostAndAbsent(what);
   }
 
