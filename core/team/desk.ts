@@ -4,6 +4,7 @@ import { accountContext, type TradingAccount } from "../accounts/trading-account
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { LOST_MS } from "../desks/find-order.ts";
+import { lineBroke } from "../desks/line.ts";
 import { Turns } from "../desks/turns.ts";
 import { guardClose, guardMoveStop, guardWatch } from "./guarding.ts";
 import { type Job, newsAhead } from "./job.ts";
@@ -48,6 +49,12 @@ export class TeamDesk {
     return this.#options.accounts.get(account)?.broker.ready ?? false;
   }
 
+  /** Whether it was the line to the terminal, or the terminal's to its broker, that failed. */
+  async lineBroke(account: string, error: unknown): Promise<boolean> {
+    const broker = this.#options.accounts.get(account)?.broker;
+    return broker !== undefined && lineBroke(broker, error);
+  }
+
   riskChecks(id: number): Promise<TeamCase> {
     return this.#work(id, async ({ broker, guard, read, move }) => {
       const { plan, symbol } = read();
@@ -57,7 +64,10 @@ export class TeamDesk {
         guard.budget(),
         broker.checked.getPositions(),
       ]);
-      const news = await newsAhead(broker, info, Math.max(NEWS_MINUTES, plan.valid_minutes)).catch(() => undefined);
+      const news = await newsAhead(broker, info, Math.max(NEWS_MINUTES, plan.valid_minutes)).catch((error) => {
+        if (!broker.ready) throw error;
+        return undefined;
+      });
       const facts = { info, budget, positions, news, unitsPerUsd: unitsPerUsd(budget.account.currency) };
       move(setRiskChecks(riskFigures(plan, facts)));
     });

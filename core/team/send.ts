@@ -3,7 +3,8 @@ import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
 import { withAuditSource } from "../accounts/context.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
-import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
+import { daysSince, type FoundOrder, findOrder, hasItsBroker } from "../desks/find-order.ts";
+import { lineBroke } from "../desks/line.ts";
 import { iso } from "../iso.ts";
 import type { Bracket } from "../risk/bracket.ts";
 import { fixed } from "../risk/volume.ts";
@@ -45,7 +46,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   const { broker, guard, move } = job;
   const { id, symbol } = job.read();
   approved(job.read(), byUser);
-  const [info, { server_time }] = await Promise.all([
+  const [info, { server_time, broker_connected }] = await Promise.all([
     broker.checked.getSymbolInfo(symbol),
     broker.checked.getAccount(),
   ]);
@@ -61,6 +62,8 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
     if (why) move(notice(why));
     if (now.simulated || why) return void move(simulated(lot, price));
   }
+  if (guard.mode === "LIVE" && broker_connected === false)
+    throw new Error("MT5 is not connected to the broker's server");
   const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
   move(remember({ sending, tick_size: info.tick_size }));
   const waits = plan.order_type !== "market";
@@ -83,6 +86,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
     bracket = await withAuditSource(source, () => guard.bracket(order));
   } catch (error) {
     // A bracket throws only before its first order; what happens later is told in its legs.
+    if (await lineBroke(broker, error)) throw backToApproved(job, error);
     return void move(notSent(ct("Order ditolak penjaga risiko: {why}", { why: errorText(error) }).slice(0, 380)));
   }
 
@@ -92,6 +96,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
 
   const taken = takenLegs(bracket, price);
   const expected = bracket.legs.filter(({ sent, fate }) => sent || fate === "unknown").length;
+  if (expected === 0 && !(await hasItsBroker(broker))) throw backToApproved(job, new Error(failure));
   // The rule with a trailing stop takes the place of the bracket's own.
   const ruled = plan.trail_distance ? [] : bracket.legs.flatMap((leg) => (leg.break_even && leg.result?.order) ?? []);
   move(remember({ sending: { ...sending, expected, taken }, ruled }));
@@ -99,6 +104,12 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   if (taken.length === 0) return void move(notSent(notTaken(failure)));
   record(job, taken, failure ?? "");
   if (plan.order_type === "market") await protectIn(job, ticketsOf(taken));
+}
+
+/** The line broke before the first order left: the approval still stands, and may be used once the line is back. */
+function backToApproved({ move }: Job, error: unknown): unknown {
+  move(remember({ sending: undefined }));
+  return error;
 }
 
 const notTaken = (why = ct("broker tidak menerima")) => ct("Order tidak terkirim: {why}", { why });

@@ -145,6 +145,40 @@ test("the pause cancels what has no order, waits for one that is on its way, and
   await until(() => sessions.running === 0);
 });
 
+test("a line that breaks before the order has left costs a case nothing, wherever it breaks", async () => {
+  const { start, open, handIn, reaches, terminal, opens, notes, team } = await office();
+  terminal.fault("calendar", { drop: "before", times: 1 });
+  start();
+  const id = open();
+  await handIn(id, "analyst", "submit_analysis", GOLD_PLAN);
+  const checks = ({ action, dry }: Record<string, unknown>) => action === "open" && dry === "1";
+  terminal.fault("symbol_info", { drop: "before", times: 1, match: () => terminal.commands("calendar").length > 1 });
+  terminal.fault("trade", { drop: "before", times: 1, match: checks });
+  terminal.fault("trade", { drop: "after", times: 1, match: (params) => checks(params) && params.tp === "2020" });
+  const losesBroker = (params: Record<string, unknown>) => {
+    if (isOpening(params) && opens() === 1) terminal.account.brokerConnected = false;
+    return false;
+  };
+  terminal.fault("trade", { match: losesBroker });
+  await handIn(id, "risk", "submit_risk_review", { decision: "approve", reason: "go" });
+  await until(() => opens() === 1 && !team.need(id).hand.sending);
+  terminal.account.brokerConnected = true;
+  expect((await reaches(id, "active")).execution?.tickets).toHaveLength(2);
+  expect([opens(), notes]).toEqual([3, ["Tim: posisi XAUUSD dibuka"]]);
+});
+
+test("a case whose terminal stays away fails after two minutes", async () => {
+  const { start, open, handIn, reaches, terminal, clock, team } = await office();
+  start();
+  const id = open();
+  await terminal.offline();
+  await handIn(id, "analyst", "submit_analysis", GOLD_PLAN);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(team.need(id).status).toBe("risk_review");
+  clock.ahead += 120_000;
+  expect((await reaches(id, "done")).summary).toMatch(/^Hitungan risiko tidak bisa dibuat: MT5 bridge is not/);
+});
+
 test("an approval that its user never sends expires", async () => {
   const { start, approved, clock, reaches, notes, terminal } = await office();
   start();
