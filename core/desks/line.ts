@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { NoAnswerError } from "../bridge/no-answer.ts";
+import { BridgeNotConnectedError } from "../bridge/server.ts";
 import type { Broker } from "../broker/broker.ts";
 import { hasItsBroker, LOST_MS } from "./find-order.ts";
 
@@ -18,6 +19,15 @@ export async function lineBack(broker: Broker, pauseMs = LOST_MS): Promise<boole
   }
 }
 
+/** The terminal was there, and not its broker. Nothing was sent. */
+export class NoBrokerError extends Error {
+  constructor() {
+    super("MT5 is not connected to the broker's server");
+  }
+}
+
+const LINE_ERRORS = [NoAnswerError, BridgeNotConnectedError, NoBrokerError];
+
 /** Whether it was the line that failed, and not what was asked: a little later the same may succeed. */
 export const lineBroke = async (broker: Broker, error: unknown): Promise<boolean> =>
-  error instanceof NoAnswerError || !(await hasItsBroker(broker));
+  LINE_ERRORS.some((kind) => error instanceof kind) || !(await hasItsBroker(broker));

@@ -4,7 +4,7 @@ import { withAuditSource } from "../accounts/context.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import { daysSince, type FoundOrder, findOrder, hasItsBroker } from "../desks/find-order.ts";
-import { lineBroke } from "../desks/line.ts";
+import { lineBroke, NoBrokerError } from "../desks/line.ts";
 import { iso } from "../iso.ts";
 import type { Bracket } from "../risk/bracket.ts";
 import { fixed } from "../risk/volume.ts";
@@ -62,8 +62,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
     if (why) move(notice(why));
     if (now.simulated || why) return void move(simulated(lot, price));
   }
-  if (guard.mode === "LIVE" && broker_connected === false)
-    throw new Error("MT5 is not connected to the broker's server");
+  if (guard.mode === "LIVE" && broker_connected === false) throw new NoBrokerError();
   const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
   move(remember({ sending, tick_size: info.tick_size }));
   const waits = plan.order_type !== "market";
@@ -96,7 +95,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
 
   const taken = takenLegs(bracket, price);
   const expected = bracket.legs.filter(({ sent, fate }) => sent || fate === "unknown").length;
-  if (expected === 0 && !(await hasItsBroker(broker))) throw backToApproved(job, new Error(failure));
+  if (expected === 0 && !(await hasItsBroker(broker))) throw backToApproved(job, new NoBrokerError());
   // The rule with a trailing stop takes the place of the bracket's own.
   const ruled = plan.trail_distance ? [] : bracket.legs.flatMap((leg) => (leg.break_even && leg.result?.order) ?? []);
   move(remember({ sending: { ...sending, expected, taken }, ruled }));
