@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { afterEach, describe, expect, test } from "vitest";
+import { afterEach, describe, expect, test, vi } from "vitest";
 import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
 import type { AppRequest } from "../runtime.ts";
@@ -126,6 +126,17 @@ describe("orders that this program watches", () => {
     terminal.fault("trade", { ...fault, match: ({ dry }) => dry === "0" });
     await pass();
     expect([row(id)?.data.fate, notes.map((note) => note.title)]).toEqual([fate, [`Order bersyarat #${id}${title}`]]);
+  });
+
+  test.each(["snapshot", "trade"])("wait for their condition again when the line breaks at %s", async (command) => {
+    await start("1.23", { terminal: { reconnectEvery: 20 } });
+    const id = add({ type: "price_above", level: 1 });
+    terminal.fault(command, { drop: "before", times: 1, match: ({ dry = "1" }) => dry === "1" });
+    await pass();
+    expect([row(id)?.status, notes]).toEqual(["pending", []]);
+    await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    await pass();
+    expect([row(id)?.status, terminal.sent]).toEqual(["sent", 1]);
   });
 
   test("are not sent when cancelled while the price is read, or after their time", async () => {

@@ -2,6 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { fateOf } from "../../shared/result.ts";
 import { withAuditSource } from "../accounts/context.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
+import { lineBroke } from "../desks/line.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import { answerLost } from "../risk/fate.ts";
 import type { Runtime } from "../runtime.ts";
@@ -48,7 +49,9 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
   } catch (error) {
     rt.log(`conditional orders in the EA (${account.key}): ${errorText(error)}`);
   }
-  for (const row of rows.filter(({ data }) => !data.runner)) {
+  // Without its broker the terminal shows old prices and can't send.
+  const ownWatch = rt.bridge.brokerUp(account.key) === false ? [] : rows.filter(({ data }) => !data.runner);
+  for (const row of ownWatch) {
     const price = await claimMet(rt, row, now).catch(failed(row));
     // Not waited for here: behind a grid an order may wait for minutes, and prices go on meanwhile.
     if (price !== undefined) sends.push(carryOut(rt, row, price).catch(failed(row)));
@@ -116,6 +119,9 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
   try {
     sent = await send(rt, row);
   } catch (error) {
+    // Nothing left for a line that broke: the order waits for its condition again, and isn't lost.
+    const waits = fateOf(error) === "refused" && (await lineBroke(rt.account().broker, error));
+    if (waits && rt.automations.claim(row.id, "triggered", "pending")) return;
     endUnsent(rt, { ...row, data }, fateOf(error), errorText(error));
     return;
   }

@@ -1,4 +1,5 @@
 import { closedSymbols } from "../../core/desks/closed-symbols.ts";
+import { lineBack } from "../../core/desks/line.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { askedMode } from "../../core/tools/team/open-case.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
@@ -14,6 +15,8 @@ export const teamTaskHooks = (rt: Runtime, tools: Pick<ToolHost, "call">): NonNu
 
   async skipWhy(account, { symbol }, skip) {
     const { key, broker } = rt.resolve(account ?? undefined);
+    // While it is gone for a moment nothing would seem closed, nor open.
+    if (!broker.ready) await lineBack(broker);
     const onSymbol = (entries: { symbol: string }[]) => entries.some((entry) => entry.symbol === symbol);
     if (skip.closed && (await closedSymbols(broker, [symbol]).catch(() => [])).length > 0) {
       return "the market is closed";

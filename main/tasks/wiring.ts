@@ -1,5 +1,7 @@
 import { withAuditSource } from "../../core/accounts/context.ts";
 import { serverOffsetMin } from "../../core/automation/schedule.ts";
+import { lineBack } from "../../core/desks/line.ts";
+import { namedSymbols } from "../../shared/routines.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { Program } from "../program.ts";
 import type { TerminalHost } from "../terminal/host.ts";
@@ -51,7 +53,13 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       push("onNavigate", "pasar");
     },
     // An AI that made a routine's task plays it within its own limits; everybody else's is the program's work.
-    play: (name, maker) => withAuditSource(uiSourceOf(maker), () => tools.call("run_routine", { name })),
+    async play(name, maker) {
+      const broker = rt.accounts.get(rt.active ?? "")?.broker;
+      const needsNames = namedSymbols(rt.routines.get(name)?.steps ?? []).length > 0;
+      // It runs once, also when the terminal is gone for a moment, or not yet there after the program's start.
+      if (needsNames && broker?.ready === false) await lineBack(broker);
+      return withAuditSource(uiSourceOf(maker), () => tools.call("run_routine", { name }));
+    },
     team: teamTaskHooks(rt, tools),
     serverOffsetMin: async (account) => serverOffsetMin(rt.resolve(account ?? undefined).broker),
     note: showNote,

@@ -6,6 +6,7 @@ import { TASK_REPEATS, type TeamRequest } from "../../automation/records.ts";
 import { HHMM, SCHEDULE_HELP, scheduleInput } from "../../automation/schedule.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { flat } from "../../desks/flat.ts";
+import { lineBack } from "../../desks/line.ts";
 import type { Runtime } from "../../runtime.ts";
 import { TeamError } from "../../team/error.ts";
 import { tidyRequest } from "../../team/plan.ts";
@@ -59,9 +60,11 @@ export const openCase = defineTool({
   async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, ...when }, rt) {
     if (teamCaller()) throw new TeamError("wrong_role", "a team role cannot open another case");
     const mode = askedMode(wanted, callSource() !== undefined);
+    const { key, broker } = rt.account();
+    // Nobody would open it again for a terminal that is gone for a moment.
+    if (origin && !broker.ready) await lineBack(broker);
     const blocked = rt.hooks.teamBlocked();
     if (blocked) throw new TeamError("blocked", blocked);
-    const { key, broker } = rt.account();
     const symbol = await resolveSymbol(broker, asked);
     if (!(await isOffered(broker, symbol))) {
       throw new TeamError("bad_input", `no symbol "${asked}" on this account`);
