@@ -155,6 +155,22 @@ describe("waiting", () => {
     expect(await answer).toMatchObject({ event: "position_closed", data: { position_id: old.ticket } });
   });
 
+  test("a level is waited for while the terminal is gone for a moment, and an AI's other calls are told to try again", async () => {
+    const { answer } = await begin({ ...GOLD, price_above: 4010 });
+    const asked = terminal.commands("symbol_info").length;
+    await vi.waitUntil(() => terminal.commands("symbol_info").length > asked);
+    const byAi = () => withAuditSource("chat", () => core.call("get_positions"));
+    terminal.fault("positions", { drop: "before", times: 1 });
+    await expect(byAi()).rejects.toThrow("MT5 bridge disconnected. Nothing was sent: try again in a few seconds.");
+    await terminal.offline();
+    await expect(byAi()).rejects.toThrow("whenever its chart changes: try again in a few seconds");
+    await new Promise((resolve) => setTimeout(resolve, 600));
+    await terminal.online();
+    terminal.setPrice("XAUUSD", 4010);
+    expect(await answer).toMatchObject({ event: "price_above", bid: 4010 });
+    terminal.setPrice("XAUUSD", 4000);
+  });
+
   test("a level that is reached answers at once; no quote is no low price", async () => {
     const both = await core.call("wait_for_event", { ...GOLD, price_above: 4000, price_below: 4000 });
     expect(both).toMatchObject({ event: "price_above", symbol: "XAUUSD", level: 4000, bid: 4000 });

@@ -86,10 +86,10 @@ test.each([
 });
 
 test.each([
-  ["while its price is read", "limits", {}],
-  ["while it is checked", "trade", { dry: "1" }],
-  ["between its check and its sending", "trade", { dry: "1" }, "after"],
-] as const)("a finding whose line is cut %s is sent once it is back", async (_, command, params, drop = "before") => {
+  ["while its price is read", "limits", {}, "before"],
+  ["while it is checked", "trade", { dry: "1" }, "before"],
+  ["before the answer to its check", "trade", { dry: "1" }, "after"],
+] as const)("a finding whose line is cut %s is sent once it is back", async (_, command, params, drop) => {
   const { watch, found, terminal, opens } = await watchCore();
   const match = (given: Record<string, unknown>) =>
     Object.entries(params).every(([name, value]) => given[name] === value);

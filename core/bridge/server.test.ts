@@ -220,7 +220,7 @@ test("a dropped expert gets nothing more, and may come back", async () => {
   await open();
   const expert = await greet("1");
   bridge.drop(A, "its terminal left");
-  await expect(bridge.request(A, "trade")).rejects.toThrow(new BridgeNotConnectedError(A));
+  await expect(bridge.request(A, "trade")).rejects.toThrow(new BridgeNotConnectedError(A, true));
   await until(() => expert.closed && !bridge.isConnected(A));
   await greet("1");
   expect(expert.lines).toEqual([]);

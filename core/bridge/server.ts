@@ -18,6 +18,8 @@ const REJECT_NOTE_MS = 60_000;
 const MAX_REJECT_NOTES = 200;
 const DEFAULT_MAX_ACCOUNTS = 10;
 const MAX_EVENTS = 50;
+/** An expert that left within this is expected back. */
+const JUST_LEFT_MS = 60_000;
 
 export interface BridgeOptions {
   host: string;
@@ -61,9 +63,14 @@ export class BridgeNotConnectedError extends Error {
   override name = "BridgeNotConnectedError";
   readonly account: string | undefined;
 
-  constructor(account?: string) {
+  /** `justLeft`: its expert was there a moment ago. */
+  constructor(account?: string, justLeft = false) {
+    const whose = account ? ` for account ${account}` : "";
+    const hint = justLeft
+      ? "It was a moment ago, and an EA is gone for some seconds whenever its chart changes: try again in a few seconds. If it stays away, make sure"
+      : "Make sure";
     super(
-      `MT5 bridge is not connected${account ? ` for account ${account}` : ""}. Make sure MetaTrader 5 is running with the ZUV EA attached to a chart and that 127.0.0.1 is in the allowed WebRequest/socket list.`,
+      `MT5 bridge is not connected${whose}. ${hint} MetaTrader 5 is running with the ZUV EA attached to a chart and that 127.0.0.1 is in the allowed WebRequest/socket list.`,
     );
     this.account = account;
   }
@@ -86,6 +93,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   readonly #sockets = new Set<Socket>();
   /** In the order of their first greeting; a replaced session keeps its place. */
   readonly #sessions = new Map<string, BridgeSession>();
+  readonly #leftAt = new Map<string, number>();
   readonly #rejectNotedAt = new Map<string, number>();
   readonly #brokerTimes = new Map<string, number>();
   readonly #events: PushedEvent[] = [];
@@ -188,7 +196,10 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
 
   async request<T = unknown>(account: string, cmd: string, params: BridgeParams = {}, timeoutMs?: number): Promise<T> {
     const session = this.#sessions.get(account);
-    if (!session?.isOpen) throw new BridgeNotConnectedError(account);
+    if (!session?.isOpen) {
+      const left = session ? steadyNow() : this.#leftAt.get(account);
+      throw new BridgeNotConnectedError(account, left !== undefined && steadyNow() - left < JUST_LEFT_MS);
+    }
     const limit = timeoutMs ?? this.#options.requestTimeoutMs;
     return (await session.request(cmd, encodeParams(cmd, params), limit, lane.getStore() === "bulk")) as T;
   }
@@ -234,6 +245,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
       this.#sockets.delete(socket);
       if (!session || this.#sessions.get(session.key) !== session) return;
       this.#sessions.delete(session.key);
+      this.#leftAt.set(session.key, steadyNow());
       session.rejectAll("MT5 bridge disconnected");
       this.#tell("disconnected", session.key, session.info);
     });

@@ -1,7 +1,9 @@
 import { z } from "zod";
 import { errorText } from "../../shared/error-text.ts";
 import { accountLabel } from "../accounts/book.ts";
+import { callSource } from "../accounts/context.ts";
 import { accountContext, type TradingAccount } from "../accounts/trading-account.ts";
+import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AccountRow, AnyTool, ToolExtra } from "./tool.ts";
@@ -25,7 +27,13 @@ export function accountAware(
   async function runFor(account: TradingAccount, args: Args, call: ToolExtra) {
     const refusal = await rt.hooks.toolGate({ tool: tool.name, account: account.key, args });
     if (refusal) throw new Error(refusal);
-    return accountContext.run(account, () => tool.run(args, rt, call));
+    try {
+      return await accountContext.run(account, () => tool.run(args, rt, call));
+    } catch (error) {
+      const isSafe = tool.does === "reads" || tool.does === "previews";
+      if (!(error instanceof NoAnswerError && isSafe && callSource() !== undefined)) throw error;
+      throw new Error(`${error.message}. Nothing was sent: try again in a few seconds.`, { cause: error });
+    }
   }
 
   async function rowOf(account: TradingAccount, args: Args, call: ToolExtra): Promise<AccountRow> {

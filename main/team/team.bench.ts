@@ -75,6 +75,7 @@ async function casesAtOnce() {
         ...{ onEvent: nothing, onChanged: nothing, log: nothing },
         sessions: sessionsIn(folder, { steps: reporting({ findings }) }, seats, starts, "watch"),
         language: () => "en",
+        reaches: () => true,
         held: () => undefined,
         parallel: () => ACCOUNTS * WATCHES_EACH,
       });

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { z } from "zod";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { round } from "../../analysis/round.ts";
+import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import type { StoredEvent } from "../../store/events.ts";
@@ -80,21 +81,29 @@ export const waitTools = [
         return Number(data.time) >= startAtBroker;
       }
 
-      for (;;) {
+      async function look() {
         for (const stored of rt.events.after(mark)) {
-          mark = stored.id;
           const { data, received_at: at } = stored;
           const event = waitKind(stored);
-          if (!event || !kinds.includes(event)) continue;
-          if (symbol && typeof data.symbol === "string" && data.symbol !== symbol) continue;
-          if (await isNew(stored)) return { event, waited_s: round(waited(), 1), data, at };
+          const isOther = symbol && typeof data.symbol === "string" && data.symbol !== symbol;
+          const isAwaited = event && kinds.includes(event) && !isOther && (await isNew(stored));
+          mark = stored.id;
+          if (isAwaited) return { event, waited_s: round(waited(), 1), data, at };
         }
-        if (symbol && hasLevel) {
-          const { bid } = await quoteOf(account, symbol);
-          const hit = reached(bid, price_above, price_below);
-          if (hit) return { event: hit.event, waited_s: round(waited(), 1), symbol, level: hit.level, bid };
-        }
+        if (!symbol || !hasLevel) return undefined;
+        const { bid } = await quoteOf(account, symbol);
+        const hit = reached(bid, price_above, price_below);
+        return hit && { event: hit.event, waited_s: round(waited(), 1), symbol, level: hit.level, bid };
+      }
+
+      for (;;) {
         const leftMs = (timeout_seconds - waited()) * 1000;
+        const seen = await look().catch((error) => {
+          // A caller who had to begin again would miss what happens until then.
+          if (leftMs > 0 && (error instanceof NoAnswerError || !account.broker.ready)) return undefined;
+          throw error;
+        });
+        if (seen) return seen;
         if (leftMs <= 0) {
           const note = "Nothing happened. Call wait_for_event again to keep waiting.";
           return { timed_out: true, waited_s: round(waited(), 1), note };
