@@ -31,13 +31,27 @@ test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
   [{ symbol: "GBPUSD", sl: 0.1 }, {}, "refused", /ditolak penjaga risiko/],
   [{ symbol: "NOTHING" }, {}, "refused", /tidak bisa dibaca/],
   [{}, { exits: "manual", sizing: { mode: "risk", percent: 1 } }, "refused", /Pakai lot tetap/],
+  [{ sl: 1999.99 }, { sizing: { mode: "risk", percent: 1 } }, "refused", /jarak terkecil broker \(0.1\), jadi lot/],
 ])("%j of a watch with %j is %s", async (finding, config, status, words) => {
-  const { watch, found, opens } = await watchCore();
+  const { watch, found, opens, terminal } = await watchCore();
+  terminal.setSymbol("XAUUSD", { stops_level: 10 });
   const [ended] = await found(watch(config), finding);
   expect([ended.status, ended.status_note, ended.lot, opens()]).toEqual([
     status,
     expect.stringMatching(words),
     null,
+    0,
+  ]);
+});
+
+test("a symbol that takes no order with an end says so, and what to do", async () => {
+  const { watch, found, terminal, opens } = await watchCore();
+  const refuse = "broker check failed: retcode 10022 Invalid expiration";
+  terminal.fault("trade", { refuse, match: ({ expiration }) => expiration !== undefined });
+  const [ended] = await found(watch(), GOLD_LIMIT);
+  expect([ended.status, ended.status_note, opens()]).toEqual([
+    "refused",
+    expect.stringMatching(/^Tidak dikirim: broker tidak menerima order XAUUSD yang punya batas waktu.*harga pasar/),
     0,
   ]);
 });

@@ -3,9 +3,10 @@ import { moneyPerPrice } from "../analysis/money-per-price.ts";
 import { round } from "../analysis/round.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import type { NewOrder } from "../risk/previews/new-order.ts";
+import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
 import type { Ending, Job } from "./job.ts";
-import { fillPrice, findingProblem, voidPassed } from "./prices.ts";
+import { fillPrice, findingProblem, NOISE, voidPassed } from "./prices.ts";
 import { sizeLot, sizeNote } from "./size.ts";
 
 /** By this a finding's order is found again, and known in MT5. */
@@ -44,6 +45,15 @@ export async function orderFor(job: Job, { config }: Watch, finding: WatchFindin
 
   const waits = order_type !== "market";
   const entry = (waits && finding.entry) || price;
+  // Nobody means such a stop, and it would buy a hundred times the usual lot.
+  const least = Math.max(info.stops_level * info.point, info.ask - info.bid);
+  if (config.sizing.mode === "risk" && Math.abs(entry - sl) < least - NOISE) {
+    const text = ct(
+      "Stop loss {sl} lebih dekat ke harga masuk ({entry}) daripada spread atau jarak terkecil broker ({least}), jadi lot tidak dihitung dari risikonya.",
+      { sl, entry, least: fixed(least, info.digits) },
+    );
+    return { status: "refused", text };
+  }
   const lossPerLot = moneyPerPrice(info) * Math.abs(entry - sl);
   const { equity, currency } = account;
   const { max_lot_per_order, max_risk_per_trade_usd: capUsd } = guard.limits;

@@ -1,7 +1,9 @@
 import { errorText } from "../../shared/error-text.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { Watch, WatchFinding } from "../../shared/watch.ts";
+import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import { daysSince, findOrder, foundTickets } from "../desks/find-order.ts";
+import { GuardError } from "../risk/guard-error.ts";
 import { ct } from "../text/ct.ts";
 import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached, mayBeginAgain, TRIES } from "./job.ts";
 import { orderComment, orderFor, orderText, type SizedOrder } from "./order.ts";
@@ -66,7 +68,7 @@ export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boole
     ticket = result?.order;
   } catch (error) {
     if (fateOf(error) === "refused") {
-      if (!(await mayBeginAgain(job, error, tries))) return notSent(job, finding, gateRefusal(error));
+      if (!(await mayBeginAgain(job, error, tries))) return notSent(job, finding, refusalText(error, finding));
       watches.findings.setFindingSize(id);
       return sendClaimed(job, finding, byUser, tries - 1);
     }
@@ -145,10 +147,20 @@ function notSent(job: Job, finding: WatchFinding, text: string): void {
   endFinding(job, finding, "sending", refused(text));
 }
 
-const gateRefusal = (error: unknown) =>
-  ct("Tidak dikirim, ditolak penjaga risiko: {why} Batas ini diatur di Pengaturan > Order dan risiko.", {
-    why: errorText(error),
-  });
+/** What the terminal or the broker refuses is no limit of the user's. */
+function refusalText(error: unknown, { symbol }: WatchFinding): string {
+  const why = errorText(error);
+  const retcode = retcodeOf(why);
+  if (retcode === RETCODE_INVALID_EXPIRATION) {
+    return ct(
+      "Tidak dikirim: broker tidak menerima order {symbol} yang punya batas waktu, dan tanpa itu order bisa tertinggal saat aplikasi tertutup. Minta entry langsung di harga pasar di kolom Yang dicari, atau pasang order ini sendiri.",
+      { symbol },
+    );
+  }
+  return retcode === undefined && error instanceof GuardError
+    ? ct("Tidak dikirim, ditolak penjaga risiko: {why} Batas ini diatur di Pengaturan > Order dan risiko.", { why })
+    : ct("Tidak dikirim, ditolak di MT5: {why}", { why });
+}
 
 const lostAndAbsent = (what: string) => ct("Jawaban MT5 hilang dan ordernya tidak ada di MT5: {what}.", { what });
 

@@ -23,6 +23,9 @@ export const watch = {
     "MT5's answer was lost and the order is not in MT5: {what}.",
   "Tidak dikirim, ditolak penjaga risiko: {why} Batas ini diatur di Pengaturan > Order dan risiko.":
     "Not sent, refused by the risk guard: {why} This limit is set in Settings > Orders and risk.",
+  "Tidak dikirim, ditolak di MT5: {why}": "Not sent, refused in MT5: {why}",
+  "Tidak dikirim: broker tidak menerima order {symbol} yang punya batas waktu, dan tanpa itu order bisa tertinggal saat aplikasi tertutup. Minta entry langsung di harga pasar di kolom Yang dicari, atau pasang order ini sendiri.":
+    "Not sent: the broker takes no {symbol} order with an end, and without one it could be left behind while the app is closed. Ask for entries at the market under What to look for, or place this order yourself.",
   "{what} dibuka, SL {sl}.": "{what} opened, SL {sl}.",
   "{what} terpasang di {price}, SL {sl}.": "{what} placed at {price}, SL {sl}.",
   "{what} dibuka tanpa SL dan TP (keluar manual).": "{what} opened without SL or TP (manual exit).",
@@ -35,6 +38,8 @@ export const watch = {
     "The broker gave no value per point for this symbol yet, so the lot cannot be worked out.",
   "Batas lot akun ({max}) di bawah lot terkecil simbol ini ({min}).":
     "The account's lot limit ({max}) is below this symbol's smallest lot ({min}).",
+  "Stop loss {sl} lebih dekat ke harga masuk ({entry}) daripada spread atau jarak terkecil broker ({least}), jadi lot tidak dihitung dari risikonya.":
+    "The stop loss {sl} is nearer to the entry ({entry}) than the spread or the broker's smallest distance ({least}), so no lot is sized from its risk.",
   "Lot dipotong dari {wanted} karena batas lot akun {max}.":
     "Lot cut from {wanted} by the account's lot limit of {max}.",
   "Risiko {p}% meminta {wanted} lot; dipotong batas lot akun {max}.":
