@@ -93,6 +93,10 @@ export interface WatchBoardFinding
   watch: string;
   timeframe: Watch["config"]["timeframe"];
   open: boolean;
+  /** Its order has become a position. */
+  filled: boolean;
+  /** The stop that its risk is measured by; `sl` is where that stands now. */
+  first_sl: number;
   team: Pick<TeamCase, "id" | "status" | "outcome" | "summary" | "simulated"> | null;
   outcome: TicketOutcome | null;
 }

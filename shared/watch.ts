@@ -172,6 +172,10 @@ export const ticketOutcome = z.object({
 });
 export type TicketOutcome = z.infer<typeof ticketOutcome>;
 
+/** How the broker last showed an order, or the position that it has become; a level of 0 is none. */
+export const ticketLevels = z.object({ filled: z.boolean(), price: z.number(), sl: z.number(), tp: z.number() });
+export type TicketLevels = z.infer<typeof ticketLevels>;
+
 export interface WatchTicket {
   watch_id: number;
   account: string | null;
@@ -181,6 +185,8 @@ export interface WatchTicket {
   side: Finding["side"];
   /** The stop that the position starts with. */
   first_sl: number;
+  /** None before the first look. */
+  levels: TicketLevels | null;
   opened_at: string;
   closed_at: string | null;
   outcome: TicketOutcome | null;

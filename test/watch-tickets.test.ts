@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { outcomeOf } from "../core/watch/outcome.ts";
+import { watchBoard } from "../main/watch/board.ts";
 import { watchCore } from "./watch-core.ts";
-import { GOLD_BUY, GOLD_LIMIT } from "./watch-plan.ts";
+import { BOARD_SETTINGS, GOLD_BUY, GOLD_LIMIT } from "./watch-plan.ts";
 
 vi.setConfig({ testTimeout: 20_000 });
 const reason = "It is time.";
@@ -85,6 +86,25 @@ test("a waiting order may be changed but not widened, and starts with its new st
   terminal.setPrice("XAUUSD", 1982);
   await tickUntil(() => booked().outcome);
   expect(booked().outcome).toMatchObject({ kind: "sl", entry: 1990, r: -1, profit: -8 });
+});
+
+test("the card of a waiting order tells its levels and state of now", async () => {
+  const { acted, gold, on, terminal, tickUntil, rt } = await entered(GOLD_LIMIT);
+  const card = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0];
+  expect(card().status_note).toBe("Buy Limit 0.01 lot XAUUSD terpasang di 1995, SL 1985.");
+  await acted(gold, { do: "modify_order", price: 1990, sl: 1982, tp: 2006, ...on });
+  expect(card()).toMatchObject({
+    ...{ entry: 1990, sl: 1982, first_sl: 1982, tp: 2006, filled: false, size: { risk_money: 8 } },
+    status_note: "Buy Limit 0.01 lot XAUUSD terpasang di 1990, SL 1982.",
+  });
+  terminal.setPrice("XAUUSD", 1990);
+  terminal.setPrice("XAUUSD", 1995);
+  terminal.account.positions.get(on.ticket)!.sl = 1991;
+  await tickUntil(() => card().filled);
+  expect(card()).toMatchObject({
+    ...{ entry: 1990, sl: 1991, first_sl: 1982, filled: true, size: { risk_money: 0 } },
+    status_note: "Buy Limit 0.01 lot XAUUSD terisi di 1990.",
+  });
 });
 
 test.each([

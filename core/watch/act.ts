@@ -4,6 +4,7 @@ import { fateOf } from "../../shared/result.ts";
 import type { WatchAction, WatchTicket } from "../../shared/watch.ts";
 import { LOOKS } from "../desks/find-order.ts";
 import { ct } from "../text/ct.ts";
+import { follow } from "./care.ts";
 import { asWatch, type Books, type Held, type Job, mayBeginAgain, readHeld, TRIES, type WatchEvent } from "./job.ts";
 import { unreadable } from "./send.ts";
 import { type Step, stepFor } from "./steps.ts";
@@ -66,6 +67,11 @@ export async function act(job: Job, row: WatchAction, tries = TRIES): Promise<vo
   }
   step.after?.();
   end(job, row, "done", step.kind, step.text);
+  // The next regular look would come too late for who reads the card now.
+  await readHeld(job.broker).then(
+    (now) => follow(job, own, now),
+    () => {},
+  );
 }
 
 /** After a lost answer; nothing when the last look failed too. */

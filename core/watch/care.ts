@@ -1,8 +1,10 @@
+import { isDeepStrictEqual } from "node:util";
 import { errorText } from "../../shared/error-text.ts";
 import type { WatchFinding, WatchTicket } from "../../shared/watch.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { ct } from "../text/ct.ts";
-import { holds, isOverdue, type Job, readHeld } from "./job.ts";
+import { type Books, type Held, holds, isOverdue, type Job, readHeld } from "./job.ts";
+import { orderText, placedText } from "./order.ts";
 import { outcomeOf } from "./outcome.ts";
 import { voidPassed } from "./prices.ts";
 
@@ -26,6 +28,7 @@ export async function careFor(job: Job, missing: Set<string>): Promise<void> {
   for (const own of open) {
     if (holds(held, own.ticket)) {
       missing.delete(keyOf(own));
+      follow(job, own, held);
       if (!held.positions.has(own.ticket)) {
         await cancelStale(job, own).catch((error) => job.log(`ticket ${own.ticket}:`, errorText(error)));
       }
@@ -43,6 +46,26 @@ export async function careFor(job: Job, missing: Set<string>): Promise<void> {
     job.changed();
   }
   await settle(job, tickets.unsettled(job.key, job.now() - SETTLE_MS));
+}
+
+/** Notes how the broker shows a ticket now, for whoever reads its card. */
+export function follow({ watches, changed }: Books, own: WatchTicket, { orders, positions }: Held): void {
+  const position = positions.get(own.ticket);
+  const shown = position ?? orders.get(own.ticket);
+  if (!shown) return;
+  const levels = { filled: position !== undefined, price: shown.price_open, sl: shown.sl, tp: shown.tp };
+  if (isDeepStrictEqual(levels, own.levels)) return;
+  watches.tickets.setLevels(own, levels);
+  const finding = watches.findings.get(own.finding_id);
+  if (finding && finding.lot !== null && finding.order_type !== "market") {
+    const [what, manual] = [orderText(finding, finding.lot), finding.size === null];
+    const before = own.levels ?? { filled: false, price: finding.entry ?? 0, sl: finding.sl };
+    const [old, now] = [before, levels].map((those) => placedText(what, manual, those));
+    const note = finding.status_note ?? "";
+    if (now !== old)
+      watches.findings.noteFinding(finding.id, now + (note.startsWith(old) ? note.slice(old.length) : ""));
+  }
+  changed();
 }
 
 async function whyStale(job: Job, finding: WatchFinding): Promise<string | undefined> {

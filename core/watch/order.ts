@@ -1,4 +1,4 @@
-import { type FindingSize, orderName, type Watch, type WatchFinding } from "../../shared/watch.ts";
+import { type FindingSize, orderName, type TicketLevels, type Watch, type WatchFinding } from "../../shared/watch.ts";
 import { moneyPerPrice } from "../analysis/money-per-price.ts";
 import { round } from "../analysis/round.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
@@ -13,6 +13,14 @@ import { sizeLot, sizeNote } from "./size.ts";
 export const orderComment = ({ watch_id, id }: WatchFinding) => `pantau#${watch_id}:${id}`;
 
 export const orderText = (finding: WatchFinding, lot: number) => `${orderName(finding)} ${lot} lot ${finding.symbol}`;
+
+/** How a waiting order stands, by its levels of now. */
+export function placedText(what: string, manual: boolean, { filled, price, sl }: Omit<TicketLevels, "tp">): string {
+  if (filled) return ct("{what} terisi di {price}.", { what, price });
+  return manual
+    ? ct("{what} terpasang di {price} tanpa SL dan TP (keluar manual).", { what, price })
+    : ct("{what} terpasang di {price}, SL {sl}.", { what, price, sl });
+}
 
 export interface SizedOrder {
   order: NewOrder;

@@ -6,7 +6,7 @@ import { daysSince, findOrder, foundTickets } from "../desks/find-order.ts";
 import { GuardError } from "../risk/guard-error.ts";
 import { ct } from "../text/ct.ts";
 import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached, mayBeginAgain, TRIES } from "./job.ts";
-import { orderComment, orderFor, orderText, type SizedOrder } from "./order.ts";
+import { orderComment, orderFor, orderText, placedText, type SizedOrder } from "./order.ts";
 
 const refused = (text: string): Ending => ({ status: "refused", text });
 const skipped = (text: string): Ending => ({ status: "skipped", text });
@@ -170,7 +170,5 @@ function sentText({ order_type, entry: price = 0, sl }: WatchFinding, what: stri
       ? ct("{what} dibuka tanpa SL dan TP (keluar manual).", { what })
       : ct("{what} dibuka, SL {sl}.", { what, sl });
   }
-  return manual
-    ? ct("{what} terpasang di {price} tanpa SL dan TP (keluar manual).", { what, price })
-    : ct("{what} terpasang di {price}, SL {sl}.", { what, price, sl });
+  return placedText(what, manual, { filled: false, price, sl });
 }

@@ -1,9 +1,10 @@
+import { round } from "../../core/analysis/round.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { tally } from "../../core/watch/outcome.ts";
 import type { WatchResult, WatchStore } from "../../core/watch/store/store.ts";
 import type { WatchBoardData, WatchBoardFinding, WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
 import { mayBeReal } from "../../shared/status.ts";
-import { MAX_WATCHES, type Watch, type WatchFinding } from "../../shared/watch.ts";
+import { MAX_WATCHES, type TicketLevels, type Watch, type WatchFinding } from "../../shared/watch.ts";
 import { roundsPerWeek } from "../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../shared/wib.ts";
 import type { AppSettings } from "../settings/schema.ts";
@@ -43,6 +44,16 @@ function boardWatch(watches: WatchStore, watch: Watch, findings: WatchFinding[],
   };
 }
 
+/** An order's levels may have been changed since it was sent, by the AI or by hand. */
+function levelsNow({ side, size, sl: planned }: WatchFinding, { price, sl, tp }: TicketLevels) {
+  // Sent without stop and target, it keeps those of its idea.
+  if (!size) return { entry: price };
+  const left =
+    sl > 0 ? Math.max(0, side === "buy" ? price - sl : sl - price) / Math.abs(size.entry - planned) : Number.NaN;
+  const risk = { risk_money: round(size.risk_money * left), risk_pct: round(size.risk_pct * left) };
+  return { entry: price, sl, tp: tp || null, size: Number.isFinite(left) ? { ...size, ...risk } : null };
+}
+
 function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBoardFinding {
   const {
     round_id,
@@ -57,6 +68,9 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
   const ticket = rt.watches.tickets.ofFinding(finding.id);
   return {
     ...{ ...shown, entry, tp, void_beyond },
+    ...(ticket?.levels && levelsNow(finding, ticket.levels)),
+    filled: ticket?.levels?.filled ?? false,
+    first_sl: ticket?.first_sl ?? finding.sl,
     watch: watch.name,
     timeframe: watch.config.timeframe,
     open: ticket?.closed_at === null,

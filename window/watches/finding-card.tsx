@@ -66,7 +66,7 @@ function FindingLevels({ finding }: { finding: WatchBoardFinding }) {
       order_type === "market" ? t("Entry") : t("Entry ({kind})", { kind: orderName(finding) }),
       entry === null ? t("harga pasar") : priceText(entry),
     ],
-    [t("Stop loss"), priceText(sl)],
+    [t("Stop loss"), priceText(sl || null)],
     [t("Take profit"), priceText(tp)],
     [t("Risiko banding hasil"), rewardText(finding)],
   ];
@@ -128,7 +128,7 @@ function FindingResult({ outcome }: { outcome: TicketOutcome }) {
 }
 
 function FindingButtons({ finding, real, busy, commands }: FindingCardProps) {
-  const { status, open, order_type, ticket } = finding;
+  const { status, open, filled, order_type, ticket } = finding;
   const waiting = status === "waiting";
   const showChart = () => {
     setSymbol(finding.symbol);
@@ -150,7 +150,7 @@ function FindingButtons({ finding, real, busy, commands }: FindingCardProps) {
       <Button onClick={showChart} {...aiAllow("chart")}>
         {t("Lihat di chart")}
       </Button>
-      {!waiting && open && order_type !== "market" && (
+      {!waiting && open && !filled && order_type !== "market" && (
         <Button {...AI_DENY} disabled={busy} onClick={() => commands.cancel(finding)}>
           {t("Batalkan order")}
         </Button>

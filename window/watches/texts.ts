@@ -64,7 +64,7 @@ export function outcomeTone({ kind, r, profit }: TicketOutcome): "gain" | "loss"
   return result > 0 ? "gain" : result < 0 ? "loss" : "muted";
 }
 
-export function rewardText({ entry, sl, tp }: Pick<WatchBoardFinding, "entry" | "sl" | "tp">): string {
+export function rewardText({ entry, first_sl: sl, tp }: Pick<WatchBoardFinding, "entry" | "first_sl" | "tp">): string {
   if (entry === null || tp === null || entry === sl) return "–";
   return `1 : ${formatNumber(Math.abs((tp - entry) / (entry - sl)), 1)}`;
 }

@@ -27,6 +27,7 @@ export const watch = {
   "Tidak dikirim: broker tidak menerima order {symbol} yang punya batas waktu, dan tanpa itu order bisa tertinggal saat aplikasi tertutup. Minta entry langsung di harga pasar di kolom Yang dicari, atau pasang order ini sendiri.":
     "Not sent: the broker takes no {symbol} order with an end, and without one it could be left behind while the app is closed. Ask for entries at the market under What to look for, or place this order yourself.",
   "{what} dibuka, SL {sl}.": "{what} opened, SL {sl}.",
+  "{what} terisi di {price}.": "{what} filled at {price}.",
   "{what} terpasang di {price}, SL {sl}.": "{what} placed at {price}, SL {sl}.",
   "{what} dibuka tanpa SL dan TP (keluar manual).": "{what} opened without SL or TP (manual exit).",
   "{what} terpasang di {price} tanpa SL dan TP (keluar manual).":

@@ -72,7 +72,7 @@ export function makeTables(db: Db): void {
     sizing: "TEXT",
     server_time: "INTEGER",
   });
-  addColumns(db, "watch_tickets", { account: "TEXT", outcome: "TEXT" });
+  addColumns(db, "watch_tickets", { account: "TEXT", outcome: "TEXT", levels: "TEXT" });
   // The board and the ticks ask all the time: none of their questions reads a table whole.
   db.exec(`
     CREATE INDEX IF NOT EXISTS watch_rounds_watch ON watch_rounds (watch_id, id);

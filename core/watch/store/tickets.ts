@@ -1,12 +1,20 @@
-import { type TicketOutcome, ticketOutcome, type WatchFinding, type WatchTicket } from "../../../shared/watch.ts";
+import {
+  type TicketLevels,
+  type TicketOutcome,
+  ticketLevels,
+  ticketOutcome,
+  type WatchFinding,
+  type WatchTicket,
+} from "../../../shared/watch.ts";
 import { iso } from "../../iso.ts";
 import { type Db, sql } from "../../store/db.ts";
 import { readJson } from "../../store/json.ts";
 
-type Row = Omit<WatchTicket, "outcome"> & { outcome: string | null };
+type Row = Omit<WatchTicket, "outcome" | "levels"> & { outcome: string | null; levels: string | null };
 type Key = Pick<WatchTicket, "watch_id" | "ticket">;
 
 const storedOutcome = ticketOutcome.nullable();
+const storedLevels = ticketLevels.nullable();
 
 /** The orders that watches opened: open, then closed, then settled. They outlive their watch. */
 export class Tickets {
@@ -50,6 +58,10 @@ export class Tickets {
     this.#set(key, "first_sl = ?", sl);
   }
 
+  setLevels(key: Key, levels: TicketLevels): void {
+    this.#set(key, "levels = ?", JSON.stringify(levels));
+  }
+
   closeTicket(key: Key, now: number): void {
     this.#set(key, "closed_at = coalesce(closed_at, ?)", iso(now));
   }
@@ -70,6 +82,10 @@ export class Tickets {
   #where(condition: string, ...values: unknown[]): WatchTicket[] {
     return sql<Row>(this.#db, `SELECT * FROM watch_tickets WHERE ${condition}`)
       .all(...values)
-      .map((row) => ({ ...row, outcome: readJson(storedOutcome, row.outcome, null) }));
+      .map((row) => ({
+        ...row,
+        outcome: readJson(storedOutcome, row.outcome, null),
+        levels: readJson(storedLevels, row.levels, null),
+      }));
   }
 }
