@@ -22,4 +22,6 @@ export interface GuardOptions {
   log?: (...words: string[]) => void;
   /** Milliseconds. */
   now?: () => number;
+  /** The pause between two looks for a terminal that is gone. */
+  lostMs?: number;
 }

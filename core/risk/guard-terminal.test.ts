@@ -53,6 +53,19 @@ test("a grid is placed, found again and closed as one", async () => {
   expect([...terminal.account.positions, ...terminal.account.orders]).toEqual([]);
 });
 
+test("a terminal that is gone for a moment leaves no half grid, and sends no order of it twice", async () => {
+  const { guard, terminal } = await start({});
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 5, step: 5, volume: 0.01 } as const;
+  const preview = await guard.previewGrid(grid);
+  terminal.fault("trade", { drop: "after", times: 1, match: () => terminal.sent === 2 });
+  const { result } = await guard.confirm(preview.confirm_token);
+  expect(result).toMatchObject({
+    comment: "4 of 5 done",
+    warning: expect.stringMatching(/^1 of 5 MAY have gone through\./),
+  });
+  expect([terminal.sent, terminal.account.positions.size + terminal.account.orders.size]).toEqual([5, 5]);
+});
+
 test("a preview costs the terminal one snapshot and one validation, the second quick click one trade", async () => {
   const { guard, terminal } = await start({});
   const cost = async (work: () => Promise<unknown>) => {

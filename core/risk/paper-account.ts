@@ -195,6 +195,7 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
     account: () => "Paper:1",
     accountKey: "Paper:1",
     now: () => clock.now,
+    lostMs: 1,
     ...options,
   });
   return { paper, guard, rows, clock, limits: all };

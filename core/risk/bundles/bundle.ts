@@ -3,6 +3,8 @@ import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/o
 import { fateOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
+import { hasItsBroker } from "../../desks/find-order.ts";
+import { lineBack } from "../../desks/line.ts";
 import { type ConfirmResult, confirmNow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -89,6 +91,9 @@ export async function previewWhole<P extends TradePreview<Figures>>(
   return { legs, previews };
 }
 
+/** Between two looks for a terminal that is gone: its user is waiting for the outcome. */
+const LOST_MS = 250;
+
 /** A step without an answer is not among those that did not go through: whoever believed that would send it again. */
 function shortfall(steps: readonly BundleStep[], failed: number): string {
   const unknown = steps.filter(({ fate }) => fate === "unknown").length;
@@ -110,8 +115,14 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   const steps: BundleStep[] = [];
   let failed = 0;
   let unwritten: string | undefined;
+  let waits = true;
   for (const leg of bundle.legs) {
-    const { step, audit_error } = await confirmStep(guard, leg);
+    let { step, audit_error } = await confirmStep(guard, leg);
+    // Without this a terminal that is gone for some seconds leaves half a grid. Of a refused step nothing has left.
+    if (waits && step.fate === "refused" && !(await hasItsBroker(guard.broker))) {
+      waits = await lineBack(guard.broker, guard.opts.lostMs ?? LOST_MS);
+      if (waits) ({ step, audit_error } = await confirmStep(guard, leg));
+    }
     unwritten ??= audit_error;
     steps.push(step);
     if (step.error !== undefined) failed += 1;
