@@ -3,7 +3,7 @@ import { errorText } from "../shared/error-text.ts";
 import type { AiPause } from "../shared/status.ts";
 import { ActiveAccount } from "./accounts/active-account.ts";
 import { AccountBook } from "./accounts/book.ts";
-import { claimOldRows, recordEquity, recoverDeals } from "./accounts/recording.ts";
+import { claimOldRows, recordEquity, recoverAlerts, recoverDeals } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
 import { accountContext, accountScope, type TradingAccount } from "./accounts/trading-account.ts";
 import { eaCondsDirty, eaCondsReset } from "./automation/ea-conditions.ts";
@@ -246,6 +246,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   bridge.on("connected", (_, account) => claimOldRows(rt, account));
   bridge.on("connected", (_, account) => active.connected(account));
   bridge.on("connected", (_, account) => void recoverDeals(rt, account));
+  bridge.on("connected", (_, account) => void recoverAlerts(rt, account, bridge.brokerTime(account)));
   // Again a moment later: a terminal that has just started, or found its broker again, is still fetching its deals, and
   // doesn't tell by itself what happened meanwhile.
   const onceSettled = (account: string) =>

@@ -67,6 +67,26 @@ test("deals that were made while a terminal had no line to its broker are recove
   await expect.poll(() => core.rt.equityLog.count(DEMO)).toBe(1);
 });
 
+test("an alert that fired while the line was cut is told once it is back, and only once", async () => {
+  await start();
+  const terminal = await core.terminal({ reconnectEvery: 20 });
+  const fired = () => core.rt.events.recent({ kind: "alert", account: DEMO }).map(({ data }) => data.threshold);
+  terminal.setPrice("XAUUSD", 2000);
+  for (const value of [2010, 2020]) await core.call("set_alert", { kind: "price_above", symbol: "XAUUSD", value });
+  terminal.setPrice("XAUUSD", 2010);
+  await expect.poll(fired).toEqual([2010]);
+  for (const price of [2020, 2030]) {
+    await terminal.offline();
+    await expect.poll(() => core.rt.bridge.isConnected(DEMO)).toBe(false);
+    terminal.setPrice("XAUUSD", price);
+    const asked = terminal.commands("alerts").length;
+    await terminal.online();
+    await expect.poll(() => terminal.commands("alerts").length).toBeGreaterThan(asked);
+    await expect.poll(() => fired().length).toBe(2);
+  }
+  expect(fired().sort()).toEqual([2010, 2020]);
+});
+
 test("known accounts and the active one are there at the next start, before any terminal", async () => {
   await start();
   await core.terminal();

@@ -3,6 +3,7 @@ import { toUsd } from "../broker/usd-rates.ts";
 import type { Runtime } from "../runtime.ts";
 
 const RECOVERED_DAYS = 7;
+const TOLD_ALERTS = 200;
 
 /** Gives what was stored before accounts were told apart to this account. */
 export function claimOldRows(rt: Runtime, account: string): void {
@@ -27,6 +28,26 @@ export async function recoverDeals(rt: Runtime, account: string): Promise<void> 
     if (stored > 0) rt.log(`recovered ${stored} deal(s) from history (${account})`);
   } catch (error) {
     rt.log(`could not reconcile history (${account}):`, errorText(error));
+  }
+}
+
+/**
+ * Tells of the alerts that fired while the line was cut: an expert fires each only once, whoever hears it. `since` is the
+ * broker's time when it was last heard; none at its first connection.
+ */
+export async function recoverAlerts(rt: Runtime, account: string, since: number | null): Promise<void> {
+  const broker = rt.accounts.get(account)?.broker;
+  if (since === null || !broker?.ready) return;
+  try {
+    const fired = (await broker.listAlerts()).filter(({ state, changed }) => state === "fired" && changed >= since);
+    if (fired.length === 0) return;
+    const told = rt.events.recent({ kind: "alert", account, limit: TOLD_ALERTS }).map(({ data }) => data);
+    for (const { id, kind, symbol, threshold, current: value, changed: time } of fired) {
+      if (told.some((event) => event.id === id && event.threshold === threshold)) continue;
+      rt.bridge.tellEvent(account, { event: "alert", time, id, kind, symbol, threshold, value });
+    }
+  } catch (error) {
+    rt.log(`could not look for missed alerts (${account}):`, errorText(error));
   }
 }
 

@@ -342,7 +342,12 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
       this.#tell("quote", pushed as EaEvent, account);
       return;
     }
-    const event = { received_at: new Date().toISOString(), ...pushed, account } as PushedEvent;
+    this.tellEvent(account, pushed as EaEvent);
+  }
+
+  /** As if the expert had pushed it: also for what happened while it had nobody to tell. */
+  tellEvent(account: string, pushed: EaEvent): void {
+    const event: PushedEvent = { received_at: new Date().toISOString(), ...pushed, account };
     this.#events.push(event);
     if (this.#events.length > MAX_EVENTS) this.#events.shift();
     this.#tell("event", event, account);
