@@ -2,7 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { fateOf } from "../../shared/result.ts";
 import { withAuditSource } from "../accounts/context.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
-import { lineBroke } from "../desks/line.ts";
+import { lineBroke } from "../broker/line.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import { answerLost } from "../risk/fate.ts";
 import type { Runtime } from "../runtime.ts";

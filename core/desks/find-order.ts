@@ -1,11 +1,11 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
+import { hasItsBroker, LOST_MS } from "../broker/line.ts";
 
 export const LOOKS = 6;
 /** A terminal only estimates its broker's clock. */
 const CLOCK_SLACK_SEC = 120;
-export const LOST_MS = 1500;
 
 export interface FoundOrder {
   orders: PendingOrder[];
@@ -43,13 +43,6 @@ export async function findOrder(broker: Broker, search: Search): Promise<FoundOr
     await sleep(pauseMs);
   }
 }
-
-/** What a terminal without its broker doesn't list may be there all the same. */
-export const hasItsBroker = (broker: Broker): Promise<boolean> =>
-  broker.getAccount().then(
-    ({ broker_connected }) => broker_connected !== false,
-    () => false,
-  );
 
 /** In the order of an order's life, so that one which moves on between two reads is still met. */
 async function lookOnce(broker: Broker, { symbol, comment, days, since = 0 }: Search): Promise<FoundOrder> {

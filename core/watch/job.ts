@@ -4,7 +4,7 @@ import { withAuditSource } from "../accounts/context.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
-import { lineBack, lineBroke } from "../desks/line.ts";
+import { lineBack, lineBroke } from "../broker/line.ts";
 import { watchSource } from "./seat.ts";
 import type { WatchStore } from "./store/store.ts";
 

@@ -1,5 +1,5 @@
+import { lineBack } from "../../core/broker/line.ts";
 import { closedSymbols } from "../../core/desks/closed-symbols.ts";
-import { lineBack } from "../../core/desks/line.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { askedMode } from "../../core/tools/team/open-case.ts";
 import { uiSourceOf } from "../../shared/settings.ts";

@@ -1,6 +1,6 @@
 import { withAuditSource } from "../../core/accounts/context.ts";
 import { serverOffsetMin } from "../../core/automation/schedule.ts";
-import { lineBack } from "../../core/desks/line.ts";
+import { lineBack } from "../../core/broker/line.ts";
 import { namedSymbols } from "../../shared/routines.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { Program } from "../program.ts";

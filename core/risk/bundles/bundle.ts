@@ -3,8 +3,7 @@ import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/o
 import { fateOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
-import { hasItsBroker } from "../../desks/find-order.ts";
-import { lineBack } from "../../desks/line.ts";
+import { hasItsBroker, lineBack } from "../../broker/line.ts";
 import { type ConfirmResult, confirmNow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";

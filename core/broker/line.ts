@@ -1,11 +1,19 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
-import type { Broker } from "../broker/broker.ts";
-import { hasItsBroker, LOST_MS } from "./find-order.ts";
+import type { Broker } from "./broker.ts";
 
-/** With the usual pause between them, a minute. */
+/** Between two looks for a terminal that is gone, or for an order whose answer was lost. */
+export const LOST_MS = 1500;
+/** With that pause between them, a minute. */
 const LOOKS = 40;
+
+/** What a terminal without its broker doesn't list may be there all the same. */
+export const hasItsBroker = (broker: Broker): Promise<boolean> =>
+  broker.getAccount().then(
+    ({ broker_connected }) => broker_connected !== false,
+    () => false,
+  );
 
 /**
  * Waits for a terminal that is gone, or has lost its broker; answers whether it is back. An expert leaves for some
