@@ -154,6 +154,8 @@ test("closing the window asks while an automation waits, and ends the program wh
   const page = await program.page();
   // Otherwise the test's own driver lets the window close.
   page.on("dialog", () => {});
+  // No user is so quick: the browser asks only once the page counts as touched.
+  await page.waitForFunction("navigator.userActivation.hasBeenActive");
   const answer = async (text: string) => {
     await page.close({ runBeforeUnload: true });
     const box = page.getByRole("alertdialog", { name: "1 otomasi masih menunggu" });
