@@ -268,7 +268,11 @@ test.each([
   ],
   ["a refusal", [{ text: "No.", stop: "refusal" }], { notice: "Asisten tidak melanjutkan permintaan ini." }],
   ["a pause", [{ text: "Wait", stop: "pause_turn" }, { text: "Done" }], { type: "done", notice: undefined }],
-  ["tools without end", Array(16).fill({ tools: [use("get_positions")] }), { type: "done", notice: undefined }],
+  [
+    "tools without end",
+    Array(16).fill({ tools: [use("get_positions")] }),
+    { type: "done", notice: expect.stringContaining("setelah 16 langkah") },
+  ],
 ] as [string, AnthropicStep[], object][])("every answer ends, whatever comes: %s", async (_, steps, end) => {
   model.script.push(...steps);
   expect(await chat.ask("Go")).toMatchObject(end);

@@ -153,7 +153,10 @@ export class ChatTurn {
       }
       this.#keep({ role: "user", content: results });
     }
-    return undefined;
+    if (this.stopped) return undefined;
+    return t('Asisten berhenti setelah {n} langkah dan mungkin belum selesai. Tulis "lanjutkan" untuk meneruskan.', {
+      n: MAX_CALLS,
+    });
   }
 
   async #reply(settings: ChatSettingsView): Promise<Message> {

@@ -112,6 +112,8 @@ export const main = {
   "Berhenti. {why}": "Stopped. {why}",
   "Jawaban terpotong karena terlalu panjang. Coba minta bagian yang lebih kecil.":
     "The answer was cut because it is too long. Try asking for a smaller part.",
+  'Asisten berhenti setelah {n} langkah dan mungkin belum selesai. Tulis "lanjutkan" untuk meneruskan.':
+    'The assistant stopped after {n} steps and may not be done. Write "continue" to go on.',
   "Asisten tidak melanjutkan permintaan ini.": "The assistant did not continue with this request.",
   "Dihentikan oleh pengguna.": "Stopped by the user.",
   "Batas biaya harian ${limit} sudah tercapai. Ubah batasnya di Pengaturan atau lanjutkan besok.":
