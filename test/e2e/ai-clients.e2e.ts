@@ -29,7 +29,12 @@ test("an AI client from outside prepares an order for the user, who can put back
 
   await callTool(ai, "add_journal_note", { note: "the AI's" });
   await page.evaluate(() => zuv.tool("add_journal_note", { note: "mine" }));
-  expect(await page.evaluate(() => zuv.tool("ui:undo"))).toMatchObject({ ok: true, data: { data: 1 } });
+  // Also after a stop, which is when it is wanted most.
+  const bar = page.locator(".ai-bar");
+  await bar.getByText("Mengubah data").waitFor();
+  await page.keyboard.press("Escape");
+  await bar.getByRole("button", { name: "Kembalikan" }).click();
+  await bar.getByText("Dikembalikan seperti sebelum AI").waitFor();
   expect(await page.evaluate(() => zuv.tool("get_journal"))).toMatchObject({ data: [{ note: "mine" }] });
   const jobs = await page.evaluate(() => zuv.aiActivity());
   expect(jobs).toMatchObject({

@@ -71,6 +71,21 @@ test("a guide that ended by itself keeps nobody out, nor does a stop when there 
   expect(show).not.toThrow();
 });
 
+test("whoever stops an AI can still put back what it did, until another one begins or half a minute is over", () => {
+  const stop = () => {
+    GUIDE_OPS.ui_note({ label: "Chat", undo: true });
+    stopGuide(true);
+    expect(guideNow()).toMatchObject({ on: false, stopped: "Chat" });
+    vi.advanceTimersByTime(20_000);
+  };
+  stop();
+  show();
+  expect(guideNow()).toMatchObject({ on: true, stopped: undefined });
+  stop();
+  vi.advanceTimersByTime(10_000);
+  expect(guideNow().stopped).toBeUndefined();
+});
+
 test("a hold waits longer for the user than a guide does for its AI", () => {
   GUIDE_OPS.ui_note({ hold: "Limit reached" });
   vi.advanceTimersByTime(119_000);

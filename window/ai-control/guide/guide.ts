@@ -8,6 +8,7 @@ import { type AiGuideState, guideNow, setGuide } from "./state.ts";
 
 const GUIDE_IDLE_MS = 30_000;
 const STOP_HOLD_MS = 20_000;
+const UNDO_OFFER_MS = 30_000;
 const LONGEST_LABEL = 24;
 
 /** It outlasts a reload, which an AI can bring about by changing the language. */
@@ -15,6 +16,14 @@ const userStoppedAt = stored("zuv.ai.stopped", z.number(), 0, { session: true })
 
 // Never under an open question: its answer starts the count again.
 const idle = countdown(() => guideNow().ask || stopGuide(false));
+
+const undoOffer = countdown(() => endUndoOffer());
+
+/** Whoever stops an AI may want what it did undone. */
+export function endUndoOffer(): void {
+  undoOffer.cancel();
+  if (guideNow().stopped !== undefined) setGuide({ stopped: undefined });
+}
 
 /** The guide ends when nothing more is heard of the AI for this long. */
 export const keepGuide = (ms = GUIDE_IDLE_MS): void => idle.start(ms);
@@ -32,6 +41,7 @@ export function checkNotStopped(): void {
 export function showGuide({ label, cursor }: WindowRequest, line: string, mode: AiGuideState["mode"] = "guide"): void {
   checkNotStopped();
   keepGuide();
+  endUndoOffer();
   setGuide({
     on: true,
     label: (typeof label === "string" && squeezeText(label, LONGEST_LABEL)) || "AI",
@@ -53,9 +63,14 @@ export function checkStillWanted(): void {
 export function stopGuide(byUser: boolean): void {
   idle.cancel();
   clearHighlight();
-  if (!guideNow().on) return;
+  // Its account may have changed.
+  if (!byUser) endUndoOffer();
+  const { on, label, undo } = guideNow();
+  if (!on) return;
   if (byUser) userStoppedAt.set(Date.now());
-  setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, hold: undefined });
+  const stopped = byUser && undo ? label : undefined;
+  setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, hold: undefined, stopped });
+  if (stopped) undoOffer.start(UNDO_OFFER_MS);
 }
 
 export function resumeGuide(): void {

@@ -33,6 +33,8 @@ export interface AiGuideState {
   undo: boolean;
   /** Why the AI had to stop; the user may let it go on. */
   hold?: string;
+  /** The AI that the user has stopped, for as long as its work can be put back from the bar. */
+  stopped?: string;
 }
 
 export const guide = store<AiGuideState>({

@@ -5,7 +5,7 @@ import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../../api.ts";
 import { Tip } from "../../widgets/tip.tsx";
 import { WorkBar, WorkDot } from "../../widgets/work-bars.tsx";
-import { resumeGuide, showUndoResult, stopGuide } from "../guide/guide.ts";
+import { endUndoOffer, resumeGuide, showUndoResult, stopGuide } from "../guide/guide.ts";
 import type { AiGuideState } from "../guide/state.ts";
 import { AiAskBar } from "./ask-bar.tsx";
 import { stepText } from "./callout.tsx";
@@ -23,11 +23,11 @@ async function undoText(): Promise<string> {
 /** Where the call fails the AI meets its limit again, and the bar says so again. */
 const resume = () => windowApi.tool("ui:resume").then(resumeGuide, resumeGuide);
 
-function UndoButton() {
+function UndoButton({ onDone }: { onDone(result: string): void }) {
   const [busy, setBusy] = useState(false);
   const undo = async () => {
     setBusy(true);
-    showUndoResult(await undoText());
+    onDone(await undoText());
     setBusy(false);
   };
   return (
@@ -71,7 +71,7 @@ export function AiBar({ state }: { state: AiGuideState }) {
           {hold ?? [stepText(state), line].filter(Boolean).join(": ")}
         </p>
       )}
-      {state.undo && !ask && <UndoButton />}
+      {state.undo && !ask && <UndoButton onDone={showUndoResult} />}
       {hold && (
         <UserButton data-ai-resume kind="main" run={resume}>
           {t("Lanjutkan")}
@@ -80,6 +80,21 @@ export function AiBar({ state }: { state: AiGuideState }) {
       <UserButton run={() => stopGuide(true)}>{mode === "act" && !hold ? t("Hentikan") : t("Selesai")}</UserButton>
       <kbd>Esc</kbd>
       {ask && <AiAskBar key={`${ask.until} ${ask.text}`} ask={ask} />}
+    </WorkBar>
+  );
+}
+
+/** After the user's stop: what the AI did can still be put back. */
+export function StoppedAiBar({ ai }: { ai: string }) {
+  const [result, setResult] = useState<string>();
+  return (
+    <WorkBar className="ai-bar" tone="waiting" data-ai-overlay>
+      <b>
+        <WorkDot /> {t("{ai} berhenti", { ai })}
+      </b>
+      <p aria-live="polite">{result}</p>
+      {result === undefined && <UndoButton onDone={setResult} />}
+      <UserButton run={endUndoOffer}>{t("Selesai")}</UserButton>
     </WorkBar>
   );
 }

@@ -4,7 +4,7 @@ import { stopGuide } from "../guide/guide.ts";
 import { clearHighlightAfter } from "../guide/pointer.ts";
 import { type AiGuideState, guide } from "../guide/state.ts";
 import { onUserClick } from "../guide/user-click.ts";
-import { AiBar } from "./bar.tsx";
+import { AiBar, StoppedAiBar } from "./bar.tsx";
 import { AiCursor } from "./cursor.tsx";
 
 const AFTER_CLICK_MS = 160;
@@ -36,5 +36,6 @@ function Shown({ state }: { state: AiGuideState }) {
 /** Shows an AI that points at the window or operates it, for as long as it does. */
 export function AiOverlay() {
   const state = guide.use();
-  return state.on ? <Shown state={state} /> : null;
+  if (state.on) return <Shown state={state} />;
+  return state.stopped === undefined ? null : <StoppedAiBar ai={state.stopped} />;
 }
