@@ -36,6 +36,8 @@ const FLAGS = [
   "--password-store=basic",
   "--use-mock-keychain",
   "--disable-features=Translate,AutofillServerCommunication,MediaRouter,OptimizationHints,GlobalMediaControls,CalculateNativeWinOcclusion,msForceBrowserSignIn",
+  // Fields for a time or a date are written as the page's language has it, not as the system's.
+  "--enable-features=LangAttributeAwareFormControlUI",
   // On Windows the browser may start itself anew, without the pipe to us: Edge for its compatibility settings, every
   // one when an administrator started it.
   "--edge-skip-compat-layer-relaunch",

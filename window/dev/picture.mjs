@@ -26,7 +26,8 @@ while (options.length > 0) {
 }
 
 const server = await serve({ live: false });
-const browser = await chromium.launch({ executablePath: needBrowser(), args: ["--no-sandbox"] });
+const args = ["--no-sandbox", "--enable-features=LangAttributeAwareFormControlUI"];
+const browser = await chromium.launch({ executablePath: needBrowser(), args });
 try {
   const [width, height] = size.split("x").map(Number);
   const page = await browser.newPage({

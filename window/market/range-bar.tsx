@@ -1,10 +1,11 @@
-import { type FormEvent, useState } from "react";
+import { type FormEvent, useId, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
 import { parseTimeframe } from "../chart/timeframes.ts";
 import { useNow } from "../clocks.ts";
 import { aiAllow } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
+import { MomentInput } from "../widgets/moment-input.tsx";
 import { Tip } from "../widgets/tip.tsx";
 import { useMarket } from "./context.tsx";
 import { BeastPanel } from "./quick-queue/panel.tsx";
@@ -24,6 +25,7 @@ function showLast(days: number, tf: string): void {
 }
 
 function DateForm() {
+  const id = useId();
   const [day, setDay] = useState("");
   const today = new Date(useNow(60_000) + (useServerClockOffset() ?? 0)).toISOString().slice(0, 10);
   const open = (event: FormEvent) => {
@@ -32,9 +34,15 @@ function DateForm() {
   };
   return (
     <form className="mk-date" aria-label={t("Ke tanggal")} onSubmit={open}>
-      <label>
+      <label htmlFor={id}>
         <span>{t("Ke tanggal")}</span>
-        <input type="date" required max={today} value={day} onChange={({ target }) => setDay(target.value)} />
+        <MomentInput
+          {...{ id, value: day }}
+          type="date"
+          required
+          max={today}
+          onChange={(e) => setDay(e.target.value)}
+        />
       </label>
       <Button type="submit" kind="quiet" small>
         {t("Buka")}

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { MomentInput } from "../widgets/moment-input.tsx";
 import { NumberInput } from "../widgets/number-input.tsx";
 import { Select } from "../widgets/select.tsx";
 import { type PartProps, Row } from "./row.tsx";
@@ -22,7 +23,7 @@ function End({ value: { end, tz }, change }: PartProps) {
       />
       {/* It stays while it is empty: a date is that for a moment whenever it is typed anew. */}
       {end?.date !== undefined && (
-        <input
+        <MomentInput
           type="date"
           aria-label={t("Tanggal berakhir")}
           min={dateInZone(tz)}

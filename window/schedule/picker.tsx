@@ -19,6 +19,7 @@ import {
 import { useServerOffset } from "./use-server-offset.ts";
 import { dateInZone, SCHEDULE_ZONES, timeZoneList, zoneLabel } from "./zones.ts";
 import "./picker.css";
+import { MomentInput } from "../widgets/moment-input.tsx";
 
 const SESSION_OFFSETS = [-60, -30, -15, 0, 15, 30, 60];
 const OTHER_ZONE = "other";
@@ -57,14 +58,14 @@ function Zone({ value: { tz }, change }: PartProps) {
 
 const OnceFields = ({ value: { date, time, tz }, change }: PartProps) => (
   <Row label={t("Tanggal")}>
-    <input
+    <MomentInput
       type="date"
       aria-label={t("Tanggal")}
       min={dateInZone(tz)}
       value={date}
       onChange={({ target }) => change({ date: target.value })}
     />
-    <input
+    <MomentInput
       type="time"
       aria-label={t("Jam{@time}")}
       value={time}

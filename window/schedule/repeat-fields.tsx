@@ -1,7 +1,9 @@
 import { useState } from "react";
 import { HHMM, MAX_TIMES, MIN_EVERY_MIN } from "../../core/automation/schedule.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { Button } from "../widgets/button.tsx";
+import { Button, IconButton } from "../widgets/button.tsx";
+import { Icon } from "../widgets/icons.tsx";
+import { MomentInput } from "../widgets/moment-input.tsx";
 import { NumberInput } from "../widgets/number-input.tsx";
 import { DayButtons } from "./day-buttons.tsx";
 import { WEEK_ORDER, WORK_DAYS } from "./editable.ts";
@@ -36,17 +38,17 @@ function Times({ value: { times, tz }, change }: PartProps) {
       {[...new Set(times)].sort().map((time) => (
         <span key={time} className="schedule-time">
           {dottedClock(time)}
-          <button
-            type="button"
-            aria-label={t("Hapus jam {time}", { time: dottedClock(time) })}
+          <IconButton
+            small
+            label={t("Hapus jam {time}", { time: dottedClock(time) })}
             onClick={() => change({ times: times.filter((one) => one !== time) })}
           >
-            ×
-          </button>
+            <Icon name="t-no" size={14} />
+          </IconButton>
         </span>
       ))}
       <span className="schedule-together">
-        <input
+        <MomentInput
           type="time"
           aria-label={t("Jam baru")}
           value={fresh}
@@ -90,7 +92,7 @@ function Repetition({ value: { every_min: every, until = "22:00" }, change }: Pa
         onValue={(minutes) => change({ every_min: minutes || MIN_EVERY_MIN })}
       />
       {t("menit sampai")}
-      <input
+      <MomentInput
         type="time"
         aria-label={t("Sampai jam")}
         disabled={off}

@@ -11,6 +11,7 @@ import { aiConfirm } from "../widgets/ai-marks.ts";
 import { Button } from "../widgets/button.tsx";
 import { ErrorText } from "../widgets/error-text.tsx";
 import { Field } from "../widgets/field.tsx";
+import { MomentInput } from "../widgets/moment-input.tsx";
 import { Toggle } from "../widgets/toggle.tsx";
 import { toggled } from "../widgets/toggled.ts";
 import { limitsOf, type RiskForm, riskErrorText, riskFields, riskForm } from "./risk-form.ts";
@@ -128,14 +129,14 @@ function TradingHours({ form, onChange }: { form: RiskForm; onChange(change: Par
     <fieldset className="field">
       <legend>{t("Jam order baru (WIB)")}</legend>
       <div className="settings-hours">
-        <input
+        <MomentInput
           type="time"
           aria-label={t("Jam order baru: dari")}
           value={form.from}
           onChange={(event) => onChange({ from: event.target.value })}
         />
         –
-        <input
+        <MomentInput
           type="time"
           aria-label={t("Jam order baru: sampai")}
           value={form.to}

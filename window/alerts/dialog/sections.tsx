@@ -4,6 +4,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { Button, IconButton } from "../../widgets/button.tsx";
 import { Field } from "../../widgets/field.tsx";
 import { Icon } from "../../widgets/icons.tsx";
+import { MomentInput } from "../../widgets/moment-input.tsx";
 import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
 import { Select } from "../../widgets/select.tsx";
 import { Tip } from "../../widgets/tip.tsx";
@@ -119,7 +120,7 @@ export function Expiry({ form: { expiry, date }, change }: SectionProps) {
           onChange={(expiry) => change({ expiry })}
         />
         {expiry === "date" && (
-          <input
+          <MomentInput
             type="date"
             max="9999-12-31"
             aria-label={t("Tanggal berakhir")}

@@ -5,6 +5,7 @@ import { weekdayShort } from "../../format.ts";
 import { WEEK_ORDER } from "../../schedule/editable.ts";
 import { Button, IconButton } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
+import { MomentInput } from "../../widgets/moment-input.tsx";
 import { Select } from "../../widgets/select.tsx";
 import { watchSlotText } from "../schedule-text.ts";
 import { onEnter, RemovableChip } from "./group.tsx";
@@ -124,7 +125,7 @@ interface TimeFieldsProps {
 export function TimeFields({ from, to, onChange, onKeyDown }: TimeFieldsProps) {
   return (
     <>
-      <input
+      <MomentInput
         type="time"
         aria-label={t(to === undefined ? "Jam{@time}" : "Mulai{@time}")}
         value={from}
@@ -134,7 +135,7 @@ export function TimeFields({ from, to, onChange, onKeyDown }: TimeFieldsProps) {
       {to !== undefined && (
         <>
           <span className="muted">{t("sampai")}</span>
-          <input
+          <MomentInput
             type="time"
             aria-label={t("Selesai{@time}")}
             value={to}
