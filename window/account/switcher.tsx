@@ -196,7 +196,7 @@ function AllAccounts({ accounts }: { accounts: AccountView[] }) {
       <Named name={t("Semua akun")} detail={t("Ringkasan gabungan, hanya untuk dibaca")} />
       <span className="account-option-end">
         <span>{count > 0 ? `${formatNumber(total)} USD` : "–"}</span>
-        <small>{t("{n} akun real online", { n: count })}</small>
+        <small>{count === 1 ? t("1 akun real online") : t("{n} akun real online", { n: count })}</small>
       </span>
     </>
   );

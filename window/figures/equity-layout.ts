@@ -1,11 +1,13 @@
 import { multiplesOf, niceStep } from "../chart/scales/ticks.ts";
-import { formatTime } from "../format.ts";
+import { formatAmount, formatTime } from "../format.ts";
 import { axisMoneyLabel } from "./texts.ts";
 
 export const EQUITY_CHART_HEIGHT = 240;
 export const PLOT_TOP = 12;
 export const PLOT_BOTTOM = EQUITY_CHART_HEIGHT - 24;
+/** Right of the plot: for the scale, and for the latest equity however many digits it has. */
 const GUTTER = 76;
+const gutterFor = (equity: number) => Math.max(GUTTER, 12 + 7 * formatAmount(equity).length);
 
 interface Point {
   time: string;
@@ -21,8 +23,8 @@ export function equityLayout(curve: readonly Point[], width: number) {
   const [lo, hi] = [least - pad, most + pad];
   const step = niceStep(hi - lo, 4);
 
-  const plotWidth = width - GUTTER;
   const last = curve.length - 1;
+  const plotWidth = width - gutterFor(curve[last].equity);
   const x = (index: number) => (last === 0 ? plotWidth / 2 : (index / last) * plotWidth);
   const y = (value: number) => PLOT_TOP + ((hi - value) / (hi - lo)) * (PLOT_BOTTOM - PLOT_TOP);
   const line = (of: "equity" | "balance") =>

@@ -42,6 +42,12 @@ test.each([
   expect(labels(dates)).toEqual(values.length === 1 ? ["30/12"] : ["2025-12-30", "2026-12-30"]);
 });
 
+test("the latest equity has room beside the curve, however many digits it has", () => {
+  const room = (equity: number) =>
+    800 - equityLayout([{ time: "2025-12-30T10:00:00Z", equity, balance: equity }], 800).plotWidth;
+  expect([room(10_000), room(98_767_055_039)]).toEqual([76, 131]);
+});
+
 test("a curve of two days names each of them once", () => {
   const times = ["29T23", "30T01", "30T02", "30T03"];
   const curve = times.map((time) => ({ time: `2025-12-${time}:00:00Z`, equity: 1, balance: 1 }));

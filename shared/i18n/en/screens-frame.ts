@@ -35,6 +35,7 @@ export const screensFrame = {
   "Order dan layar mengikuti akun yang dipilih": "Orders and screens follow the chosen account",
   "EA akun ini belum terhubung": "This account's EA is not connected",
   "Ringkasan gabungan, hanya untuk dibaca": "Combined overview, read-only",
+  "1 akun real online": "1 real account online",
   "{n} akun real online": "{n} real accounts online",
   "{online} dari {total} akun online, maksimal {max}": "{online} of {total} accounts online, at most {max}",
   "Kelola akun": "Manage accounts",
