@@ -17,7 +17,7 @@ function CopyAddress() {
     );
   return (
     <>
-      <button type="button" className="web-request-guide-copy" onClick={() => void copy()}>
+      <button type="button" className="link" onClick={() => void copy()}>
         {copied ? t("Disalin") : t("Salin 127.0.0.1")}
       </button>
       {copied === false && <span className="loss"> {t("Tidak bisa disalin, ketik saja.")}</span>}

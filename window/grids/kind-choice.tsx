@@ -13,7 +13,10 @@ export function GridKindChoice({ value, onChange }: { value: GridKind; onChange(
           value: index,
           label: (
             <>
-              <small aria-hidden="true">{kind.side === "BUY" ? "▲" : "▼"}</small> {gridKindLabel(kind)}
+              <small aria-hidden="true" className={kind.side === "BUY" ? "gain" : "loss"}>
+                {kind.side === "BUY" ? "▲" : "▼"}
+              </small>{" "}
+              {gridKindLabel(kind)}
             </>
           ),
         }))}
