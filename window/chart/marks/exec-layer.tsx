@@ -1,5 +1,6 @@
 import { type PointerEvent, useEffect } from "react";
 import type { Store } from "../../state/store.ts";
+import { labelsClipId } from "../geometry.ts";
 import type { ChartView } from "../view/chart-view.ts";
 import { PLOT_TOP } from "../view/layout.ts";
 import { within } from "../view/numbers.ts";
@@ -51,7 +52,7 @@ export function ExecLayer({ view: { scene }, execs, tip }: LayerProps) {
   }
 
   return (
-    <g className="chart-execs" clipPath={`url(#${geo.clipId})`}>
+    <g className="chart-execs" clipPath={`url(#${labelsClipId(geo)})`}>
       <path data-side="BUY" d={side("BUY")} />
       <path data-side="SELL" d={side("SELL")} />
       {geo.slot >= COUNT_SLOT_PX &&

@@ -20,6 +20,17 @@ export function paintLines(ctx: Canvas, frame: ChartFrame, lines: readonly Shown
 export const profitChars = ({ line: { pl, label } }: PlacedLabel): number =>
   pl && pl.chars > 0 && pl.chars < label.length ? pl.chars : 0;
 
+/** Candles show through it, but no longer between the letters. */
+function paintLabelPlate(ctx: Canvas, ratio: number, { side, x, y }: PlacedLabel, width: number, fill: string): void {
+  const left = side === "left" ? x : x - width;
+  ctx.fillStyle = fill;
+  ctx.globalAlpha = 0.75;
+  ctx.beginPath();
+  ctx.roundRect(snap(left - 4, ratio), snap(y - 8, ratio), snap(width + 8, ratio), 15, 3);
+  ctx.fill();
+  ctx.globalAlpha = 1;
+}
+
 export function paintLineLabels(
   ctx: Canvas,
   frame: ChartFrame,
@@ -34,6 +45,7 @@ export function paintLineLabels(
     const y = snap(placed.y, frame.ratio);
     const ink = line.kind === "pending" ? theme.muted : theme.ink;
     const chars = profitChars(placed);
+    paintLabelPlate(ctx, frame.ratio, placed, measure(line.label), theme.panel);
     ctx.textAlign = side;
     if (chars === 0) {
       fillHaloText(ctx, line.label, x, y, ink, theme.panel);

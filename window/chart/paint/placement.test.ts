@@ -21,6 +21,7 @@ test.each<[string, Partial<ChartFrame>, string[]]>([
   ["stops stand side by side", { lines: [line("sl", 200), line("tp", 205)] }, ["right 992 191", "right 880 186"]],
   ["but not beyond 60 % of the plot", { lines: [line("sl", 200), line("sl", 205, wide)] }, ["right 992 191"]],
   ["of two entries the first", { lines: [line("entry", 200), line("entry", 210)] }, ["right 992 191"]],
+  ["at the very top under its line", { lines: [line("entry", 395)] }, ["right 992 19"]],
   ["no stop over an entry", { lines: [line("entry", 200), line("sl", 210)] }, ["right 992 191"]],
   ["no entry over a stop", { lines: [line("sl", 200), line("entry", 210)] }, ["right 992 191"]],
   [

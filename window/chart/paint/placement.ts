@@ -44,8 +44,8 @@ export function placeLabels(
     if (line.kind === "alert") continue;
     const onLeft = !line.short && (look.labelLeft || (isStop(line) && look.labelSplit));
     const side = onLeft ? "left" : "right";
-    // At the top left it would run into the legend.
-    const y = onLeft && lineY - top < 39 ? lineY + 14 : lineY - 9;
+    // At the top it would be cut off, and on the left run into the legend.
+    const y = (onLeft ? lineY - top < 39 : lineY < 16) ? lineY + 14 : lineY - 9;
     const near = placed.filter((other) => other.side === side && Math.abs(other.y - y) < LABEL_ROOM);
     if (isStop(line) ? near.some((other) => !isStop(other.line)) : near.length > 0) continue;
 
