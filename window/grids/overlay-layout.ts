@@ -6,6 +6,8 @@ type Plot = Pick<ChartGeometry, "top" | "plotH">;
 const SLACK = 2;
 const LABEL_ROOM = 22;
 const MARK_LINE = 14;
+/** The chart's legend has the top left. */
+const LEGEND_ROOM = 28;
 
 export const isInPlot = (y: number, { top, plotH }: Plot): boolean => y >= top - SLACK && y <= top + plotH + SLACK;
 
@@ -32,7 +34,7 @@ export function runningGridMarks(grids: readonly RunningGrid[], geo: Plot & Pick
       geo,
     );
     if (!span) return [];
-    let labelY = Math.max(geo.top + 12, span.top - 6);
+    let labelY = Math.max(geo.top + LEGEND_ROOM, span.top - 6);
     while (taken.some((y) => Math.abs(y - labelY) < MARK_LINE)) labelY += MARK_LINE;
     taken.push(labelY);
     return [{ grid, x: 6 + 10 * i, ...span, labelY }];
