@@ -24,6 +24,7 @@ export function SegmentedChoice<Value extends string | number>(props: SegmentedC
             type="button"
             role="radio"
             aria-checked={value === props.value}
+            data-words={typeof label === "string" ? label : undefined}
             onClick={() => props.onChange(value)}
           >
             {label}

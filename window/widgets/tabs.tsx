@@ -69,6 +69,7 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
             aria-controls={panel}
             tabIndex={i === at ? 0 : -1}
             data-autofocus={(autoFocus && i === at) || undefined}
+            data-words={typeof tab.label === "string" ? tab.label : undefined}
             onClick={() => onChange(tab.id)}
           >
             {tab.label}

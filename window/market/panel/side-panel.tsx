@@ -27,7 +27,8 @@ function TabName({ name, icon, useCount = useNoCount }: PanelTab) {
   return (
     <span className="mk-tab-name" title={withCount(tText(name), count)}>
       <Icon name={icon} size={15} />
-      {tText(name)} {count > 0 && <span className="mk-count">{count}</span>}
+      <span data-words={tText(name)}>{tText(name)}</span>
+      {count > 0 && <span className="mk-count">{count}</span>}
     </span>
   );
 }
