@@ -2,8 +2,8 @@ import { type ReactNode, useMemo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { Amount } from "../../account/figures.tsx";
 import { formatAmount } from "../../format.ts";
-import { Button } from "../../widgets/button.tsx";
 import { RowsInSight } from "../../widgets/rows-in-sight.tsx";
+import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
 import { nextToolboxSort, TOOLBOX_SORT_COLUMNS, type ToolboxSort, toolboxSort } from "../list-views.ts";
 import { CloseShownButtons, NO_FILTERS, SideControls } from "./controls.tsx";
 import { sortedByColumn, symbolChoices } from "./lists.ts";
@@ -75,11 +75,6 @@ function Total({ name, children }: { name: string; children: ReactNode }) {
 function Filters({ panel }: { panel: Panel }) {
   const { view, setView, scope, chartSymbol, all, allOrders, nameOf } = panel;
   const narrowed = !view.all || view.f !== "all" || view.buy || view.sell || view.own;
-  const profits = [
-    ["all", t("Semua")],
-    ["win", "Profit"],
-    ["lose", t("Rugi")],
-  ] as const;
   return (
     <fieldset className="positions-panel-row toolbox-filters" aria-label={t("Tampilkan")}>
       <select
@@ -94,12 +89,16 @@ function Filters({ panel }: { panel: Panel }) {
           </option>
         ))}
       </select>
-      {profits.map(([f, name]) => (
-        <Button key={f} small kind="quiet" aria-pressed={view.f === f} onClick={() => setView({ f })}>
-          {name}
-        </Button>
-      ))}
-      <hr />
+      <SegmentedChoice
+        label={t("Tampilkan")}
+        value={view.f}
+        options={[
+          { value: "all", label: t("Semua") },
+          { value: "win", label: "Profit" },
+          { value: "lose", label: t("Rugi") },
+        ]}
+        onChange={(f) => setView({ f })}
+      />
       <SideControls panel={panel} />
       {narrowed && (
         <button type="button" className="link" onClick={() => setView({ ...NO_FILTERS, all: true, sym: "" })}>
