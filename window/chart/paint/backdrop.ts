@@ -36,10 +36,21 @@ export function tickDecimals(ticks: readonly number[], digits: number): number {
   return Math.min(10, Math.max(digits, needed));
 }
 
-export function paintTimeLabels(ctx: Canvas, frame: ChartFrame, theme: ChartTheme): void {
+const SHARE_BEFORE = { left: 0, center: 0.5, right: 1 };
+
+/** A label that would lie half under something is left out. */
+export function paintTimeLabels(
+  ctx: Canvas,
+  frame: ChartFrame,
+  theme: ChartTheme,
+  covered?: readonly [from: number, to: number],
+): void {
   ctx.font = fontOf(theme, 400, frame.look.text ?? TEXT_SIZE);
   ctx.fillStyle = theme.axis;
   for (const { x, label, anchor } of frame.timeTicks) {
+    const { width } = ctx.measureText(label);
+    const left = x - SHARE_BEFORE[anchor] * width;
+    if (covered && left < covered[1] && left + width > covered[0]) continue;
     ctx.textAlign = anchor;
     ctx.fillText(label, snap(x, frame.ratio), frame.height - TIME_TEXT_RISE);
   }

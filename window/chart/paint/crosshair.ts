@@ -7,6 +7,19 @@ import { type ChartTheme, fontOf } from "./theme.ts";
 
 const DASHES: Record<LineStyle, readonly number[]> = { solid: [], dot: [1, 3], dash: [4, 3] };
 
+/** The part of the time axis that the crosshair's time takes. */
+export function timeTagSpan(
+  ctx: Canvas,
+  { plotW, ratio }: Pick<ChartFrame, "plotW" | "ratio">,
+  cross: Crosshair,
+  theme: ChartTheme,
+): [from: number, to: number] {
+  ctx.font = fontOf(theme, 700, 11);
+  const width = Math.ceil(ctx.measureText(cross.time).width) + 14;
+  const left = snap(Math.min(plotW - width, Math.max(0, cross.x - width / 2)), ratio);
+  return [left, left + width];
+}
+
 export function paintCrosshair(ctx: Canvas, frame: ChartFrame, cross: Crosshair, theme: ChartTheme): void {
   const { look, ratio, plotW, bottom, height } = frame;
   const y = cross.y !== undefined && cross.y >= 0 && cross.y <= bottom ? cross.y : undefined;
@@ -17,14 +30,12 @@ export function paintCrosshair(ctx: Canvas, frame: ChartFrame, cross: Crosshair,
   if (y !== undefined && cross.price)
     paintAxisTag(ctx, frame, y, cross.price, theme.ink, undefined, theme.panel, theme.font);
 
-  ctx.font = fontOf(theme, 700, 11);
-  const width = Math.ceil(ctx.measureText(cross.time).width) + 14;
-  const left = snap(Math.min(plotW - width, Math.max(0, cross.x - width / 2)), ratio);
+  const [left, right] = timeTagSpan(ctx, frame, cross, theme);
   ctx.beginPath();
-  ctx.roundRect(left, snap(bottom + 2, ratio), snap(width, ratio), snap(height - bottom - 4, ratio), 4);
+  ctx.roundRect(left, snap(bottom + 2, ratio), snap(right - left, ratio), snap(height - bottom - 4, ratio), 4);
   ctx.fillStyle = theme.ink;
   ctx.fill();
   ctx.fillStyle = theme.panel;
   ctx.textAlign = "center";
-  ctx.fillText(cross.time, left + width / 2, height - TIME_TEXT_RISE);
+  ctx.fillText(cross.time, (left + right) / 2, height - TIME_TEXT_RISE);
 }

@@ -1,5 +1,5 @@
 import { paintGrid, paintPriceLabels, paintTimeLabels, paintTimeLines, paintZones } from "./backdrop.ts";
-import { paintCrosshair } from "./crosshair.ts";
+import { paintCrosshair, timeTagSpan } from "./crosshair.ts";
 import type { ChartFrame } from "./frame.ts";
 import { paintLineLabels, paintLines, paintLineTags, profitChars } from "./lines.ts";
 import { paintNewsMarks } from "./news-marks.ts";
@@ -54,7 +54,7 @@ export function paintChart(ctx: Canvas, frame: ChartFrame, theme: ChartTheme): P
     plLabels: labels.filter(profitChars).length,
   });
   for (const pane of frame.panes) paintPane(ctx, frame, pane, theme);
-  paintTimeLabels(ctx, frame, theme);
+  paintTimeLabels(ctx, frame, theme, frame.cross && timeTagSpan(ctx, frame, frame.cross, theme));
   paintNewsMarks(ctx, frame, theme);
   if (frame.cross) paintCrosshair(ctx, frame, frame.cross, theme);
   return labels;
