@@ -34,7 +34,8 @@ export function runningGridMarks(grids: readonly RunningGrid[], geo: Plot & Pick
       geo,
     );
     if (!span) return [];
-    let labelY = Math.max(geo.top + LEGEND_ROOM, span.top - 6);
+    const free = geo.top + LEGEND_ROOM;
+    let labelY = span.top - 6 >= free ? span.top - 6 : Math.max(free, span.top + 14);
     while (taken.some((y) => Math.abs(y - labelY) < MARK_LINE)) labelY += MARK_LINE;
     taken.push(labelY);
     return [{ grid, x: 6 + 10 * i, ...span, labelY }];
