@@ -30,7 +30,9 @@ async function measure(): Promise<Measured[]> {
   try {
     const terminal = await core.terminal({ lively: true });
     const deals = tenYearsOfDeals(terminal.market.clock.server() - 3650 * 86_400);
-    core.rt.online()[0].broker.getHistory = async () => deals;
+    // The core itself asks for the last days only.
+    const since = (days: number) => (days > 0 ? terminal.market.clock.server() - days * 86_400 : 0);
+    core.rt.online()[0].broker.getHistory = async (days) => deals.filter(({ time }) => time >= since(days));
     const page = await browser.newPage();
     // The start of the browser is no part of drawing a page.
     await page.goto(pathToFileURL((await core.call("render_daily_report")).file).href);

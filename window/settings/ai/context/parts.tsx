@@ -18,7 +18,8 @@ export function DeleteButton({ what, id }: Item) {
   };
   return (
     <Button small kind={armed ? "danger" : "quiet"} onClick={press} onBlur={() => setArmed(false)} {...SINGLE_PRESS}>
-      {armed ? t("Yakin hapus?") : t("Hapus")}
+      {/* The row keeps its width: else its text may wrap anew, and the next row's buttons move away under a press. */}
+      <span data-words={t("Yakin hapus?")}>{armed ? t("Yakin hapus?") : t("Hapus")}</span>
     </Button>
   );
 }
