@@ -111,6 +111,32 @@ test.each([
   expect([(await found(watch({ max_entries_day: 1 }), {}))[0].status, opens()]).toEqual(["sent", 1]);
 });
 
+test("an order that waits for the line is held to what its user has decided meanwhile", async () => {
+  const { watch, reported, found, terminal, desk, watches, opens, rt, key } = await watchCore();
+  const cutThen = (change: () => void) =>
+    terminal.fault("trade", {
+      drop: "before",
+      times: 1,
+      match: () => {
+        change();
+        return true;
+      },
+    });
+  cutThen(() => watches.save(key, "Gold", { ...gold.config, entry: "ask" }, "user", {}));
+  const gold = watch();
+  const [auto] = await found(gold, {});
+
+  const { id } = reported(gold, [{}]).findings[0];
+  rt.setDryRun(true);
+  cutThen(() => rt.setDryRun(false));
+  const asked = await desk.decide(id, "send");
+  expect([auto, asked].map(({ status, status_note }) => [status, status_note])).toEqual([
+    ["skipped", "Cara entry pantauan ini sudah diubah."],
+    ["refused", expect.stringContaining("simulation was switched off")],
+  ]);
+  expect(opens()).toBe(0);
+});
+
 test("what a round reported waits for a terminal that is gone, or without its broker; the user can send later", async () => {
   const { watch, reported, terminal, desk, watches, opens, key, rt } = await watchCore();
   const gold = watch();

@@ -158,7 +158,7 @@ export class WatchDesk {
   }
 
   #lane(account: TradingAccount, work: (job: Job) => Promise<void>): Promise<void> {
-    const job = { ...this.#books, ...account };
+    const job = { ...this.#books, ...account, mode: account.guard.mode };
     return this.#lanes.take(account.key, () => accountContext.run(account, () => asApp(() => work(job))));
   }
 

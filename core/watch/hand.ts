@@ -30,6 +30,7 @@ export async function hand(books: Books, finding: WatchFinding, account?: string
   const watch = books.watches.get(watch_id);
   if (!watch) return keep(ct("Pantauan ini sudah dihapus."));
   if (!watch.enabled) return keep(ct("Pantauan dimatikan sebelum peluang diserahkan."));
+  if (watch.config.entry !== "team") return keep(ct("Cara entry pantauan ini sudah diubah."));
   if (!account) return keep(ct("Akun pantauan ini tidak terhubung ke MT5."));
   if (!handOver) return keep(ct("Tim Trading AI tidak tersedia di sini."));
   if (isOverdue(books, finding)) return keep(ct("Masa berlaku peluang ini sudah habis."));

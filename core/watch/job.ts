@@ -1,3 +1,4 @@
+import type { ExecutionMode } from "../../shared/status.ts";
 import type { FindingStatus, Watch, WatchFinding } from "../../shared/watch.ts";
 import { wibDayStart } from "../../shared/wib.ts";
 import { withAuditSource } from "../accounts/context.ts";
@@ -5,6 +6,7 @@ import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { lineBack, lineBroke } from "../broker/line.ts";
+import { GuardError } from "../risk/guard-error.ts";
 import { watchSource } from "./seat.ts";
 import type { WatchStore } from "./store/store.ts";
 
@@ -45,7 +47,10 @@ export interface Books {
 }
 
 /** Work at one account's broker. */
-export type Job = Books & TradingAccount;
+export interface Job extends Books, TradingAccount {
+  /** In which it was asked for. */
+  mode: ExecutionMode;
+}
 
 /** How often a piece of work is begun that the line may break off. */
 export const TRIES = 3;
@@ -74,9 +79,17 @@ export function limitReached({ watches, now }: Books, { id, config }: Watch): nu
 
 export const isOverdue = ({ now }: Books, { valid_until }: WatchFinding): boolean => Date.parse(valid_until) <= now();
 
-/** Through the gate as the watch's own request: the pause of trading by AI holds it, and the audit log names it. */
-export const asWatch = ({ guard }: Job, watchId: number, preview: () => Promise<{ confirm_token: string }>) =>
-  withAuditSource(watchSource(watchId), async () => guard.confirm((await preview()).confirm_token));
+/**
+ * Through the gate as the watch's own request: the pause of trading by AI holds it, and the audit log names it. It may
+ * have waited for minutes, and what was asked for in simulation never sends.
+ */
+export const asWatch = ({ guard, mode }: Job, watchId: number, preview: () => Promise<{ confirm_token: string }>) =>
+  withAuditSource(watchSource(watchId), async () => {
+    if (mode === "DRY_RUN" && guard.mode === "LIVE") {
+      throw new GuardError(["simulation was switched off after this was asked for."]);
+    }
+    return guard.confirm((await preview()).confirm_token);
+  });
 
 /** What the broker holds, by ticket. */
 export interface Held {

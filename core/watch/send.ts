@@ -13,10 +13,12 @@ const skipped = (text: string): Ending => ({ status: "skipped", text });
 
 export const unreadable = (error: unknown) => ct("Harga atau akun tidak bisa dibaca: {why}", { why: errorText(error) });
 
-/** The watch, if it may send at all. What its user decided on is sent even when it is switched off. */
+/** The watch, if it may send at all. What its user decided on is sent however the watch is set by now. */
 export function sender(watch: Watch | undefined, byUser: boolean): Watch | Ending {
   if (!watch) return skipped(ct("Pantauan ini sudah dihapus."));
-  return watch.enabled || byUser ? watch : skipped(ct("Pantauan dimatikan sebelum order dikirim."));
+  if (byUser) return watch;
+  if (!watch.enabled) return skipped(ct("Pantauan dimatikan sebelum order dikirim."));
+  return watch.config.entry === "auto" ? watch : skipped(ct("Cara entry pantauan ini sudah diubah."));
 }
 
 /** Throws when the prices or the account can't be read. */

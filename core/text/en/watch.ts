@@ -2,6 +2,7 @@ export const watch = {
   // Sending a finding
   "Pantauan ini sudah dihapus.": "This watch was deleted.",
   "Pantauan dimatikan sebelum order dikirim.": "The watch was switched off before the order was sent.",
+  "Cara entry pantauan ini sudah diubah.": "What this watch does with a finding has been changed.",
   "Akun pantauan ini tidak terhubung ke MT5.": "This watch's account is not connected to MT5.",
   "Masa berlaku peluang ini sudah habis.": "This finding is no longer valid.",
   "Batas {n} entry sehari untuk pantauan ini sudah tercapai.": "This watch's limit of {n} entries a day is reached.",
