@@ -27,14 +27,14 @@ export async function lineBack(broker: Broker, pauseMs = LOST_MS): Promise<boole
   }
 }
 
-/** The terminal was there, and not its broker. Nothing was sent. */
-export class NoBrokerError extends Error {
-  constructor() {
-    super("MT5 is not connected to the broker's server");
+/** The line failed before anything was sent. It may be back by now. */
+export class LineError extends Error {
+  constructor(message = "MT5 is not connected to the broker's server") {
+    super(message);
   }
 }
 
-const LINE_ERRORS = [NoAnswerError, BridgeNotConnectedError, NoBrokerError];
+const LINE_ERRORS = [NoAnswerError, BridgeNotConnectedError, LineError];
 
 /** Whether it was the line that failed, and not what was asked: a little later the same may succeed. */
 export const lineBroke = async (broker: Broker, error: unknown): Promise<boolean> =>

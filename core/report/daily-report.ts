@@ -16,7 +16,10 @@ const MOST = { actions: 2000, decisions: 200, plans: 100, automations: 200, deal
 
 export type DailyReportData = Awaited<ReturnType<typeof buildDailyReport>>;
 
-/** What AIs did on the account in context during one day in WIB. It needs no terminal: all but the currency and the costs of closed positions is stored. */
+/**
+ * What AIs did on the account in context during one day in WIB. It needs no terminal: all but the currency and the costs
+ * of closed positions is stored.
+ */
 export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.now()) {
   const { key: account, broker } = rt.account();
   if (!account) throw new Error("no account is connected");

@@ -3,7 +3,7 @@ import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
 import { withAuditSource } from "../accounts/context.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
-import { hasItsBroker, lineBroke, NoBrokerError } from "../broker/line.ts";
+import { hasItsBroker, LineError, lineBroke } from "../broker/line.ts";
 import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
 import { iso } from "../iso.ts";
 import type { Bracket } from "../risk/bracket.ts";
@@ -62,7 +62,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
     if (why) move(notice(why));
     if (now.simulated || why) return void move(simulated(lot, price));
   }
-  if (guard.mode === "LIVE" && broker_connected === false) throw new NoBrokerError();
+  if (guard.mode === "LIVE" && broker_connected === false) throw new LineError();
   const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
   move(remember({ sending, tick_size: info.tick_size }));
   const waits = plan.order_type !== "market";
@@ -85,7 +85,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
     bracket = await withAuditSource(source, () => guard.bracket(order));
   } catch (error) {
     // A bracket throws only before its first order; what happens later is told in its legs.
-    if (await lineBroke(broker, error)) throw backToApproved(job, error);
+    if (await lineBroke(broker, error)) throw backToApproved(job, errorText(error));
     return void move(notSent(ct("Order ditolak penjaga risiko: {why}", { why: errorText(error) }).slice(0, 380)));
   }
 
@@ -95,7 +95,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
 
   const taken = takenLegs(bracket, price);
   const expected = bracket.legs.filter(({ sent, fate }) => sent || fate === "unknown").length;
-  if (expected === 0 && !(await hasItsBroker(broker))) throw backToApproved(job, new NoBrokerError());
+  if (expected === 0 && !(await hasItsBroker(broker))) throw backToApproved(job);
   // The rule with a trailing stop takes the place of the bracket's own.
   const ruled = plan.trail_distance ? [] : bracket.legs.flatMap((leg) => (leg.break_even && leg.result?.order) ?? []);
   move(remember({ sending: { ...sending, expected, taken }, ruled }));
@@ -106,9 +106,9 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
 }
 
 /** The line broke before the first order left: the approval still stands, and may be used once the line is back. */
-function backToApproved({ move }: Job, error: unknown): unknown {
+function backToApproved({ move }: Job, why?: string): LineError {
   move(remember({ sending: undefined }));
-  return error;
+  return new LineError(why);
 }
 
 const notTaken = (why = ct("broker tidak menerima")) => ct("Order tidak terkirim: {why}", { why });
