@@ -197,8 +197,8 @@ describe("conditional orders", () => {
   });
 
   test("the expert gets the limits first, counts from the next close, and lets go at a cancel", async () => {
-    // Without a candle to count from, the last one would send the order at once.
-    terminal.fault("candles", { answer: [], times: 1 });
+    // Without a closed candle to count from, the last one would send the order at once.
+    terminal.fault("candles", { bend: (candles) => (candles as object[]).slice(-1), times: 1 });
     await expect(core.call("set_conditional_order", { ...BREAKOUT, condition: "close_above" })).rejects.toThrow(
       "MT5 has no H1 candles of XAUUSD yet",
     );

@@ -88,7 +88,7 @@ export const conditionalTools = [
       const onClose = type.startsWith("close");
       const candles = onClose ? await broker.getCandles(symbol, timeframe, 2) : [];
       // The terminal may still load them: counted from nothing, a candle of yesterday would send the order at once.
-      if (onClose && candles.length === 0) {
+      if (onClose && candles.length < 2) {
         throw new Error(`MT5 has no ${timeframe} candles of ${symbol} yet; try again in a moment`);
       }
       const data: ConditionalOrder = {
