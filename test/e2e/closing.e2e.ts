@@ -31,6 +31,14 @@ test("one press closes one position, and a stop is set at the price that was typ
   }
   await page.keyboard.up("Enter");
   await page.getByRole("dialog").waitFor();
+  // Nor does a key that is meant for elsewhere when the terminal comes back, and the question with it.
+  await terminal.offline();
+  await page.getByText("appears once the EA is connected").waitFor();
+  await terminal.online();
+  await page.getByRole("dialog").waitFor();
+  await page.keyboard.press("Space");
+  const yes = page.getByRole("dialog").getByRole("button", { name: "CLOSE", exact: true });
+  await yes.focus();
   expect(terminal.sent).toBe(0);
   await page.keyboard.press("Enter");
   await expect.poll(() => positions.size).toBe(3);
@@ -56,4 +64,15 @@ test("one press closes one position, and a stop is set at the price that was typ
   // The button that puts the outcome away comes where this one ends.
   await doubleClick(slipOf(page).locator(".slip-send:enabled"), 0.95);
   await slipOf(page).getByText("Sent to the broker").waitFor();
+  await page.keyboard.press("Escape");
+
+  // Whoever is too quick for the question, and goes on pressing, gets through.
+  await page.locator(".close-shown-all").click();
+  await page.locator(".close-dialog-cut").hover({ force: true });
+  for (let clickCount = 1; clickCount < 8 && positions.size > 0; clickCount++) {
+    await page.mouse.down({ clickCount });
+    await page.mouse.up({ clickCount });
+    await page.waitForTimeout(200);
+  }
+  await expect.poll(() => positions.size).toBe(0);
 });

@@ -27,7 +27,11 @@ export function LevelsForm({ levels, digits, focus, onPreview, onClose }: Levels
       if (document.activeElement === document.body) opener?.focus();
     };
   }, []);
+  const focused = useRef<LevelName>(undefined);
   useEffect(() => {
+    // Not again when the form comes back with its screen: the person may be typing elsewhere by then.
+    if (focused.current === focus) return;
+    focused.current = focus;
     const field = form.current?.elements.namedItem(focus) as HTMLInputElement | null;
     field?.focus();
   }, [focus]);

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect } from "react";
+import { type RefObject, useEffect, useRef } from "react";
 import { topModal, useLayer } from "./layers.ts";
 import { ON_TOP } from "./on-top.tsx";
 
@@ -29,13 +29,17 @@ function tabGoal(layer: HTMLElement, back: boolean): HTMLElement | undefined {
  */
 export function useFocusTrap(layer: RefObject<HTMLElement | null>, onEscape?: () => void): void {
   useLayer("modal", layer, onEscape);
+  const isBack = useRef(false);
   useEffect(() => {
     const element = layer.current;
     if (!element) return;
     const before = document.activeElement as HTMLElement | null;
     if (!element.contains(before)) {
-      (element.querySelector<HTMLElement>("[data-autofocus]") ?? element).focus();
+      // One that comes back with its screen puts no button under a key that is meant for what was done meanwhile.
+      const first = isBack.current ? null : element.querySelector<HTMLElement>("[data-autofocus]");
+      (first ?? element).focus();
     }
+    isBack.current = true;
 
     const keepInside = ({ target }: FocusEvent) => {
       const allowed = target instanceof Element && (element.contains(target) || target.closest(ON_TOP));

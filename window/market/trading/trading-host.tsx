@@ -64,6 +64,10 @@ export function TradingHost() {
   const target = levelsTarget.use();
   const ticket = closeTicket.use();
   useEffect(() => () => quickOrders.asking.set(false), []);
+  useEffect(() => {
+    // Opened by the terminal's return, the question would take the keyboard, and the next key would answer it.
+    if (!connected && ticket !== null) closeTicket.set(null);
+  }, [connected, ticket]);
   return (
     <>
       {connected && asking && (
