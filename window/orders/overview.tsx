@@ -62,7 +62,6 @@ function OverviewLists({ account }: { account: string }) {
   const panels: Record<OverviewTab, ReactNode> = {
     posisi: (
       <>
-        {positions.error && <ErrorText>{positions.error}</ErrorText>}
         <List of={positions.data?.positions} empty={t("Tidak ada posisi terbuka.")}>
           {(rows) => (
             <PositionsTable
@@ -74,6 +73,8 @@ function OverviewLists({ account }: { account: string }) {
             />
           )}
         </List>
+        {/* Below, where it moves no other row under a click when it comes and goes. */}
+        {positions.error && <ErrorText>{positions.error}</ErrorText>}
       </>
     ),
     pending: (
