@@ -58,9 +58,9 @@ const TWO = {
 test("new charts take free timeframes, and the active one survives a smaller layout", () => {
   show(4);
   expect(charts()).toBe("*XAU H1, XAU M5, XAU M15, XAU H4");
-  expect(takeChartChange()).toBe(0);
+  expect(takeChartChange().at).toBe(0);
   activateChart(3);
-  expect([chosenTimeframe.get(), takeChartChange() > 0]).toEqual(["H4", true]);
+  expect([chosenTimeframe.get(), takeChartChange().at > 0]).toEqual(["H4", true]);
   show(2);
   expect(charts()).toBe("XAU H1, *XAU H4");
 });
@@ -73,7 +73,7 @@ test.each<[string, boolean, () => void]>([
 ])("a single chart changed by %s holds the next quick order back: %s", (_, held, change) => {
   setSymbol("XAUUSD");
   change();
-  expect([takeChartChange() > 0, takeChartChange()]).toEqual([held, 0]);
+  expect([takeChartChange().at > 0, takeChartChange().at]).toEqual([held, 0]);
 });
 
 test.each([
@@ -111,9 +111,9 @@ test("a change stays with its chart unless it is synced", () => {
 
 test("a quick order right after a change of account is held back, also where the symbol is the same", () => {
   enter("real:5");
-  expect(takeChartChange()).toBeGreaterThan(0);
+  expect(takeChartChange()).toEqual({ at: expect.any(Number), toAccount: true });
   enter("real:5");
-  expect(takeChartChange()).toBe(0);
+  expect(takeChartChange()).toEqual({ at: 0, toAccount: false });
 });
 
 test("an account's charts are read before anything is written over them", () => {

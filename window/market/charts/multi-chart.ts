@@ -38,17 +38,17 @@ export const savedWorkspaces = (): ChartWorkspace[] => workspacesOf(currentAccou
 export const maxedChart = screenStore<number | null>(null);
 
 /** When the order buttons came to belong to another account, chart or symbol, but for a symbol that the user has chosen. */
-let activeAt = 0;
-const buttonsMoved = () => {
-  activeAt = Date.now();
+let moved = { at: 0, toAccount: false };
+const buttonsMoved = (toAccount = false) => {
+  moved = { at: Date.now(), toAccount };
 };
 chosenSymbol.subscribe(() => handNow() && buttonsMoved());
 
 /** A click on Buy right after it may be meant for the chart before. Told once; after that it is long ago. */
-export function takeChartChange(): number {
-  const at = activeAt;
-  activeAt = 0;
-  return at;
+export function takeChartChange(): typeof moved {
+  const last = moved;
+  moved = { at: 0, toAccount: false };
+  return last;
 }
 
 const mainSlot = (): Slot => ({ symbol: chosenSymbol.get(), tf: chosenTimeframe.get() });
@@ -88,13 +88,13 @@ let followed: { account: string | undefined } | undefined;
  */
 export function followMainChart(account: string | undefined): () => void {
   if (!followed || followed.account !== account) {
-    // Accounts also change by themselves, when the active one's terminal has gone.
-    if (followed?.account) buttonsMoved();
     const { slots, active } = arrangementOf(account).get();
     if (slots.length > 1) {
       setSymbol(slots[active].symbol);
       setTimeframe(slotTimeframe(slots[active].tf).id);
     }
+    // Accounts also change by themselves, when the active one's terminal has gone.
+    if (followed?.account) buttonsMoved(true);
   }
   followed = { account };
 

@@ -9,10 +9,10 @@ const NOW = 100_000;
 const ORDER = { account: "main", symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 };
 const previewed = (mode = "LIVE"): IpcResult => ({ ok: true, data: { mode, confirm_token: "token" } });
 
-function openButtons(chartChangedAt = 0) {
+function openButtons(at = 0, toAccount = false) {
   const tool = heldCalls();
   const heard = { openSlip: vi.fn(), enqueue: vi.fn(), say: vi.fn(), sent: vi.fn(), unsure: vi.fn() };
-  const takeChartChange = vi.fn(() => 0).mockReturnValueOnce(chartChangedAt);
+  const takeChartChange = vi.fn(() => ({ at: 0, toAccount: false })).mockReturnValueOnce({ at, toAccount });
   const orders = new QuickOrders({ ...heard, call: tool.call, now: () => NOW, takeChartChange, hush() {} });
   const press = (how: Partial<QuickPress> = {}) =>
     void orders.sendQuickOrder(CLICK, { mode: "one", seen: true, repeated: false, openSlip: heard.openSlip, ...how });
@@ -88,4 +88,13 @@ test.each([
   expect(out()).toBe(first);
   press({ mode });
   expect(out()).toBe(first + 1);
+});
+
+test.each([
+  [false, "Chart aktif baru berganti ke XAUUSD. Klik Buy sekali lagi untuk mengirim."],
+  [true, "Akun aktif baru berganti. Klik Buy sekali lagi untuk mengirim ke akun ini."],
+])("a click that is held back tells what has changed (the account: %s)", (toAccount, said) => {
+  const { press, say } = openButtons(NOW, toAccount);
+  press();
+  expect(say.mock.calls).toEqual([[said, true]]);
 });

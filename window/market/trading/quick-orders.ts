@@ -25,8 +25,8 @@ export interface QuickPress {
 interface QuickOutside {
   call: CallTool;
   now(): number;
-  /** When the buttons came to belong to another chart or symbol. Told once; after that it is long ago. */
-  takeChartChange(): number;
+  /** When the buttons came to belong to another account, chart or symbol. Told once; after that it is long ago. */
+  takeChartChange(): { at: number; toAccount: boolean };
   enqueue(click: QuickClick): void;
   say(text: string, bad: boolean): void;
   /** Takes back what was said of an earlier click. */
@@ -87,10 +87,13 @@ export class QuickOrders {
 
   /** Holds back one click, and says so. */
   #isNewChart({ symbol, side }: QuickClick): boolean {
-    if (this.#outside.now() - this.#outside.takeChartChange() >= NEW_CHART_MS) return false;
+    const { at, toAccount } = this.#outside.takeChartChange();
+    if (this.#outside.now() - at >= NEW_CHART_MS) return false;
     const name = sideName(side);
     this.#outside.say(
-      t("Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
+      toAccount
+        ? t("Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.", { name })
+        : t("Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
       true,
     );
     return true;
