@@ -1,4 +1,5 @@
 import { closeKindText, type FactsOf, type ListedPosition } from "../orders/position-rules.ts";
+import { isAccountNew } from "../state/account-key.ts";
 import { type Readable, store } from "../state/store.ts";
 import type { CloseAsk } from "./close-ask.ts";
 import {
@@ -49,8 +50,9 @@ export class CloseDesk {
   }
 
   /** Closing all always shows its dialog: without the question it is where the run can be stopped. */
-  ask(ask: CloseAsk, instant: boolean): void {
+  ask(ask: CloseAsk, atOnce: boolean): void {
     if (this.#state.get().busy) return;
+    const instant = atOnce && !isAccountNew();
     if (!instant || ask.kind === "close") this.#state.patch({ ask });
     if (instant) void this.run(ask);
   }

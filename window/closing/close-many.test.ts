@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { IpcResult } from "../../shared/result.ts";
 import { typedCalls } from "../data/tools.ts";
 import type { ListedPosition } from "../orders/position-rules.ts";
+import { setCurrentAccountKey } from "../state/account-key.ts";
 import { CloseDesk } from "./close-desk.ts";
 import {
   type CloseProgress,
@@ -259,6 +260,18 @@ test("a list closes one thing at a time, and is not read meanwhile", async () =>
   expect(closeReceipts.get().at(-1)).toMatchObject({ kind: "TUTUP SEMUA", rows: [{ ticket: 1 }] });
   await vi.advanceTimersByTimeAsync(5000);
   expect(desk.state.get().closed.size).toBe(0);
+});
+
+test("right after a change of account an instant close asks, for the press may be meant for the other one's row", () => {
+  open = [position(1)];
+  const { desk } = openDesk();
+  for (const account of ["A", undefined, "B"]) setCurrentAccountKey(account);
+  desk.ask({ kind: "one", ticket: 1 }, true);
+  expect(desk.state.get()).toMatchObject({ busy: false, ask: { kind: "one", ticket: 1 } });
+  vi.advanceTimersByTime(3000);
+  desk.cancel();
+  desk.ask({ kind: "one", ticket: 1 }, true);
+  expect(desk.state.get()).toMatchObject({ busy: true, ask: undefined });
 });
 
 test("a list's close without an answer is sent once, stays listed, and is told as unsure", async () => {

@@ -5,7 +5,7 @@ import type { ChartLine } from "../../chart/chart-line.ts";
 import { closeWithReceipt } from "../../closing/close-one.ts";
 import { useInstantClose } from "../../orders/quick-settings.ts";
 import { useSlip } from "../../slip/open-slip.ts";
-import { useAccountKey } from "../../state/account-key.ts";
+import { isAccountNew, useAccountKey } from "../../state/account-key.ts";
 import { teamPlanLines } from "../../team/plan-lines.ts";
 import { selectedCase } from "../../team/selection.ts";
 import { useTeamBoard } from "../../team/use-team-board.ts";
@@ -69,7 +69,7 @@ export function useTradeProps(): PlotProps {
 
   async function closePositionFromChart(ticket: number): Promise<void> {
     const position = positions?.find((one) => one.ticket === ticket);
-    if (!instantClose || !position || !account) return closeTicket.set(ticket);
+    if (!instantClose || isAccountNew() || !position || !account) return closeTicket.set(ticket);
     const key = `${account} ${ticket}`;
     if (closing.has(key)) return;
     closing.add(key);
