@@ -7,7 +7,6 @@ import type { Window } from "../../desktop/window.ts";
 import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import type { UiPermissions, UiSource } from "../../shared/settings.ts";
-import { GIVEN_UP } from "../../shared/ui-control.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
 import type { TelegramStore } from "../notices/telegram.ts";
 import type { AskWindow } from "../page/ask-window.ts";
@@ -17,7 +16,7 @@ import type { Hands } from "./actions-hands.ts";
 import { type NoticeRequest, Notices } from "./actions-notices.ts";
 import { settingsRecord, toolPatch } from "./actions-settings.ts";
 import { uiLabel } from "./ask-user.ts";
-import { callerSignal } from "./caller.ts";
+import { whileWanted } from "./caller.ts";
 import { ACTING, CHART_OPS, CHART_READS } from "./window-ops.ts";
 
 const WINDOW_OPS: ReadonlySet<string> = new Set([...CHART_OPS, ...CHART_READS, "open_screen", "workspace_save"]);
@@ -57,7 +56,6 @@ export class WindowOperations {
   /** For what an operation needs beside itself, and its caller may not. */
   readonly #port: (request: AppRequest) => Promise<unknown>;
   readonly #notices: Notices;
-  #works = 0;
   readonly #own: Record<string, (request: AppRequest) => unknown> = {
     ui_state: () => this.#state(),
     screenshot: (request) =>
@@ -132,20 +130,14 @@ export class WindowOperations {
     if (!source) return this.askScreen(asked, ACTING_MS);
 
     const { log } = this.#hooks;
-    const [work, caller] = [++this.#works, callerSignal()];
-    const giveUp = () => void this.askScreen({ op: "ui_give_up", work }, SCREEN_MS).catch(() => {});
+    const ask = this.askScreen.bind(this);
     try {
-      // Its user has stopped the AI while this was prepared.
-      if (caller?.aborted) throw new Error(GIVEN_UP);
-      caller?.addEventListener("abort", giveUp);
-      const answer = await this.#hands.operate(source, () => this.askScreen({ ...asked, work }, ACTING_MS));
+      const answer = await this.#hands.operate(source, () => whileWanted(ask, asked, ACTING_MS));
       log("ui:", source, op, JSON.stringify(answer)?.slice(0, 200));
       return answer;
     } catch (error) {
       log("ui:", source, op, "refused:", (error as Error).message.slice(0, 160));
       throw error;
-    } finally {
-      caller?.removeEventListener("abort", giveUp);
     }
   }
 

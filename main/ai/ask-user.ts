@@ -3,6 +3,7 @@ import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { UiPermissionKind, UiSource } from "../../shared/settings.ts";
 import type { AskWindow } from "../page/ask-window.ts";
 import { lastAgent } from "../terminal/last-agent.ts";
+import { whileWanted } from "./caller.ts";
 
 const ASK_LIMIT_MS = 70_000;
 
@@ -65,7 +66,7 @@ export function makeAskUser({ asking, userData, cursor, scheduledAllowed }: AskU
     const what = askWords(kind, name, args);
     const label = uiLabel(source, userData);
     const question = { op: "ui_ask", kind, what, by: source, label, cursor: cursor() };
-    await asking.ask("chart", "screen", question, ASK_LIMIT_MS);
+    await whileWanted((request, limitMs) => asking.ask("chart", "screen", request, limitMs), question, ASK_LIMIT_MS);
     if (kind === "scheduled") scheduledAllowed();
   };
 }

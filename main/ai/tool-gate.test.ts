@@ -6,7 +6,8 @@ import { setLang } from "../../shared/i18n/t.ts";
 import type { UiPermission } from "../../shared/settings.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { settingsOf } from "../settings/in-force.ts";
-import { askWords, uiLabel } from "./ask-user.ts";
+import { askWords, makeAskUser, uiLabel } from "./ask-user.ts";
+import { withCaller } from "./caller.ts";
 import { makeToolGate } from "./tool-gate.ts";
 import { UiPolicy } from "./ui-policy.ts";
 
@@ -99,4 +100,24 @@ test("the question names what it is about, and who asks", () => {
   expect(uiLabel("terminal", folder)).toBe("AI di Terminal");
   writeFileSync(join(folder, "terminal-agent"), "codex\n");
   expect(uiLabel("terminal", folder)).toBe("Codex");
+});
+
+test("a question whose AI is stopped is taken back", async () => {
+  const asked: unknown[][] = [];
+  const ask = async (_: unknown, __: unknown, { op, work }: { op: string; work?: unknown }) => {
+    asked.push([op, work]);
+    if (op === "ui_ask") await new Promise(() => {});
+  };
+  const userData = freshFolder();
+  const askUser = makeAskUser({ asking: { ask }, userData, cursor: () => "off", scheduledAllowed() {} });
+  const stop = new AbortController();
+  void withCaller(stop.signal, () => askUser("chat", "journal", "add_journal_note", {}));
+  stop.abort();
+  const work = asked[0][1];
+  expect(work).toBeDefined();
+  expect(asked).toEqual([
+    ["ui_ask", work],
+    ["ui_give_up", work],
+  ]);
+  await expect(withCaller(stop.signal, () => askUser("chat", "alert", "set_alert", {}))).rejects.toThrow("stopped");
 });

@@ -7,8 +7,23 @@ import { until } from "../requests/waits.ts";
 /** A little less than the main process waits for an action: one that it has called unanswered must never be done. */
 const IN_TIME_MS = 70_000;
 
+interface Turn {
+  work: unknown;
+  wanted: boolean;
+}
+
 /** The first one is being done. */
-const turns: { work: unknown; wanted: boolean }[] = [];
+const turns: Turn[] = [];
+
+async function take<T>(me: Turn, act: () => Promise<T>): Promise<T> {
+  try {
+    return await act();
+  } catch (error) {
+    throw me.wanted ? error : new Error(GIVEN_UP);
+  } finally {
+    turns.splice(turns.indexOf(me), 1);
+  }
+}
 
 /**
  * One action after the other, in the order in which they were asked for, whichever AI asks: the user can follow only
@@ -22,23 +37,26 @@ export async function inTurn<T>({ work }: WindowRequest, act: (checkWanted: () =
     if (Date.now() >= lapses) throw new Error("that took too long, so it was not done. Map again.");
   };
   turns.push(me);
-  try {
+  return take(me, async () => {
     await until(() => asking() || turns[0] === me, IN_TIME_MS);
     if (asking()) throw new Error("the user is still being asked about another action; wait for their answer");
     checkWanted();
-    return await act(checkWanted);
-  } catch (error) {
-    throw me.wanted ? error : new Error(GIVEN_UP);
-  } finally {
-    turns.splice(turns.indexOf(me), 1);
-  }
+    return act(checkWanted);
+  });
 }
 
-/** The AI behind an action was stopped, or is gone. */
+/** For a question that belongs to no action here: it comes before those that wait. */
+export function beforeOthers<T>({ work }: WindowRequest, ask: () => Promise<T>): Promise<T> {
+  const me = { work, wanted: true };
+  turns.unshift(me);
+  return take(me, ask);
+}
+
+/** The AI behind an action or a question was stopped, or is gone. */
 export function giveUp(work: unknown): void {
   const turn = turns.find((one) => one.work === work);
   if (!turn) return;
   turn.wanted = false;
-  // Its question and its cursor go at once.
-  if (turn === turns[0]) stopGuide(false);
+  // Its question and its cursor go at once. What it has done can still be put back.
+  if (turn === turns[0]) stopGuide(false, true);
 }

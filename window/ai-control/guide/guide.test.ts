@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { giveUp } from "../act/turns.ts";
 import { requireControl } from "../requests/handles.ts";
 import { answerConsent } from "./consent.ts";
 import { resumeGuide, showGuide, stopGuide } from "./guide.ts";
@@ -84,6 +85,16 @@ test("whoever stops an AI can still put back what it did, until another one begi
   stop();
   vi.advanceTimersByTime(10_000);
   expect(guideNow().stopped).toBeUndefined();
+});
+
+test("an AI that is stopped in its chat leaves no question; its work can be put back, and it may begin again", async () => {
+  GUIDE_OPS.ui_note({ label: "Chat", undo: true });
+  const asked = Promise.resolve(GUIDE_OPS.ui_ask({ kind: "alert", what: "Delete", label: "Chat", work: 7 }));
+  giveUp(7);
+  await expect(asked).rejects.toThrow("the user stopped this");
+  expect(guideNow()).toMatchObject({ on: false, ask: undefined, stopped: "Chat" });
+  show();
+  expect(guideNow().on).toBe(true);
 });
 
 test("a hold waits longer for the user than a guide does for its AI", () => {

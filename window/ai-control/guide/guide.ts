@@ -60,15 +60,16 @@ export function checkStillWanted(): void {
   if (!guideNow().on) throw new Error("the account changed or the window was locked before this was done. Map again.");
 }
 
-export function stopGuide(byUser: boolean): void {
+/** The user's own stop keeps the AI out for a while. */
+export function stopGuide(byUser: boolean, offersUndo = byUser): void {
   idle.cancel();
   clearHighlight();
   // Its account may have changed.
-  if (!byUser) endUndoOffer();
+  if (!offersUndo) endUndoOffer();
   const { on, label, undo } = guideNow();
   if (!on) return;
   if (byUser) userStoppedAt.set(Date.now());
-  const stopped = byUser && undo ? label : undefined;
+  const stopped = offersUndo && undo ? label : undefined;
   setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, hold: undefined, stopped });
   if (stopped) undoOffer.start(UNDO_OFFER_MS);
 }

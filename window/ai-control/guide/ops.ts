@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { beforeOthers } from "../act/turns.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import { fieldsOf, type Ops } from "../requests/op.ts";
 import { askUserConsent } from "./consent.ts";
@@ -32,10 +33,12 @@ export const GUIDE_OPS: Ops = {
     return { shown: true };
   },
 
-  async ui_ask(request) {
+  ui_ask(request) {
     const { kind, what } = fieldsOf(request, { kind: z.string(), what: z.string() });
-    showGuide(request, squeezeText(what, LONGEST_LINE), "act");
-    await askUserConsent(kind, squeezeText(what, LONGEST_QUESTION));
-    return { allowed: true };
+    return beforeOthers(request, async () => {
+      showGuide(request, squeezeText(what, LONGEST_LINE), "act");
+      await askUserConsent(kind, squeezeText(what, LONGEST_QUESTION));
+      return { allowed: true };
+    });
   },
 };
