@@ -285,7 +285,14 @@ test("a reply that breaks off begins anew, and the last one's text stays", async
   await chat.ask("Count");
   const heard = chat.events.flatMap((event) => (event.type === "text" ? [event.delta] : event.type));
   expect(heard).toEqual(["start", "title", "one", " two", "again", "one", " two", "again", "one", " two", "error"]);
-  expect(toItems(store.messages(conv)).at(-1)).toEqual({ kind: "assistant", text: "one two" });
+  const last = () => toItems(store.messages(conv)).at(-1);
+  expect(last()).toEqual({ kind: "assistant", text: "one two" });
+
+  settings = { ...settings, dailyLimitUsd: 5 };
+  conv = store.create().id;
+  model.script.push({ ...cut, usage: { input: 10_000_000 } });
+  expect(await chat.ask("Count")).toMatchObject({ notice: expect.stringContaining("Batas biaya harian") });
+  expect(last()).toEqual({ kind: "assistant", text: "one two" });
 });
 
 test("limits are heeded before a question and before every call", async () => {

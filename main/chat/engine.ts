@@ -47,8 +47,12 @@ export class ChatEngine {
   stop(conv: number): void {
     const turn = this.#turns.get(conv);
     if (!turn) return;
-    turn.stop();
-    this.#done(conv, t("Dihentikan."));
+    try {
+      turn.stop();
+    } finally {
+      // Also when what it has said and cost can't be written down.
+      this.#done(conv, t("Dihentikan."));
+    }
   }
 
   stopAll(): void {

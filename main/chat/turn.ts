@@ -87,6 +87,8 @@ export class ChatTurn {
     } catch (error) {
       const why = this.#provider ? explainOther(this.#provider.name, error) : explain(error);
       throw new Error(withoutKey(why, this.#key), { cause: error });
+    } finally {
+      this.#keepSaid();
     }
   }
 
@@ -127,10 +129,7 @@ export class ChatTurn {
           cleaned = true;
           if (store.dropThinking(this.#conv) === 0) throw error;
           this.#messages = store.messages(this.#conv);
-        } else if (!this.#brokeOff(error) || ++broken > MAX_BROKEN) {
-          this.#keepSaid();
-          throw error;
-        }
+        } else if (!this.#brokeOff(error) || ++broken > MAX_BROKEN) throw error;
         continue;
       }
       // What it had said was kept when it was stopped.
@@ -138,7 +137,6 @@ export class ChatTurn {
 
       const uses = reply.content.filter((block) => block.type === "tool_use");
       if (reply.stop_reason === "max_tokens" && uses.length > 0) {
-        this.#keepSaid();
         return t("Jawaban terpotong karena terlalu panjang. Coba minta bagian yang lebih kecil.");
       }
       this.#said = "";
