@@ -13,8 +13,11 @@ interface QuitHooks {
 }
 
 const STAY = 0;
-/** A service that hangs must not leave a program without a window, which would keep every later start away. */
-const STOP_LIMIT_MS = 10_000;
+/**
+ * A service that hangs must not leave a program without a window, which would keep every later start away. A forced quit
+ * has ten seconds, and needs the last of them to close the window.
+ */
+const STOP_LIMIT_MS = 6000;
 
 /**
  * What the user is asked before a quit. `waiting` counts automations, `cases` the AI team's running ones. `closable` says
