@@ -92,6 +92,10 @@ test("each kind of change follows its own permission", () => {
   expect(() => policy.check("settings_set", "chat", { patch: { language: "en" } })).toThrow("change the language");
   expect(policy.check("layout_set", "chat")).toEqual({ ask: "chart" });
   expect(policy.check("ui_click", "chat")).toEqual({});
+  allow({ look: "ask", language: "ask" });
+  expect(policy.check("settings_set", "chat", { patch: { language: "en", notifications: false } })).toEqual({
+    ask: "look",
+  });
   allow({ look: "never", journal: "never" });
   expect(policy.check("settings_set", "chat", { patch: { language: "en", theme: undefined } })).toEqual({});
   expect(() => policy.check("settings_set", "chat", { patch: { language: "en", theme: "dark" } })).toThrow("looks");

@@ -201,7 +201,8 @@ function kindsOf(op: string, patch: unknown): UiPermissionKind[] {
   if (op !== "settings_set") return ["chart"];
   const { language, ...looks } = recordOf(patch);
   if (!language) return ["look"];
+  // The first is asked about: a new language nobody overlooks, but notices that no longer come.
   return Object.values(looks).some((value) => value !== undefined && value !== null)
-    ? ["language", "look"]
+    ? ["look", "language"]
     : ["language"];
 }

@@ -21,7 +21,7 @@ export const SNAPSHOT_OPS: Ops = {
   /** `left` is the chart as the AI left it: what is no longer so stays. Without it all goes back. */
   async chart_restore(request) {
     const { snap, left } = fieldsOf(request, { snap: snapshot, left: snapshot.optional() });
-    const { screen } = await ensureMarketScreen();
+    const { screen } = await ensureMarketScreen(SLOW_OPENING_MS);
     return { restored: screen.restore(snap, left) };
   },
 };
