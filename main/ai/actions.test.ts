@@ -132,7 +132,7 @@ describe("what an AI changes can be put back, and only that", () => {
     terminal.expert.alerts.delete(fires.id);
     expect(barNotes().at(-1)).toMatchObject({ undo: true, line: "Mengubah data", by: "terminal" });
 
-    expect(await actions.undoAi()).toEqual({ settings: [], chart: false, data: 5, trades: 0 });
+    expect(await actions.undoAi()).toEqual({ settings: [], chart: false, data: 5, trades: 0, failed: [] });
     expect(journal()).toEqual(["mine, noon", "mine, morning"]);
     const lists = core.rt.withAccount(ACCOUNT, () => core.rt.watchlists.list());
     expect(lists.map(({ name, symbols }) => [name, symbols])).toEqual([
@@ -143,6 +143,23 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(alerts.map(({ threshold }) => threshold)).toEqual([1.3]);
     expect(alerts[0].id).not.toBe(set);
     await expect(actions.undoAi()).rejects.toThrow("Tidak ada yang bisa dikembalikan.");
+  });
+
+  test("what can't be put back keeps nothing else from it, is told, and waits for the next undo", async () => {
+    const terminal = await core.terminal();
+    const call = await tools();
+    answers.chart_snapshot = () => ({ snap: asked.length });
+    answers.chart_restore = () => {
+      throw new Error("no screen");
+    };
+    await port("layout_set", { charts: 2 });
+    await asAi(() => call("add_journal_note", { note: "AI" }));
+    await asAi(() => call("set_alert", { kind: "price_above", symbol: "EURUSD", value: 1.5 }));
+    await terminal.stop();
+    await expect(actions.undoAi()).rejects.toThrow("Sebagian belum dikembalikan: no screen; EA belum tersambung");
+    expect(journal()).toEqual([]);
+    answers.chart_restore = () => ({ restored: true });
+    await expect(actions.undoAi()).rejects.toThrow("Sebagian belum dikembalikan: EA belum tersambung");
   });
 
   test("what the window writes while an AI clicks in it is the AI's; another AI's work begins a new undo", async () => {
@@ -177,7 +194,7 @@ describe("what an AI changes can be put back, and only that", () => {
     actions.aiCalled({ ...sent, text: '{"mode":"LIVE","executed":true}' });
     actions.aiCalled({ ...sent, text: '{"mode":"DRY_RUN","executed":false}' });
 
-    expect(await actions.undoAi()).toEqual({ settings: ["theme"], chart: true, data: 0, trades: 1 });
+    expect(await actions.undoAi()).toEqual({ settings: ["theme"], chart: true, data: 0, trades: 1, failed: [] });
     expect(settings).toMatchObject({ theme: "light", closeSound: true, priceRefreshMs: 250 });
     expect(asked.slice(-2)).toMatchObject([
       { op: "chart_restore", snap: { charts: 3 }, left: { charts: 4 } },

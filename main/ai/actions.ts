@@ -121,11 +121,19 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     appPort,
     async undoAi() {
       const report = await undo.undo();
-      const { settings, chart, data, trades } = report;
+      const { settings, chart, data, trades, failed } = report;
       const parts = [...settings, chart && "chart", data > 0 && `data ${data}`, trades > 0 && `orders left ${trades}`];
       const detail = parts.filter(Boolean).join(", ");
-      const done = { source: "user", op: "undo", what: t("Kembalikan"), ok: true, detail, scheduled: false };
+      const done = {
+        source: "user",
+        op: "undo",
+        what: t("Kembalikan"),
+        ok: failed.length === 0,
+        detail,
+        scheduled: false,
+      };
       actionLog.add(done, now());
+      if (failed.length > 0) throw new Error(t("Sebagian belum dikembalikan: {why}", { why: failed.join("; ") }));
       return report;
     },
     aiCalled(call) {

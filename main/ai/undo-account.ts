@@ -1,6 +1,7 @@
 import type { EaAlert } from "../../core/bridge/records.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import type { StoredRow } from "../../core/store/snapshot.ts";
+import { t } from "../../shared/i18n/t.ts";
 import { Changes } from "./undo-changes.ts";
 
 const STORES = ["drawings", "journal", "watchlists"] as const;
@@ -84,9 +85,10 @@ export class AccountChanges {
 
   /** An alert that has fired is neither deleted nor armed again. Without its terminal this waits for the next undo. */
   async #putBackAlerts(): Promise<number> {
+    if (this.#setAlerts.size + this.#deletedAlerts.size === 0) return 0;
     const broker = this.#core.accounts.get(this.#account)?.broker;
-    const alerts = this.#setAlerts.size + this.#deletedAlerts.size > 0 ? await this.#alerts() : undefined;
-    if (!broker || !alerts) return 0;
+    const alerts = await this.#alerts();
+    if (!broker || !alerts) throw new Error(t("EA belum tersambung"));
     const waiting = alerts.filter(({ id, state }) => state === "active" && this.#setAlerts.has(id));
     const work = [
       ...waiting.map(({ id }) => broker.deleteAlerts(id)),

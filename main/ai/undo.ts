@@ -2,6 +2,7 @@ import { AsyncLocalStorage } from "node:async_hooks";
 import { isDeepStrictEqual } from "node:util";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import { DATA_TOOLS } from "../../core/tools/rights.ts";
+import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { isRecord } from "../../shared/is-record.ts";
 import type { UiSource } from "../../shared/settings.ts";
@@ -29,6 +30,8 @@ export interface UndoReport {
   data: number;
   /** Orders that the AI sent meanwhile: these stay. */
   trades: number;
+  /** Why the rest could not be put back. It waits for the next undo. */
+  failed: string[];
 }
 
 interface UndoHooks {
@@ -157,25 +160,25 @@ export class AiUndo {
     if (!work || !changed(work)) throw new Error(t("Tidak ada yang bisa dikembalikan."));
     const { source, since, accounts, appAlerts } = work;
     const { log } = this.#hooks;
-    const chart = await this.#putBackChart(work);
-
-    let data = 0;
-    for (const [account, changes] of accounts) {
+    const failed: string[] = [];
+    /** One part that fails keeps no other from going back. */
+    const putBack = async (part: string, work: () => Promise<number | boolean>) => {
       try {
-        data += await changes.putBack();
+        return Number(await work());
       } catch (error) {
-        log(`ui: undo of data failed (${account}): ${(error as Error).message}`);
+        log(`ui: undo of ${part} failed: ${errorText(error)}`);
+        failed.push(errorText(error));
+        return 0;
       }
-    }
-    try {
-      data += Number(await appAlerts.putBack());
-    } catch (error) {
-      log(`ui: undo of price alerts failed: ${(error as Error).message}`);
-    }
+    };
+    const chart = (await putBack("the chart", () => this.#putBackChart(work))) > 0;
+    let data = 0;
+    for (const [account, changes] of accounts) data += await putBack(`data (${account})`, () => changes.putBack());
+    data += await putBack("price alerts", () => appAlerts.putBack());
     // Last, for another language loads the window's page anew.
     const settings = this.#putBackSettings(work);
     const trades = this.#sends.filter((send) => send.source === source && send.at >= since).length;
-    const report = { settings, chart, data, trades };
+    const report = { settings, chart, data, trades, failed };
     log(`ui: undo by the user (${source}): ${settings} chart=${report.chart} data=${data} trades-left=${trades}`);
     return report;
   }

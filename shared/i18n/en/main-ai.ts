@@ -390,6 +390,7 @@ export const mainAi = {
   "Mengetik ke Terminal": "Typing into the Terminal",
   "Ketik ke Terminal": "Type into the Terminal",
   "Tidak ada yang bisa dikembalikan.": "There is nothing to put back.",
+  "Sebagian belum dikembalikan: {why}": "Some of it has not been put back: {why}",
   Kembalikan: "Put back",
   "Mengubah chart": "Changing the chart",
   "Mengubah tampilan": "Changing the looks",
