@@ -34,12 +34,12 @@ export async function inTurn<T>({ work }: WindowRequest, act: (checkWanted: () =
   const asking = () => guideNow().ask !== undefined;
   const checkWanted = () => {
     if (!me.wanted) throw new Error(GIVEN_UP);
+    if (asking()) throw new Error("the user is still being asked about another action; wait for their answer");
     if (Date.now() >= lapses) throw new Error("that took too long, so it was not done. Map again.");
   };
   turns.push(me);
   return take(me, async () => {
     await until(() => asking() || turns[0] === me, IN_TIME_MS);
-    if (asking()) throw new Error("the user is still being asked about another action; wait for their answer");
     checkWanted();
     return act(checkWanted);
   });
@@ -57,6 +57,6 @@ export function giveUp(work: unknown): void {
   const turn = turns.find((one) => one.work === work);
   if (!turn) return;
   turn.wanted = false;
-  // Its question and its cursor go at once. What it has done can still be put back.
+  // Its question and its cursor go at once; what it did can still be put back.
   if (turn === turns[0]) stopGuide(false, true);
 }

@@ -85,6 +85,12 @@ test("whoever stops an AI can still put back what it did, until another one begi
   stop();
   vi.advanceTimersByTime(10_000);
   expect(guideNow().stopped).toBeUndefined();
+
+  // Its first change was still on its way.
+  show();
+  stopGuide(true);
+  GUIDE_OPS.ui_note({ label: "Chat", undo: true });
+  expect(guideNow()).toMatchObject({ on: false, stopped: "Chat" });
 });
 
 test("an AI that is stopped in its chat leaves no question; its work can be put back, and it may begin again", async () => {

@@ -19,7 +19,15 @@ const idle = countdown(() => guideNow().ask || stopGuide(false));
 
 const undoOffer = countdown(() => endUndoOffer());
 
+/** Its outcome is to be read too. */
+export const keepUndoOffer = (): void => undoOffer.start(UNDO_OFFER_MS);
+
 /** Whoever stops an AI may want what it did undone. */
+export function offerUndo(request: WindowRequest): void {
+  setGuide({ stopped: nameOf(request) });
+  keepUndoOffer();
+}
+
 export function endUndoOffer(): void {
   undoOffer.cancel();
   if (guideNow().stopped !== undefined) setGuide({ stopped: undefined });
@@ -38,13 +46,17 @@ export function checkNotStopped(): void {
   );
 }
 
-export function showGuide({ label, cursor }: WindowRequest, line: string, mode: AiGuideState["mode"] = "guide"): void {
+const nameOf = ({ label }: WindowRequest): string =>
+  (typeof label === "string" && squeezeText(label, LONGEST_LABEL)) || "AI";
+
+export function showGuide(request: WindowRequest, line: string, mode: AiGuideState["mode"] = "guide"): void {
   checkNotStopped();
   keepGuide();
   endUndoOffer();
+  const { cursor } = request;
   setGuide({
     on: true,
-    label: (typeof label === "string" && squeezeText(label, LONGEST_LABEL)) || "AI",
+    label: nameOf(request),
     line,
     mode: guideNow().mode === "act" ? "act" : mode,
     cursor: cursor === "fast" || cursor === "off" ? cursor : "full",
@@ -60,18 +72,16 @@ export function checkStillWanted(): void {
   if (!guideNow().on) throw new Error("the account changed or the window was locked before this was done. Map again.");
 }
 
-/** The user's own stop keeps the AI out for a while. */
-export function stopGuide(byUser: boolean, offersUndo = byUser): void {
+/** `stopped`: the AI was told to stop, here or where it runs, rather than cut short by a lock or another account. */
+export function stopGuide(byUser: boolean, stopped = byUser): void {
   idle.cancel();
   clearHighlight();
-  // Its account may have changed.
-  if (!offersUndo) endUndoOffer();
+  if (!stopped) endUndoOffer();
   const { on, label, undo } = guideNow();
   if (!on) return;
   if (byUser) userStoppedAt.set(Date.now());
-  const stopped = offersUndo && undo ? label : undefined;
-  setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, hold: undefined, stopped });
-  if (stopped) undoOffer.start(UNDO_OFFER_MS);
+  setGuide({ on: false, line: "", ask: undefined, mode: "guide", undo: false, hold: undefined });
+  if (stopped && undo) offerUndo({ label });
 }
 
 export function resumeGuide(): void {

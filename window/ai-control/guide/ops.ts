@@ -3,7 +3,7 @@ import { beforeOthers } from "../act/turns.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import { fieldsOf, type Ops } from "../requests/op.ts";
 import { askUserConsent } from "./consent.ts";
-import { keepGuide, showGuide, userJustStopped } from "./guide.ts";
+import { keepGuide, offerUndo, showGuide, userJustStopped } from "./guide.ts";
 import { uiHighlight } from "./highlight.ts";
 import { uiScroll } from "./scroll.ts";
 import { guideNow, setGuide } from "./state.ts";
@@ -25,7 +25,11 @@ export const GUIDE_OPS: Ops = {
   ui_scroll: uiScroll,
 
   ui_note(request) {
-    if (userJustStopped()) return { shown: false };
+    if (userJustStopped()) {
+      // The change was still on its way when the user stopped the AI.
+      if (request.undo === true) offerUndo(request);
+      return { shown: false };
+    }
     const { line = guideNow().line, undo = guideNow().undo, hold } = fieldsOf(request, NOTE);
     showGuide(request, squeezeText(line, LONGEST_LINE), "act");
     if (hold) keepGuide(HOLD_IDLE_MS);

@@ -3,9 +3,10 @@ import { t } from "../../../shared/i18n/t.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../../api.ts";
+import { SINGLE_PRESS } from "../../widgets/single-press.ts";
 import { Tip } from "../../widgets/tip.tsx";
 import { WorkBar, WorkDot } from "../../widgets/work-bars.tsx";
-import { endUndoOffer, resumeGuide, showUndoResult, stopGuide } from "../guide/guide.ts";
+import { endUndoOffer, keepUndoOffer, resumeGuide, showUndoResult, stopGuide } from "../guide/guide.ts";
 import type { AiGuideState } from "../guide/state.ts";
 import { AiAskBar } from "./ask-bar.tsx";
 import { stepText } from "./callout.tsx";
@@ -87,13 +88,18 @@ export function AiBar({ state }: { state: AiGuideState }) {
 /** After the user's stop: what the AI did can still be put back. */
 export function StoppedAiBar({ ai }: { ai: string }) {
   const [result, setResult] = useState<string>();
+  const tell = (text: string) => {
+    setResult(text);
+    keepUndoOffer();
+  };
   return (
-    <WorkBar className="ai-bar" tone="waiting" data-ai-overlay>
+    // It comes under the hand that has just pressed the stop.
+    <WorkBar className="ai-bar" tone="waiting" data-ai-overlay {...SINGLE_PRESS}>
       <b>
         <WorkDot /> {t("{ai} berhenti", { ai })}
       </b>
       <p aria-live="polite">{result}</p>
-      {result === undefined && <UndoButton onDone={setResult} />}
+      {result === undefined && <UndoButton onDone={tell} />}
       <UserButton run={endUndoOffer}>{t("Selesai")}</UserButton>
     </WorkBar>
   );
