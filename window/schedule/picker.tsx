@@ -2,6 +2,7 @@ import { useState } from "react";
 import { CANDLE_TFS, SCHEDULE_KINDS, SESSION_IDS } from "../../core/automation/schedule.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useNow } from "../clocks.ts";
+import { MomentInput } from "../widgets/moment-input.tsx";
 import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
 import { Select } from "../widgets/select.tsx";
 import { Advanced } from "./advanced.tsx";
@@ -19,7 +20,6 @@ import {
 import { useServerOffset } from "./use-server-offset.ts";
 import { dateInZone, SCHEDULE_ZONES, timeZoneList, zoneLabel } from "./zones.ts";
 import "./picker.css";
-import { MomentInput } from "../widgets/moment-input.tsx";
 
 const SESSION_OFFSETS = [-60, -30, -15, 0, 15, 30, 60];
 const OTHER_ZONE = "other";

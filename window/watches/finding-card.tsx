@@ -2,7 +2,7 @@ import { memo } from "react";
 import type { WatchBoardFinding } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { orderName, type TicketOutcome } from "../../shared/watch.ts";
-import { dayClockText, formatAmount, formatNumber, formatWithUnit, lotText } from "../format.ts";
+import { dayClockText, formatAmount, formatNumber, formatWithUnit, isToday, lotText } from "../format.ts";
 import { joined } from "../joined.ts";
 import { setSymbol } from "../market/state.ts";
 import { AI_DENY, aiAllow } from "../widgets/ai-marks.ts";
@@ -105,7 +105,8 @@ function FindingState({ finding: { status, status_note, valid_until, void_beyond
 }
 
 function FindingResult({ outcome }: { outcome: TicketOutcome }) {
-  const { filled_at, entry, exit, profit, currency } = outcome;
+  const { filled_at, closed_at, entry, exit, profit, currency } = outcome;
+  const [what, time] = [outcomeKindText(outcome), dayClockText(closed_at)];
   const course = joined(
     " ",
     filled_at &&
@@ -117,7 +118,7 @@ function FindingResult({ outcome }: { outcome: TicketOutcome }) {
     <div className={`finding-result ${outcomeTone(outcome)}`}>
       <b className="finding-r">{outcomeRText(outcome) || "–"}</b>
       <div>
-        <b>{t("{what} pukul {time}", { what: outcomeKindText(outcome), time: dayClockText(outcome.closed_at) })}</b>
+        <b>{isToday(closed_at) ? t("{what} pukul {time}", { what, time }) : `${what}, ${time}`}</b>
         {course && <p className="muted">{course}</p>}
       </div>
       {profit !== null && (
