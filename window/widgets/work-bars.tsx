@@ -9,11 +9,26 @@ import "./work-bars.css";
 export function WorkBars({ children }: { children: ReactNode }) {
   const dock = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    const sizes = new ResizeObserver(([{ borderBoxSize }]) =>
-      document.documentElement.style.setProperty("--work-room", `${borderBoxSize[0].blockSize}px`),
-    );
+    let [needed, made] = [0, 0];
+    const make = () => {
+      if (made === needed) return;
+      made = needed;
+      document.documentElement.style.setProperty("--work-room", `${made}px`);
+    };
+    const sizes = new ResizeObserver(([{ borderBoxSize }]) => {
+      needed = borderBoxSize[0].blockSize;
+      // Bars also go by themselves: nothing may move up under a pointer that is about to press.
+      if (needed > made || !document.querySelector("#content:hover")) make();
+    });
+    const leave = ({ relatedTarget: next }: PointerEvent) => {
+      if (!(next instanceof Element && next.closest("#content"))) make();
+    };
     if (dock.current) sizes.observe(dock.current);
-    return () => sizes.disconnect();
+    document.addEventListener("pointerout", leave);
+    return () => {
+      sizes.disconnect();
+      document.removeEventListener("pointerout", leave);
+    };
   }, []);
   return (
     <OnTop ref={dock} className="work-bars">
