@@ -1,12 +1,13 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
+import { steadyNow } from "../steady-clock.ts";
 import type { Broker } from "./broker.ts";
 
 /** Between two looks for a terminal that is gone, or for an order whose answer was lost. */
 export const LOST_MS = 1500;
-/** With that pause between them, a minute. */
-const LOOKS = 40;
+/** A minute, with that pause. */
+const PAUSES = 40;
 
 /** What a terminal without its broker doesn't list may be there all the same. */
 export const hasItsBroker = (broker: Broker): Promise<boolean> =>
@@ -20,9 +21,11 @@ export const hasItsBroker = (broker: Broker): Promise<boolean> =>
  * seconds whenever its chart changes or it is compiled anew, so what has sent nothing yet waits rather than fails.
  */
 export async function lineBack(broker: Broker, pauseMs = LOST_MS): Promise<boolean> {
-  for (let look = 1; ; look++) {
+  // By the clock: one look at a terminal that stands still takes many pauses.
+  const end = steadyNow() + PAUSES * pauseMs;
+  for (;;) {
     if (await hasItsBroker(broker)) return true;
-    if (look === LOOKS) return false;
+    if (steadyNow() >= end) return false;
     await sleep(pauseMs);
   }
 }
@@ -36,6 +39,8 @@ export class LineError extends Error {
 
 const LINE_ERRORS = [NoAnswerError, BridgeNotConnectedError, LineError];
 
+export const isOfLine = (error: unknown): boolean => LINE_ERRORS.some((kind) => error instanceof kind);
+
 /** Whether it was the line that failed, and not what was asked: a little later the same may succeed. */
 export const lineBroke = async (broker: Broker, error: unknown): Promise<boolean> =>
-  LINE_ERRORS.some((kind) => error instanceof kind) || !(await hasItsBroker(broker));
+  isOfLine(error) || !(await hasItsBroker(broker));

@@ -3,7 +3,7 @@ import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/o
 import { fateOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
-import { hasItsBroker, lineBack } from "../../broker/line.ts";
+import { lineBack, lineBroke } from "../../broker/line.ts";
 import { type ConfirmResult, confirmNow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -116,9 +116,9 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   let unwritten: string | undefined;
   let waits = true;
   for (const leg of bundle.legs) {
-    let { step, audit_error } = await confirmStep(guard, leg);
+    let { step, audit_error, cause } = await confirmStep(guard, leg);
     // Without this a terminal that is gone for some seconds leaves half a grid. Of a refused step nothing has left.
-    if (waits && step.fate === "refused" && !(await hasItsBroker(guard.broker))) {
+    if (waits && step.fate === "refused" && (await lineBroke(guard.broker, cause))) {
       waits = await lineBack(guard.broker, guard.opts.lostMs ?? LOST_MS);
       if (waits) ({ step, audit_error } = await confirmStep(guard, leg));
     }
@@ -180,13 +180,13 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
 async function confirmStep(
   guard: TradeGuard,
   { label, preview }: BundleLeg,
-): Promise<{ step: BundleStep; audit_error?: string }> {
+): Promise<{ step: BundleStep; audit_error?: string; cause?: unknown }> {
   try {
     const { executed, fate, result, audit_error } = await confirmNow(guard, preview);
     const order = typeof result.order === "number" && { order: result.order };
     return { step: { step: label, sent: executed, ...(fate && { fate }), ...order }, audit_error };
   } catch (error) {
-    return { step: { step: label, sent: false, fate: fateOf(error), error: errorText(error) } };
+    return { step: { step: label, sent: false, fate: fateOf(error), error: errorText(error) }, cause: error };
   }
 }
 

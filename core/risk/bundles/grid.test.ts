@@ -101,6 +101,16 @@ test.each(["positions", "limits", "trade"])(
   },
 );
 
+test("a check that got no answer costs no order, also when the terminal answers again at once", async () => {
+  const { guard, paper } = paperGuard();
+  const { confirm_token } = await guard.previewGrid(grid);
+  let unheard = 1;
+  paper.onAsk = (command) => {
+    if (command === "positions" && paper.sent.length === 2 && unheard-- > 0) throw new NoAnswerError("Bridge timeout");
+  };
+  expect((await guard.confirm(confirm_token)).result.comment).toBe("5 of 5 done");
+});
+
 test("a grid confirmed in time goes out whole, however long its orders take", async () => {
   const { guard, paper, clock, rows } = paperGuard({ confirm_ttl_seconds: 60 });
   paper.onAsk = (command) => {

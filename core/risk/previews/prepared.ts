@@ -1,6 +1,6 @@
 import { errorText } from "../../../shared/error-text.ts";
-import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeCheck, TradeRequest } from "../../bridge/records.ts";
+import { isOfLine } from "../../broker/line.ts";
 import type { TradeGuard } from "../guard.ts";
 import { magicProblem } from "../magic.ts";
 import { fixed } from "../volume.ts";
@@ -28,7 +28,7 @@ export async function brokerCheck(guard: TradeGuard, request: TradeRequest, symb
     return (await guard.broker.trade(request, true)).check ?? "ok";
   } catch (error) {
     // The line's failure is no refusal: whoever can wait tries again.
-    if (error instanceof NoAnswerError) throw error;
+    if (isOfLine(error)) throw error;
     throw guard.refusal(request, symbol, [errorText(error)]);
   }
 }
