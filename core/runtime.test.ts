@@ -70,7 +70,10 @@ test("deals that were made while a terminal had no line to its broker are recove
 test("an alert that fired while the line was cut is told once it is back, and only once", async () => {
   await start();
   const terminal = await core.terminal({ reconnectEvery: 20 });
-  const fired = () => core.rt.events.recent({ kind: "alert", account: DEMO }).map(({ data }) => data.threshold);
+  // Last year's of the same number: it is not what is missed now.
+  core.rt.events.addPushed({ event: "alert", time: 1, id: 2, threshold: 2020 }, DEMO);
+  const alerts = { kind: "alert", account: DEMO, sinceUnix: 2 };
+  const fired = () => core.rt.events.recent(alerts).map(({ data }) => data.threshold);
   terminal.setPrice("XAUUSD", 2000);
   for (const value of [2010, 2020]) await core.call("set_alert", { kind: "price_above", symbol: "XAUUSD", value });
   terminal.setPrice("XAUUSD", 2010);

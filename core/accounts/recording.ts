@@ -41,7 +41,9 @@ export async function recoverAlerts(rt: Runtime, account: string, since: number 
   try {
     const fired = (await broker.listAlerts()).filter(({ state, changed }) => state === "fired" && changed >= since);
     if (fired.length === 0) return;
-    const told = rt.events.recent({ kind: "alert", account, limit: TOLD_ALERTS }).map(({ data }) => data);
+    // Not before: an expert may count its alerts anew, and an older one then had the same number.
+    const query = { kind: "alert", account, sinceUnix: since, limit: TOLD_ALERTS };
+    const told = rt.events.recent(query).map(({ data }) => data);
     for (const { id, kind, symbol, threshold, current: value, changed: time } of fired) {
       if (told.some((event) => event.id === id && event.threshold === threshold)) continue;
       rt.bridge.tellEvent(account, { event: "alert", time, id, kind, symbol, threshold, value });
