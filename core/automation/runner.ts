@@ -119,9 +119,9 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
   try {
     sent = await send(rt, row);
   } catch (error) {
-    // Nothing left for a line that broke: the order waits for its condition again, and isn't lost.
+    // Nothing left for a line that broke: the order waits for its condition again, and isn't lost. The log tells why.
     const waits = fateOf(error) === "refused" && (await lineBroke(rt.account().broker, error));
-    if (waits && rt.automations.claim(row.id, "triggered", "pending")) return;
+    if (waits && rt.automations.claim(row.id, "triggered", "pending")) throw error;
     endUnsent(rt, { ...row, data }, fateOf(error), errorText(error));
     return;
   }
