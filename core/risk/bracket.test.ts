@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { NoAnswerError } from "../bridge/no-answer.ts";
 import { paperGuard } from "./paper-account.ts";
 
 describe("a bracket", () => {
@@ -53,6 +54,21 @@ describe("a bracket", () => {
       "not sent: an earlier leg failed",
     ]);
     expect(warning).toBe("not every leg was sent: no money. Check get_positions before doing anything else.");
+  });
+
+  test.each([
+    ["another mode", true, 1],
+    ["the same mode", false, 3],
+  ])("whose line breaks between two legs goes on when it is back in %s", async (_, isOtherMode, sent) => {
+    const { guard, paper } = paperGuard();
+    let cuts = 1;
+    paper.onAsk = (command) => {
+      if (command !== "positions" || paper.sent.length !== 1 || cuts-- <= 0) return;
+      if (isOtherMode) guard.setDryRun(true);
+      throw new NoAnswerError("MT5 bridge disconnected");
+    };
+    const { legs } = await guard.bracket(bracket);
+    expect([legs.filter((leg) => leg.sent).length, paper.sent.length]).toEqual([sent, sent]);
   });
 
   test("that doesn't fit is refused whole", async () => {

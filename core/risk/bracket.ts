@@ -3,10 +3,13 @@ import { fateOf, type OrderFate } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import type { Side, TradeReply } from "../bridge/records.ts";
+import { lineBroke } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { EPS } from "./checks.ts";
+import type { ConfirmResult } from "./confirm.ts";
 import { jointFate } from "./fate.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
+import { lineReturns } from "./line-returns.ts";
 import { assistantEntries } from "./ownership.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
 
@@ -64,17 +67,31 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
 
   const tokens: string[] = [];
   let { expires_in_minutes } = request;
-  for (const [i, tp] of tps.entries()) {
-    const leg = { symbol, side, type, price, volume: volumes[i], sl, tp, comment };
+  async function previewLeg(i: number): Promise<void> {
+    const leg = { symbol, side, type, price, volume: volumes[i], sl, tp: tps[i], comment };
     const preview = await guard.previewOpen({ ...leg, expires_in_minutes }).catch((error) => {
       const takesNoEnd = retcodeOf(errorText(error)) === RETCODE_INVALID_EXPIRATION;
       if (expires_in_minutes === undefined || !takesNoEnd) throw error;
       expires_in_minutes = undefined;
       return guard.previewOpen(leg);
     });
-    tokens.push(preview.confirm_token);
+    tokens[i] = preview.confirm_token;
   }
+  for (const i of tps.keys()) await previewLeg(i);
   guard.assertEra(era);
+
+  /** Of a refused order nothing has left: a terminal that is gone for some seconds must not leave half a bracket. */
+  async function confirmLeg(i: number): Promise<ConfirmResult> {
+    try {
+      return await guard.confirm(tokens[i]);
+    } catch (error) {
+      const mayReturn = fateOf(error) === "refused" && (await lineBroke(guard.broker, error));
+      if (!mayReturn || !(await lineReturns(guard))) throw error;
+      await previewLeg(i);
+      guard.assertEra(era);
+      return guard.confirm(tokens[i]);
+    }
+  }
 
   const legs: BracketLeg[] = [];
   let failure: string | undefined;
@@ -85,7 +102,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       continue;
     }
     try {
-      const { executed, fate, result } = await guard.confirm(tokens[i]);
+      const { executed, fate, result } = await confirmLeg(i);
       legs.push({ ...leg, sent: executed, ...(fate && { fate }), result });
     } catch (error) {
       failure = errorText(error);

@@ -3,12 +3,13 @@ import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/o
 import { fateOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
-import { lineBack, lineBroke } from "../../broker/line.ts";
+import { lineBroke } from "../../broker/line.ts";
 import { type ConfirmResult, confirmNow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { failureLine, GuardError } from "../guard-error.ts";
 import { aiHeldReason, aiStopReason } from "../halt.ts";
+import { lineReturns } from "../line-returns.ts";
 import { type Confirmable, DECLINED, type StoredPreview } from "../open-previews.ts";
 import type { Figures } from "../previews/prepared.ts";
 
@@ -90,9 +91,6 @@ export async function previewWhole<P extends TradePreview<Figures>>(
   return { legs, previews };
 }
 
-/** Between two looks for a terminal that is gone: its user is waiting for the outcome. */
-const LOST_MS = 250;
-
 /** A step without an answer is not among those that did not go through: whoever believed that would send it again. */
 function shortfall(steps: readonly BundleStep[], failed: number): string {
   const unknown = steps.filter(({ fate }) => fate === "unknown").length;
@@ -119,7 +117,7 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
     let { step, audit_error, cause } = await confirmStep(guard, leg);
     // Without this a terminal that is gone for some seconds leaves half a grid. Of a refused step nothing has left.
     if (waits && step.fate === "refused" && (await lineBroke(guard.broker, cause))) {
-      waits = await lineBack(guard.broker, guard.opts.lostMs ?? LOST_MS);
+      waits = await lineReturns(guard);
       if (waits) ({ step, audit_error } = await confirmStep(guard, leg));
     }
     unwritten ??= audit_error;
