@@ -260,6 +260,15 @@ describe("conditional orders", () => {
     expect(await orders()).toMatchObject([{ status: "failed", fate: "unknown" }]);
   });
 
+  test("one that the expert forgot is not set again after a cancel, also when MT5 can't tell what became of it", async () => {
+    const { id } = await core.call("set_conditional_order", BREAKOUT);
+    terminal.expert.conditions.clear();
+    terminal.brokerUp(false);
+    await expect(core.call("cancel_automation", { id })).rejects.toThrow("MT5 cannot tell now whether it was sent");
+    terminal.brokerUp(true);
+    expect(await orders()).toMatchObject([{ status: "failed", fate: "unknown" }]);
+  });
+
   test("the expert's refusal is tried once more, and leaves nothing", async () => {
     terminal.fault("cond_add", { answer: { status: "expired" } });
     await expect(core.call("set_conditional_order", BREAKOUT)).rejects.toThrow(

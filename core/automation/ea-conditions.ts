@@ -156,6 +156,20 @@ export async function endedUnseen(rt: Runtime, row: ConditionalRow, now: number)
   return true;
 }
 
+/** For a cancel: whoever wants it gone must not see it armed again because MT5 can't tell now whether it was sent. */
+export async function endUnheld(rt: Runtime, row: ConditionalRow, now: number): Promise<void> {
+  try {
+    await endedUnseen(rt, row, now);
+  } catch {
+    end(
+      rt,
+      row,
+      "unknown",
+      "the EA does not know it any more, and MT5 cannot tell now whether it was sent before. Check get_positions / get_pending_orders before setting it again",
+    );
+  }
+}
+
 function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", error: string): void {
   if (!rt.automations.claim(row.id, "pending", "failed")) return;
   endUnsent(rt, row, outcome === "unknown" ? "unknown" : "refused", error);

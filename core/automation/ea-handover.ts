@@ -2,7 +2,7 @@ import { z } from "zod";
 import { errorText } from "../../shared/error-text.ts";
 import { OrderError } from "../../shared/result.ts";
 import type { Runtime } from "../runtime.ts";
-import { eaCondsDirty, eaParams, endedUnseen, settle } from "./ea-conditions.ts";
+import { eaCondsDirty, eaParams, endUnheld, settle } from "./ea-conditions.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
 const added = z.object({ status: z.string() });
@@ -74,5 +74,5 @@ export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<
   const status = removed.safeParse(await broker.condDel(row.id)).data?.status;
   const now = reread(rt, row);
   if (status && status !== "pending") settle(rt, now, { status, result: "" });
-  else if (!status && now.status === "pending") await endedUnseen(rt, now, Date.now());
+  else if (!status && now.status === "pending") await endUnheld(rt, now, Date.now());
 }

@@ -27,6 +27,12 @@ export const terminalRules: readonly ErrorRule[] = [
       "EA tidak lagi mengenalnya, dan ada order serupa yang dibuka sesudahnya. Order MUNGKIN sudah terkirim: periksa posisi dan order pending sebelum memasangnya lagi.",
     ),
   ],
+  [
+    /^the EA does not know it any more, and MT5 cannot tell now whether it was sent before\. .*$/,
+    says(
+      "EA tidak lagi mengenalnya, dan MT5 sekarang tidak bisa memastikan apakah order sudah terkirim. Periksa posisi dan order pending sebelum memasangnya lagi.",
+    ),
+  ],
   [/^the EA did not send the order$/, says("EA tidak mengirim order ini.")],
   // The expert's own refusals
   [
