@@ -28,14 +28,14 @@ export class Camera {
   }
 
   /** Takes new candles, and keeps looking at the same bars, or at the newest one when it did. */
-  follow(bars: BarTimes, padRight: number): void {
+  follow(bars: BarTimes, padRight: number, sameSymbol = true): void {
     const before = this.bars;
     let { offset } = this.viewport;
-    if (!followsNewest(this.viewport) && bars.spacing === before.spacing) {
-      offset += bars.n - 1 - bars.barOf(before.timeOfIndex(before.n - 1));
-      // The price takes back a brick that was only forming, and may do so many times a minute.
-      const takenBack = bars.timeOfIndex(0) === before.timeOfIndex(0) ? Math.max(0, before.n - bars.n) : 0;
-      if (takenBack > 0) offset = Math.max(1, offset - takenBack);
+    if (!followsNewest(this.viewport) && sameSymbol && bars.spacing === before.spacing) {
+      // By a bar in view: the newest may be a brick that was only forming, and the price takes it back at any time.
+      const seen = Math.max(0, Math.floor(before.n - offset) - 1);
+      const moved = bars.barOf(before.timeOfIndex(seen)) - seen;
+      offset = Math.max(1, offset + bars.n - before.n - moved);
     }
     if (offset === -this.extent.padRight) offset = -padRight;
     this.bars = bars;

@@ -149,18 +149,19 @@ export class ChartView {
     this.#inputs = inputs;
     if (!paintsAlike(before, inputs)) {
       this.#painted = inputs;
-      if (symbolOf(before) !== symbolOf(inputs)) this.camera.autoPrice();
-      this.#follow();
+      const sameSymbol = symbolOf(before) === symbolOf(inputs);
+      if (!sameSymbol) this.camera.autoPrice();
+      this.#follow(sameSymbol);
       repaintInTurn(this.repaint);
     }
     this.#mounted?.reports.join();
     if (inputs.goto) this.#goto(inputs.goto, inputs, Date.now());
   }
 
-  #follow(): void {
+  #follow(sameSymbol?: boolean): void {
     const { candles, kind = "candles", spacingSec, look } = this.#inputs;
     const { n, padRight } = this.camera.extent;
-    this.camera.follow(this.#barsOf(candles, spacingSec), look?.padRight ?? PAD_RIGHT);
+    this.camera.follow(this.#barsOf(candles, spacingSec), look?.padRight ?? PAD_RIGHT, sameSymbol);
     // Bars built from the price come and go with every quote, and the crosshair would go with them.
     const moved = n !== candles.length && !isPriceChartKind(kind);
     if (moved || padRight !== this.camera.extent.padRight) this.hands.hideCross();

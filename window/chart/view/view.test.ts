@@ -58,6 +58,12 @@ describe("new candles", () => {
     ["are followed at the newest bar", -5, rising(0, 502), -5],
     ["leave the same bars in view when scrolled back", 30, rising(0, 502), 32],
     ["leave the same bars in view when the last ones are taken back", 30, rising(0, 498), 28],
+    [
+      "leave the same bars in view when a later one takes the last one's place",
+      30,
+      rising(0, 501).toSpliced(499, 1),
+      30,
+    ],
     ["change nothing when they are older", 30, rising(-200, 500), 30],
     ["of another timeframe keep the offset", 30, rising(29_600, 30_000, 60), 30],
   ])("%s", (_, offset, candles, after) => {
