@@ -121,7 +121,7 @@ test("a late answer doesn't take a fresh change back, and unchanged drawings sta
   expect(drawings.list[0].color).toBe(0);
 });
 
-test("a late answer neither takes a new drawing away nor brings a deleted one back", async () => {
+test("a late answer neither takes a new drawing away nor brings a deleted one back, unless no other comes", async () => {
   const { drawings } = testDrawings();
   await drawings.add(line(1));
   const before = drawings.list;
@@ -132,7 +132,6 @@ test("a late answer neither takes a new drawing away nor brings a deleted one ba
   drawings.take(before);
   expect(drawings.list).toEqual([added]);
   vi.advanceTimersByTime(4000);
-  drawings.take(before);
   expect(drawings.list).toEqual(before);
 });
 

@@ -4,7 +4,7 @@ import { type Readable, store } from "../../state/store.ts";
 import type { UndoStamps } from "../../state/undo-stamp.ts";
 import { type DrawingInput, type DrawingPatch, drawingRestoreInput, unsavedDrawing } from "../record.ts";
 import { DrawingHistory, type DrawingUndoStep } from "./history.ts";
-import { type DrawingsOf, DrawingWrites } from "./writes.ts";
+import { type DrawingsOf, DrawingWrites, LATE_LIST_MS } from "./writes.ts";
 
 interface DrawingsState {
   /** In the stored order, new ones last. One that isn't stored yet has a negative id. */
@@ -30,6 +30,7 @@ export class ChartDrawings {
   readonly #history = new DrawingHistory();
   /** From the id of a removed drawing to that under which it was brought back. */
   readonly #successors = new Map<number, number>();
+  #doubted: ReturnType<typeof setTimeout> | undefined;
 
   constructor(of: DrawingsOf) {
     this.symbol = of.symbol;
@@ -52,7 +53,9 @@ export class ChartDrawings {
 
   /** The stored list, as the main process has it. */
   take(stored: readonly ChartDrawing[]): void {
-    this.#writes.take(stored);
+    clearTimeout(this.#doubted);
+    // Somebody else may have done it after all, and then no other answer comes.
+    if (this.#writes.take(stored)) this.#doubted = setTimeout(() => this.take(stored), LATE_LIST_MS);
     this.#show();
   }
 

@@ -7,8 +7,8 @@ import { type DrawingPatch, drawingRestoreInput } from "../record.ts";
 
 /** For so long an answer may still be one that was read before a change. */
 const LATE_ANSWER_MS = 3000;
-/** Shorter where only another answer can tell whether somebody else has deleted a drawing, or brought it back. */
-const LATE_LIST_MS = 1000;
+/** Shorter where it can't be told whether somebody else has deleted a drawing, or brought it back. */
+export const LATE_LIST_MS = 1000;
 
 type Write =
   | { does: "add"; drawing: ChartDrawing }
@@ -39,7 +39,6 @@ export class DrawingWrites {
   /** When this window last added a drawing; and when it last changed or removed one. */
   readonly #addedAt = new Map<number, number>();
   readonly #changedAt = new Map<number, number>();
-  #asksAgain: ReturnType<typeof setTimeout> | undefined;
   readonly #of: DrawingsOf;
 
   constructor(of: DrawingsOf) {
@@ -62,9 +61,10 @@ export class DrawingWrites {
 
   /**
    * Takes the stored list. Drawings that didn't change stay the same records. What this window did a moment ago holds
-   * over the answer: a drawing that came and went with it would be lost to the hand that has just taken it.
+   * over the answer: a drawing that came and went with it would be lost to the hand that has just taken it. Answers
+   * whether it did.
    */
-  take(answer: readonly ChartDrawing[]): void {
+  take(answer: readonly ChartDrawing[]): boolean {
     const within = (ms: number, times: Map<number, number>) => (drawing: ChartDrawing) =>
       Date.now() - (times.get(drawing.id) ?? 0) <= ms;
     const justChanged = within(LATE_ANSWER_MS, this.#changedAt);
@@ -80,10 +80,7 @@ export class DrawingWrites {
       return isOlder ? ours : replaceEqualDeep(ours, drawing);
     });
     this.#stored = [...renewed, ...added];
-    if (added.length === 0 && there.length === answer.length) return;
-    // Somebody else may have done it after all.
-    clearTimeout(this.#asksAgain);
-    this.#asksAgain = setTimeout(this.#of.rested, LATE_LIST_MS);
+    return added.length > 0 || there.length < answer.length;
   }
 
   /** Answers why the write was refused: null when it wasn't, undefined when its drawing was never stored. */
