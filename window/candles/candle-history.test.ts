@@ -87,6 +87,15 @@ test.each([
   expectUnbroken(count);
 });
 
+test("once the terminal is back, a page that failed is asked for again", async () => {
+  const { history, grow, page, expectUnbroken } = market();
+  grow();
+  await page(true);
+  history.reopen();
+  await page();
+  expectUnbroken(2000);
+});
+
 test("bars of ticks never page", async () => {
   const { history, held, starts, page } = market({ tf: "T100" });
   await page();

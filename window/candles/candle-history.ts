@@ -115,6 +115,11 @@ export class CandleHistory {
     else this.held.patch({ moreHistory: true });
   };
 
+  /** After the terminal was away: pages that failed meanwhile have passed for the end of the history. */
+  reopen(): void {
+    if (this.held.get().historyEnd) this.held.patch({ historyEnd: false });
+  }
+
   async #loadPage(timeframe: Timeframe, start: number): Promise<void> {
     const asked = this.#askPage({ timeframe, count: CANDLE_PAGE, start });
     this.#asked = asked;

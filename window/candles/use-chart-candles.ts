@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useRef } from "react";
+import { useEffect, useLayoutEffect, useMemo, useRef } from "react";
 import type { Candle } from "../../core/studies/records.ts";
 import type { TimeframeInfo } from "../chart/timeframes.ts";
 import { callTool } from "../data/call-tool.ts";
@@ -64,6 +64,9 @@ export function useChartCandles({ symbol, plan, connected }: ChartCandlesOptions
   // biome-ignore lint/correctness/useExhaustiveDependencies: a plan is made anew by every parse; its id says all of it
   const history = useMemo(() => new CandleHistory(plan, pagesOf(symbol, account)), [account, symbol, plan.id]);
   const held = history.held.use();
+  useEffect(() => {
+    if (connected) history.reopen();
+  }, [history, connected]);
 
   const count = plan.tick || held.moreHistory ? CANDLE_PAGE : firstWindow(plan);
   const candles = useNewestCandles(symbol, plan, count, plan.tick ? TICK_BARS_EVERY_MS : CANDLES_EVERY_MS, connected);
