@@ -48,7 +48,7 @@ export function paintTimeLabels(
   ctx.font = fontOf(theme, 400, frame.look.text ?? TEXT_SIZE);
   ctx.fillStyle = theme.axis;
   for (const { x, label, anchor } of frame.timeTicks) {
-    const { width } = ctx.measureText(label);
+    const width = covered ? ctx.measureText(label).width : 0;
     const left = x - SHARE_BEFORE[anchor] * width;
     if (covered && left < covered[1] && left + width > covered[0]) continue;
     ctx.textAlign = anchor;
