@@ -55,7 +55,7 @@ interface TradingWeek {
 
 const ALWAYS_OPEN: TradingWeek = { opened: 0, open: WEEK };
 
-/** Told by the shortest of the newest weekends among the candles; where one is on a weekend, there are none. */
+/** Told by the shortest of the newest weekends among the candles; where the last one is amid a weekend, there are none. */
 function tradingWeek(first: number, last: number, spacing: number, gapAt: (time: number) => [number, number]) {
   let week = ALWAYS_OPEN;
   if (spacing > DAY_SECONDS) return week;
@@ -65,7 +65,10 @@ function tradingWeek(first: number, last: number, spacing: number, gapAt: (time:
     const open = WEEK - Math.max(0, opened - before - spacing);
     if (seen === 0 || open > week.open) week = { opened, open };
   }
-  return (last - week.opened) % WEEK < week.open ? week : ALWAYS_OPEN;
+  // The weeks before may all have closed early.
+  const lasted = ((last - week.opened) % WEEK) + spacing;
+  if (lasted <= week.open) return week;
+  return lasted < (week.open + WEEK) / 2 ? { ...week, open: lasted } : ALWAYS_OPEN;
 }
 
 export function barTimes(candles: readonly Candle[], spacingSec?: number | null): BarTimes {

@@ -49,6 +49,8 @@ it("passes over weekends beyond the candles, so that what is placed there stays 
     expect(some.timeOfIndex(bar)).toBe(all.timeOfIndex(bar + 120));
     expect(some.indexOfTime(all.timeOfIndex(bar + 120))).toBeCloseTo(bar, 9);
   }
+  const afterShortWeek = barTimes([...week(0, 118), ...week(1)]);
+  expect(afterShortWeek.timeOfIndex(238)).toBe(START + 336 * HOUR);
   const always = barTimes(rising(0, 400));
   expect(always.timeOfIndex(500)).toBe(START + 500 * HOUR);
 });
