@@ -11,10 +11,12 @@ import { type AlertCondition, isMoveOp } from "../records.ts";
 const CANDLE_REUSE_MS = 20_000;
 const USUAL_BARS = 300;
 const MOST_CANDLES = 50_000;
+/** As many as a chart opens with: how steep a line is that ends beyond them depends on the weekends among them. */
+const LINE_BARS = 500;
 
 /** How many bars a condition can't be read without: on fewer, a study would have another value than on the chart. */
-export const barsNeeded = ({ op, bars = 1, source }: AlertCondition): number =>
-  LEAST_CANDLES + (isMoveOp(op) ? bars : 0) + (source ? settlingBars(source) : 0);
+export const barsNeeded = ({ op, bars = 1, source, line }: AlertCondition): number =>
+  line ? LINE_BARS : LEAST_CANDLES + (isMoveOp(op) ? bars : 0) + (source ? settlingBars(source) : 0);
 
 /** How far back the bars must go. */
 export interface Reach {

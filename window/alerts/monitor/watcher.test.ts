@@ -102,7 +102,7 @@ test("a slow study has the bars to settle in, and a line those back to where it 
   watch({ op: "gt", price: 0, tf: "M5", trigger: "every", line, message: "{{level}}" });
   await passAt(1, 5000);
   await passAt(1, 20_000);
-  expect(pages().slice(1)).toEqual(["300@0", "1000@300", "1000@1300", "300@0"]);
+  expect(pages().slice(1)).toEqual(["500@0", "1000@500", "1000@1500", "500@0"]);
   expect(alertLog.get()[0].text).toBe("0,00200");
 });
 
