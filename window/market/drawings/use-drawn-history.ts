@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
-import { secondsOfTime } from "../../chart/candle-time.ts";
+import { DAY_SECONDS, secondsOfTime } from "../../chart/candle-time.ts";
 import { KINDS } from "../../drawings/kinds/index.ts";
 import { useShown } from "../../drawings/layer/use-draw.tsx";
 import type { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
@@ -10,8 +10,13 @@ import { useMarket, useMarketCandles } from "../context.tsx";
 const MOST_BARS = 10_000;
 /** Most markets rest on two days of seven. */
 const OPEN_SHARE = 5 / 7;
+/** A chart that has so many seconds of bars has seen whether its market rests, and counts the older bars by that. */
+const WEEK_OF_BARS = 5 * DAY_SECONDS;
 
-/** Whether a drawing that can be seen runs through bars before the oldest, and those are near enough to be fetched. */
+/**
+ * Whether a drawing that can be seen runs through bars before the oldest, and those are near enough to be fetched. For a
+ * line that comes from farther a week is enough; a VWAP is nothing without all of its bars.
+ */
 export function wantsOlderBars(
   drawings: readonly ChartDrawing[],
   { bars, oldest, barSeconds }: { bars: number; oldest: number; barSeconds: number },
@@ -22,7 +27,8 @@ export function wantsOlderBars(
     const [first, last] = [Math.min(...times), Math.max(...times)];
     const seen = last >= oldest || reach === "anywhere" || reach === "rightward";
     const missing = ((oldest - first) / barSeconds) * OPEN_SHARE;
-    return spans === true && seen && missing > 0 && bars + missing <= MOST_BARS;
+    const most = reach !== "rightward" && bars * barSeconds <= WEEK_OF_BARS ? Infinity : MOST_BARS;
+    return spans === true && seen && missing > 0 && bars + missing <= most;
   });
 }
 
