@@ -21,6 +21,7 @@ test("the last candle follows the bid and keeps the extremes that it has seen", 
   expect(first).toBe(closed);
   expect(last).toEqual({ ...forming, high: 1.236, low: 1.233, close: 1.2344 });
   expect(forming.close).toBe(1.2345);
+  expect(follow(1.24, true).at(-1)).toBe(last);
 });
 
 test("a candle is over at its end, not a moment before", () => {

@@ -16,12 +16,13 @@ export function lastIsOver(candles: readonly Candle[], now: number, barEnd: (sta
 
 /**
  * Lets the last of these candles follow the bid until the next poll brings others. Each bid goes into what the bids
- * before it made: a wick that the price has drawn is never taken back.
+ * before it made: a wick that the price has drawn is never taken back. `isOver`: the last one takes no more of them.
  */
-export function followBid(polled: readonly Candle[]): (bid: number | undefined) => readonly Candle[] {
+export function followBid(polled: readonly Candle[]): (bid: number | undefined, isOver?: boolean) => readonly Candle[] {
   let live = polled;
-  return (bid) => {
-    live = bid === undefined ? polled : withBid(live, bid);
+  return (bid, isOver = false) => {
+    if (bid === undefined) live = polled;
+    else if (!isOver) live = withBid(live, bid);
     return live;
   };
 }

@@ -2,7 +2,7 @@ import { useMemo, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../../account/server-clock.ts";
 import { firstWindow } from "../../candles/candle-history.ts";
-import { followBid } from "../../candles/forming-candle.ts";
+import { followBid, lastIsOver } from "../../candles/forming-candle.ts";
 import { useNewestCandles } from "../../candles/use-chart-candles.ts";
 import { CandleChart } from "../../chart/candle-chart.tsx";
 import { resampleCandles, timeframeBarEnd } from "../../chart/resample.ts";
@@ -48,7 +48,13 @@ function useSlotCandles({ symbol, live, slow, quote }: ChartSlotProps, plan: Tim
 
   const bars = useMemo(() => resampleCandles(polled?.candles ?? [], plan), [polled, plan]);
   const bid = quote?.symbol === polled?.symbol ? quote?.bid : undefined;
-  const candles = useMemo(() => followBid(bars), [bars])(bid);
+  const offset = useServerClockOffset();
+  // The next candle comes with the next poll, which may be seconds away.
+  const isOver =
+    !plan.tick &&
+    offset !== undefined &&
+    lastIsOver(bars, (Date.now() + offset) / 1000, (start) => timeframeBarEnd(plan, start));
+  const candles = useMemo(() => followBid(bars), [bars])(bid, isOver);
   return { candles, bid, brokerSymbol: quote?.symbol ?? polled?.symbol, error };
 }
 
