@@ -39,6 +39,8 @@ export class OpenAiBridge {
   async start(): Promise<void> {
     if (this.#server) return;
     const server = createServer((request, response) => void this.#respond(request, response));
+    // The client ends idle connections. If this side did too, a question that is just leaving on one would be lost.
+    server.keepAliveTimeout = 0;
     server.listen(0, "127.0.0.1");
     await once(server, "listening");
     this.#server = server;

@@ -32,6 +32,8 @@ export class SimulatedService {
         else response.destroy();
       }
     });
+    // On a busy machine a question could meet the end of an idle connection.
+    this.#server.keepAliveTimeout = 0;
   }
 
   async listen(): Promise<this> {
