@@ -107,7 +107,12 @@ describe("a bracket by risk", () => {
   });
 
   test("a market order is sized from the quote, whatever price comes with it", async () => {
-    const { sizing } = await core.call("place_bracket_order", { ...IDEA, risk_percent: 1, price: 3996 });
+    const { sizing } = await core.call("place_bracket_order", {
+      ...IDEA,
+      risk_percent: 1,
+      type: "market",
+      price: 3996,
+    });
     expect(sizing).toEqual({ from: "1% of equity", risk_money: 100, currency: "USD", lots: 0.2, loss_at_stop: 100 });
   });
 

@@ -138,6 +138,16 @@ test("a pause that the user set stays the user's, across a restart too", async (
 });
 
 test.each([
+  ["preview_order", buy],
+  ["place_bracket_order", { ...buy, sl: 1900, tps: [2100] }],
+  ["set_conditional_order", { ...buy, condition: "price_above", level: 9000, sl: 1900 }],
+])("%s takes a price without a type for a waiting order, not for one at the market", async (tool, input) => {
+  const terminal = await start();
+  await expect(core.call(tool, { ...input, price: 1950 })).rejects.toThrow("price needs a type");
+  expect(terminal.commands("trade")).toEqual([]);
+});
+
+test.each([
   ["preview_grid", { ...buy, kind: "stop", step: 1, orders: 101 }],
   ["preview_order", { ...buy, type: "limit", price: 1, expires_in_minutes: 1 }],
   ["preview_order", { ...buy, volume: -1 }],

@@ -82,6 +82,11 @@ describe("a grid is refused", () => {
       "lot_multiplier of 1 or more is needed for lot_mode multiply",
       "the take profit distance is missing",
     ]);
+    expect(problemsOf({ sl: 1990, tp: 2010, basket_profit: 5 })).toEqual([
+      "sl needs sl_mode: price or distance",
+      "tp needs tp_mode: price or distance",
+      "basket_profit needs tp_mode basket",
+    ]);
   });
 
   it.each<[Partial<GridRequest>, string]>([

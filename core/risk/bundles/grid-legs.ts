@@ -114,6 +114,10 @@ function requestProblems(request: GridRequest): string[] {
       lotMode !== "multiply" || (request.lot_multiplier ?? 0) >= 1,
       "lot_multiplier of 1 or more is needed for lot_mode multiply",
     ],
+    // Left out, not "none": whoever gives a level means to have it.
+    [request.sl_mode !== undefined || request.sl === undefined, "sl needs sl_mode: price or distance"],
+    [request.tp_mode !== undefined || request.tp === undefined, "tp needs tp_mode: price or distance"],
+    [request.tp_mode !== undefined || request.basket_profit === undefined, "basket_profit needs tp_mode basket"],
     [slMode === "none" || isAbove0(request.sl), `the stop loss ${slMode} is missing`],
     [tpMode === "none" || tpMode === "basket" || isAbove0(request.tp), `the take profit ${tpMode} is missing`],
     [tpMode !== "basket" || isAbove0(request.basket_profit), "the profit target of the grid is missing"],

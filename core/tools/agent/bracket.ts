@@ -9,7 +9,7 @@ import { bracketSize } from "../../risk/bracket-size.ts";
 import { moveValue } from "../market/move-value.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { price, side } from "../trade/inputs.ts";
+import { orderType, price, side } from "../trade/inputs.ts";
 
 interface BracketSizing {
   from: string;
@@ -68,7 +68,7 @@ export const bracketTools = [
     input: {
       symbol: symbolText,
       side,
-      type: z.enum(["market", "limit", "stop"]).default("market"),
+      type: z.enum(["market", "limit", "stop"]).optional().describe("Omit for market"),
       price: price.describe("Order price for limit and stop"),
       volume: positive
         .optional()
@@ -92,7 +92,8 @@ export const bracketTools = [
       be_offset: z.number().min(0).optional(),
       comment: z.string().max(24).optional(),
     },
-    async run({ volume, risk_percent, risk_usd, ...request }, rt): Promise<Bracket & { sizing?: BracketSizing }> {
+    async run({ volume, risk_percent, risk_usd, type, ...order }, rt): Promise<Bracket & { sizing?: BracketSizing }> {
+      const request = { ...order, type: orderType(type, order.price) };
       const given = [volume, risk_percent, risk_usd].filter((amount) => amount !== undefined);
       if (given.length !== 1) throw new Error("give exactly one of volume, risk_percent, risk_usd");
       const account = rt.account();

@@ -9,7 +9,7 @@ import { fixed } from "../../risk/volume.ts";
 import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { price, side } from "../trade/inputs.ts";
+import { orderType, price, side } from "../trade/inputs.ts";
 
 const MAX_WAITING = 10;
 
@@ -67,7 +67,7 @@ export const conditionalTools = [
       level: z.number().positive(),
       timeframe: z.enum(TIMEFRAMES).optional().describe("For close_above / close_below; default H1"),
       side,
-      type: z.enum(["market", "limit", "stop"]).default("market"),
+      type: z.enum(["market", "limit", "stop"]).optional().describe("Omit for market"),
       price: price.describe("For limit / stop"),
       volume: z.number().positive(),
       sl: z.number().positive(),
@@ -75,7 +75,8 @@ export const conditionalTools = [
       valid_minutes: z.int().min(5).max(10_080).default(240),
       note: z.string().max(200).optional(),
     },
-    async run({ symbol: text, condition: type, level: asked, timeframe = "H1", valid_minutes, note, ...order }, rt) {
+    async run({ symbol: text, condition: type, level: asked, timeframe = "H1", valid_minutes, note, ...given }, rt) {
+      const order = { ...given, type: orderType(given.type, given.price) };
       const { key, broker, guard } = rt.account();
       if (!key) throw new Error("no account is connected");
       const symbol = await resolveSymbol(broker, text);

@@ -41,14 +41,16 @@ export const bundleTools = [
       lot_multiplier: z.number().min(1).optional(),
       sl_mode: z
         .enum(["price", "distance", "none"])
-        .default("none")
-        .describe("price: one stop loss price for every order; distance: sl away from each order's own price"),
+        .optional()
+        .describe(
+          "price: one stop loss price for every order; distance: sl away from each order's own price; omit for none",
+        ),
       sl: price,
       tp_mode: z
         .enum(["distance", "price", "basket", "none"])
-        .default("none")
+        .optional()
         .describe(
-          "distance: tp away from each order's price; price: one target for all; basket: close the whole grid at basket_profit",
+          "distance: tp away from each order's price; price: one target for all; basket: close the whole grid at basket_profit; omit for none",
         ),
       tp: price,
       basket_profit: price.describe("tp_mode basket: total profit of the grid in account currency"),

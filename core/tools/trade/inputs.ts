@@ -11,6 +11,20 @@ export const side = z.enum(["BUY", "SELL"]);
 export const ticket = z.int().positive();
 export const lots = z.number().positive().default(0.01);
 export const price = z.number().positive().optional();
+
+/**
+ * Whoever gives a price without a type means an order at that price and has forgotten to say so. The usual type would
+ * send it at the market, however far that is.
+ */
+export function orderType<Type extends string>(type: Type | undefined, price: number | undefined): Type | "market" {
+  if (type === undefined && price !== undefined) {
+    throw new Error(
+      'price needs a type: "limit" or "stop" for an order that waits at that price, "market" (without price) for one at the current price',
+    );
+  }
+  return type ?? "market";
+}
+
 /** A new stop loss or take profit: 0 removes it, an omitted one stays. */
 export const level = z.number().min(0).optional();
 export const expiresInMinutes = z.int().min(2).max(525_600).optional();

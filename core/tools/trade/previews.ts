@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { APPROVAL, expiresInMinutes, level, lots, price, side, ticket } from "./inputs.ts";
+import { APPROVAL, expiresInMinutes, level, lots, orderType, price, side, ticket } from "./inputs.ts";
 
 const distance = z.number().min(0).default(0);
 
@@ -30,7 +30,7 @@ export const previewTools = [
     input: {
       symbol: symbolText.describe("Symbol, e.g. XAUUSD"),
       side,
-      type: z.enum(["market", "limit", "stop", "stop_limit"]).default("market"),
+      type: z.enum(["market", "limit", "stop", "stop_limit"]).optional().describe("Omit for market"),
       volume: lots.describe("Lots"),
       price: price.describe("Order price of a pending order; the trigger price of a stop_limit"),
       limit_price: price.describe("stop_limit only: the price of the limit order that the trigger places"),
@@ -41,7 +41,8 @@ export const previewTools = [
       tp: price.describe("Take profit price"),
       comment: z.string().max(24).optional(),
     },
-    run: (order, rt) => rt.account().guard.previewOpen(order),
+    run: ({ type, ...order }, rt) =>
+      rt.account().guard.previewOpen({ ...order, type: orderType(type, order.price ?? order.limit_price) }),
   }),
 
   defineTool({
