@@ -19,7 +19,7 @@ const days = brokerCandles(
 ).map((candle, i) => ({ ...candle, time: candle.time + 2 * 3600, spread: 10 + i }));
 
 test("sessions by UTC day, the forming candle left out", () => {
-  expect(sessionStats(days, 2)).toEqual({
+  expect(sessionStats(days, 2, 2)).toEqual({
     asia: {
       ...{ utc_hours: "00:00-07:00", days: 2, avg_range: 4, max_range: 5, closed_up_pct: 50 },
       ...{ avg_move: 0.5, volume_share_pct: 20 },
@@ -33,7 +33,8 @@ test("sessions by UTC day, the forming candle left out", () => {
       ...{ avg_move: 2, volume_share_pct: 40 },
     },
   });
-  expect(sessionStats(days.slice(0, 3), 2).new_york).toEqual({ days: 0 });
+  expect(sessionStats(days, 2, 0).asia).toMatchObject({ avg_move: 1 });
+  expect(sessionStats(days.slice(0, 3), 2, 2).new_york).toEqual({ days: 0 });
 });
 
 test("spreads by the hour in Jakarta", () => {

@@ -1,5 +1,6 @@
 import type { BrokerCandle } from "../bridge/records.ts";
 import { groupBy } from "./group-by.ts";
+import { round } from "./round.ts";
 import { SESSIONS } from "./trading-sessions.ts";
 
 const HOUR = 3600;
@@ -41,6 +42,7 @@ const mean = (values: readonly number[]): number => total(values) / values.lengt
 export function sessionStats(
   candles: readonly BrokerCandle[],
   serverOffsetHours: number,
+  digits: number,
 ): Record<keyof typeof SESSIONS, SessionFigures> {
   const utc = ({ time }: BrokerCandle) => time - serverOffsetHours * HOUR;
   const days = groupBy(candles.slice(0, -1), (candle) => Math.floor(utc(candle) / DAY));
@@ -60,10 +62,10 @@ export function sessionStats(
     return {
       utc_hours: `${clock(start)}-${clock(end)}`,
       days: runs.length,
-      avg_range: mean(runs.map(({ range }) => range)),
-      max_range: Math.max(...runs.map(({ range }) => range)),
+      avg_range: round(mean(runs.map(({ range }) => range)), digits),
+      max_range: round(Math.max(...runs.map(({ range }) => range)), digits),
       closed_up_pct: Math.round((100 * runs.filter(({ move }) => move > 0).length) / runs.length),
-      avg_move: mean(runs.map(({ move }) => move)),
+      avg_move: round(mean(runs.map(({ move }) => move)), digits),
       volume_share_pct: Math.round(100 * mean(runs.map(({ share }) => share))),
     };
   };

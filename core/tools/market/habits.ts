@@ -85,13 +85,16 @@ export const habitTools = [
     async run({ symbol: text, days }, rt) {
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
-      const { candles, offset } = await readHours(broker, symbol, days);
+      const [{ candles, offset }, { digits }] = await Promise.all([
+        readHours(broker, symbol, days),
+        broker.getSymbolInfo(symbol),
+      ]);
       return {
         symbol,
         days_asked: days,
         candles: candles.length,
         server_utc_offset_hours: offset,
-        sessions: sessionStats(candles, offset),
+        sessions: sessionStats(candles, offset, digits),
         note: "Ranges and moves are in price units of the symbol.",
       };
     },

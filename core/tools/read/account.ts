@@ -51,7 +51,8 @@ export const accountReads = [
         floating_profit: round(account.profit),
         margin: round(account.margin),
         free_margin: round(account.free_margin),
-        margin_level_pct: round(account.margin_level),
+        // The terminal tells 0 while no margin is in use, which reads like the worst there is.
+        margin_level_pct: account.margin_level ? round(account.margin_level) : null,
         margin_call_level: account.margin_call_level ?? null,
         stop_out_level: account.stop_out_level ?? null,
         stop_out_mode: account.stop_out_mode ?? null,
