@@ -174,6 +174,13 @@ describe("what an AI changes can be put back, and only that", () => {
     expect((await actions.undoAi()).data).toBe(1);
     expect(journal()).toEqual(["mine"]);
 
+    await asAi(() => call("add_journal_note", { note: "before its next click" }));
+    now += 20_000;
+    policy.end();
+    await port("ui_click", { ref: "e4" });
+    expect((await actions.undoAi()).data).toBe(2);
+    expect(journal()).toEqual(["mine"]);
+
     await asAi(() => call("add_journal_note", { note: "terminal" }));
     await asAi(() => call("add_journal_note", { note: "chat" }), "chat");
     await actions.undoAi();

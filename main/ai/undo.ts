@@ -14,6 +14,8 @@ import { Changes } from "./undo-changes.ts";
 
 /** Changes further apart belong to different works. */
 const IDLE_MS = 300_000;
+/** Its first step in the window is no fresh start so soon after its last change, which may have been to the data. */
+const GOES_ON_MS = 30_000;
 const SNAPSHOT_MS = 1500;
 /** The window may have to open the chart's screen first. */
 const OPEN_CHART_MS = 12_000;
@@ -99,7 +101,8 @@ export class AiUndo {
 
   /** An AI begins a change: in its present work, or in a new one when this is a fresh start. */
   begin(source: UiSource, fresh: boolean): Work {
-    if (!fresh && this.#work?.source === source) return this.#work;
+    const goesOn = !fresh || this.#hooks.now() - (this.#work?.last ?? 0) < GOES_ON_MS;
+    if (goesOn && this.#work?.source === source) return this.#work;
     this.#work = this.#newWork(source);
     return this.#work;
   }
