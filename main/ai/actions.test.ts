@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
@@ -212,6 +213,21 @@ describe("what an AI changes can be put back, and only that", () => {
       { source: "terminal", op: "layout_set", what: "layout_set", ok: true, detail: "chart" },
       { source: "terminal", op: "settings_set", what: "theme, close_sound", ok: true, detail: "look" },
       { source: "user", op: "undo", what: "Kembalikan", detail: "theme, chart, orders left 1" },
+    ]);
+  });
+
+  test("two changes of the chart that an AI asks for at once go back one after the other", async () => {
+    let charts: unknown = 1;
+    answers.chart_snapshot = () => ({ snap: { charts } });
+    answers.layout_set = async (request) => {
+      await nextTurn();
+      charts = request.charts;
+    };
+    await Promise.all([2, 4].map((charts) => port("layout_set", { charts })));
+    await actions.undoAi();
+    expect(asked.slice(-2)).toMatchObject([
+      { op: "chart_restore", snap: { charts: 2 }, left: { charts: 4 } },
+      { op: "chart_restore", snap: { charts: 1 }, left: { charts: 2 } },
     ]);
   });
 

@@ -108,25 +108,30 @@ export class AiUndo {
   }
 
   /** Follows an operation of the window, which may change settings, price alerts or the chart. */
-  async follow<T>(work: Work, { chart, opensChart, alerts, operate }: Followed<T>): Promise<T> {
+  follow<T>(work: Work, { chart, opensChart, alerts, operate }: Followed<T>): Promise<T> {
     const noted = this.#noted.then(async () => ({
       snap: chart && (await this.#chartSnapshot(opensChart)),
       alertsEnded: alerts ? await work.appAlerts.watch() : undefined,
       before: this.#toolSettings(),
     }));
-    this.#noted = noted.catch(() => {});
-    const { snap, alertsEnded, before } = await noted;
-    try {
-      const answer = await operate();
-      // The window is busy drawing the change just now, and without its answer the change could not be undone.
-      const left = snap && chart?.(answer) && (await this.#chartSnapshot(false, OPEN_CHART_MS));
-      if (left && !isDeepStrictEqual(snap, left)) work.chart.push({ snap, left });
-      return answer;
-    } finally {
-      work.settings.note(before, this.#toolSettings());
-      await alertsEnded?.();
-      work.last = this.#hooks.now();
-    }
+    const followed = async () => {
+      const { snap, alertsEnded, before } = await noted;
+      try {
+        const answer = await operate();
+        // The window is busy drawing the change just now, and without its answer the change could not be undone.
+        const left = snap && chart?.(answer) && (await this.#chartSnapshot(false, OPEN_CHART_MS));
+        if (left && !isDeepStrictEqual(snap, left)) work.chart.push({ snap, left });
+        return answer;
+      } finally {
+        work.settings.note(before, this.#toolSettings());
+        await alertsEnded?.();
+        work.last = this.#hooks.now();
+      }
+    };
+    const done = followed();
+    // Two on the chart at once would each be taken for what both did. A click may set some off, so none waits for it.
+    this.#noted = (opensChart ? done : noted).catch(() => {});
+    return done;
   }
 
   /** Told by the gate right before an AI's tool runs. Never fails: the tool's work doesn't hang on its undo. */
