@@ -42,6 +42,8 @@ const FLAGS = [
   // one when an administrator started it.
   "--edge-skip-compat-layer-relaunch",
   "--do-not-de-elevate",
+  // Otherwise the browser writes the page's storage once in minutes, and its crash or a power cut takes the last alerts.
+  "--enable-aggressive-domstorage-flushing",
   // Alerts and prices are watched while the window is minimised or covered.
   "--disable-background-timer-throttling",
   "--disable-renderer-backgrounding",

@@ -116,15 +116,19 @@ test("a newer release is told, and never over a line that anybody could change",
   expect(await check()).toMatchObject({ state: "error", error: expect.stringContaining("https://") });
 });
 
-test("a window whose process was killed comes back", async () => {
+test("a window whose process was killed comes back, with all but its last second's writes", async () => {
   const { dataDir } = await freshData();
   const program = start(dataDir);
-  await program.page();
+  const before = await program.page();
+  await before.evaluate('localStorage.setItem("last", "write")');
+  await before.waitForTimeout(2000);
   const [browser] = descendants(program.child.pid!);
   process.kill(browser, "SIGKILL");
   await until("the loss in the log", () => program.output().includes(`renderer gone: ${WINDOWS ? "" : "SIGKILL"}`));
   await until("a window again", () => program.output().includes("renderer is back"));
-  expect(await bridge(await program.page())).toMatchObject({ listening: true });
+  const page = await program.page();
+  expect(await bridge(page)).toMatchObject({ listening: true });
+  expect(await page.evaluate('localStorage.getItem("last")')).toBe("write");
 });
 
 unixTest(
