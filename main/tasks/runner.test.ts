@@ -68,6 +68,21 @@ test("of two prompts that are due together the second goes at the next look, to 
   expect(ids.map((id) => get(id).data.last_result)).toEqual(["sent to the terminal AI", "sent to the terminal AI"]);
 });
 
+test("a clock that was days ahead costs a repeating task none of its next runs, and one set back a little repeats none", () => {
+  const id = add({ schedule: DAILY });
+  const tasks = runner();
+  tasks.run();
+  now -= MINUTE;
+  tasks.run();
+  expect(get(id).due_at).toBe(new Date(EIGHT + DAY).toISOString());
+  now += 9 * DAY;
+  tasks.run();
+  now -= 9 * DAY;
+  tasks.run();
+  expect(get(id).due_at).toBe(new Date(EIGHT + DAY).toISOString());
+  expect(done).toHaveLength(1);
+});
+
 test("a repeating task moves on from run to run until its last one", () => {
   const id = add({ schedule: { ...DAILY, end: { count: 2 } } });
   const tasks = runner();

@@ -10,6 +10,8 @@ import { outcome, type TaskRow } from "./outcome.ts";
 const WAIT_MS = 60_000;
 const NO_AI_MS = 10 * 60_000;
 const MAX_NOTE = 300;
+/** Every clock is set back by a little now and then; a run of that time has been made. */
+const SMALL_STEP_MS = 60 * 60_000;
 
 export interface TaskHooks {
   store: Pick<AutomationStore, "list" | "get" | "patch">;
@@ -50,6 +52,8 @@ export class TaskRunner {
   readonly #held = new Set<number>();
   /** A prompt was typed at this look. The next one waits for the next look, so that it gets a line of its own. */
   #typed = false;
+  /** The clock may also have been set back while the program was closed. */
+  #lastLook = Infinity;
 
   constructor(hooks: TaskHooks) {
     this.#hooks = hooks;
@@ -59,7 +63,10 @@ export class TaskRunner {
   run(): void {
     const { store, now, log } = this.#hooks;
     this.#typed = false;
-    for (const row of store.list("task", { status: "pending" })) {
+    const pending = { status: "pending" };
+    if (now() < this.#lastLook) for (const row of store.list("task", pending)) this.#followClock(row);
+    this.#lastLook = now();
+    for (const row of store.list("task", pending)) {
       if (Date.parse(row.due_at) > now() || this.#held.has(row.id)) continue;
       this.#due(row).catch((error) => log(`task ${row.id}:`, errorText(error)));
     }
@@ -200,6 +207,16 @@ export class TaskRunner {
     const moved = { ...schedule, server_offset_min: offset };
     const next = nextRun(moved, now());
     if (next !== undefined) store.patch(id, { due: next, data: { ...row.data, schedule: moved } });
+  }
+
+  /** After the clock was set back: no task waits longer than its schedule says. */
+  #followClock(row: TaskRow): void {
+    const { store, now } = this.#hooks;
+    const schedule = taskSchedule(row);
+    if (!schedule || schedule.kind === "once") return;
+    const ahead = Date.parse(row.data.last_run ?? "") - now();
+    const next = nextRun(schedule, now() + (ahead > 0 && ahead < SMALL_STEP_MS ? ahead : 0));
+    if (next !== undefined && next < Date.parse(row.due_at)) store.patch(row.id, { due: next });
   }
 
   #lateMs({ due_at: due }: TaskRow): number {
