@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { type CoreOptions, startCore } from "../test/core-runtime.ts";
@@ -128,6 +128,21 @@ test("the AI pause is one line in a file of its own; one that can't be read hold
   expect(core.rt.aiPause()).toMatchObject({ paused: true, by: "user", reason: expect.stringContaining("terbaca") });
   expect(lines[0]).toMatch(/^could not read the AI pause: /);
 });
+
+test.each([true, false])(
+  "an AI pause that is set to %s on a full disk is so after the next start too",
+  async (paused) => {
+    await start();
+    const { folder } = core;
+    core.rt.setAiPause(!paused, "user");
+    // Fails the write as a full disk does.
+    mkdirSync(join(folder, "ai-pause.json.tmp"));
+    core.rt.setAiPause(paused, "user");
+    await core.stop();
+    await start({ folder });
+    expect(core.rt.aiPause() !== undefined).toBe(paused);
+  },
+);
 
 test("looks at one account never overlap, the next comes after a failure, and others don't wait", async () => {
   await start({ hooks: { automationMs: 1 } });

@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, rmSync, writeFileSync } from "node:fs";
 import { z } from "zod";
 import type { AiPause } from "../../shared/status.ts";
 import { readJsonFile } from "../read-json-file.ts";
@@ -27,6 +27,14 @@ export function readAiPause(file: string): AiPause | undefined {
   return paused ? { paused, ...pause } : undefined;
 }
 
+/** What the user was told also holds after the next start when the disk is full. */
 export function writeAiPause(file: string, pause: AiPause | undefined): void {
-  replaceFile(file, `${JSON.stringify(pause ?? { paused: false })}\n`);
+  try {
+    replaceFile(file, `${JSON.stringify(pause ?? { paused: false })}\n`);
+  } catch (error) {
+    // Neither needs room: no file is no pause, and one that can't be read is one.
+    if (pause) writeFileSync(file, "");
+    else rmSync(file, { force: true });
+    throw error;
+  }
 }
