@@ -6,6 +6,7 @@ import { lineBroke } from "../broker/line.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import { answerLost } from "../risk/fate.ts";
 import type { Runtime } from "../runtime.ts";
+import { sleepCount } from "../steady-clock.ts";
 import { eaCondSilent, endedUnseen, syncEaConds } from "./ea-conditions.ts";
 import { type ConditionalRow, endUnsent, noteSent, senderOf } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
@@ -52,9 +53,10 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
   // Without its broker the terminal shows old prices and can't send.
   const ownWatch = rt.bridge.brokerUp(account.key) === false ? [] : rows.filter(({ data }) => !data.runner);
   for (const row of ownWatch) {
+    const sleeps = sleepCount();
     const price = await claimMet(rt, row, now).catch(failed(row));
     // Not waited for here: behind a grid an order may wait for minutes, and prices go on meanwhile.
-    if (price !== undefined) sends.push(carryOut(rt, row, price).catch(failed(row)));
+    if (price !== undefined) sends.push(carryOut(rt, row, price, sleeps).catch(failed(row)));
   }
   looking.delete(account);
   await Promise.all(sends);
@@ -113,14 +115,16 @@ async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<
   return price !== undefined && rt.automations.claim(row.id, "pending", "triggered") ? price : undefined;
 }
 
-async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promise<void> {
+async function carryOut(rt: Runtime, row: ConditionalRow, price: number, sleeps: number): Promise<void> {
   const data = { ...row.data, triggered_at: new Date().toISOString() };
   let sent: ConfirmResult;
   try {
-    sent = await send(rt, row);
+    sent = await send(rt, row, sleeps);
   } catch (error) {
-    // Nothing left for a line that broke: the order waits for its condition again, and isn't lost. The log tells why.
-    const waits = fateOf(error) === "refused" && (await lineBroke(rt.account().broker, error));
+    // Nothing left for a line that broke, or a sleep of the computer: the order waits for its condition again, and isn't
+    // lost. The log tells why.
+    const broke = async () => sleeps !== sleepCount() || (await lineBroke(rt.account().broker, error));
+    const waits = fateOf(error) === "refused" && (await broke());
     if (waits && rt.automations.claim(row.id, "triggered", "pending")) throw error;
     endUnsent(rt, { ...row, data }, fateOf(error), errorText(error));
     return;
@@ -144,12 +148,12 @@ async function pricePast(rt: Runtime, order: ConditionalOrder): Promise<number |
 }
 
 /** Through the same gate as every order, with every check as it stands now. */
-async function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
+async function send(rt: Runtime, row: ConditionalRow, sleeps: number): Promise<ConfirmResult> {
   if (row.created_by === "terminal" && !rt.hooks.terminalSends()) {
     throw new Error("the terminal AI is set to prepare orders only (slip mode); the order was not sent");
   }
   return withAuditSource(senderOf(row), async () => {
     const { confirm_token } = await rt.account().guard.previewOpen(row.data.order);
-    return rt.confirm(confirm_token, { arranged: true });
+    return rt.confirm(confirm_token, { arranged: true, sleeps });
   });
 }

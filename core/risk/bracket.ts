@@ -5,6 +5,7 @@ import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import type { Side, TradeReply } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
+import { sleepCount } from "../steady-clock.ts";
 import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { jointFate } from "./fate.ts";
@@ -61,6 +62,7 @@ export interface Bracket {
 /** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
 export async function placeBracket(guard: TradeGuard, request: BracketRequest): Promise<Bracket> {
   const { era, mode } = guard;
+  const sleeps = sleepCount();
   const { side, type = "market", price, sl, tps, comment } = request;
   const symbol = await resolveSymbol(guard.broker, request.symbol);
   const volumes = await legVolumes(guard, request, symbol);
@@ -83,13 +85,13 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   /** Of a refused order nothing has left: a terminal that is gone for some seconds must not leave half a bracket. */
   async function confirmLeg(i: number): Promise<ConfirmResult> {
     try {
-      return await guard.confirm(tokens[i]);
+      return await guard.confirm(tokens[i], { sleeps });
     } catch (error) {
       const mayReturn = fateOf(error) === "refused" && (await lineBroke(guard.broker, error));
       if (!mayReturn || !(await lineReturns(guard))) throw error;
       await previewLeg(i);
       guard.assertEra(era);
-      return guard.confirm(tokens[i]);
+      return guard.confirm(tokens[i], { sleeps });
     }
   }
 

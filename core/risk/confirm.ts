@@ -2,12 +2,13 @@ import { errorText } from "../../shared/error-text.ts";
 import type { ConfirmResult as Confirmed } from "../../shared/orders.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
+import { sleepCount } from "../steady-clock.ts";
 import { answerLost } from "./fate.ts";
 import type { TradeGuard } from "./guard.ts";
 import { GuardError } from "./guard-error.ts";
 import { haltReasons, unwrittenReason } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
-import { DECLINED, type StoredPreview, UNKNOWN_TOKEN } from "./open-previews.ts";
+import { DECLINED, SLEPT, type StoredPreview, UNKNOWN_TOKEN } from "./open-previews.ts";
 import type { QuickCheck } from "./previews/new-order.ts";
 import { recheckChange, recheckOpen } from "./recheck.ts";
 
@@ -18,6 +19,8 @@ export interface ConfirmOptions {
   checked?: QuickCheck;
   /** Arranged beforehand, such as a conditional order that came true: nobody has to be at the computer for it. */
   arranged?: boolean;
+  /** The `sleepCount` when it was asked for, where that was before the confirmation. */
+  sleeps?: number;
 }
 
 export const previewRow = ({ token, request, symbol, account }: StoredPreview) => ({
@@ -32,7 +35,7 @@ export const previewRow = ({ token, request, symbol, account }: StoredPreview) =
 export async function confirmNow(
   guard: TradeGuard,
   preview: StoredPreview,
-  { checked, arranged }: ConfirmOptions = {},
+  { checked, arranged, sleeps }: ConfirmOptions,
 ): Promise<ConfirmResult> {
   const { request } = preview;
   const row = previewRow(preview);
@@ -45,6 +48,7 @@ export async function confirmNow(
   const refuseStopped = () => {
     if (preview.declined) refuseFor([DECLINED]);
     if (preview.era !== guard.era) refuseFor([UNKNOWN_TOKEN]);
+    if (opens && sleeps !== sleepCount()) refuseFor([SLEPT]);
     refuseFor(haltReasons(guard, opens, arranged));
   };
 

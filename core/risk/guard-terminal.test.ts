@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { TradeGuard } from "./guard.ts";
@@ -25,6 +25,27 @@ test("a line that is cut while an order is under way leaves it unknown, and coun
   await connected();
   await expect(guard.confirm(second.confirm_token)).rejects.toThrow("1 orders were sent in the last hour");
   expect(terminal.sent).toBe(1);
+});
+
+test("no new order goes out after a sleep of the computer that began while it was under way", async () => {
+  const { guard, terminal } = await start({});
+  const preview = await guard.previewOpen(buy);
+  vi.useFakeTimers({ toFake: ["Date"] });
+  const match = () => {
+    vi.setSystemTime(Date.now() + 9 * 3_600_000);
+    return true;
+  };
+  try {
+    for (const send of [() => guard.confirm(preview.confirm_token), () => guard.quickOpen(buy)]) {
+      terminal.fault("*", { times: 1, match });
+      await expect(send()).rejects.toThrow("the computer slept while this order was under way");
+    }
+    expect(terminal.sent).toBe(0);
+    await guard.quickOpen(buy);
+    expect(terminal.sent).toBe(1);
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 test("an order that is out at the program's end counts once at every later start, as unknown", async () => {

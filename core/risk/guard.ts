@@ -6,7 +6,7 @@ import type { ExecutionMode } from "../../shared/status.ts";
 import { type CallSource, callSource } from "../accounts/context.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
-import { steadyNow } from "../steady-clock.ts";
+import { sleepCount, steadyNow } from "../steady-clock.ts";
 import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
@@ -195,14 +195,14 @@ export class TradeGuard {
   }
 
   /** Confirmations take turns: two of them can't both pass the last free entry or the last order of the hour. */
-  confirm(token: string, { checked, arranged }: ConfirmOptions = {}): Promise<ConfirmResult> {
+  confirm(token: string, { checked, arranged, sleeps = sleepCount() }: ConfirmOptions = {}): Promise<ConfirmResult> {
     const asked = this.now();
     const result = this.#turn.then(() =>
       this.previews.spend(token, (preview) => {
-        if ("legs" in preview) return confirmBundle(this, preview);
+        if ("legs" in preview) return confirmBundle(this, preview, sleeps);
         // Behind a long grid a check grows old.
         const isFresh = this.now() - asked < QUICK_BURST_MS;
-        return confirmNow(this, preview, { checked: isFresh ? checked : undefined, arranged });
+        return confirmNow(this, preview, { checked: isFresh ? checked : undefined, arranged, sleeps });
       }),
     );
     this.#turn = result.catch(() => {});

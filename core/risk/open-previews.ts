@@ -9,6 +9,9 @@ const CONFIRMED_BEFORE = `${UNKNOWN_TOKEN} only if get_positions and get_pending
 export const DECLINED =
   "the user declined this order in the slip; nothing was sent. Do not prepare it again unless the user asks for it.";
 
+export const SLEPT =
+  "the computer slept while this order was under way, so it was not sent; run the preview again if it is still wanted";
+
 /** What can be confirmed with a token. */
 export interface Confirmable {
   token: string;

@@ -7,6 +7,7 @@ import type { PendingOrder, Position } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { lineBack, lineBroke } from "../broker/line.ts";
 import { GuardError } from "../risk/guard-error.ts";
+import { sleepCount } from "../steady-clock.ts";
 import { watchSource } from "./seat.ts";
 import type { WatchStore } from "./store/store.ts";
 
@@ -85,10 +86,11 @@ export const isOverdue = ({ now }: Books, { valid_until }: WatchFinding): boolea
  */
 export const asWatch = ({ guard, mode }: Job, watchId: number, preview: () => Promise<{ confirm_token: string }>) =>
   withAuditSource(watchSource(watchId), async () => {
+    const sleeps = sleepCount();
     if (mode === "DRY_RUN" && guard.mode === "LIVE") {
       throw new GuardError(["simulation was switched off after this was asked for."]);
     }
-    return guard.confirm((await preview()).confirm_token);
+    return guard.confirm((await preview()).confirm_token, { sleeps });
   });
 
 /** What the broker holds, by ticket. */

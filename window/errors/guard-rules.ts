@@ -335,6 +335,10 @@ export const guardRules: readonly ErrorRule[] = [
     /^the limits or the mode changed during the preview; run the preview again$/,
     says("Batas risiko atau mode berganti saat preview dibuat. Buat preview baru."),
   ],
+  [
+    /^the computer slept while this order was under way, so it was not sent; .*$/,
+    says("Komputer tidur saat order ini diproses, jadi order tidak dikirim. Buat lagi kalau masih diinginkan."),
+  ],
   [/^DRY_RUN was switched on meanwhile$/, says("Mode simulasi dinyalakan sementara itu.")],
   [
     /^trading by AI is paused since .*$/,
