@@ -128,6 +128,17 @@ test("the lock closes after minutes without a click or a key", () => {
   expect(said).toContain("pin: locked (idle)");
 });
 
+test("a clock that is set back keeps neither the lock open nor a PIN good for longer", () => {
+  const lock = start();
+  lock.setPin(PIN);
+  now -= 7 * 60 * MINUTE;
+  expect(lock.granted).toBe(false);
+  lock.checkIdle();
+  now += 15 * MINUTE;
+  lock.checkIdle();
+  expect(lock.isLocked).toBe(true);
+});
+
 test("only the owner reads the file; one of another version starts the lock off and is replaced", () => {
   start().setPin(PIN);
   expectOwnerOnly(path);

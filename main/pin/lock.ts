@@ -76,7 +76,9 @@ export class PinLock {
   }
 
   get granted(): boolean {
-    return !this.isSet || this.#hooks.now() < this.#grantUntil;
+    const left = this.#grantUntil - this.#hooks.now();
+    // After the clock was set back it would count for hours.
+    return !this.isSet || (left > 0 && left <= GRANT_MS);
   }
 
   /** What the window is told. */
@@ -105,7 +107,10 @@ export class PinLock {
 
   checkIdle(): void {
     const { idleMin } = this.config;
-    if (idleMin > 0 && this.#hooks.now() - this.#lastActive >= idleMin * 60_000) this.lock("idle");
+    const now = this.#hooks.now();
+    // A clock that was set back must not keep the window open for hours.
+    this.#lastActive = Math.min(this.#lastActive, now);
+    if (idleMin > 0 && now - this.#lastActive >= idleMin * 60_000) this.lock("idle");
   }
 
   /** Answers whether it locked. */
