@@ -132,7 +132,8 @@ export class Application extends EventEmitter<ApplicationEvents> {
     await Promise.allSettled([...this.#closers].map((close) => close()));
     this.emit("will-quit");
     this.#server?.close();
-    process.exit(this.#restart && !this.#forced ? startAgain() : undefined);
+    // What is given here counts, be it nothing: a failed start must not end as a success.
+    process.exit(this.#restart && !this.#forced ? startAgain() : process.exitCode);
   }
 
   #secondInstance(text: string): void {

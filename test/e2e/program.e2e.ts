@@ -77,6 +77,14 @@ test("a data folder that can't be written is told in one sentence", async () => 
   expect(program.output()).toBe(`The data folder ${taken} can't be written (EEXIST).\n`);
 });
 
+test("a missing browser is told in one sentence, and is no success", async () => {
+  const { dataDir } = await freshData();
+  const browser = join(dataDir, "none");
+  const program = start(dataDir, { ZUV_BROWSER: browser });
+  expect(await once(program.child, "close")).toEqual([1, null]);
+  expect(program.output()).toContain(`The window needs a browser, and there is none at ${browser}.\n`);
+});
+
 test("a port that another program has is told, and taken once it is free", async () => {
   const { dataDir, port } = await freshData();
   const other = createServer().listen(port, "127.0.0.1");
