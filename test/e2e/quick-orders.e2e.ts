@@ -75,7 +75,9 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   expect(sent()).toBe(8);
   await page.keyboard.press("Escape");
 
-  // A lot that the user's own limit forbids leads to that limit.
+  // A lot that the user's own limit forbids leads to that limit, also with a drawing tool in hand.
+  await page.keyboard.press("Alt+H");
+  await page.getByText("Esc to cancel").waitFor();
   await page.getByRole("textbox", { name: "Lot for quick orders" }).fill("0,5");
   await button("Sell").click();
   await button("CHANGE LIMITS").click();

@@ -46,7 +46,11 @@ export function MessageLine() {
   const quick = quickMessage.use();
   const noted = note.use();
   const tool = useDrawingEditor().tool.use();
-  if (tool) return <Line>{`${toolHint(tool)} ${t("Esc untuk batal.")}`}</Line>;
+  const [taken, setTaken] = useState({ tool, quick });
+  if (taken.tool !== tool) setTaken({ tool, quick });
+  // What became of an order that was clicked with the tool in hand is never hidden by the tool's hint.
+  const isNews = quick !== null && quick !== taken.quick;
+  if (tool && !isNews) return <Line>{`${toolHint(tool)} ${t("Esc untuk batal.")}`}</Line>;
   if (quick) {
     return (
       <Line bad={quick.bad}>

@@ -71,6 +71,7 @@ test("three refusals in a row stop it, and clicks are refused for three seconds"
   expect(summary().status).toBe("Broker menolak 3 order berturut-turut. 2 klik dibatalkan.");
   vi.advanceTimersByTime(2999);
   click();
+  expect(summary().status).toMatch(/2 klik dibatalkan\. Tidak diantrekan: jeda sesudah penolakan$/);
   vi.advanceTimersByTime(1);
   click(2);
   await answer(no);

@@ -20,6 +20,8 @@ function problemText({ st, why = "" }: BeastJob): string {
 }
 
 function statusText({ jobs, note }: QueueState, counts: Tally, { limit, ageSec }: QueueRules): string {
+  // During the pause a click changes nothing else that can be seen.
+  if (note && jobs.at(-1)?.st === "hold") return `${note} ${t("Tidak diantrekan: jeda sesudah penolakan")}`;
   if (note) return note;
   const anyGood = counts.sent + counts.validated > 0;
   const problem = latestProblem(jobs);
