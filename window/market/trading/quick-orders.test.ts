@@ -11,12 +11,14 @@ const previewed = (mode = "LIVE"): IpcResult => ({ ok: true, data: { mode, confi
 
 function openButtons(at = 0, toAccount = false) {
   const tool = heldCalls();
+  let now = NOW;
+  const later = (ms: number) => (now += ms);
   const heard = { openSlip: vi.fn(), enqueue: vi.fn(), say: vi.fn(), sent: vi.fn(), unsure: vi.fn() };
   const takeChartChange = vi.fn(() => ({ at: 0, toAccount: false })).mockReturnValueOnce({ at, toAccount });
-  const orders = new QuickOrders({ ...heard, call: tool.call, now: () => NOW, takeChartChange, hush() {} });
+  const orders = new QuickOrders({ ...heard, call: tool.call, now: () => now, takeChartChange, hush() {} });
   const press = (how: Partial<QuickPress> = {}) =>
     void orders.sendQuickOrder(CLICK, { mode: "one", seen: true, repeated: false, openSlip: heard.openSlip, ...how });
-  return { ...tool, ...heard, orders, press };
+  return { ...tool, ...heard, orders, press, later };
 }
 
 test("a double click opens one slip, for the account that was shown", () => {
@@ -82,12 +84,16 @@ test.each([
   ["beast", 2499, 0],
   ["beast", 2500, 1],
 ] as const)("in mode %s, %i ms after another chart became active, a click sends %i", (mode, ago, first) => {
-  const { press, calls, enqueue } = openButtons(NOW - ago);
+  const { press, calls, enqueue, later } = openButtons(NOW - ago);
   const out = () => calls.length + enqueue.mock.calls.length;
   press({ mode });
   expect(out()).toBe(first);
+  later(699);
   press({ mode });
-  expect(out()).toBe(first + 1);
+  expect(out()).toBe(2 * first);
+  later(1);
+  press({ mode });
+  expect(out()).toBe(2 * first + 1);
 });
 
 test.each([

@@ -12,6 +12,8 @@ import { type Fill, fillOf, type QuickClick } from "../quick-queue/job.ts";
 
 /** For this long after another chart became the active one, the hand may still mean the one before. */
 const NEW_CHART_MS = 2500;
+/** Nobody reads faster why a click was held back. */
+const READ_MS = 700;
 
 export interface QuickPress {
   mode: QuickMode;
@@ -65,6 +67,7 @@ export class QuickOrders {
   /** The question about Beast is open. */
   readonly asking = store(false);
   readonly #outside: QuickOutside;
+  #heldAt = Number.NEGATIVE_INFINITY;
 
   constructor(outside: QuickOutside) {
     this.#outside = outside;
@@ -85,10 +88,12 @@ export class QuickOrders {
     }
   }
 
-  /** Holds back one click, and says so. */
+  /** Holds back one click and those of the same burst, and says so. */
   #isNewChart({ symbol, side }: QuickClick): boolean {
+    const now = this.#outside.now();
     const { at, toAccount } = this.#outside.takeChartChange();
-    if (this.#outside.now() - at >= NEW_CHART_MS) return false;
+    if (now - at >= NEW_CHART_MS) return now - this.#heldAt < READ_MS;
+    this.#heldAt = now;
     const name = sideName(side);
     this.#outside.say(
       toAccount
