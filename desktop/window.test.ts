@@ -137,10 +137,12 @@ it("asks before the user closes it, not when the page loads anew", async () => {
     asked++;
     question.hold();
   });
-  const loaded = once(window, "loaded");
-  await run("location.reload()");
-  await loaded;
-  expect(asked).toBe(0);
+  for (const reload of [() => run("location.reload()"), () => window.page.send("Page.reload")]) {
+    const loaded = once(window, "loaded");
+    await reload();
+    await loaded;
+    expect(asked).toBe(0);
+  }
   const question = once(window, "close");
   await window.page.send("Page.close");
   await question;

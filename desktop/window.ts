@@ -157,6 +157,10 @@ export class Window extends EventEmitter<WindowEvents> {
     page.on("Page.frameRequestedNavigation", ({ frameId }) => {
       if (frameId === target) this.#leaving = true;
     });
+    // The browser's own "Reload", in the menu of the title bar, requests nothing.
+    page.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
+      if (frameId === target && navigationType.startsWith("reload")) this.#leaving = true;
+    });
     page.on("Page.frameStartedLoading", ({ frameId }) => {
       if (frameId === target) this.#loading = true;
     });
