@@ -24,7 +24,7 @@ export function secondsOf({ time }: Candle): number {
 }
 
 /**
- * Joins bar positions and unix seconds. Beyond the candles, time goes on by `spacing` a bar, and passes over the weekends
+ * Joins bar positions and unix seconds. Beyond the candles, time goes on bar by bar, and passes over the weekends
  * where the candles do: what is placed there stays in its place when the candles come.
  */
 export interface BarTimes {
@@ -46,6 +46,13 @@ function measuredSpacing(candles: readonly Candle[]): number {
   return least === Infinity ? 3600 : least;
 }
 
+/** Bars shorter than a day start anew each midnight, which cuts the last one of H7 short. */
+const lengthOf = (start: number, spacing: number) =>
+  spacing < DAY_SECONDS ? Math.min(spacing, DAY_SECONDS - (start % DAY_SECONDS)) : spacing;
+
+/** How far apart bars are on the average of a day. */
+const stepOf = (spacing: number) => (spacing < DAY_SECONDS ? DAY_SECONDS / Math.ceil(DAY_SECONDS / spacing) : spacing);
+
 interface TradingWeek {
   /** A time at which the market opened after a weekend. */
   opened: number;
@@ -62,11 +69,11 @@ function tradingWeek(first: number, last: number, spacing: number, gapAt: (time:
   let noon = SATURDAY_NOON + Math.floor((last - 1 - SATURDAY_NOON) / WEEK) * WEEK;
   for (let seen = 0; seen < WEEKENDS_SEEN && noon > first; seen++, noon -= WEEK) {
     const [before, opened] = gapAt(noon);
-    const open = WEEK - Math.max(0, opened - before - spacing);
+    const open = WEEK - Math.max(0, opened - before - lengthOf(before, spacing));
     if (seen === 0 || open > week.open) week = { opened, open };
   }
   // The weeks before may all have closed early.
-  const lasted = ((last - week.opened) % WEEK) + spacing;
+  const lasted = ((last - week.opened) % WEEK) + lengthOf(last, spacing);
   if (lasted <= week.open) return week;
   return lasted < (week.open + WEEK) / 2 ? { ...week, open: lasted } : ALWAYS_OPEN;
 }
@@ -74,6 +81,7 @@ function tradingWeek(first: number, last: number, spacing: number, gapAt: (time:
 export function barTimes(candles: readonly Candle[], spacingSec?: number | null): BarTimes {
   const n = candles.length;
   const spacing = spacingSec || measuredSpacing(candles);
+  const step = stepOf(spacing);
   const at = (index: number) => secondsOf(candles[index]);
   const barOf = (seconds: number) => countWhile(n, (index) => at(index) <= seconds) - 1;
 
@@ -104,7 +112,7 @@ export function barTimes(candles: readonly Candle[], spacingSec?: number | null)
     const bar = barOf(seconds);
     if (bar >= 0 && bar < n - 1) return bar + (seconds - at(bar)) / (at(bar + 1) - at(bar));
     const end = bar < 0 ? 0 : n - 1;
-    return end + (openSeconds(seconds) - openSeconds(at(end))) / spacing;
+    return end + (openSeconds(seconds) - openSeconds(at(end))) / step;
   }
 
   function timeOfIndex(index: number): number {
@@ -112,7 +120,7 @@ export function barTimes(candles: readonly Candle[], spacingSec?: number | null)
     const bar = Math.floor(index);
     if (bar >= 0 && bar < n - 1) return at(bar) + (index - bar) * (at(bar + 1) - at(bar));
     const end = bar < 0 ? 0 : n - 1;
-    return index === end ? at(end) : timeOfOpen(openSeconds(at(end)) + (index - end) * spacing);
+    return index === end ? at(end) : timeOfOpen(openSeconds(at(end)) + (index - end) * step);
   }
 
   return { n, spacing, barOf, indexOfTime, timeOfIndex };

@@ -55,6 +55,13 @@ it("passes over weekends beyond the candles, so that what is placed there stays 
   expect(always.timeOfIndex(500)).toBe(START + 500 * HOUR);
 });
 
+it("has room beyond the candles for as many bars as will come, where midnight cuts the day's last one short", () => {
+  const sevenHours = rising(0, 14 * 24).filter((_, hour) => (hour % 24) % 7 === 0);
+  const bars = barTimes(sevenHours.slice(0, 16), 7 * HOUR);
+  const at = (day: number) => bars.indexOfTime(START + day * 24 * HOUR);
+  expect(at(10) - at(5)).toBeCloseTo(5 * 4);
+});
+
 describe("new candles", () => {
   it.each([
     ["are followed at the newest bar", -5, rising(0, 502), -5],
