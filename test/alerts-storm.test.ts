@@ -149,6 +149,7 @@ test("a thousand alerts of every kind fire exactly when a second reading of the 
   }
   priceAlerts.set(alerts);
 
+  const setOn = new Map<string, number | undefined>();
   const firings = alerts.map((): { at: number; bar?: number }[] => []);
   let watcher = new AlertWatcher(undefined);
   let last: Record<string, Look> | undefined;
@@ -164,7 +165,11 @@ test("a thousand alerts of every kind fire exactly when a second reading of the 
       if (alert.state === "active" && !done && now < (expires ?? Infinity)) {
         const [main, ...extras] = [alert, ...and].map((one) => judge(one, tf, seen[symbol], last?.[symbol].bid, lines));
         const sameBar = main.bar !== undefined && main.bar === before?.bar;
-        if (main.holds && !sameBar && extras.every(({ holds }) => holds)) firings[i].push({ at: now, bar: main.bar });
+        // What happened on the bar that was the last closed one when the alerts were set doesn't count.
+        if (pass === 0 && /^(cross|enter|exit|event)/.test(alert.op)) setOn.set(id, main.bar);
+        const over = main.bar !== undefined && main.bar === setOn.get(id);
+        if (main.holds && !sameBar && !over && extras.every(({ holds }) => holds))
+          firings[i].push({ at: now, bar: main.bar });
       }
       return `${id} ${kindOf(alert)} ${tf}: ${firings[i].length}`;
     });

@@ -53,7 +53,7 @@ test("a falling line is crossed by a price that stands still", () => {
   const points = [12.5, 10.5].map((p, i) => ({ t: Date.parse(candles[i].time) / 1000, p }));
   const condition = { op: "cross_up", price: 0, line: { drawing: 7, name: "" } } as const;
   const read = (id: number) =>
-    alertReading(condition, candles, 10, "a", [unsavedDrawing(id, "", { kind: "ray", points })]);
+    alertReading(condition, candles, 10, "a", { drawings: [unsavedDrawing(id, "", { kind: "ray", points })] });
   expect(conditionMet(condition, read(7)!, 2)).toBe(true);
   expect(read(8)).toBeNull();
 });
@@ -69,6 +69,8 @@ test("a study is read on the last closed bar only", () => {
   expect(alertReading({ ...move, source: studySource("gone", "ma") }, candles, 1, "a")).toBeNull();
 });
 
+const STUDY_CROSS = { op: "cross_up", price: 2, source: studySource("sma", "ma") } as const;
+
 test.each<[string, Partial<PriceAlert>, Partial<PriceAlert> | undefined]>([
   ["fires once", {}, { state: "fired", count: 1, lastFired: 60_000 }],
   ["is held for a minute", { trigger: "every", lastFired: 1 }, undefined],
@@ -79,9 +81,11 @@ test.each<[string, Partial<PriceAlert>, Partial<PriceAlert> | undefined]>([
   ["waits for its extra condition", { and: [{ op: "gt", price: 2 }] }, undefined],
   ["notes its bar", { op: "move_up", lastStamp: 4 }, { lastStamp: 5 }],
   ["has fired on this bar", { op: "move_up", lastStamp: 5 }, undefined],
+  ["was set after the bar's cross", STUDY_CROSS, { state: "active", count: 0, lastStamp: 5 }],
+  ["was set on the bar before", { ...STUDY_CROSS, lastStamp: 4 }, { state: "fired", lastStamp: 5 }],
 ])("an alert whose condition holds %s", (_, fields, after) => {
   const bid = (value: number) => new Map([["EURUSD", value]]);
-  const reading = () => ({ prev: null, now: 3, back: 1, stamp: 5 });
+  const reading = () => ({ prev: 1, now: 3, back: 1, stamp: 5 });
   const { next } = evaluateAlerts([alertWith(fields)], bid(1.2), bid(1), 60_000, reading, "mine");
   expect(next).toEqual(after ? [expect.objectContaining(after)] : null);
 });

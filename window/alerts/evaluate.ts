@@ -7,6 +7,7 @@ import {
   conditionNeedsCandles,
   hasExpired,
   isChannelOp,
+  isHappening,
   isMoveOp,
   type PriceAlert,
 } from "./records.ts";
@@ -58,8 +59,9 @@ interface Firing {
 type Bids = ReadonlyMap<string, number>;
 
 /**
- * One pass over the list; `next` is null when no alert fired or expired. `readingOf` is asked for the conditions that
- * need candles. What always holds: an alert fires at most once on a bar, and at most once a minute by itself.
+ * One pass over the list; `next` is null when no alert changed. `readingOf` is asked for the conditions that
+ * need candles. What always holds: an alert fires at most once on a bar, and at most once a minute by itself; and never
+ * for what happened on a bar that had closed before it was set.
  */
 export function evaluateAlerts(
   alerts: readonly PriceAlert[],
@@ -74,10 +76,11 @@ export function evaluateAlerts(
     return Number.isFinite(bid) ? { prev: previousBids.get(symbol) ?? null, now: bid } : null;
   }
 
-  /** The reading by which the condition holds. */
-  function holds(alert: PriceAlert, condition: AlertCondition): AlertReading | null {
-    const reading = conditionNeedsCandles(condition) ? readingOf(alert, condition) : bidReading(alert.symbol);
-    return reading && conditionMet(condition, reading, alert.digits) ? reading : null;
+  const read = (alert: PriceAlert, condition: AlertCondition) =>
+    conditionNeedsCandles(condition) ? readingOf(alert, condition) : bidReading(alert.symbol);
+
+  function holds(alert: PriceAlert, condition: AlertCondition, reading = read(alert, condition)): boolean {
+    return reading !== null && conditionMet(condition, reading, alert.digits);
   }
 
   const fired: Firing[] = [];
@@ -85,12 +88,15 @@ export function evaluateAlerts(
     if (alert.state !== "active") return alert;
     if (hasExpired(alert, now)) return { ...alert, state: "expired" };
     if (!alertAccountMatches(alert, account)) return alert;
+    const reading = read(alert, alert);
+    if (!reading) return alert;
+    if (reading.stamp !== undefined) {
+      if (alert.lastStamp === undefined && isHappening(alert.op)) return { ...alert, lastStamp: reading.stamp };
+      if (reading.stamp === alert.lastStamp) return alert;
+    }
     const every = alert.trigger === "every";
     if (every && alert.lastFired !== undefined && now - alert.lastFired < EVERY_HOLD_MS) return alert;
-
-    const reading = holds(alert, alert);
-    if (!reading || (reading.stamp !== undefined && reading.stamp === alert.lastStamp)) return alert;
-    if (alert.and?.some((extra) => !holds(alert, extra))) return alert;
+    if (!holds(alert, alert, reading) || alert.and?.some((extra) => !holds(alert, extra))) return alert;
 
     const after: PriceAlert = { ...alert, state: every ? "active" : "fired", count: alert.count + 1, lastFired: now };
     if (reading.stamp !== undefined) after.lastStamp = reading.stamp;

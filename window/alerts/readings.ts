@@ -35,14 +35,22 @@ function studyOn(candles: readonly Candle[], { type, inputs }: AlertSource, uid:
   return view?.error === undefined ? view : undefined;
 }
 
+/** What is read beside the candles. */
+interface ReadingSources {
+  drawings?: readonly ChartDrawing[];
+  /** How long a bar lasts, as the chart is told it: by that a line goes on beyond the candles. */
+  barSeconds?: number;
+  scriptValues?: (source: AlertSource) => PlotValues | undefined;
+}
+
 function lineReading(
   { line }: AlertCondition,
   candles: readonly Candle[],
-  drawings: readonly ChartDrawing[] | undefined,
+  { drawings, barSeconds }: ReadingSources,
 ): AlertReading | null {
   const drawing = drawings?.find(({ id }) => id === line?.drawing);
   if (!drawing || !isTrendLineKind(drawing.kind)) return null;
-  const times = barTimes(candles);
+  const times = barTimes(candles, barSeconds);
   const at = lastClosed(candles);
   const [before, level] = [at - 1, at].map((index) => trendLineLevel(drawing.kind, drawing.points, times, index));
   if (before === null || level === null) return null;
@@ -68,14 +76,13 @@ export function alertReading(
   candles: readonly Candle[],
   bid: number | undefined,
   uid: string,
-  drawings?: readonly ChartDrawing[],
-  scriptValues?: (source: AlertSource) => PlotValues | undefined,
+  sources: ReadingSources = {},
 ): AlertReading | null {
   if (candles.length < LEAST_CANDLES) return null;
   const { op, source, line, bars = 1 } = condition;
   const at = lastClosed(candles);
   if (!source) {
-    if (line) return lineReading(condition, candles, drawings);
+    if (line) return lineReading(condition, candles, sources);
     if (bid === undefined) return null;
     const back = candles[at + 1 - bars]?.close ?? null;
     return { prev: candles[at].close, now: bid, back, stamp: stampOf(candles[at + 1]) };
@@ -83,7 +90,7 @@ export function alertReading(
   if (op === "event") return studyEventReading(condition, candles, uid);
 
   const values = isScriptStudy(source.type)
-    ? scriptValues?.(source)
+    ? sources.scriptValues?.(source)
     : studyOn(candles, source, uid)?.plots.find(({ key }) => key === source.plot)?.values;
   const valueAt = (index: number) => values?.[index] ?? null;
   const now = valueAt(at);

@@ -12,6 +12,8 @@ export const LINE_ALERT_OPS: readonly AlertOp[] = ["cross", "cross_up", "cross_d
 export const MAX_EXTRA_CONDITIONS = 2;
 
 export const isChannelOp = (op: string): boolean => ["enter", "exit", "inside", "outside"].includes(op);
+/** It comes true on one bar, while any other condition may go on holding. */
+export const isHappening = (op: string): boolean => /^(cross|enter|exit|event)/.test(op);
 export const isMoveOp = (op: string): boolean => op === "move_up" || op === "move_down";
 
 const alertCondition = z.object({
@@ -73,7 +75,10 @@ export const priceAlert = alertCondition.extend({
   created: z.number().catch(0),
   count: z.int().catch(0),
   lastFired: z.number().optional().catch(undefined),
-  /** When the bar of its last firing opened, in the broker's seconds. */
+  /**
+   * When the bar of its last firing opened, in the broker's seconds. Before that, where it waits for something to happen
+   * on a bar: the newest one that had closed when it was set.
+   */
   lastStamp: z.number().optional().catch(undefined),
   /** Without it the alert belongs to every account. */
   account: z.string().optional(),

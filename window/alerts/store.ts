@@ -8,6 +8,7 @@ import {
   alertLogEntry,
   alertNotify,
   DEFAULT_ALERT_NOTIFY,
+  isHappening,
   type PriceAlert,
   priceAlert,
 } from "./records.ts";
@@ -45,8 +46,12 @@ export const addAlert = (alert: PriceAlert): boolean => savePriceAlerts([alert, 
  */
 export function patchAlert(id: string, fields: Partial<PriceAlert>): boolean {
   const list = priceAlerts.get();
-  if (!list.some((alert) => alert.id === id)) return false;
-  return savePriceAlerts(list.map((alert) => (alert.id === id ? { ...alert, ...fields } : alert)));
+  const before = list.find((alert) => alert.id === id);
+  if (!before) return false;
+  const alert = { ...before, ...fields };
+  // What happened while it was off is over.
+  if (before.state !== "active" && alert.state === "active" && isHappening(alert.op)) alert.lastStamp = undefined;
+  return savePriceAlerts(list.map((one) => (one === before ? alert : one)));
 }
 
 export const removeAlert = (id: string): boolean =>

@@ -2,7 +2,7 @@ import type { Candle } from "../../../core/studies/records.ts";
 import { CANDLE_PAGE } from "../../candles/candle-history.ts";
 import { secondsOfTime } from "../../chart/candle-time.ts";
 import { resampleCandles } from "../../chart/resample.ts";
-import type { TimeframeInfo } from "../../chart/timeframes.ts";
+import { barSeconds, type TimeframeInfo } from "../../chart/timeframes.ts";
 import { callTool } from "../../data/call-tool.ts";
 import { settlingBars } from "../../studies/instance.ts";
 import { LEAST_CANDLES, type PlotValues } from "../readings.ts";
@@ -32,6 +32,7 @@ export class AlertBars {
   bars: readonly Candle[] = [];
   /** What scripts have worked out on these very bars. */
   readonly scriptPlots = new Map<string, PlotValues>();
+  readonly barSeconds: number | undefined;
   readonly #of: { symbol: string; account: string | undefined };
   readonly #timeframe: TimeframeInfo;
   /** Of the broker's timeframe. */
@@ -41,6 +42,7 @@ export class AlertBars {
   constructor(symbol: string, timeframe: TimeframeInfo, account: string | undefined) {
     this.#of = { symbol, account };
     this.#timeframe = timeframe;
+    this.barSeconds = barSeconds(timeframe);
   }
 
   /** After a failure the older bars stay, and the next call asks again. */

@@ -106,6 +106,28 @@ test("a slow study has the bars to settle in, and a line those back to where it 
   expect(alertLog.get()[0].text).toBe("0,00200");
 });
 
+test("neither a line that is laid over the last candles nor a pause that ends makes a cross of them", async () => {
+  const line = { op: "cross", price: 0, line: { drawing: 1, name: "" } } as const;
+  const sloped = (p: number) => {
+    const points = [-4, -2].map((back, i) => ({ t: Date.parse(HISTORY.at(back)!.time) / 1000, p: i ? p : 0.5 }));
+    drawn = [{ ...LINE, points }];
+  };
+  const states = () => priceAlerts.get().map(({ state }) => state);
+  watch(line);
+  sloped(0.9);
+  await passAt(1);
+  sloped(1.1);
+  await passAt(1, 6000);
+  await passAt(1);
+  patchAlert("a", { state: "paused" });
+  patchAlert("a", { state: "active" });
+  await passAt(1);
+  expect(states()).toEqual(["active"]);
+  patchAlert("a", { lastStamp: 1 });
+  await passAt(1);
+  expect(states()).toEqual(["fired"]);
+});
+
 test("a script runs once on its candles, and its plot fires", async () => {
   runScript.mockResolvedValue({ ok: true, out: { plots: [{ values: [] }, { values: Array(3000).fill(3) }] } });
   const source = studySource("script:4", "p1", { n: 5, word: "x" });

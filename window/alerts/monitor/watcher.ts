@@ -128,7 +128,15 @@ export class AlertWatcher {
     const account = this.#account;
     const fresh = this.#drawings && now - this.#drawings.at < DRAWING_REUSE_MS;
     if (!fresh && watched.some((alert) => alertDrawnLines(alert).length > 0)) {
+      const before = this.#drawings?.list;
       this.#drawings = { at: now, list: await fetchChartDrawings({ account }) };
+      const pointsIn = (list: readonly ChartDrawing[] | undefined, { line }: PriceAlert) =>
+        JSON.stringify(list?.find(({ id }) => id === line?.drawing)?.points);
+      // A line that was laid over the last candles has not been crossed by them.
+      changeStored((alert) => {
+        const [was, is] = [before, this.#drawings?.list].map((list) => pointsIn(list, alert));
+        return was && is && was !== is ? { ...alert, lastStamp: undefined } : alert;
+      });
     }
     const drawings = this.#drawings?.list;
     if (account === undefined || !drawings) return;
@@ -142,9 +150,11 @@ export class AlertWatcher {
     const readingOf = (alert: PriceAlert, condition: AlertCondition) => {
       const held = this.#bars.get(barsKey(alert));
       if (!held) return null;
-      return alertReading(condition, held.bars, bids.get(alert.symbol), alert.id, this.#drawings?.list, (source) =>
-        held.scriptPlots.get(plotKey(source)),
-      );
+      return alertReading(condition, held.bars, bids.get(alert.symbol), alert.id, {
+        drawings: this.#drawings?.list,
+        barSeconds: held.barSeconds,
+        scriptValues: (source) => held.scriptPlots.get(plotKey(source)),
+      });
     };
     const { next, fired } = evaluateAlerts(priceAlerts.get(), bids, this.#previousBids, now, readingOf, this.#account);
     for (const [symbol, bid] of bids) this.#previousBids.set(symbol, bid);
