@@ -185,6 +185,7 @@ describe("indicators", () => {
     [{ ma_type: "ema" }, 760],
     [{ ma_periods: [5], studies: [{ type: "sma", inputs: { src: "high" } }] }, 210],
     [{ studies: [{ type: "sma", inputs: { n: 400 } }] }, 1000],
+    [{ timeframe: "M5", studies: [{ type: "pivots" }] }, 578],
   ])("%j reads %d candles", async (input, count) => {
     await core.call("get_indicators", { ...XAUUSD, ...input });
     expect(plain.commands("candles").at(-1)?.params).toMatchObject({ count: String(count) });

@@ -15,3 +15,6 @@ export function periodOf(time: string, period: unknown): number {
   if (period === "week") return Math.floor((Date.UTC(year, month - 1, day) / 86_400_000 + 3) / 7);
   return (year * 12 + month) * 31 + day;
 }
+
+/** The most days that one such period has. */
+export const daysOf = (period: unknown): number => (period === "month" ? 31 : period === "week" ? 7 : 1);

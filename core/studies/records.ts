@@ -165,6 +165,8 @@ export interface StudyFace {
   events?: readonly string[];
   inputs: readonly StudyInput[];
   plots: readonly StudyPlot[];
+  /** How many days its newest values are made of, where that is no number of bars. */
+  days?: (inputs: StudyInputs) => number;
   /** Where its pane shows reference lines. */
   levels?: (inputs: StudyInputs) => number[];
   /** A translucent band between two plots: the upper and the lower one. */

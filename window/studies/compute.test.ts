@@ -40,12 +40,16 @@ test("a view has the study's digits, shifts and band, and the user's style over 
   expect(computeStudy({ ...placed("sma"), type: "gone" }, bars, 5)).toBeUndefined();
 });
 
-test("a long average has the same newest value on as many bars as it is said to need as on all", () => {
-  const study = placed("ema", { inputs: { n: 200 } });
+test.each([
+  ["ema", { n: 200 }],
+  ["vwapb", { anchor: "week" }],
+  ["pivots", { per: "week" }],
+])("%s %j has the same newest value on as many bars as it is said to need as on all", (type, inputs) => {
+  const study = placed(type, { inputs });
   const bars = realistic(4000);
   const newest = (count: number) => computeStudy(study, bars.slice(-count), 2)!.plots[0].values.at(-1)!;
   const range = Math.max(...bars.map(({ high }) => high)) - Math.min(...bars.map(({ low }) => low));
-  expect(Math.abs(newest(settlingBars(study)) - newest(4000))).toBeLessThan(range / 1000);
+  expect(Math.abs(newest(settlingBars(study, 3600)) - newest(4000))).toBeLessThan(range / 1000);
 });
 
 test("a 4-hour value shows from the hour in which its bar closed, and the forming bar's never", () => {

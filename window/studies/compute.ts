@@ -80,7 +80,7 @@ export function computeChartStudy(
   }
 
   const span = secondsOfTime(bars[bars.length - 1].time) - secondsOfTime(bars[0].time);
-  const runUp = Math.max(RUN_UP, settlingBars(study));
+  const runUp = Math.max(RUN_UP, settlingBars(study, own.seconds));
   const { candles, error } = loadHigherTfCandles(symbol, own.base, span / own.seconds + runUp);
   if (candles) return computeStudyOnTimeframe(study, bars, candles, digits, chart.tick ? 0 : chart.seconds);
 

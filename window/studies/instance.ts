@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { cleanInputs } from "../../core/studies/inputs.ts";
 import type { StudyInputs } from "../../core/studies/records.ts";
+import { barSeconds, parseTimeframe } from "../chart/timeframes.ts";
 import { clamped, listOf } from "../state/schemas.ts";
 import { findStudy, isScriptStudy, type LabelledPlot, type StudyDefinition } from "./definitions.ts";
 
@@ -81,11 +82,16 @@ const PERIODS_TO_SETTLE = 5;
 /** A script may write its periods into its code, where nobody sees them. */
 const SCRIPT_PERIOD = 200;
 
-/** How many bars a study needs for a newest value that doesn't tell with which of them it began. */
-export function settlingBars({ type, inputs }: Pick<StudyInstance, "type" | "inputs">): number {
+/**
+ * How many bars a study needs for a newest value that doesn't tell with which of them it began. Bars of ticks have no
+ * length: of those there are never enough for a day.
+ */
+export function settlingBars({ type, inputs }: Pick<StudyInstance, "type" | "inputs">, barSeconds = Infinity): number {
   const periods = Object.values(inputs).filter((input) => typeof input === "number");
   const longest = Math.max(isScriptStudy(type) ? SCRIPT_PERIOD : 0, ...periods);
-  return Math.ceil(PERIODS_TO_SETTLE * Math.min(LONGEST_PERIOD, longest));
+  const def = findStudy(type);
+  const days = def?.days?.(cleanInputs(def, inputs)) ?? 0;
+  return Math.ceil(Math.max(PERIODS_TO_SETTLE * Math.min(LONGEST_PERIOD, longest), (days * 86_400) / barSeconds));
 }
 
 export const shownOn = ({ tfs }: StudyInstance, tf: string): boolean => tfs === null || tfs.includes(tf);
@@ -93,7 +99,9 @@ export const shownOn = ({ tfs }: StudyInstance, tf: string): boolean => tfs === 
 /** How many of its own bars a chart must have for all its studies to be right. */
 export function barsForStudies(list: readonly StudyInstance[], chartTf: string): number {
   const onItsBars = list.filter((study) => !study.hidden && !study.tf && shownOn(study, chartTf));
-  return Math.max(0, ...onItsBars.map(settlingBars));
+  const plan = parseTimeframe(chartTf);
+  const seconds = plan ? barSeconds(plan) : undefined;
+  return Math.max(0, ...onItsBars.map((study) => settlingBars(study, seconds)));
 }
 
 /** The values that follow a study's short name: "12 26 9". */

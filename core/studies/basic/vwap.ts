@@ -13,6 +13,7 @@ export const vwap: Study = {
   digits: "price",
   title: [],
   inputs: [],
+  days: () => 1,
   plots: [{ key: "vwap", kind: "line", color: 2 }],
   updates: "tail",
   compute(bars) {

@@ -1,6 +1,6 @@
 import { nul } from "../bars.ts";
 import { select } from "../inputs.ts";
-import { periodOf } from "../periods.ts";
+import { daysOf, periodOf } from "../periods.ts";
 import type { StudyHLine } from "../records.ts";
 import { scan } from "../replay.ts";
 import { crossings, merged } from "../series.ts";
@@ -30,6 +30,7 @@ export const pivots: Study = {
     { key: "s2", kind: "line", color: 0, width: 1, dash: 1 },
     { key: "s3", kind: "line", color: 0, width: 1, dash: 2 },
   ],
+  days: ({ per }) => 2 * daysOf(per),
   events: ["above_r1", "below_s1", "above_p", "below_p"],
   updates: "tail",
   compute(bars, inputs) {

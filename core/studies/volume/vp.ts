@@ -1,6 +1,6 @@
 import { type Bars, nul } from "../bars.ts";
 import { F, float, int, N, select } from "../inputs.ts";
-import { periodOf } from "../periods.ts";
+import { daysOf, periodOf } from "../periods.ts";
 import type { ProfileRow, StudyDraw } from "../records.ts";
 import { crossings, merged } from "../series.ts";
 import type { Study } from "../study.ts";
@@ -28,6 +28,7 @@ export const vp: Study = {
     { key: "vah", kind: "line", color: 0, width: 1, hide: true },
     { key: "val", kind: "line", color: 0, width: 1, hide: true },
   ],
+  days: ({ mode }) => (mode === "range" ? 0 : 2 * daysOf(mode)),
   events: ["above_vah", "below_val", "poc_up", "poc_down"],
   updates: "closed",
   compute(bars, inputs) {

@@ -1,6 +1,6 @@
 import { nul, typical } from "../bars.ts";
 import { F, float, int, select } from "../inputs.ts";
-import { periodOf } from "../periods.ts";
+import { daysOf, periodOf } from "../periods.ts";
 import { scan } from "../replay.ts";
 import { crossings, merged } from "../series.ts";
 import type { Study } from "../study.ts";
@@ -24,6 +24,7 @@ export const vwapb: Study = {
     { key: "u3", kind: "line", color: 4, width: 1, dash: 2 },
     { key: "l3", kind: "line", color: 4, width: 1, dash: 2 },
   ],
+  days: ({ anchor }) => daysOf(anchor),
   fill: ["u1", "l1"],
   events: ["cross_up", "cross_down", "above_band2", "below_band2"],
   updates: "tail",

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { Timeframe } from "../../../shared/timeframes.ts";
 import { closedCandles } from "../../analysis/closed.ts";
 import { readAverages, readRsi, readStochastic } from "../../analysis/indicator-readings.ts";
 import { emaBars } from "../../analysis/indicators.ts";
@@ -8,6 +9,7 @@ import { sum } from "../../analysis/sum.ts";
 import { serverUtcOffsetHours, withIsoTimes } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { OFFERED_STUDIES } from "../../studies/catalogue.ts";
+import { cleanInputs } from "../../studies/inputs.ts";
 import type { StudyEnv, StudySpec } from "../../studies/records.ts";
 import { symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
@@ -95,6 +97,14 @@ function offeredStudy(type: string): StudySpec {
   return study;
 }
 
+/** As many as a chart holds. */
+const MOST_CANDLES = 50_000;
+
+const barsADay = (timeframe: Timeframe): number => {
+  const [, unit, n] = /^([MH])(\d+)$/.exec(timeframe) ?? [];
+  return unit ? (unit === "M" ? 1440 : 24) / Number(n) : 1;
+};
+
 /** Enough for the slowest of them to have settled. */
 function candlesNeeded(asked: z.output<z.ZodObject<typeof input>>): number {
   const studies = (asked.studies ?? []).flatMap(({ inputs = {} }) => [
@@ -103,5 +113,12 @@ function candlesNeeded(asked: z.output<z.ZodObject<typeof input>>): number {
   ]);
   const averages = asked.ma_type === "ema" ? asked.ma_periods.map(emaBars) : asked.ma_periods;
   const stochastic = sum(asked.stochastic, (period) => period);
-  return Math.min(CANDLE_PAGE, 60 + Math.max(...averages, 5 * asked.rsi_period, stochastic, ...studies));
+  const days = (asked.studies ?? []).map(({ type, inputs }) => {
+    const study = offeredStudy(type);
+    return study.days?.(cleanInputs(study, inputs)) ?? 0;
+  });
+  return Math.max(
+    Math.min(CANDLE_PAGE, 60 + Math.max(...averages, 5 * asked.rsi_period, stochastic, ...studies)),
+    Math.min(MOST_CANDLES, 2 + Math.max(0, ...days) * barsADay(asked.timeframe)),
+  );
 }

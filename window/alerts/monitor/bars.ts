@@ -15,8 +15,8 @@ const MOST_CANDLES = 50_000;
 const LINE_BARS = 500;
 
 /** How many bars a condition can't be read without: on fewer, a study would have another value than on the chart. */
-export const barsNeeded = ({ op, bars = 1, source, line }: AlertCondition): number =>
-  line ? LINE_BARS : LEAST_CANDLES + (isMoveOp(op) ? bars : 0) + (source ? settlingBars(source) : 0);
+export const barsNeeded = ({ op, bars = 1, source, line }: AlertCondition, barSeconds?: number): number =>
+  line ? LINE_BARS : LEAST_CANDLES + (isMoveOp(op) ? bars : 0) + (source ? settlingBars(source, barSeconds) : 0);
 
 /** How far back the bars must go. */
 export interface Reach {

@@ -107,7 +107,7 @@ export class AlertWatcher {
       const conditions = alertConditions(alert);
       const { bars, since } = needs.get(held) ?? { bars: 0, since: Number.POSITIVE_INFINITY };
       needs.set(held, {
-        bars: Math.max(bars, ...conditions.map(barsNeeded)),
+        bars: Math.max(bars, ...conditions.map((condition) => barsNeeded(condition, held.barSeconds))),
         since: Math.min(since, ...this.#lineTimes(alert)),
       });
       return conditions.flatMap(({ source }) => (source && isScriptStudy(source.type) ? { source, held } : []));
