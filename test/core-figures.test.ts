@@ -183,7 +183,7 @@ describe("indicators", () => {
   test.each([
     [{}, 260],
     [{ ma_type: "ema" }, 760],
-    [{ ma_periods: [5], studies: [{ type: "sma", inputs: { src: "high" } }] }, 210],
+    [{ ma_periods: [5], studies: [{ type: "sma", inputs: { src: "high" } }] }, 500],
     [{ studies: [{ type: "sma", inputs: { n: 400 } }] }, 1000],
     [{ timeframe: "M5", studies: [{ type: "pivots" }] }, 578],
   ])("%j reads %d candles", async (input, count) => {

@@ -28,6 +28,7 @@ export const sessions: Study = {
     { key: "low", kind: "line", color: 4, width: 1, hide: true },
   ],
   events: ["break_asia_high", "break_asia_low"],
+  days: () => 1,
   updates: "closed",
   compute(bars, inputs, env) {
     const times = bars.candles.map(({ time }) => Date.parse(time));

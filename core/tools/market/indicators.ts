@@ -97,6 +97,8 @@ function offeredStudy(type: string): StudySpec {
   return study;
 }
 
+/** As many as a chart opens with: an old zone that it shows is found too. */
+const CHART_CANDLES = 500;
 /** As many as a chart holds. */
 const MOST_CANDLES = 50_000;
 
@@ -108,7 +110,7 @@ const barsADay = (timeframe: Timeframe): number => {
 /** Enough for the slowest of them to have settled. */
 function candlesNeeded(asked: z.output<z.ZodObject<typeof input>>): number {
   const studies = (asked.studies ?? []).flatMap(({ inputs = {} }) => [
-    150,
+    CHART_CANDLES - 60,
     ...Object.values(inputs).map((value) => (typeof value === "number" ? Math.ceil(5 * value) : 0)),
   ]);
   const averages = asked.ma_type === "ema" ? asked.ma_periods.map(emaBars) : asked.ma_periods;

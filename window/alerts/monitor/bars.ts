@@ -11,12 +11,17 @@ import { type AlertCondition, isMoveOp } from "../records.ts";
 const CANDLE_REUSE_MS = 20_000;
 const USUAL_BARS = 300;
 const MOST_CANDLES = 50_000;
-/** As many as a chart opens with: how steep a line is that ends beyond them depends on the weekends among them. */
-const LINE_BARS = 500;
+/**
+ * As many as a chart opens with: how steep a line is that ends beyond them depends on the weekends among them, and an
+ * old zone or balance of a study's counts only if it lies among them.
+ */
+const CHART_BARS = 500;
 
 /** How many bars a condition can't be read without: on fewer, a study would have another value than on the chart. */
-export const barsNeeded = ({ op, bars = 1, source, line }: AlertCondition, barSeconds?: number): number =>
-  line ? LINE_BARS : LEAST_CANDLES + (isMoveOp(op) ? bars : 0) + (source ? settlingBars(source, barSeconds) : 0);
+export function barsNeeded({ op, bars = 1, source, line }: AlertCondition, barSeconds?: number): number {
+  const settling = source ? settlingBars(source, barSeconds) : 0;
+  return Math.max(line || source ? CHART_BARS : 0, LEAST_CANDLES + (isMoveOp(op) ? bars : 0) + settling);
+}
 
 /** How far back the bars must go. */
 export interface Reach {
