@@ -71,6 +71,25 @@ test("a study is read on the last closed bar only", () => {
 
 const STUDY_CROSS = { op: "cross_up", price: 2, source: studySource("sma", "ma") } as const;
 
+test("an alert that is set on a weekend waits for a bar of the next week", () => {
+  const bids = new Map<string, number>();
+  const pass = (alert: PriceAlert, stamp: number, over?: number) =>
+    evaluateAlerts(
+      [alert],
+      bids,
+      () => 1,
+      60_000,
+      () => ({ prev: 1, now: 3, stamp, over }),
+    ).next?.[0] ?? alert;
+  const counts: number[] = [];
+  let alert = alertWith(STUDY_CROSS);
+  for (const [stamp, over] of [[4, 5], [4, 5], [5], [6]]) {
+    alert = pass(alert, stamp, over);
+    counts.push(alert.count);
+  }
+  expect(counts).toEqual([0, 0, 0, 1]);
+});
+
 test.each<[string, Partial<PriceAlert>, Partial<PriceAlert> | undefined]>([
   ["fires once", {}, { state: "fired", count: 1, lastFired: 60_000 }],
   ["is held for a minute", { trigger: "every", lastFired: 1 }, undefined],
@@ -86,6 +105,6 @@ test.each<[string, Partial<PriceAlert>, Partial<PriceAlert> | undefined]>([
 ])("an alert whose condition holds %s", (_, fields, after) => {
   const bid = (value: number) => new Map([["EURUSD", value]]);
   const reading = () => ({ prev: 1, now: 3, back: 1, stamp: 5 });
-  const { next } = evaluateAlerts([alertWith(fields)], bid(1.2), bid(1), 60_000, reading, "mine");
+  const { next } = evaluateAlerts([alertWith(fields)], bid(1.2), () => 1, 60_000, reading, "mine");
   expect(next).toEqual(after ? [expect.objectContaining(after)] : null);
 });

@@ -66,18 +66,18 @@ type Bids = ReadonlyMap<string, number>;
 export function evaluateAlerts(
   alerts: readonly PriceAlert[],
   bids: Bids,
-  previousBids: Bids,
+  previousBidOf: (alert: PriceAlert) => number | undefined,
   now: number,
   readingOf: (alert: PriceAlert, condition: AlertCondition) => AlertReading | null,
   account?: string,
 ): { next: PriceAlert[] | null; fired: Firing[] } {
-  function bidReading(symbol: string): AlertReading | null {
-    const bid = bids.get(symbol) ?? Number.NaN;
-    return Number.isFinite(bid) ? { prev: previousBids.get(symbol) ?? null, now: bid } : null;
+  function bidReading(alert: PriceAlert): AlertReading | null {
+    const bid = bids.get(alert.symbol) ?? Number.NaN;
+    return Number.isFinite(bid) ? { prev: previousBidOf(alert) ?? null, now: bid } : null;
   }
 
   const read = (alert: PriceAlert, condition: AlertCondition) =>
-    conditionNeedsCandles(condition) ? readingOf(alert, condition) : bidReading(alert.symbol);
+    conditionNeedsCandles(condition) ? readingOf(alert, condition) : bidReading(alert);
 
   function holds(alert: PriceAlert, condition: AlertCondition, reading = read(alert, condition)): boolean {
     return reading !== null && conditionMet(condition, reading, alert.digits);
@@ -90,9 +90,10 @@ export function evaluateAlerts(
     if (!alertAccountMatches(alert, account)) return alert;
     const reading = read(alert, alert);
     if (!reading) return alert;
-    if (reading.stamp !== undefined) {
-      if (alert.lastStamp === undefined && isHappening(alert.op)) return { ...alert, lastStamp: reading.stamp };
-      if (reading.stamp === alert.lastStamp) return alert;
+    const { stamp, over = stamp } = reading;
+    if (stamp !== undefined) {
+      if (alert.lastStamp === undefined && isHappening(alert.op)) return { ...alert, lastStamp: over };
+      if (alert.lastStamp === stamp || alert.lastStamp === over) return alert;
     }
     const every = alert.trigger === "every";
     if (every && alert.lastFired !== undefined && now - alert.lastFired < EVERY_HOLD_MS) return alert;

@@ -18,6 +18,8 @@ export interface AlertReading {
   level?: number;
   /** When the bar read opened; none from bid to bid. */
   stamp?: number;
+  /** When the newest bar opened, where that is over too: none follows it before the market opens. */
+  over?: number;
 }
 
 /** One for each candle. */

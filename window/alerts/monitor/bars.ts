@@ -1,7 +1,8 @@
 import type { Candle } from "../../../core/studies/records.ts";
 import { CANDLE_PAGE } from "../../candles/candle-history.ts";
+import { studyEnv } from "../../candles/study-env.ts";
 import { secondsOfTime } from "../../chart/candle-time.ts";
-import { resampleCandles } from "../../chart/resample.ts";
+import { resampleCandles, timeframeBarEnd } from "../../chart/resample.ts";
 import { barSeconds, type TimeframeInfo } from "../../chart/timeframes.ts";
 import { callTool } from "../../data/call-tool.ts";
 import { settlingBars } from "../../studies/instance.ts";
@@ -22,6 +23,9 @@ export function barsNeeded({ op, bars = 1, source, line }: AlertCondition, barSe
   const settling = source ? settlingBars(source, barSeconds) : 0;
   return Math.max(line || source ? CHART_BARS : 0, LEAST_CANDLES + (isMoveOp(op) ? bars : 0) + settling);
 }
+
+/** In seconds: the broker's clock is known to the quarter of an hour. */
+const CLOCK_DOUBT = 900;
 
 /** How far back the bars must go. */
 export interface Reach {
@@ -48,6 +52,16 @@ export class AlertBars {
     this.#of = { symbol, account };
     this.#timeframe = timeframe;
     this.barSeconds = barSeconds(timeframe);
+  }
+
+  /** When the newest bar opened, if the market has closed since. */
+  newestOver(now: number): number | undefined {
+    const newest = this.bars.at(-1);
+    const { serverOffsetHours: ahead } = studyEnv.get();
+    if (!newest || ahead === undefined || this.#timeframe.tick) return undefined;
+    const opened = timeOf(newest);
+    const end = timeframeBarEnd(this.#timeframe, opened);
+    return now / 1000 + ahead * 3600 > end + CLOCK_DOUBT ? opened : undefined;
   }
 
   /** After a failure the older bars stay, and the next call asks again. */

@@ -71,6 +71,16 @@ test("nothing is asked for alerts that aren't watched, and what the price did du
   expect(alertLog.get()).toMatchObject([{ alert: "a", price: 1.1, text: "EURUSD Melintas 1,10000", read: false }]);
 });
 
+test("nor is what it did before an alert was set, though another alert had the symbol watched", async () => {
+  watch({ id: "b", price: 9 });
+  await passAt(1);
+  watch({ id: "b", price: 9 }, {});
+  await passAt(1.2);
+  expect(alertLog.get()).toEqual([]);
+  await passAt(1.1);
+  expect(alertLog.get()).toMatchObject([{ alert: "a" }]);
+});
+
 test("passes don't overlap, and keep what the user changed meanwhile", async () => {
   watch({ op: "gt" });
   const passes = [passAt(1.2), passAt(1.2)];

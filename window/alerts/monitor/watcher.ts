@@ -32,6 +32,9 @@ async function forEachFew<Item>(items: readonly Item[], ask: (item: Item) => Pro
   }
 }
 
+/** Another level is another alert: the bid before it was set says nothing of it. */
+const bidKey = ({ id, op, price, price2 }: PriceAlert) => [id, op, price, price2].join(" ");
+
 function changeStored(change: (alert: PriceAlert) => PriceAlert): void {
   const list = priceAlerts.get();
   const next = list.map(change);
@@ -46,6 +49,7 @@ function changeStored(change: (alert: PriceAlert) => PriceAlert): void {
  */
 export class AlertWatcher {
   readonly #account: string | undefined;
+  /** For each alert that was watched in the pass before, by `bidKey`. */
   #previousBids = new Map<string, number>();
   #bars = new Map<string, AlertBars>();
   #drawings: { at: number; list: readonly ChartDrawing[] | undefined } | undefined;
@@ -62,9 +66,10 @@ export class AlertWatcher {
       .get()
       .filter((alert) => alert.state === "active" && alertAccountMatches(alert, this.#account));
     const symbols = new Set(watched.map(({ symbol }) => symbol));
-    // A bid from before a pause would make a cross of whatever the price did meanwhile.
-    this.#previousBids = new Map([...this.#previousBids].filter(([symbol]) => symbols.has(symbol)));
-    if (symbols.size === 0) return;
+    if (symbols.size === 0) {
+      this.#previousBids.clear();
+      return;
+    }
 
     this.#busy = true;
     try {
@@ -73,6 +78,13 @@ export class AlertWatcher {
       await this.#readDrawings(watched, now);
       await this.#readBars(watched.filter(alertNeedsCandles), now);
       this.#evaluate(bids, now);
+      // A bid from before a pause would make a cross of whatever the price did meanwhile.
+      const before = this.#previousBids;
+      this.#previousBids = new Map();
+      for (const alert of watched) {
+        const bid = bids.get(alert.symbol) ?? before.get(bidKey(alert));
+        if (bid !== undefined) this.#previousBids.set(bidKey(alert), bid);
+      }
     } finally {
       this.#busy = false;
     }
@@ -150,14 +162,15 @@ export class AlertWatcher {
     const readingOf = (alert: PriceAlert, condition: AlertCondition) => {
       const held = this.#bars.get(barsKey(alert));
       if (!held) return null;
-      return alertReading(condition, held.bars, bids.get(alert.symbol), alert.id, {
+      const reading = alertReading(condition, held.bars, bids.get(alert.symbol), alert.id, {
         drawings: this.#drawings?.list,
         barSeconds: held.barSeconds,
         scriptValues: (source) => held.scriptPlots.get(plotKey(source)),
       });
+      return reading && { ...reading, over: held.newestOver(now) };
     };
-    const { next, fired } = evaluateAlerts(priceAlerts.get(), bids, this.#previousBids, now, readingOf, this.#account);
-    for (const [symbol, bid] of bids) this.#previousBids.set(symbol, bid);
+    const previousBidOf = (alert: PriceAlert) => this.#previousBids.get(bidKey(alert));
+    const { next, fired } = evaluateAlerts(priceAlerts.get(), bids, previousBidOf, now, readingOf, this.#account);
     // Held even where it can't be stored: the alerts would fire again in every pass.
     if (next) priceAlerts.set(next);
     for (const { alert, price, level } of fired) {
@@ -175,5 +188,10 @@ export function watchAlerts(account: string | undefined): () => void {
   const pass = () => void watcher.pass().catch(reportError);
   pass();
   const timer = setInterval(pass, MONITOR_PERIOD_MS);
-  return () => clearInterval(timer);
+  // From where the price goes on is read at once when an alert is set.
+  const unsubscribe = priceAlerts.subscribe(pass);
+  return () => {
+    clearInterval(timer);
+    unsubscribe();
+  };
 }
