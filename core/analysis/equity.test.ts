@@ -60,6 +60,8 @@ test.each([
 });
 
 const OLDER = position("BUY", 1, 100, { ticket: 1, time: at(1) });
+/** Has the ticket of the order that reversed it. */
+const REVERSED = position("SELL", 2, 110, { ticket: 2, time: at(1) });
 
 test.each([
   [
@@ -69,7 +71,7 @@ test.each([
     [0, 0, 0, 0],
   ],
   ["lots added move the price", [DEPOSIT, BOUGHT, trade(1, "BUY", "IN", 1, 110)], [], [-10, -100, -500, -300]],
-  ["a reversal keeps the rest", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 3, 110)], [], [-10, -40, 0, 100]],
+  ["a reversal keeps the rest", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 3, 110)], [REVERSED], [-10, -40, 0, 100]],
   ["an equal reversal closes", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 1, 110)], [], [-10, 0, 0, 0]],
   ["an older position stands as today", [DEPOSIT, trade(2, "SELL", "OUT", 1, 90)], [OLDER], [0, 0, -200, -100]],
   [

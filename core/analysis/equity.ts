@@ -67,7 +67,9 @@ export function* equitySteps(
   yield;
   const known = new Set(deals.filter((deal) => isTrade(deal) && deal.entry === "IN").map((deal) => deal.position_id));
   yield;
-  const older = positions.filter(({ ticket }) => !known.has(ticket));
+  // A reversal gives a position another ticket, while its deals keep the first one. It is the only one of its symbol.
+  const reversed = new Set(deals.filter(({ entry }) => entry === "INOUT").map(({ symbol }) => symbol));
+  const older = positions.filter(({ ticket, symbol }) => !known.has(ticket) && !reversed.has(symbol));
   const start = Math.min(...[...events.slice(0, 1), ...older].map(({ time }) => time)) - barSeconds;
   const bars = [...candles]
     .flatMap(([symbol, list]) => list.filter(({ time }) => time >= start).map((candle) => ({ symbol, candle })))
