@@ -34,6 +34,16 @@ test("what is closed after a reversal is the other side, held since the reversal
   ]);
 });
 
+test("what is added to a position after a close is a cost of the next close", () => {
+  const trades = closedTrades([
+    deal(100, "BUY", { position_id: 1, commission: -1 }),
+    deal(200, "SELL", { position_id: 1, entry: "OUT", profit: 10 }),
+    deal(300, "BUY", { position_id: 1, commission: -2 }),
+    deal(400, "SELL", { position_id: 1, entry: "OUT", profit: 10 }),
+  ]);
+  expect(trades.map(({ net }) => net)).toEqual([9, 8]);
+});
+
 test("a group's figures", () => {
   expect(breakdownTrades(closedTrades(DEALS), "symbol").map(Object.values)).toEqual([
     ["EURUSD", 1, 1, 0, 100, 20, 20, null, null],

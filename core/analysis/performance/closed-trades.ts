@@ -15,7 +15,7 @@ export interface ClosedTrade {
   /** The close's own time where the position was opened before the deals that were read. */
   open_time: number;
   close_time: number;
-  /** The first close of a position also carries what opening it cost. */
+  /** Also carries what opening and adding to the position has cost since its last close. */
   net: number;
   position_id: number;
 }
@@ -26,22 +26,22 @@ export const closedTradeSteps = (deals: readonly Deal[]): Steps<ClosedTrade[]> =
 /** For deals that are in time order already. */
 export function* tradesOfOrdered(ordered: readonly Deal[]): Steps<ClosedTrade[]> {
   const openings = new Map<number, { deal: Deal; costs: number }>();
-  yield* eachInSteps(ordered, (deal) => {
-    if (!isTrade(deal) || deal.entry !== "IN") return;
-    const opening = openings.get(deal.position_id);
-    if (opening) opening.costs += dealNet(deal);
-    else openings.set(deal.position_id, { deal, costs: dealNet(deal) });
-  });
   const trades: ClosedTrade[] = [];
-  yield* eachInSteps(ordered.filter(isClosing), (close) => {
-    const opening = openings.get(close.position_id);
-    const bought = opening ? opening.deal.type === "BUY" : close.type === "SELL";
-    const { magic, time: open_time } = opening?.deal ?? close;
-    const net = exact(dealNet(close) + (opening?.costs ?? 0));
+  yield* eachInSteps(ordered, (deal) => {
+    if (!isTrade(deal)) return;
+    const opening = openings.get(deal.position_id);
+    if (!isClosing(deal)) {
+      if (opening) opening.costs += dealNet(deal);
+      else openings.set(deal.position_id, { deal, costs: dealNet(deal) });
+      return;
+    }
+    const bought = opening ? opening.deal.type === "BUY" : deal.type === "SELL";
+    const { magic, time: open_time } = opening?.deal ?? deal;
+    const net = exact(dealNet(deal) + (opening?.costs ?? 0));
     // A reversal keeps the position's id, but what closes later is the other side, held since then.
-    if (close.entry === "INOUT") openings.set(close.position_id, { deal: close, costs: 0 });
+    if (deal.entry === "INOUT") openings.set(deal.position_id, { deal, costs: 0 });
     else if (opening) opening.costs = 0;
-    const { ticket, symbol, volume, time: close_time, position_id } = close;
+    const { ticket, symbol, volume, time: close_time, position_id } = deal;
     trades.push({
       ticket,
       symbol,
