@@ -39,6 +39,8 @@ describe("what did I earn", () => {
     const { closed_trades, groups } = await core.call("get_performance_breakdown", { ...ON_CENTS, by: "weekday" });
     expect(closed_trades).toBe(answer.overall.closed_trades);
     expect(total(groups, "net_profit")).toBeCloseTo(answer.overall.gross_profit - answer.overall.gross_loss, 2);
+    const { realized_profit } = await core.call("get_trade_history", { ...ON_CENTS, days: 0 });
+    expect(realized_profit).toBeCloseTo(total(groups, "net_profit"), 1);
   });
 
   test("hours come in Indonesian time where the broker's clock allows it", async () => {

@@ -94,7 +94,7 @@ test("the broker's clock: the largest reading, until it was put back", () => {
 
 test("closed profit of the WIB day and week, on a broker's clock three hours ahead", () => {
   const now = Date.parse("2024-06-10T10:00:00+07:00");
-  const deal = (wib: string, profit: number, more: Partial<HistoryDeal> = {}): HistoryDeal => ({
+  const deal = (wib: string, net: number, more: Partial<HistoryDeal> = {}): HistoryDeal => ({
     ticket: 1,
     position_id: 1,
     symbol: "XAUUSD",
@@ -102,9 +102,10 @@ test("closed profit of the WIB day and week, on a broker's clock three hours ahe
     entry: "OUT",
     volume: 0.1,
     price: 2340,
-    profit,
+    profit: net + 0.3,
     swap: -0.1,
     commission: -0.2,
+    net,
     magic: 0,
     comment: "",
     time: new Date(Date.parse(`2024-06-${wib}+07:00`) + 3 * HOUR).toISOString(),
@@ -112,8 +113,8 @@ test("closed profit of the WIB day and week, on a broker's clock three hours ahe
   });
   const deals = [
     deal("09T23:59:30", 1000),
-    deal("10T00:00:10", 10, { entry: "INOUT" }),
-    deal("10T10:00:30", 5, { fee: -0.4 }),
+    deal("10T00:00:10", 9.7, { entry: "INOUT" }),
+    deal("10T10:00:30", 4.3),
     deal("10T10:02:00", 1000),
     deal("10T09:00:00", 1000, { entry: "IN" }),
     deal("10T09:00:00", 1000, { type: "BALANCE" }),

@@ -13,12 +13,10 @@ export function wibBounds(at: number): { dayStart: number; weekStart: number } {
   return { dayStart: day - WIB, weekStart: day - sinceMonday * DAY - WIB };
 }
 
-/** A deal as the trade history tells it: its time is the broker's clock, written as if it were UTC. */
+/** A deal as the trade history tells it: its time is the broker's clock, written as if it were UTC; `net` counts every cost. */
 export type HistoryDeal = ToolAnswer<"get_trade_history">["deals"][number];
 
 export const isClosing = ({ entry }: Pick<HistoryDeal, "entry">): boolean => entry !== "IN";
-
-export const netOf = ({ profit, swap, commission, fee = 0 }: HistoryDeal): number => profit + swap + commission + fee;
 
 interface ClosedSum {
   net: number;
@@ -35,7 +33,7 @@ export function realizedProfit(deals: readonly HistoryDeal[], now: number, offse
   const { dayStart, weekStart } = wibBounds(now);
   const closed = deals
     .filter((deal) => isClosing(deal) && (deal.type === "BUY" || deal.type === "SELL"))
-    .map((deal) => ({ at: Date.parse(deal.time) - offset, net: netOf(deal) }))
+    .map(({ time, net }) => ({ at: Date.parse(time) - offset, net }))
     // The clocks may differ by some seconds.
     .filter(({ at }) => at >= weekStart && at <= now + MINUTE);
   const sum = (since: number): ClosedSum => {

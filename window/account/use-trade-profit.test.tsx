@@ -2,7 +2,7 @@ import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test, vi } from "vitest";
 import { useClosedProfit } from "./use-trade-profit.ts";
 
-const DEAL = { entry: "OUT", type: "SELL", time: "2024-06-03T09:00:00Z", profit: 25, swap: 0, commission: 0 };
+const DEAL = { entry: "OUT", type: "SELL", time: "2024-06-03T09:00:00Z", net: 25 };
 
 vi.mock("../app-context.ts", () => ({ useApp: () => ({}), useAccount: () => ({}) }));
 vi.mock("../clocks.ts", () => ({ useNow: () => Date.parse("2024-06-03T23:59:30+07:00") }));

@@ -51,14 +51,14 @@ test("the three newest receipts; only a real close has the figures read again", 
   expect(closeReceipts.get()).toEqual([left[0], left[2]]);
 });
 
-const closing = (ticket: number, profit: number, time: string) =>
-  ({ position_id: ticket, entry: "OUT", profit, swap: -0.5, commission: -0.7, time }) as HistoryDeal;
+const closing = (ticket: number, net: number, time: string) =>
+  ({ position_id: ticket, entry: "OUT", net, time }) as HistoryDeal;
 
 test("estimates until the history has every close, and no deal older than the close itself", () => {
   const closed = { begun, rows: [row(1, 10), row(2, -4)] };
   const ofTheMorning = closing(1, 1000, "2024-06-03T10:15:00Z");
-  const first = closing(1, 9.2, "2024-06-03T11:00:00Z");
-  const second = closing(2, -5, "2024-06-03T11:00:03Z");
+  const first = closing(1, 8, "2024-06-03T11:00:00Z");
+  const second = closing(2, -6.2, "2024-06-03T11:00:03Z");
   const figures = (deals: HistoryDeal[] | undefined) => receiptFigures(closed, deals, 3 * HOUR - 300);
 
   expect(figures(undefined)).toMatchObject({ settled: false, total: 6 });

@@ -1,6 +1,6 @@
 import { round } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { type HistoryDeal, isClosing, netOf } from "../account/closed-profit.ts";
+import { type HistoryDeal, isClosing } from "../account/closed-profit.ts";
 import { emit } from "../state/events.ts";
 import { store } from "../state/store.ts";
 
@@ -69,7 +69,7 @@ export function dismissCloseReceipt(id: number): void {
 /** What closing a position brought in the end, with swap and costs; none until the history has it. `since`: broker's time. */
 function settledProfit(deals: readonly HistoryDeal[], ticket: number, since: number): number | undefined {
   const own = deals.filter((deal) => deal.position_id === ticket && isClosing(deal) && Date.parse(deal.time) >= since);
-  return own.length > 0 ? round(own.reduce((sum, deal) => sum + netOf(deal), 0)) : undefined;
+  return own.length > 0 ? round(own.reduce((sum, { net }) => sum + net, 0)) : undefined;
 }
 
 interface Share {

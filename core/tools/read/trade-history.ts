@@ -1,9 +1,12 @@
 import { z } from "zod";
 import { dealNet, isClosing, isTrade } from "../../analysis/deals.ts";
+import { closedTradeSteps } from "../../analysis/performance/closed-trades.ts";
 import { round } from "../../analysis/round.ts";
 import type { Deal } from "../../bridge/records.ts";
+import { HISTORY_DAYS } from "../../broker/deal-history.ts";
 import { withIsoTimes } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { inTurns } from "../../in-turns.ts";
 import { capRows } from "../result.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -40,11 +43,16 @@ export const tradeHistoryTools = [
     async run({ days, symbol: text, include_balance_ops, include_opening, limit }, rt) {
       const { broker } = rt.account();
       const symbol = text && (await resolveSymbol(broker, text));
+      // Many brokers charge their commission on the entry, which may lie before the days that are asked for.
+      const longer = await broker.getHistory(days && days + HISTORY_DAYS, include_balance_ops);
+      const nets = new Map((await inTurns(closedTradeSteps(longer))).map(({ ticket, net }) => [ticket, net]));
       const all = await broker.getHistory(days, include_balance_ops);
       const deals = symbol ? all.filter((deal) => deal.symbol === symbol) : all;
-      const closing = deals.filter(isClosing);
       // By their type, since a terminal books a deposit as an entry. They are listed, and count as no trade.
-      const listed = deals.filter((deal) => isClosing(deal) || (include_balance_ops && !isTrade(deal)));
+      const listed = deals
+        .filter((deal) => isClosing(deal) || (include_balance_ops && !isTrade(deal)))
+        .map((deal) => ({ ...deal, net: nets.get(deal.ticket) ?? dealNet(deal) }));
+      const closing = listed.filter(isClosing);
       const opening = deals.filter((deal) => isTrade(deal) && deal.entry === "IN");
       const hint = `Only the latest ${limit} deals are listed; closed_trades, realized_profit and per_symbol cover all of them. Use fewer days, a symbol, or a higher limit (up to 5000) for the rest.`;
       const closed = capRows(listed, limit, hint);
@@ -63,12 +71,10 @@ export const tradeHistoryTools = [
   }),
 ];
 
-function closedResult(deals: readonly Deal[]) {
+function closedResult(deals: readonly (Deal & { net: number })[]) {
   const symbols = new Map<string, { trades: number; profit: number; wins: number; losses: number }>();
   let total = 0;
-  for (const deal of deals) {
-    const { symbol } = deal;
-    const net = dealNet(deal);
+  for (const { symbol, net } of deals) {
     const row = symbols.get(symbol) ?? { trades: 0, profit: 0, wins: 0, losses: 0 };
     row.trades += 1;
     row.profit += net;

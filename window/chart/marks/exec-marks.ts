@@ -10,10 +10,8 @@ interface Deal {
   type: string;
   price: number;
   volume: number;
-  profit: number;
-  swap?: number;
-  commission?: number;
-  fee?: number;
+  /** What a close brought after all costs. */
+  net?: number;
 }
 
 export interface ExecMark {
@@ -45,8 +43,7 @@ export function tradeExecMarks(closingDeals: readonly Deal[], openingDeals: read
     const { ticket, type: side, price, volume } = deal;
     const seconds = Date.parse(deal.time ?? "") / 1000;
     if ((side !== "BUY" && side !== "SELL") || Number.isNaN(seconds) || !(price > 0) || marks.has(ticket)) return;
-    const net = closing ? deal.profit + (deal.swap ?? 0) + (deal.commission ?? 0) + (deal.fee ?? 0) : null;
-    marks.set(ticket, { ticket, t: seconds, price, side, closing, volume, net });
+    marks.set(ticket, { ticket, t: seconds, price, side, closing, volume, net: closing ? (deal.net ?? null) : null });
   };
   for (const deal of openingDeals) take(deal, false);
   for (const deal of closingDeals) take(deal, true);

@@ -8,7 +8,7 @@ import { placeAt } from "./place-at.ts";
 
 const at = (bar: number) => START + Math.round(bar * HOUR);
 const deal = (ticket: number, bar: number, type = "BUY") => {
-  return { ticket, time: timeOfSeconds(at(bar)), type, price: 1400, volume: 0.1, profit: -10, commission: -2.5 };
+  return { ticket, time: timeOfSeconds(at(bar)), type, price: 1400, volume: 0.1, net: -12.5 };
 };
 
 it("makes one mark of each real deal, oldest first", () => {

@@ -241,6 +241,7 @@ const deal = (ticket: number, symbol: string, profit: number, hoursAgo: number):
   swap: -0.4,
   commission: -0.7,
   fee: 0,
+  net: profit - 1.1,
   time: serverTime(hoursAgo * 3_600_000),
   comment: "",
   magic: 0,
