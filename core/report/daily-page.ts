@@ -4,7 +4,7 @@ import { ct } from "../text/ct.ts";
 import type { CorePhrase } from "../text/en/index.ts";
 import { type DailyReportData, dailyFigures } from "./daily-report.ts";
 import { type Column, result, section, status, tableOr } from "./page/blocks.ts";
-import { joined, longDate, NONE, sentences, signed, type Tone } from "./page/format.ts";
+import { joined, longDate, lots, NONE, sentences, signed, type Tone } from "./page/format.ts";
 import type { Content, Html } from "./page/html.ts";
 import { page } from "./page/page.ts";
 
@@ -163,7 +163,7 @@ const closes = ({ closed, currency: cur }: DailyReportData): Html =>
       word("Jam", inWib),
       word("Simbol", (row) => row.symbol),
       word("Arah", (row) => row.side),
-      { head: "Lot", cell: (row) => row.volume },
+      { head: "Lot", cell: (row) => lots(row.volume) },
       { head: cur ? ct("Hasil ({cur})", { cur }) : ct("Hasil"), cell: (row) => result(row.profit) },
     ]),
   );

@@ -16,11 +16,11 @@ export function rupiah(amount: number): string {
 function converted(fx: FxInfo, amount: Figure, plus: boolean, separator: string): string {
   if (typeof amount !== "number") return "";
   const { usd, idr } = otherCurrencies(fx);
-  const [sign, size] = [signOf(amount, 2, plus), Math.abs(amount)];
+  const size = Math.abs(amount);
   return joined(
     separator,
-    usd !== null && `${sign}${fmt(size * usd)}\u00a0USD`,
-    idr !== null && `Rp\u00a0${sign}${rupiah(size * idr).replace(" ", "\u00a0")}`,
+    usd !== null && `${signOf(amount * usd, 2, plus)}${fmt(size * usd)}\u00a0USD`,
+    idr !== null && `Rp\u00a0${signOf(amount * idr, 0, plus)}${rupiah(size * idr).replace(" ", "\u00a0")}`,
   );
 }
 
