@@ -13,6 +13,9 @@ test("figures in both languages, with the true minus sign", async () => {
   const id = await formats("id");
   expect(id.formatNumber(-1234.5)).toBe("−1.234,50");
   expect([0, 12.3, -12.3].map((value) => id.formatSigned(value))).toEqual(["0,00", "+12,30", "−12,30"]);
+  expect([-0.004, -0].flatMap((value) => [id.formatSigned(value), id.formatNumber(value)])).toEqual(
+    Array(4).fill("0,00"),
+  );
   expect([null, undefined, Number.NaN, Number.POSITIVE_INFINITY].map((value) => id.formatNumber(value))).toEqual(
     Array(4).fill("–"),
   );

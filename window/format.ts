@@ -9,13 +9,15 @@ type Figure = number | null | undefined;
 // The language changes only with a reload of the window.
 const formats = new Map<string, Intl.NumberFormat>();
 
-function numberFormat(leastDecimals: number, mostDecimals: number): Intl.NumberFormat {
-  const key = `${leastDecimals} ${mostDecimals}`;
+/** What is written as 0 has no sign. */
+function numberFormat(decimals: number, signDisplay: "negative" | "exceptZero"): Intl.NumberFormat {
+  const key = `${decimals} ${signDisplay}`;
   const known = formats.get(key);
   if (known) return known;
   const made = new Intl.NumberFormat(locale(), {
-    minimumFractionDigits: leastDecimals,
-    maximumFractionDigits: mostDecimals,
+    minimumFractionDigits: decimals,
+    maximumFractionDigits: decimals,
+    signDisplay,
   });
   formats.set(key, made);
   return made;
@@ -23,13 +25,12 @@ function numberFormat(leastDecimals: number, mostDecimals: number): Intl.NumberF
 
 export function formatNumber(value: Figure, decimals = 2): string {
   if (!Number.isFinite(value)) return NONE;
-  return numberFormat(decimals, decimals).format(value!).replace("-", MINUS);
+  return numberFormat(decimals, "negative").format(value!).replace("-", MINUS);
 }
 
 export function formatSigned(value: Figure, decimals = 2): string {
   if (!Number.isFinite(value)) return NONE;
-  const sign = value! > 0 ? "+" : value! < 0 ? MINUS : "";
-  return sign + formatNumber(Math.abs(value!), decimals);
+  return numberFormat(decimals, "exceptZero").format(value!).replace("-", MINUS);
 }
 
 export const formatWithUnit = (value: Figure, unit: string, decimals = 2): string =>

@@ -1,5 +1,6 @@
 import { ct } from "../text/ct.ts";
 import type { CorePhrase } from "../text/en/index.ts";
+import { fmt, signed } from "./page/format.ts";
 
 const BY_FIRST_WORDS: Record<string, CorePhrase> = {
   "Balance rebuilt":
@@ -19,8 +20,19 @@ const BY_FIRST_WORDS: Record<string, CorePhrase> = {
 export function translateWarning(warning: string): string {
   const known = Object.entries(BY_FIRST_WORDS).find(([words]) => warning.startsWith(words));
   if (!known) return warning;
-  return ct(known[1], { days: warning.slice(warning.indexOf(": ") + 2, warning.lastIndexOf(". Their")) });
+  return ct(known[1], { days: lowCapitalDays(warning) });
 }
+
+const lowCapitalDays = (warning: string): string =>
+  [...warning.matchAll(/(\S+) profit (\S+) on capital ([^\s;]+)(?=;|\. Their)/g)]
+    .map(([, day, profit, capital]) =>
+      ct("{day}: profit {profit}, modal {capital}", {
+        day,
+        profit: signed(Number(profit)),
+        capital: fmt(Number(capital)),
+      }),
+    )
+    .join("; ");
 
 export function translateGridWarning(warning: string): string {
   if (warning.startsWith("both BUY and SELL")) {

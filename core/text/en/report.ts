@@ -409,6 +409,7 @@ export const report = {
     "Only part of the history was asked for: percentages are taken of the balance at the start of this range, which is worked back from the balance now.",
   "Beberapa hari tidak ikut dalam persentase karena modalnya saat itu di bawah 5% dari modal rata-rata; profitnya tetap dihitung. {days}":
     "Some days are left out of the percentages because their capital was below 5% of the average capital; their profit still counts. {days}",
+  "{day}: profit {profit}, modal {capital}": "{day}: profit {profit}, capital {capital}",
   "Broker mengarsipkan deal lama. Saldo bawaan dari deal yang diarsipkan dihitung sebagai modal awal, dan trade sebelum pengarsipan tidak ada di laporan ini.":
     "The broker archives old deals. The balance carried over from archived deals counts as starting capital, and trades before the archiving are not in this report.",
   "Akun memiliki kredit/bonus dari broker; kredit itu dihitung sebagai modal untuk persentase, tetapi bukan bagian dari saldo.":
