@@ -63,7 +63,7 @@ export interface RiskBudget {
   trading_hours_wib: string | null;
   news_block_minutes: number | null;
   inside_trading_hours: boolean;
-  account: { currency: string; balance: number; equity: number; margin_free: number; margin_level: number };
+  account: { currency: string; balance: number; equity: number; margin_free: number; margin_level: number | null };
   note: string;
 }
 
@@ -116,7 +116,8 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
       balance: account.balance,
       equity: account.equity,
       margin_free: account.free_margin,
-      margin_level: account.margin_level,
+      // The terminal tells 0 while no margin is in use.
+      margin_level: account.margin_level || null,
     },
     note: "news_block_minutes and the spread limit are checked per symbol when an order is previewed.",
   };
