@@ -1,4 +1,5 @@
 import { isRecord } from "../../shared/is-record.ts";
+import { isCarried } from "../analysis/deals.ts";
 import { isSound, UnreadableFigureError } from "../bridge/figures.ts";
 import type { Deal } from "../bridge/records.ts";
 
@@ -89,7 +90,10 @@ export class DealHistory {
       // Of the days that were read again only the new answer holds.
       const older = known.list.filter((deal) => deal.time < now - JOINED_S);
       const list = [...older.filter((deal) => !tickets.has(deal.ticket)), ...recent];
-      return { stamp, from: known.from, at: now, list };
+      // Deals that the broker has archived since must not count beside the balance that it carried over from them.
+      if (list.filter(isCarried).length === known.list.filter(isCarried).length) {
+        return { stamp, from: known.from, at: now, list };
+      }
     }
     let span = days;
     if (known && known.from < from) span = known.from === 0 ? 0 : Math.ceil((now - known.from) / DAY);

@@ -223,6 +223,15 @@ test("deals are read again only when they changed, and then only the last 30 day
   expect(reads()).toEqual(["history days=7 balance=0 15000ms", "history days=7 balance=1 15000ms"]);
 });
 
+test("deals that the broker archives meanwhile don't count beside the balance carried over from them", async () => {
+  const answers = { snapshot: { ...snapshot, deals_stamp: 1 }, history: [deal(1, NOW - 90 * DAY)] };
+  const { broker } = expert(answers);
+  await broker.getHistory(0, true);
+  const carried = [{ ...deal(2, NOW), type: "CORRECTION", comment: "Archived" }];
+  Object.assign(answers, { snapshot: { ...snapshot, deals_stamp: 2 }, history: carried });
+  expect(await broker.getHistory(0, true)).toEqual(carried);
+});
+
 test.each([
   ["a false deal, from another connection", [deal(9, NOW)], true, 1],
   ["a false deal, once the stamp has changed", [deal(9, NOW)], false, 2],
