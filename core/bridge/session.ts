@@ -148,7 +148,7 @@ export class BridgeSession {
     this.#socket.write(`${id}\t${request.cmd}\t${params}\n`, (error) => {
       if (!error || !this.#pending.has(id)) return;
       this.#settle(id, pending);
-      request.reject(isWritten ? new NoAnswerError(error.message, { cause: error }) : error);
+      request.reject(isWritten ? new NoAnswerError("MT5 bridge disconnected", { cause: error }) : error);
     });
   }
 

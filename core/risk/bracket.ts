@@ -10,7 +10,7 @@ import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { jointFate } from "./fate.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
-import { lineReturns } from "./line-returns.ts";
+import { despiteLine, lineReturns } from "./line-returns.ts";
 import { assistantEntries } from "./ownership.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
 
@@ -183,8 +183,9 @@ async function setBreakEven(
       if (typeof ticket !== "number") {
         throw new Error("MT5 gave no ticket; use preview_auto_stop once get_positions shows the position");
       }
-      const { confirm_token } = await guard.previewAuto(ticket, { be_trigger, be_offset });
-      const { executed } = await guard.confirm(confirm_token);
+      const { executed } = await despiteLine(guard, async () =>
+        guard.confirm((await guard.previewAuto(ticket, { be_trigger, be_offset })).confirm_token),
+      );
       if (!executed) throw new Error("DRY_RUN was switched on meanwhile");
       leg.break_even = { be_trigger, be_offset };
     } catch (error) {

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
+import { isOpening } from "../../test/team-plan.ts";
 import { TradeGuard } from "./guard.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 } as const;
@@ -77,14 +78,27 @@ test("a grid is placed, found again and closed as one", async () => {
 test("a terminal that is gone for a moment leaves no half grid, and sends no order of it twice", async () => {
   const { guard, terminal } = await start({});
   const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 5, step: 5, volume: 0.01 } as const;
-  const preview = await guard.previewGrid(grid);
+  const preview = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 1000 });
   terminal.fault("trade", { drop: "after", times: 1, match: () => terminal.sent === 2 });
+  terminal.fault("trade", { drop: "before", times: 1, match: ({ action }) => action === "basket" });
   const { result } = await guard.confirm(preview.confirm_token);
   expect(result).toMatchObject({
     comment: "4 of 5 done",
     warning: expect.stringMatching(/^1 of 5 MAY have gone through\./),
   });
-  expect([terminal.sent, terminal.account.positions.size + terminal.account.orders.size]).toEqual([5, 5]);
+  const members = [...terminal.account.positions.keys(), ...terminal.account.orders.keys()].sort();
+  expect([members.length, terminal.commands("trade").filter(({ params }) => isOpening(params)).length]).toEqual([5, 5]);
+  expect(terminal.expert.baskets.get(preview.grid_id)?.tickets.sort()).toEqual(members);
+});
+
+test("a line that is cut while a bracket gets its break-even costs no position its rule", async () => {
+  const { guard, terminal } = await start({});
+  for (const drop of ["before", "after"] as const) {
+    terminal.fault("trade", { drop, times: 1, match: ({ action, dry }) => action === "auto" && dry === "0" });
+  }
+  const { legs } = await guard.bracket({ ...buy, volume: 0.02, sl: 1000, tps: [8000, 9000], be_trigger: 5 });
+  expect(legs.map(({ break_even }) => break_even?.be_trigger)).toEqual([5, 5]);
+  expect([...terminal.expert.autos.keys()]).toEqual([...terminal.account.positions.keys()]);
 });
 
 test("a preview costs the terminal one snapshot and one validation, the second quick click one trade", async () => {

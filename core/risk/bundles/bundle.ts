@@ -9,9 +9,10 @@ import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { failureLine, GuardError } from "../guard-error.ts";
 import { aiHeldReason, aiStopReason } from "../halt.ts";
-import { lineReturns } from "../line-returns.ts";
+import { despiteLine, lineReturns } from "../line-returns.ts";
 import { type Confirmable, DECLINED, type StoredPreview } from "../open-previews.ts";
 import type { Figures } from "../previews/prepared.ts";
+import { gridIdOf } from "./grid-legs.ts";
 
 /** Single previews that are confirmed with one token. */
 export interface Bundle extends Confirmable {
@@ -197,6 +198,12 @@ function tell(guard: TradeGuard, progress: BundleProgress): void {
   }
 }
 
+/** What of a grid is at the broker now; nothing when it can't be asked. */
+async function membersOf({ broker }: TradeGuard, gridId: number): Promise<number[]> {
+  const entries = await Promise.all([broker.getPositions(), broker.getPendingOrders()]).catch(() => []);
+  return entries.flat().flatMap(({ ticket, comment }) => (gridIdOf(comment) === gridId ? ticket : []));
+}
+
 /** Hands the expert the profit target of the whole grid, over the orders that exist now. */
 async function setBasket(
   guard: TradeGuard,
@@ -206,15 +213,20 @@ async function setBasket(
 ): Promise<BasketOutcome> {
   const target = bundle.basket!;
   if (dryRun) return { set: false, target, note: "DRY_RUN: no order exists, so no profit target was set" };
-  const tickets = steps.flatMap((step) => (step.sent && step.order !== undefined ? [step.order] : []));
+  const sent = steps.flatMap((step) => (step.sent && step.order !== undefined ? [step.order] : []));
+  // Left out, an order whose answer was lost would stay open when the others close.
+  const found = steps.some(({ fate }) => fate === "unknown") ? await membersOf(guard, bundle.grid_id) : [];
+  const tickets = [...new Set([...sent, ...found])];
   if (tickets.length === 0) return { set: false, target, note: "no order of the grid was sent" };
 
   const request: TradeRequest = { action: "basket", id: bundle.grid_id, target, tickets: tickets.join(",") };
   const row = { ...bundleRow(bundle), action: "basket", request };
   try {
-    const stop = guard.mode === "DRY_RUN" ? "DRY_RUN was switched on meanwhile" : aiStopReason(guard);
-    if (stop) throw new GuardError([stop]);
-    await guard.broker.trade(request, false);
+    await despiteLine(guard, async () => {
+      const stop = guard.mode === "DRY_RUN" ? "DRY_RUN was switched on meanwhile" : aiStopReason(guard);
+      if (stop) throw new GuardError([stop]);
+      await guard.broker.trade(request, false);
+    });
     guard.auditSafe("executed", { ...row, detail: { tickets } });
     return { set: true, target, tickets };
   } catch (error) {
