@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from "vitest";
 import { withAuditSource } from "../core/accounts/context.ts";
 import { guardPending } from "../core/team/moves/order.ts";
 import { end } from "../core/team/moves/turns.ts";
+import { sleepAt } from "./sleep-at.ts";
 import { teamCore } from "./team-core.ts";
 import { isOpening } from "./team-plan.ts";
 
@@ -32,6 +33,17 @@ describe("sending", () => {
       outcome: "executed",
       execution: { profit: expect.closeTo(gained), r: expect.closeTo(gained / 100, 1) },
     });
+  });
+
+  test("no order goes out at the prices of before a sleep; the approval is used at those of after it", async () => {
+    const { approved, desk, terminal, opens } = await teamCore();
+    const id = await approved();
+    for (const at of ["*", "trade"]) {
+      sleepAt(terminal, at);
+      await expect(desk.execute(id)).rejects.toThrow("the computer slept");
+    }
+    expect(opens()).toBe(0);
+    expect([(await desk.execute(id)).status, opens()]).toEqual(["active", 2]);
   });
 
   test.each([

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { Finding, WatchConfig } from "../shared/watch.ts";
+import { sleepAt } from "./sleep-at.ts";
 import { isOpening } from "./team-plan.ts";
 import { watchCore } from "./watch-core.ts";
 import { GOLD_LIMIT } from "./watch-plan.ts";
@@ -111,6 +112,16 @@ test.each([
   expect([(await found(watch({ max_entries_day: 1 }), {}))[0].status, opens()]).toEqual(["sent", 1]);
 });
 
+test("a finding is not sent after a sleep of the computer that began while its prices were read", async () => {
+  const { watch, found, terminal, opens } = await watchCore();
+  sleepAt(terminal, "limits");
+  expect(await found(watch(), {}, {})).toMatchObject([
+    { status: "refused", status_note: expect.stringMatching(/^Komputer tidur/) },
+    { status: "refused" },
+  ]);
+  expect([(await found(watch({}, "Later"), {}))[0].status, opens()]).toEqual(["sent", 1]);
+});
+
 test("an order that waits for the line is held to what its user has decided meanwhile", async () => {
   const { watch, reported, found, terminal, desk, watches, opens, rt, key } = await watchCore();
   const cutThen = (change: () => void) =>
@@ -183,9 +194,9 @@ test("an order that nobody knows of is not called refused, counts, and is booked
 test("after a kill the broker says what became of what was being sent", async () => {
   const { watch, reported, terminal, desk, watches, opens } = await watchCore();
   const gold = watch();
-  const { findings, actions } = reported(gold, [{}, {}], [{ do: "close", ticket: 1, reason: "It is over." }]);
+  const { findings, actions } = reported(gold, [{}, {}, {}], [{ do: "close", ticket: 1, reason: "It is over." }]);
   const serverTime = terminal.market.clock.server();
-  for (const { id } of findings) {
+  for (const { id } of findings.slice(0, 2)) {
     watches.findings.claimFinding(id, "new", "sending");
     watches.findings.setFindingSize(id, { lot: 0.01, size: null, serverTime });
   }
@@ -195,7 +206,8 @@ test("after a kill the broker says what became of what was being sent", async ()
   await desk.tick();
   expect(watches.findings.ofRound(actions[0].round_id)).toMatchObject([
     { status: "sent", ticket, lot: 0.01 },
-    { status: "refused", status_note: expect.stringMatching(/^Aplikasi ditutup/) },
+    { status: "refused", status_note: expect.stringMatching(/^Aplikasi ditutup saat order/) },
+    { status: "refused", status_note: expect.stringMatching(/^Aplikasi ditutup saat peluang/) },
   ]);
   expect([watches.actions.of(gold.id, 1)[0].status, opens()]).toEqual(["unknown", 0]);
 });

@@ -5,6 +5,7 @@ import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { LOST_MS, lineBroke } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { Turns } from "../desks/turns.ts";
+import { sleepCount } from "../steady-clock.ts";
 import { guardClose, guardMoveStop, guardWatch } from "./guarding.ts";
 import { type Job, newsAhead } from "./job.ts";
 import { wrongStatus } from "./moves/move.ts";
@@ -73,7 +74,8 @@ export class TeamDesk {
   }
 
   execute(id: number, { byUser = false } = {}): Promise<TeamCase> {
-    return this.#work(id, (job) => send(job, byUser, () => this.#options.sendOff?.(job.read().account)));
+    const sleeps = sleepCount();
+    return this.#work(id, (job) => send(job, byUser, sleeps, () => this.#options.sendOff?.(job.read().account)));
   }
 
   /** Looks for an order that was on its way; `absent` is why the case ends if it never arrived. */

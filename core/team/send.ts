@@ -7,7 +7,9 @@ import { hasItsBroker, LineError, lineBroke } from "../broker/line.ts";
 import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
 import { iso } from "../iso.ts";
 import type { Bracket } from "../risk/bracket.ts";
+import { SLEPT } from "../risk/open-previews.ts";
 import { fixed } from "../risk/volume.ts";
+import { sleepCount } from "../steady-clock.ts";
 import { ct } from "../text/ct.ts";
 import type { Job } from "./job.ts";
 import { wrongStatus } from "./moves/move.ts";
@@ -42,7 +44,12 @@ function approved(now: TeamCase, byUser: boolean): { plan: TeamPlan; lot: number
  * Sends the approved order. A case is sent once: that it is being sent is on disk before the first order leaves, and
  * from then on nothing sends or ends it but the knowledge of what the broker did.
  */
-export async function send(job: Job, byUser: boolean, sendOff: () => string | undefined): Promise<void> {
+export async function send(
+  job: Job,
+  byUser: boolean,
+  sleeps: number,
+  sendOff: () => string | undefined,
+): Promise<void> {
   const { broker, guard, move } = job;
   const { id, symbol } = job.read();
   approved(job.read(), byUser);
@@ -50,6 +57,8 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
     broker.checked.getSymbolInfo(symbol),
     broker.checked.getAccount(),
   ]);
+  // The approval still stands, and may be used at the prices of after the sleep.
+  if (sleeps !== sleepCount()) throw new LineError(SLEPT);
 
   // From here to the bracket nothing waits: the case, the mode and the user's permission stay what they are.
   const now = job.read();
@@ -95,6 +104,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
 
   const taken = takenLegs(bracket, price);
   const expected = bracket.legs.filter(({ sent, fate }) => sent || fate === "unknown").length;
+  if (expected === 0 && sleeps !== sleepCount()) throw backToApproved(job, SLEPT);
   if (expected === 0 && !(await hasItsBroker(broker))) throw backToApproved(job);
   // The rule with a trailing stop takes the place of the bracket's own.
   const ruled = plan.trail_distance ? [] : bracket.legs.flatMap((leg) => (leg.break_even && leg.result?.order) ?? []);

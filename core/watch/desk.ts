@@ -4,6 +4,7 @@ import { asApp } from "../accounts/context.ts";
 import { accountContext, type TradingAccount } from "../accounts/trading-account.ts";
 import { LOST_MS, lineBack } from "../broker/line.ts";
 import { Turns } from "../desks/turns.ts";
+import { sleepCount } from "../steady-clock.ts";
 import { ct } from "../text/ct.ts";
 import { act, ownTicket, refuseAction, unsureAction } from "./act.ts";
 import { careFor } from "./care.ts";
@@ -37,6 +38,8 @@ export class WatchDesk {
   /** The findings and actions that this process is working on; any other that is under way was left behind. */
   readonly #inFlight = new Set<number>();
   readonly #acting = new Set<number>();
+  /** The findings whose turn has yet to come. */
+  readonly #reported = new Set<number>();
   /** The accounts that a tick is looking at. */
   readonly #ticking = new Set<string>();
   readonly #missing = new Set<string>();
@@ -63,7 +66,9 @@ export class WatchDesk {
 
   /** Actions first, since they may make room; all in the order of the report. Never rejects. */
   async onReport({ watch, actions, findings }: StoredReport): Promise<void> {
+    const sleeps = sleepCount();
     for (const { id } of actions) this.#acting.add(id);
+    for (const { id } of findings) this.#reported.add(id);
     const account = this.#options.accounts.get(watch.account ?? "");
     const forBroker = actions.length > 0 || findings.some(({ status }) => status === "new");
     // The round took minutes: what came of it isn't lost to a terminal that is gone for some seconds.
@@ -72,7 +77,10 @@ export class WatchDesk {
       await this.#logged(() => this.#act(action));
       this.#acting.delete(action.id);
     }
-    for (const { id } of findings) await this.#logged(() => this.#takeUp(watch, id));
+    for (const { id } of findings) {
+      await this.#logged(() => this.#takeUp(watch, id, sleeps));
+      this.#reported.delete(id);
+    }
   }
 
   /** The user's word on a finding that waits. */
@@ -100,7 +108,7 @@ export class WatchDesk {
     }
     for (const action of actions.undone()) if (!this.#acting.has(action.id)) unsureAction(books, action);
 
-    const stuck = findings.stuckFindings().filter(({ id }) => !this.#inFlight.has(id));
+    const stuck = findings.underWay().filter(({ id }) => !this.#inFlight.has(id) && !this.#reported.has(id));
     const looks = [...this.#options.accounts.keys()].map(async (key) => {
       const account = this.#connected(key);
       if (!account || this.#ticking.has(key)) return;
@@ -114,19 +122,19 @@ export class WatchDesk {
     await Promise.all(looks);
   }
 
-  async #takeUp({ config }: Watch, id: number): Promise<void> {
+  async #takeUp({ config }: Watch, id: number, sleeps: number): Promise<void> {
     const finding = this.#books.watches.findings.get(id);
     if (finding?.status === "waiting") {
       const text = `${orderName(finding)} ${finding.symbol}: ${finding.reason}`;
       return this.#books.tell("waiting", { watch_id: finding.watch_id, finding: id }, text);
     }
     if (finding?.status !== "new" || this.#inFlight.has(id)) return;
-    if (config.entry !== "team") return this.#send(finding);
+    if (config.entry !== "team") return this.#send(finding, sleeps);
     const account = this.#connected(finding.account)?.key;
     return this.#flying(id, () => asApp(() => hand(this.#books, finding, account, this.#options.handOver)));
   }
 
-  async #send(finding: WatchFinding): Promise<void> {
+  async #send(finding: WatchFinding, sleeps = sleepCount()): Promise<void> {
     const books = this.#books;
     const { id, status, watch_id } = finding;
     if (!books.watches.findings.claimFinding(id, status, "sending")) return;
@@ -136,7 +144,7 @@ export class WatchDesk {
     const account = this.#connected(finding.account);
     if (!account) return endFinding(books, finding, "sending", { status: "refused", text: notConnected() });
     books.changed();
-    await this.#flying(id, () => this.#lane(account, (job) => sendClaimed(job, finding, byUser)));
+    await this.#flying(id, () => this.#lane(account, (job) => sendClaimed(job, finding, byUser, sleeps)));
   }
 
   async #act(action: WatchAction): Promise<void> {

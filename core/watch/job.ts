@@ -84,9 +84,13 @@ export const isOverdue = ({ now }: Books, { valid_until }: WatchFinding): boolea
  * Through the gate as the watch's own request: the pause of trading by AI holds it, and the audit log names it. It may
  * have waited for minutes, and what was asked for in simulation never sends.
  */
-export const asWatch = ({ guard, mode }: Job, watchId: number, preview: () => Promise<{ confirm_token: string }>) =>
+export const asWatch = (
+  { guard, mode }: Job,
+  watchId: number,
+  preview: () => Promise<{ confirm_token: string }>,
+  sleeps = sleepCount(),
+) =>
   withAuditSource(watchSource(watchId), async () => {
-    const sleeps = sleepCount();
     if (mode === "DRY_RUN" && guard.mode === "LIVE") {
       throw new GuardError(["simulation was switched off after this was asked for."]);
     }

@@ -4,6 +4,7 @@ import type { Watch, WatchFinding } from "../../shared/watch.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import { daysSince, findOrder, foundTickets } from "../desks/find-order.ts";
 import { GuardError } from "../risk/guard-error.ts";
+import { sleepCount } from "../steady-clock.ts";
 import { ct } from "../text/ct.ts";
 import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached, mayBeginAgain, TRIES } from "./job.ts";
 import { orderComment, orderFor, orderText, placedText, type SizedOrder } from "./order.ts";
@@ -43,14 +44,20 @@ async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promis
  * Sends a finding that was claimed as "sending". A finding is sent once: nothing leads back from that status, and once
  * its order may have left, nothing leads on from it but the knowledge of what the broker did.
  */
-export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boolean, tries = TRIES): Promise<void> {
+export async function sendClaimed(
+  job: Job,
+  finding: WatchFinding,
+  byUser: boolean,
+  sleeps: number,
+  tries = TRIES,
+): Promise<void> {
   const { watches, guard, tell } = job;
   const { id, watch_id } = finding;
   let prepared: SizedOrder | Ending;
   try {
     prepared = await prepare(job, finding, byUser);
   } catch (error) {
-    if (await mayBeginAgain(job, error, tries)) return sendClaimed(job, finding, byUser, tries - 1);
+    if (await mayBeginAgain(job, error, tries)) return sendClaimed(job, finding, byUser, sleeps, tries - 1);
     prepared = refused(unreadable(error).slice(0, 380));
   }
   if ("text" in prepared) return endFinding(job, finding, "sending", prepared);
@@ -61,7 +68,7 @@ export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boole
   let ticket: number | undefined;
   let absent = ct("Broker menjawab tanpa nomor order dan ordernya tidak terlihat di MT5: {what}.", { what });
   try {
-    const { executed, result } = await asWatch(job, watch_id, () => guard.previewOpen(order));
+    const { executed, result } = await asWatch(job, watch_id, () => guard.previewOpen(order), sleeps);
     if (!executed) {
       const note = `${ct("Simulasi (DRY_RUN): {what} tidak dikirim.", { what })} ${cutNote}`.trim();
       watches.findings.claimFinding(id, "sending", "dry_run", { note });
@@ -70,9 +77,10 @@ export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boole
     ticket = result?.order;
   } catch (error) {
     if (fateOf(error) === "refused") {
+      if (sleeps !== sleepCount()) return notSent(job, finding, slept());
       if (!(await mayBeginAgain(job, error, tries))) return notSent(job, finding, refusalText(error, finding));
       watches.findings.setFindingSize(id);
-      return sendClaimed(job, finding, byUser, tries - 1);
+      return sendClaimed(job, finding, byUser, sleeps, tries - 1);
     }
     absent = lostAndAbsent(what);
   }
@@ -86,9 +94,10 @@ export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boole
   tell("sent", { watch_id, finding: id }, text);
 }
 
-/** Settles a finding that was left in "sending", by a line that didn't come back in time or by the program's end. */
+/** Settles a finding that was left under way, by a line that didn't come back in time or by the program's end. */
 export async function resume(job: Job, finding: WatchFinding): Promise<void> {
-  const { id, watch_id, lot, size, status_note } = finding;
+  const { id, watch_id, status, lot, size, status_note } = finding;
+  if (status === "new" && !job.watches.findings.claimFinding(id, "new", "sending")) return;
   const manual = lot !== null && size === null;
   const found = await lookFor(job, finding, manual);
   if (!found) return;
@@ -104,7 +113,10 @@ export async function resume(job: Job, finding: WatchFinding): Promise<void> {
   if (ticket) {
     book(job, finding, ticket, ct("Order terkirim tepat sebelum aplikasi ditutup (tiket {ticket}).", { ticket }));
   } else {
-    const note = ct("Aplikasi ditutup saat order ini dikirim; ordernya tidak ada di MT5.");
+    const note =
+      lot === null
+        ? ct("Aplikasi ditutup saat peluang ini diproses; tidak ada order di MT5.")
+        : ct("Aplikasi ditutup saat order ini dikirim; ordernya tidak ada di MT5.");
     job.watches.findings.setFindingSize(id);
     job.watches.findings.claimFinding(id, "sending", "refused", { note });
   }
@@ -164,6 +176,7 @@ function refusalText(error: unknown, { symbol }: WatchFinding): string {
     : ct("Tidak dikirim, ditolak di MT5: {why}", { why });
 }
 
+const slept = () => ct("Komputer tidur saat order ini diproses, jadi order tidak dikirim.");
 const lostAndAbsent = (what: string) => ct("Jawaban MT5 hilang dan ordernya tidak ada di MT5: {what}.", { what });
 
 function sentText({ order_type, entry: price = 0, sl }: WatchFinding, what: string, manual: boolean): string {

@@ -20,6 +20,8 @@ export const watch = {
     "The link to MT5 broke while the order was sent and has not come back. Check MT5: an order with the comment {mark} has no SL and is not tracked by the watch.",
   "Sambungan ke MT5 putus saat order dikirim dan belum pulih. Periksa MT5: bila ada order berkomentar {mark}, ia punya SL tetapi tidak diurus pantauan.":
     "The connection to MT5 dropped while the order was being sent and has not come back. Check MT5: an order with the comment {mark} has its SL but is not looked after by the watch.",
+  "Komputer tidur saat order ini diproses, jadi order tidak dikirim.":
+    "The computer slept while this order was under way, so it was not sent.",
   "Jawaban MT5 hilang dan ordernya tidak ada di MT5: {what}.":
     "MT5's answer was lost and the order is not in MT5: {what}.",
   "Tidak dikirim, ditolak penjaga risiko: {why} Batas ini diatur di Pengaturan > Order dan risiko.":
@@ -100,6 +102,8 @@ export const watch = {
   "Order {ticket} dibatalkan aplikasi: {why}": "Order {ticket} was cancelled by the app: {why}",
   "Order terkirim tepat sebelum aplikasi ditutup (tiket {ticket}).":
     "The order went out just before the app was closed (ticket {ticket}).",
+  "Aplikasi ditutup saat peluang ini diproses; tidak ada order di MT5.":
+    "The app was closed while this finding was being worked on; there is no order in MT5.",
   "Aplikasi ditutup saat order ini dikirim; ordernya tidak ada di MT5.":
     "The app was closed while this order was being sent; the order is not in MT5.",
 };

@@ -74,8 +74,9 @@ export class Findings {
     return this.#where("watch_id = ? AND rating = 'good' ORDER BY id DESC LIMIT ?", watchId, GOOD_EXAMPLES);
   }
 
-  stuckFindings(): WatchFinding[] {
-    return this.#where("status = 'sending'");
+  /** Those that somebody is at work on, or was when the program ended. */
+  underWay(): WatchFinding[] {
+    return this.#where("status IN ('new', 'sending')");
   }
 
   /** Those that nobody took up in time. */
