@@ -16,6 +16,8 @@ const IDLE_LIST_MS = 60_000;
 /** A younger order may still be on its way to the expert. */
 const ARM_GRACE_MS = 10_000;
 const SILENT_MS = 7 * 86_400_000;
+const CUT_SHORT =
+  "the app ended before the EA had taken the conditional order; it was not sent. Set it again if it is still wanted";
 
 interface EaCondState {
   /** The limits as last sent. */
@@ -226,19 +228,21 @@ function record(rt: Runtime, row: ConditionalRow, outcome: AuditOutcome, detail:
   }
 }
 
-/** The expert has lost an order, as when it was put on another computer. */
+/** The expert has lost an order, as when it was put on another computer, or never had it. */
 async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<void> {
   const { id, data, created_at, due_at } = row;
   const isOver = Date.parse(due_at) <= now;
-  if (now - Date.parse(created_at) < ARM_GRACE_MS || !(isOver || data.ea_params)) return;
+  if (now - Date.parse(created_at) < ARM_GRACE_MS) return;
   if (await endedUnseen(rt, row, now)) return;
   if (isOver) {
     rt.automations.claim(id, "pending", "expired");
     return;
   }
+  // Whoever set it never heard that it waits, and may have set it again.
+  if (!data.ea_params) return end(rt, row, "rejected", CUT_SHORT);
   if (await refusedByLimits(rt, row)) return;
   // Read now: the order may have been cancelled since the look began.
-  if (rt.automations.get(id)?.status !== "pending" || !data.ea_params) return;
+  if (rt.automations.get(id)?.status !== "pending") return;
   rt.log(`conditional ${id}: not in the EA any more; armed again`);
   await rt.account().broker.condAdd(data.ea_params);
 }

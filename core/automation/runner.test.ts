@@ -200,6 +200,17 @@ describe("orders that the expert keeps", () => {
     expect([...terminal.expert.conditions.keys()]).toEqual([ids[0]]);
   });
 
+  test("that were being left to it when the program ended are told as not set", async () => {
+    await start("1.27");
+    const id = add({ type: "price_above", level: 2010 }, { runner: "ea" });
+    await pass();
+    expect(row(id)?.status).toBe("pending");
+    eaCondsDirty(ACCOUNT);
+    await pass(Date.now() + 11_000);
+    expect(row(id)).toMatchObject({ status: "failed", data: { fate: "refused" } });
+    expect([notes.length, terminal.expert.conditions.size]).toEqual([1, 0]);
+  });
+
   test("are taken from it when unknown, cancelled or against the limits", async () => {
     await start("1.27");
     const [forbidden, cancelled, tampered, lost] = [await arm(2010), await arm(2020), await arm(2030), await arm(2040)];

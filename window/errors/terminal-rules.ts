@@ -22,6 +22,12 @@ const brokerCommentText = (comment: string): string =>
 export const terminalRules: readonly ErrorRule[] = [
   // A conditional order that was left to the expert
   [
+    /^the app ended before the EA had taken the conditional order; .*$/,
+    says(
+      "Aplikasi ditutup sebelum EA menerima order bersyarat ini, jadi order tidak dikirim. Buat lagi kalau masih diinginkan.",
+    ),
+  ],
+  [
     /^the EA does not know it any more, and an order like it was opened since: it may have been sent\. .*$/,
     says(
       "EA tidak lagi mengenalnya, dan ada order serupa yang dibuka sesudahnya. Order MUNGKIN sudah terkirim: periksa posisi dan order pending sebelum memasangnya lagi.",
