@@ -5,7 +5,6 @@ import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import type { Side, TradeReply } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { sleepCount } from "../steady-clock.ts";
 import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { jointFate } from "./fate.ts";
@@ -60,9 +59,8 @@ export interface Bracket {
 }
 
 /** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
-export async function placeBracket(guard: TradeGuard, request: BracketRequest): Promise<Bracket> {
+export async function placeBracket(guard: TradeGuard, request: BracketRequest, sleeps: number): Promise<Bracket> {
   const { era, mode } = guard;
-  const sleeps = sleepCount();
   const { side, type = "market", price, sl, tps, comment } = request;
   const symbol = await resolveSymbol(guard.broker, request.symbol);
   const volumes = await legVolumes(guard, request, symbol);

@@ -289,8 +289,8 @@ export class TradeGuard {
     return riskBudget(this);
   }
 
-  bracket(request: BracketRequest): Promise<Bracket> {
-    return placeBracket(this, request);
+  bracket(request: BracketRequest, sleeps = sleepCount()): Promise<Bracket> {
+    return placeBracket(this, request, sleeps);
   }
 
   quickOpen(order: QuickOrder): Promise<ConfirmResult> {
