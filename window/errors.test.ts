@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from "vitest";
 import type { KnownAccount } from "../core/accounts/book.ts";
-import { withAuditSource } from "../core/accounts/context.ts";
 import { resolveAccount } from "../core/accounts/resolve.ts";
 import type { CalendarEvent } from "../core/bridge/records.ts";
 import { BridgeNotConnectedError } from "../core/bridge/server.ts";
+import { begin, callerNamed } from "../core/call/call.ts";
 import type { GridRequest } from "../core/risk/bundles/grid-legs.ts";
 import type { TradeGuard } from "../core/risk/guard.ts";
 import { aiStopReason } from "../core/risk/halt.ts";
@@ -13,6 +13,7 @@ import { aiOrdersHeld } from "../main/ai/tool-gate.ts";
 import { setLang } from "../shared/i18n/t.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import { humaniseError, humaniseErrorLine } from "./errors.ts";
+import "../test/owners-call.ts";
 
 beforeEach(() => setLang("id"));
 
@@ -84,7 +85,7 @@ test.each([
 test("an AI's order that was held back is told in the reader's language", () => {
   const aiPause = () => ({ paused: true, by: "user", reason: "", at: "2024-06-03T03:45:00Z" }) as const;
   const { guard } = paperGuard({}, { aiPause });
-  const paused = withAuditSource("mcp", () => aiStopReason(guard));
+  const paused = begin(callerNamed("mcp"), () => aiStopReason(guard));
   for (const reason of [paused, aiOrdersHeld({ holdsAiOrders: true })]) {
     expect(humaniseError(reason)).toMatch(/^Order dari AI .* Tidak ada order yang dikirim/);
   }

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { withAuditSource } from "../../core/accounts/context.ts";
+import { begin, callerNamed } from "../../core/call/call.ts";
 import { createAiActions } from "../../main/ai/actions.ts";
 import { AiActivity } from "../../main/ai/activity.ts";
 import { UiPolicy } from "../../main/ai/ui-policy.ts";
@@ -33,7 +33,8 @@ async function aiOn(page: Page) {
     }),
   });
   // biome-ignore lint/suspicious/noExplicitAny: an answer is read as the test expects it
-  const ai = (op: string, fields = {}): Promise<any> => withAuditSource("terminal", () => appPort({ op, ...fields }));
+  const ai = (op: string, fields = {}): Promise<any> =>
+    begin(callerNamed("terminal"), () => appPort({ op, ...fields }));
   return { ai, undoAi, asking };
 }
 
