@@ -1,6 +1,6 @@
 import type { ComponentType } from "react";
-import { type LoadView, SCREENS } from "../routes.ts";
-import "../screens.ts";
+import { type LoadView, SCREENS } from "../base/routes.ts";
+import "../app/screens.ts";
 import { type Answers, installApi } from "./fake-api.ts";
 
 installApi(Object.values(import.meta.glob<Answers>("./answers/*.ts", { eager: true })));
