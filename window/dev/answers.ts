@@ -1,5 +1,6 @@
 import type { ComponentType } from "react";
 import { type LoadView, SCREENS } from "../base/routes.ts";
+// biome-ignore lint/style/noRestrictedImports: the pages of window/dev are added to the real screens
 import "../app/screens.ts";
 import { type Answers, installApi } from "./fake-api.ts";
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { leftRailGroups, type MenuEntry, menuAt } from "../app/frame/menu.ts";
-import { routeFromHash } from "./routes.ts";
-import "../app/screens.ts";
+import { routeFromHash } from "../base/routes.ts";
+import { leftRailGroups, type MenuEntry, menuAt } from "./frame/menu.ts";
+import "./screens.ts";
 
 const routes = (entries: MenuEntry[]) => entries.map(({ route }) => route).join(" ");
 
