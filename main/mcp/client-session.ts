@@ -88,7 +88,7 @@ export async function serveClient(
       tell(() => hooks.onCall?.({ source, tool, args, ok: false, text }));
       return errorResult(prepared ? SLIP_WAITS : NO_SLIP);
     }
-    const result = await begin(callerNamed(source), () => handler(args, extra));
+    const result = await handler(args, extra);
     const text = resultText(result);
     const facts = result.isError && SENDING_TOOLS.has(tool) && orderFacts(result);
     tell(() => hooks.onCall?.({ source, tool, args, ok: !result.isError, text, ...facts }));
@@ -104,7 +104,7 @@ export async function serveClient(
     wrapTools(server, (tool, handler) => {
       if (seatTools && !seatTools.has(tool)) return undefined;
       return (input, extra) => {
-        const answer = call(tool, handler, input, extra);
+        const answer = begin(callerNamed(source), () => call(tool, handler, input, extra));
         running.add(answer);
         const ended = () => running.delete(answer);
         answer.then(ended, ended);

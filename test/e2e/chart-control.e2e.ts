@@ -48,7 +48,7 @@ test("an AI arranges the chart; undo takes back its work and leaves the user's",
   const page = await openDevPage("ringkasan");
   await page.addInitScript(SLOW_OPENING);
   await page.reload();
-  await page.evaluate('import("/market/screen.tsx").then(() => {})');
+  await page.evaluate('import("/app/market.tsx").then(() => {})');
   await page.locator(".overview").waitFor();
   const { ai, undoAi, asking } = await aiOn(page);
   await expect(ai("layout_get")).rejects.toThrow("the user is not on the Market screen");
