@@ -54,9 +54,9 @@ export function usePlanLinesLayer(
   const painting = useMemo(() => {
     const pen = { color: "var(--accent)", tagColor, dash: [1, 3] };
     const shown = lines.map(({ price, dim }) => ({ ...pen, price, alpha: dim ? 0.55 : 1 }));
-    return priceLinesPainting(() => shown);
+    return priceLinesPainting("alerts", () => shown);
   }, [lines, tagColor]);
-  return lines.length > 0 ? { id: "team", painting, handles: <Handles {...{ lines, onOpen }} /> } : { id: "team" };
+  return { id: "team", painting, handles: lines.length > 0 && <Handles {...{ lines, onOpen }} /> };
 }
 
 /** The levels that the AI team plans for the symbol. */

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import type { ChartGeometry } from "./geometry.ts";
 import type { Plot } from "./view/plot.ts";
 
-export interface Place {
+export interface Area {
   x: number;
   y: number;
   width: number;
@@ -17,8 +17,8 @@ export interface Easel {
   font: string;
   /** What a CSS colour, such as a token's `var(…)`, is on this chart. */
   color: (css: string) => string;
-  /** Shapes over the canvas that keep to `labelsClipId` leave this place free. */
-  keepClear: (place: Place) => void;
+  /** Shapes over the canvas that keep to `labelsClipId` leave this area free. */
+  keepClear: (area: Area) => void;
   /** Adds to an attribute of the canvas, for who looks at the chart from outside. */
   count: (what: string, n: number) => void;
 }

@@ -111,8 +111,7 @@ export function useAlertLinesLayer(lines: readonly AlertLine[], color: string, a
   const [drag] = useState<Drag>(() => store<PriceDrag | undefined>(undefined));
   const painting = useMemo(() => {
     const shown = lines.map((line) => ({ ...line, color, tagColor: color, dash: [5, 4], alpha: line.dim ? 0.4 : 1 }));
-    return priceLinesPainting(() => shown.map((line) => ({ ...line, price: priceInHand(line, drag.get()) })));
+    return priceLinesPainting("alerts", () => shown.map((line) => ({ ...line, price: priceInHand(line, drag.get()) })));
   }, [lines, color, drag]);
-  if (lines.length === 0) return { id: "alerts" };
-  return { id: "alerts", painting, handles: <Handles {...{ lines, drag }} {...actions} /> };
+  return { id: "alerts", painting, handles: lines.length > 0 && <Handles {...{ lines, drag }} {...actions} /> };
 }

@@ -129,12 +129,12 @@ export function useTradeLayers(
     () => tradePainting((scale) => trades.arranged(scale, trades.hand.state.get()).draw, look),
     [trades, look],
   );
-  if (lines.length === 0) return [{ id: "trades" }, { id: "trade-buttons" }];
+  const any = lines.length > 0;
   return [
-    { id: "trades", painting, handles: <TradeRows {...actions} trades={trades} /> },
+    { id: "trades", painting, handles: any && <TradeRows {...actions} trades={trades} /> },
     {
       id: "trade-buttons",
-      handles: <TradeButtonsLayer {...actions} trades={trades} />,
+      handles: any && <TradeButtonsLayer {...actions} trades={trades} />,
       cards: <LineLists trades={trades} />,
     },
   ];

@@ -20,12 +20,12 @@ export interface PriceLine extends LinePen {
   tagColor: string;
 }
 
-/** Paints what stands at a price and is no trade. */
-export const priceLinesPainting = (lines: () => readonly PriceLine[]): LayerPainting => ({
+/** `counted`: the canvas' attribute that tells how many of them are in sight. */
+export const priceLinesPainting = (counted: string, lines: () => readonly PriceLine[]): LayerPainting => ({
   behind(easel, { scale, layout }) {
     const seen = lines().filter(({ price }) => price >= scale.lo && price <= scale.hi);
     for (const line of seen) strokeAcross(easel, scale.y(line.price), 0, layout.plotW, line);
-    easel.count("alerts", seen.length);
+    easel.count(counted, seen.length);
   },
   tags: () => lines().map(({ price, tagColor }) => ({ price, color: tagColor, yields: true })),
 });

@@ -40,7 +40,7 @@ export function paintChart(ctx: Canvas, frame: ChartFrame, theme: ChartTheme, ot
   paintLastPrice(ctx, frame, theme);
   for (const pane of frame.panes) paintPane(ctx, frame, pane, theme);
   paintTimeLabels(ctx, frame, theme, frame.cross && timeTagSpan(ctx, frame, frame.cross, theme));
-  // Over the last price's line too: it lies close to every new position's, and would strike its label through.
+  // Over the last price's line too, which would strike through any text that lies close to it.
   others?.front();
   if (frame.cross) paintCrosshair(ctx, frame, frame.cross, theme);
   return placed.map(({ tag }) => tag);

@@ -1,4 +1,4 @@
-import type { Easel, Painter, Place } from "../layer.ts";
+import type { Area, Easel, Painter } from "../layer.ts";
 import type { ChartFrame, FramePainters } from "../paint/frame.ts";
 import type { ChartLook, LightAndDark } from "../paint/look.ts";
 import { paintChart } from "../paint/paint-chart.ts";
@@ -56,7 +56,7 @@ type LayerPainters = Record<keyof FramePainters, readonly (Painter | undefined)[
 
 export interface ChartCanvas {
   /** Answers what the layers keep clear. */
-  paint: (frame: Omit<ChartFrame, "ratio">, plot: Plot, layers: LayerPainters) => Place[];
+  paint: (frame: Omit<ChartFrame, "ratio">, plot: Plot, layers: LayerPainters) => Area[];
   close: () => void;
 }
 
@@ -111,11 +111,11 @@ export function openCanvas(box: HTMLElement, canvas: HTMLCanvasElement, repaint:
       resize(frame.width, frame.height, ratio);
       context.setTransform(ratio, 0, 0, ratio, 0, 0);
 
-      const clear: Place[] = [];
+      const clear: Area[] = [];
       const counts = new Map<string, number>();
       const easel: Easel = {
         ...{ ctx: context, ratio, axisW: frame.axisW, font: theme.font, color },
-        keepClear: (place) => clear.push(place),
+        keepClear: (area) => clear.push(area),
         count: (what, n) => counts.set(what, (counts.get(what) ?? 0) + n),
       };
       const paints = (painters: readonly (Painter | undefined)[]) => () => {
@@ -126,16 +126,14 @@ export function openCanvas(box: HTMLElement, canvas: HTMLCanvasElement, repaint:
           context.restore();
         }
       };
-      const tags = paintChart(
-        context,
-        {
-          ...{ ...frame, ratio, look: up ? { ...frame.look, up, down } : frame.look },
-          tags: frame.tags.map((tag) => ({ ...tag, color: color(tag.color) })),
-        },
-        theme,
-        { behind: paints(layers.behind), over: paints(layers.over), front: paints(layers.front) },
-      );
-      easel.count("tags", tags.filter((tag) => !tag.yields).length);
+      const look = up ? { ...frame.look, up, down } : frame.look;
+      const tags = frame.tags.map((tag) => ({ ...tag, color: color(tag.color) }));
+      const placed = paintChart(context, { ...frame, ratio, look, tags }, theme, {
+        behind: paints(layers.behind),
+        over: paints(layers.over),
+        front: paints(layers.front),
+      });
+      easel.count("tags", placed.filter((tag) => !tag.yields).length);
       report(counts);
       return clear;
     },

@@ -1,6 +1,6 @@
 import { type Readable, type Store, store } from "../../state/store.ts";
 import { isPriceChartKind } from "../kinds/chart-kinds.ts";
-import type { ChartLayer, Place } from "../layer.ts";
+import type { Area, ChartLayer } from "../layer.ts";
 import { lastPriceSpan } from "../paint/placement.ts";
 import type { CandleChartProps } from "../props.ts";
 import { barCountdown } from "../scales/countdown.ts";
@@ -26,7 +26,6 @@ const NEXT_GESTURE_MS = 200;
 const HANDOVER_MS = 30;
 
 const NO_LAYERS: readonly ChartLayer[] = [];
-const NONE: readonly string[] = [];
 
 /** What the last paint showed. The layers over the canvas each follow the part that they need. */
 export interface Scene extends Plot {
@@ -40,7 +39,7 @@ export interface Scene extends Plot {
   /** From where to where the last price's tag covers the axis. */
   lastTag?: [number, number];
   /** What the layers keep clear. */
-  clear?: readonly Place[];
+  clear?: readonly Area[];
 }
 
 const symbolOf = ({ title }: CandleChartProps) => title.split(" ")[0];
@@ -101,7 +100,7 @@ export class ChartView {
     this.#plotOf = remembered((props, _viewport, size) =>
       plotter(props, this.camera, size.width, props.height ?? size.height),
     );
-    this.#scene = store<Scene>({ ...this.#plot(), cross: null, moving: false, standIns: NONE, asleep: false });
+    this.#scene = store<Scene>({ ...this.#plot(), cross: null, moving: false, standIns: [], asleep: false });
   }
 
   get scene(): Readable<Scene> {
@@ -233,10 +232,7 @@ export class ChartView {
     });
     const [lastTag] = lastPriceSpan(frame);
     const asleep = standIns.length > 0;
-    this.#scene.set({
-      ...{ ...plot, cross, moving, asleep, lastTag, clear },
-      standIns: asleep ? standIns.map(({ id }) => id) : NONE,
-    });
+    this.#scene.set({ ...plot, cross, moving, asleep, standIns: standIns.map(({ id }) => id), lastTag, clear });
     this.#keepPlace();
     reports.tell(cross && cross.candle !== null ? plot.bars.timeOfIndex(cross.candle) : null);
   }

@@ -1,13 +1,13 @@
 import { useLayoutEffect, useRef } from "react";
 import { axisClipId, labelsClipId } from "../geometry.ts";
-import type { Place } from "../layer.ts";
+import type { Area } from "../layer.ts";
 import type { ChartView, Scene } from "./chart-view.ts";
 
 function besideLastTag({ layout: { width, height, plotW }, lastTag: [from, to] = [0, 0] }: Scene): string {
   return `M0 0H${width}V${Math.round(from)}H${plotW}V${Math.round(to)}H${width}V${height}H0Z`;
 }
 
-const hole = ({ x, y, width, height }: Place) => `M${x} ${y}h${width}v${height}H${x}Z`;
+const hole = ({ x, y, width, height }: Area) => `M${x} ${y}h${width}v${height}H${x}Z`;
 
 /** While the canvas shows the shapes of a chart that moves, it paints over them itself. */
 function besideTexts({ layout: { plotW, plotBottom }, clear = [], asleep }: Scene) {
