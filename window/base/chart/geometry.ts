@@ -1,7 +1,7 @@
 import type { Candle } from "../../../core/studies/records.ts";
 
 /** A place that stays with the candles: unix seconds of the broker's clock, and a price. */
-export interface ChartPoint {
+interface ChartPoint {
   t: number;
   p: number;
 }

@@ -15,7 +15,7 @@ import "./alert-layer.css";
 
 const TRAILING_FIGURE = /\d[\d.,]*$/;
 
-export interface AlertLineActions {
+interface AlertLineActions {
   onMove: (line: AlertLine, price: number) => void;
   onDelete: (line: AlertLine) => void;
   onMenu: (line: AlertLine, at: PagePoint) => void;

@@ -3,7 +3,7 @@ import { useDarkScheme } from "../../base/widgets/use-dark-scheme.ts";
 import { RecentCandlesTable } from "../../candles/recent-candles-table.tsx";
 import { Mt5ParityCheck } from "../../studies/parity/parity-check.tsx";
 import { useMarket, useMarketCandles, useOrders, usePositions } from "../context.tsx";
-import { useNewsMarkers } from "../plot/news-layer.ts";
+import { useNewsMarkers } from "../plot/use-news-markers.ts";
 import { useChartZones } from "../plot/zones-layer.ts";
 import { useChartLook } from "../settings/look.ts";
 import { zoneSide } from "../state.ts";

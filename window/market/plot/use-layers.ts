@@ -1,4 +1,5 @@
 import type { ChartLayer } from "../../base/chart/layer.ts";
+import { useNewsLayer } from "../../news/on-chart/news-layer.tsx";
 import { usePlanLayer } from "../../team/plan-layer.tsx";
 import { useAlertLayer } from "../alerts/use-alert-layer.ts";
 import { useMarketCandles } from "../context.tsx";
@@ -8,9 +9,9 @@ import { useSymbolExecutions } from "../executions/use-symbol-executions.ts";
 import { useGridLayer } from "../grids/on-chart.tsx";
 import { usePlusLayer } from "../menus/use-menus.ts";
 import { useAlertColor } from "../settings/look.ts";
-import { useMarketTradeLayers } from "../trading/use-trade-layers.ts";
-import { useSymbolNewsLayer } from "./news-layer.ts";
+import { useMarketTradeLayers } from "../trading/use-market-trade-layers.ts";
 import { useBaselineLayer } from "./use-kind-props.ts";
+import { useNewsMarkers } from "./use-news-markers.ts";
 import { useZonesLayer } from "./zones-layer.ts";
 
 /** What features show on the active chart, from the back to the front. */
@@ -27,6 +28,6 @@ export function useLayers(): ChartLayer[] {
     tradeButtons,
     usePlusLayer(),
     useExecutionsLayer(useSymbolExecutions()),
-    useSymbolNewsLayer(),
+    useNewsLayer(useNewsMarkers()),
   ];
 }

@@ -11,7 +11,7 @@ import { zoneSide } from "../state.ts";
 
 const MINUTE = 60_000;
 
-export interface PriceZone {
+interface PriceZone {
   low: number;
   high: number;
   kind: "entry" | "opposing";

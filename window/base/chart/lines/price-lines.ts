@@ -15,7 +15,7 @@ export function strokeAcross(easel: Easel, y: number, from: number, to: number, 
 }
 
 /** A line across the plot with its price on the axis. */
-export interface PriceLine extends LinePen {
+interface PriceLine extends LinePen {
   price: number;
   tagColor: string;
 }

@@ -1,16 +1,15 @@
 import { useMemo } from "react";
 import { useServerClockOffset } from "../../account/server-clock.ts";
-import type { ChartLayer } from "../../base/chart/layer.ts";
 import { useNow } from "../../base/clocks.ts";
 import { useTool } from "../../base/data/use-tool.ts";
 import { formatTime } from "../../base/format.ts";
 import type { NewsItem } from "../../news/on-chart/news-groups.ts";
-import { useNewsLayer } from "../../news/on-chart/news-layer.tsx";
 import { useMarket } from "../context.tsx";
 import { shownSettings } from "../settings/draft.ts";
 
 const MINUTE = 60_000;
 
+/** The releases that bear on the symbol. */
 export function useNewsMarkers(): NewsItem[] | undefined {
   const { symbol } = useMarket();
   const wanted = shownSettings.usePart(({ news }) => news);
@@ -31,6 +30,3 @@ export function useNewsMarkers(): NewsItem[] | undefined {
       .filter((marker) => marker.t > after);
   }, [wanted, data, stale, after]);
 }
-
-/** The releases that bear on the symbol. */
-export const useSymbolNewsLayer = (): ChartLayer => useNewsLayer(useNewsMarkers());
