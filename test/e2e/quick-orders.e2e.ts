@@ -97,7 +97,12 @@ test("who goes on clicking while the account changes sends nothing there before 
   const buy = page.getByRole("button", { name: "Buy, Beast" });
   await buy.click();
   const { x, y } = (await buy.boundingBox())!;
-  const click = () => page.mouse.click(x + 9, y + 9);
+  const mouse = await page.context().newCDPSession(page);
+  // Never waits for a window that is busy: that would be a pause.
+  const click = () =>
+    (["mousePressed", "mouseReleased"] as const).map((type) =>
+      mouse.send("Input.dispatchMouseEvent", { type, x: x + 9, y: y + 9, button: "left", clickCount: 1 }),
+    );
   await expect.poll(() => terminal.account.positions.size).toBe(1);
 
   // Of two terminals that were away the other comes back first, and its prices when the change is long over.
@@ -106,12 +111,12 @@ test("who goes on clicking while the account changes sends nothing there before 
   await other.online();
   const end = Date.now() + 7000;
   while (Date.now() < end) {
-    await click();
+    click();
     await page.waitForTimeout(150);
   }
   expect(other.account.positions.size).toBe(0);
   await page.getByText("Click Buy once more to send to this account").waitFor();
   await page.waitForTimeout(1000);
-  await click();
+  click();
   await expect.poll(() => other.account.positions.size).toBe(1);
 });

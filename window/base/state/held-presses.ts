@@ -12,7 +12,7 @@ const heldUntil: Record<Place, number> = { account: 0, chart: 0 };
 
 /** Another account or chart has come under the hand. */
 export function holdPresses(place: Place): void {
-  heldUntil[place] = Date.now() + NEW_MS;
+  heldUntil[place] = performance.now() + NEW_MS;
 }
 
 /**
@@ -24,19 +24,19 @@ export function holdPresses(place: Place): void {
  * which the reason can be read. However fast and long somebody clicks, nothing happens on the new account before that.
  */
 export function isPressHeld(place: Place): boolean {
-  const now = Date.now();
+  const now = performance.now();
   if (now >= heldUntil[place]) return false;
   heldUntil[place] = now + READ_MS;
   return true;
 }
 
-// While the new account's figures are on their way, the clicks of a burst meet disabled buttons, or none.
+// While the new account's figures are on their way, the clicks of a burst meet disabled buttons, or none; and while the
+// window is busy they wait, so that what counts is when they were made.
 globalThis.document?.addEventListener(
   "pointerdown",
-  () => {
-    const now = Date.now();
+  ({ timeStamp }) => {
     for (const place of ["account", "chart"] as const) {
-      if (now < heldUntil[place]) heldUntil[place] = Math.max(heldUntil[place], now + READ_MS);
+      if (timeStamp < heldUntil[place]) heldUntil[place] = Math.max(heldUntil[place], performance.now() + READ_MS);
     }
   },
   true,
