@@ -1,7 +1,8 @@
 import { useMemo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useAccount, useApp } from "../../base/app-context.ts";
-import { isAccountNew, useAccountKey } from "../../base/state/account-key.ts";
+import { useAccountKey } from "../../base/state/account-key.ts";
+import { isPressHeld } from "../../base/state/held-presses.ts";
 import { closeWithReceipt } from "../../closing/close-one.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useInstantClose } from "../../slip/quick-settings.ts";
@@ -12,6 +13,7 @@ import { screenStore } from "../screen-store.ts";
 import { shownSettings } from "../settings/draft.ts";
 import { useTradeLook } from "../settings/look.ts";
 import { useShownTradeMode } from "../settings/use-settings-props.ts";
+import type { TradeLineActions } from "../trade-lines/actions.ts";
 import { useTradeLayers } from "../trade-lines/trade-layers.tsx";
 import type { TradeLine } from "../trade-lines/trade-line.ts";
 import { closeTicket, useTradeActions } from "./actions.ts";
@@ -39,8 +41,8 @@ function useTradeLines(): TradeLine[] {
   );
 }
 
-/** The lines of the symbol's trades and their buttons, with what the hand can do with them. */
-export function useMarketTradeLayers(): ReturnType<typeof useTradeLayers> {
+/** What the hand can do with the lines. */
+export function useTradeLineActions(): TradeLineActions {
   const { digits, baseName } = useMarket();
   const account = useAccountKey();
   const positions = usePositions();
@@ -59,7 +61,7 @@ export function useMarketTradeLayers(): ReturnType<typeof useTradeLayers> {
 
   async function closePositionFromChart(ticket: number): Promise<void> {
     const position = positions?.find((one) => one.ticket === ticket);
-    if (!instantClose || isAccountNew() || !position || !account) return closeTicket.set(ticket);
+    if (!instantClose || !position || !account || isPressHeld("account")) return closeTicket.set(ticket);
     const key = `${account} ${ticket}`;
     if (closing.has(key)) return;
     closing.add(key);
@@ -69,8 +71,7 @@ export function useMarketTradeLayers(): ReturnType<typeof useTradeLayers> {
 
   const closePosition = (ticket: number) => void closePositionFromChart(ticket);
   const host = { positions, orders, instantClose, editLevels, closePosition, cancelOrder };
-  const trades = { lines: useTradeLines(), mode: useShownTradeMode(), look: useTradeLook() };
-  return useTradeLayers(trades, {
+  return {
     closeTitle: instantClose ? t("Tutup langsung (tanpa slip)") : t("Tutup posisi (lewat slip konfirmasi)"),
     onMove: moveChartLine,
     onMenu: (line, at) => showMenu(at, tradeLineMenu(line, { ...host, copy: copyPriceItem(line.price, digits) })),
@@ -78,5 +79,9 @@ export function useMarketTradeLayers(): ReturnType<typeof useTradeLayers> {
       const trade = tradeOfLine(line);
       if (trade?.kind === "p") closePosition(trade.ticket);
     },
-  });
+  };
 }
+
+/** The lines of the symbol's trades, and their buttons. */
+export const useMarketTradeLayers = (): ReturnType<typeof useTradeLayers> =>
+  useTradeLayers({ lines: useTradeLines(), mode: useShownTradeMode(), look: useTradeLook() }, useTradeLineActions());
