@@ -7,6 +7,7 @@ import {
   alertPatch,
 } from "../../shared/app-alerts.ts";
 import { errorText } from "../../shared/error-text.ts";
+import { requireOnScreen } from "../accounts/on-screen.ts";
 import type { AlertKind, EaAlert } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
@@ -101,6 +102,7 @@ export const alertTools = [
         const symbol = found.slice(0, asked.trim().length);
         const usual = { timeframe: "H1", trigger: "once", expiry: "none", name: "", message: "" } as const;
         const draft = { ...condition, symbol, digits, ...usual, ...options };
+        requireOnScreen(rt);
         return askWindow(rt, { op: "create", draft }, ALERT_ANSWERS.create);
       }
       if (!kind || value === undefined) {

@@ -5,7 +5,16 @@ import { scene, type ToolAnswers } from "../fake-api.ts";
 const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
 
 const task = (id: number, prompt: string, fields: Partial<Task>): Task => ({
-  ...{ id, prompt, status: "pending", repeat: "weekdays", at_wib: null, team: undefined, routine: undefined },
+  ...{
+    id,
+    account: null,
+    prompt,
+    status: "pending",
+    repeat: "weekdays",
+    at_wib: null,
+    team: undefined,
+    routine: undefined,
+  },
   ...{ next_run: inHours(14), runs: 0, last_run: null, last_result: null, created_by: "terminal" },
   schedule: { kind: "repeat", tz: "Asia/Jakarta", days: [1, 2, 3, 4, 5], times: ["08:00"] },
   ...fields,
@@ -32,7 +41,7 @@ const ROUTINE: RoutineView = {
     { n: 4, text: "", do: "workspace", name: "Emas" },
     { n: 5, text: "", do: "ask_ai", prompt: "Buat briefing sesi London." },
   ],
-  schedule: { at_wib: null, repeat: "daily", schedule: LONDON, paused: true, next: null, task: 2 },
+  schedule: { account: null, at_wib: null, repeat: "daily", schedule: LONDON, paused: true, next: null, task: 2 },
 };
 
 /** "auto": there are some. */
