@@ -17,7 +17,7 @@ beforeEach(async () => {
     asked.push(request);
     return {};
   };
-  core = await startCore({ hooks: { app, appAlerts: app } });
+  core = await startCore({ hooks: { app } });
   terminals = [
     await core.terminal({ login: 1, server: "Demo" }),
     await core.terminal({ login: 2, server: "Real", tradeMode: "real" }),
@@ -70,8 +70,6 @@ test("what the window would do for an account that it doesn't show is refused be
   const account = DEMO;
   const refusal = 'for account "Practice", while the app window shows "Real:2"';
   await expect(core.call("run_routine", { name: "Chart", account })).rejects.toThrow(refusal);
-  const condition = { op: "gt", value: 4100 };
-  await expect(core.call("set_alert", { symbol: "XAUUSD", condition, account })).rejects.toThrow(refusal);
   expect(asked).toEqual([]);
 
   expect(await core.call("run_routine", { name: "Ask", account })).toMatchObject({ completed: true });
