@@ -17,9 +17,9 @@ const ACCOUNT_PARAM_ALL = ACCOUNT_PARAM.describe(`${ONE} "all" = every connected
 type Args = Record<string, unknown>;
 
 /**
- * A client that names no account means the one that it has in mind, while the user may have made another one active.
- * An order is then refused once. At work for a scheduled task the client doesn't get to read the other
- * account either: "no position there" would be taken for the truth.
+ * A client that names no account means the one that it has in mind, while the user may have made another one active. Its
+ * order is then refused once. At work for a scheduled task it doesn't get to read the other account either: "no position
+ * there" would be taken for the truth.
  */
 function checkUnnamed(thread: Thread, active: TradingAccount, orders: boolean, { book }: Runtime): void {
   const task = thread.task?.();
