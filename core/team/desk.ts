@@ -2,7 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
-import { LOST_MS, lineBroke } from "../broker/line.ts";
+import { LOST_MS, persistence } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { onAccount } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
@@ -49,14 +49,8 @@ export class TeamDesk {
     return this.#options.accounts.get(account)?.broker.ready ?? false;
   }
 
-  /** Whether it was the line to the terminal, or the terminal's to its broker, that failed. */
-  async lineBroke(account: string, error: unknown): Promise<boolean> {
-    const broker = this.#options.accounts.get(account)?.broker;
-    return broker !== undefined && lineBroke(broker, error);
-  }
-
   riskChecks(id: number): Promise<TeamCase> {
-    return this.#work(id, async ({ broker, guard, read, move }) => {
+    return this.#persist(id, async ({ broker, guard, read, move }) => {
       const { plan, symbol } = read();
       if (!plan) throw wrongStatus(read(), "has no plan");
       const [info, budget, positions] = await Promise.all([
@@ -73,8 +67,10 @@ export class TeamDesk {
     });
   }
 
+  /** Who presses the button is told at once that the line is gone, and can press it again. */
   execute(id: number, { byUser = false } = {}): Promise<TeamCase> {
-    return this.#work(id, (job) => send(job, byUser, () => this.#options.sendOff?.(job.read().account)));
+    const work = (job: Job) => send(job, byUser, () => this.#options.sendOff?.(job.read().account));
+    return byUser ? this.#work(id, work) : this.#persist(id, work);
   }
 
   /** Looks for an order that was on its way; `absent` is why the case ends if it never arrived. */
@@ -126,6 +122,14 @@ export class TeamDesk {
     const look = await track(job, this.#missed.delete(id));
     if (look.empty) this.#missed.add(id);
     return look;
+  }
+
+  /** Minutes of AI work hang on what has sent nothing yet. While it waits for the line, the case can be cancelled. */
+  #persist(id: number, work: (job: Job) => Promise<unknown>): Promise<TeamCase> {
+    const { team, accounts, lostMs } = this.#options;
+    const broker = accounts.get(team.need(id).account)?.broker;
+    const attempt = () => this.#work(id, work);
+    return broker ? persistence(broker, lostMs)(attempt) : attempt();
   }
 
   async #work(id: number, work: (job: Job) => Promise<unknown>): Promise<TeamCase> {

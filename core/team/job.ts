@@ -1,6 +1,4 @@
-import { fateOf } from "../../shared/result.ts";
 import type { TeamCase, TeamNote } from "../../shared/team.ts";
-import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import type { TradeGuard } from "../risk/guard.ts";
@@ -27,10 +25,6 @@ export async function carryOut({ guard }: Job, preview: () => Promise<{ confirm_
   const done = guard.mode === "LIVE" && (await guard.confirm((await preview()).confirm_token)).executed;
   if (!done) throw new Error(ct("mode simulasi menyala, jadi tidak ada yang dikirim ke MT5"));
 }
-
-/** The line failed, not the request: the next look may fare better. */
-export const lineFailed = ({ broker }: Job, error: unknown): boolean =>
-  !broker.ready || error instanceof NoAnswerError || fateOf(error) === "unknown";
 
 /** The major releases for a symbol within so many minutes, the nearest first. */
 export async function newsAhead(broker: Broker, info: SymbolInfo, minutes: number): Promise<News[]> {

@@ -2,11 +2,13 @@ import { errorText } from "../../shared/error-text.ts";
 import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
-import { hasItsBroker, LineError, lineBroke } from "../broker/line.ts";
+import { LineError, lineBroke } from "../broker/line.ts";
 import { inNameOf, sleptSince, theCall } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
+import { sendNoted } from "../desks/send-noted.ts";
 import { iso } from "../iso.ts";
 import type { Bracket } from "../risk/bracket.ts";
+import { GuardError } from "../risk/guard-error.ts";
 import { SLEPT } from "../risk/open-previews.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
@@ -51,8 +53,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
     broker.checked.getSymbolInfo(symbol),
     broker.checked.getAccount(),
   ]);
-  // The approval still stands, and may be used at the prices of after the sleep.
-  if (sleptSince()) throw new LineError(SLEPT);
+  if (sleptSince()) throw new GuardError([SLEPT]);
 
   // From here to the bracket nothing waits: the case, the mode and the user's permission stay what they are.
   const now = job.read();
@@ -66,8 +67,6 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
     if (now.simulated || why) return void move(simulated(lot, price));
   }
   if (guard.mode === "LIVE" && broker_connected === false) throw new LineError();
-  const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
-  move(remember({ sending, tick_size: info.tick_size }));
   const waits = plan.order_type !== "market";
   const order = {
     symbol,
@@ -83,36 +82,43 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   };
   // Unless the user pressed the button it is an AI's order: the pause and a locked window's hold stop it.
   const sender = byUser ? theCall().by : ({ kind: "seat", seat: teamSource("executor", id) } as const);
-  let bracket: Bracket;
+  const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
+  const books = {
+    leaving: () => move(remember({ sending, tick_size: info.tick_size })),
+    stayed: () => move(remember({ sending: undefined })),
+  };
+  let bracket: Bracket | undefined;
   try {
-    bracket = await inNameOf(sender, () => guard.bracket(order));
+    bracket = await sendNoted(books, () => inNameOf(sender, () => guard.bracket(order).then(assertLeft)));
   } catch (error) {
-    // A bracket throws only before its first order; what happens later is told in its legs.
-    if (await lineBroke(broker, error)) throw backToApproved(job, errorText(error));
-    return void move(notSent(ct("Order ditolak penjaga risiko: {why}", { why: errorText(error) }).slice(0, 380)));
+    // The approval still stands, and may be used at the prices of after the sleep, or once the line is back.
+    if (sleptSince()) throw error;
+    if (await lineBroke(broker, error)) throw new LineError(errorText(error));
+    const why = errorText(error);
+    const text = error instanceof GuardError ? ct("Order ditolak penjaga risiko: {why}", { why }) : notTaken(why);
+    return void move(notSent(text.slice(0, 380)));
   }
-
-  const failure = bracket.legs.find(({ error }) => error !== undefined)?.error?.slice(0, 300);
-  if (bracket.mode !== "LIVE")
-    return void move(failure ? notSent(notTaken(failure)) : simulated(bracket.total_volume, price));
+  if (!bracket) return recover(job);
+  if (bracket.mode !== "LIVE") return void move(simulated(bracket.total_volume, price));
 
   const taken = takenLegs(bracket, price);
-  const expected = bracket.legs.filter(({ sent, fate }) => sent || fate === "unknown").length;
-  if (expected === 0 && sleptSince()) throw backToApproved(job, SLEPT);
-  if (expected === 0 && !(await hasItsBroker(broker))) throw backToApproved(job);
+  const expected = leftLegs(bracket).length;
   // The rule with a trailing stop takes the place of the bracket's own.
   const ruled = plan.trail_distance ? [] : bracket.legs.flatMap((leg) => (leg.break_even && leg.result?.order) ?? []);
   move(remember({ sending: { ...sending, expected, taken }, ruled }));
   if (taken.length < expected) return recover(job);
-  if (taken.length === 0) return void move(notSent(notTaken(failure)));
-  record(job, taken, failure ?? "");
+  record(job, taken, failureOf(bracket) ?? "");
   if (plan.order_type === "market") await protectIn(job, ticketsOf(taken));
 }
 
-/** The line broke before the first order left: the approval still stands, and may be used once the line is back. */
-function backToApproved({ move }: Job, why?: string): LineError {
-  move(remember({ sending: undefined }));
-  return new LineError(why);
+const leftLegs = ({ legs }: Bracket) => legs.filter(({ sent, fate }) => sent || fate === "unknown");
+const failureOf = ({ legs }: Bracket) => legs.find(({ error }) => error !== undefined)?.error?.slice(0, 300);
+
+/** A bracket tells in its legs what happened to each. One of which nothing has left was refused, as a single order is. */
+function assertLeft(bracket: Bracket): Bracket {
+  const failure = failureOf(bracket);
+  if (failure !== undefined && leftLegs(bracket).length === 0) throw new Error(failure);
+  return bracket;
 }
 
 const notTaken = (why = ct("broker tidak menerima")) => ct("Order tidak terkirim: {why}", { why });

@@ -1,8 +1,9 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
+import { lineBroke } from "../broker/line.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { ct } from "../text/ct.ts";
-import { carryOut, type Job, lineFailed } from "./job.ts";
+import { carryOut, type Job } from "./job.ts";
 import { closed, filled, noticeOnce, remember } from "./moves/order.ts";
 import { end } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
@@ -69,9 +70,9 @@ async function look(job: Job, { execution, status }: SentCase): Promise<Seen> {
   const orders = (await broker.getPendingOrders()).filter(ours);
   const positions = (await broker.getPositions()).filter(ours);
   if (positions.length > 0 || orders.length === execution.tickets.length) return { orders, positions, deals: [] };
-  const history = await broker.getHistory(daysSince(execution.sent_at, job.now())).catch((error) => {
+  const history = await broker.getHistory(daysSince(execution.sent_at, job.now())).catch(async (error) => {
     // A position's end is known without its result; whether an order has filled is not.
-    if (status !== "active" || lineFailed(job, error)) throw error;
+    if (status !== "active" || (await lineBroke(job.broker, error))) throw error;
     return [];
   });
   return { orders, positions, deals: history.filter(({ position_id }) => execution.tickets.includes(position_id)) };
@@ -114,7 +115,7 @@ async function cancelOrders(job: Job, orders: readonly PendingOrder[]): Promise<
       await carryOut(job, () => job.guard.previewCancel(ticket));
       done.cancelled += 1;
     } catch (error) {
-      if (lineFailed(job, error)) throw error;
+      if (await lineBroke(job.broker, error)) throw error;
       done.refusal ??= `${ticket}: ${errorText(error)}`;
     }
   }
@@ -154,8 +155,8 @@ async function yieldToUser(job: Job, one: SentCase, { orders, positions }: Seen)
 /** Nothing of the case is left at the broker. */
 async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
   if (one.status === "active") {
-    const info = await job.broker.getSymbolInfo(one.symbol).catch((error) => {
-      if (lineFailed(job, error)) throw error;
+    const info = await job.broker.getSymbolInfo(one.symbol).catch(async (error) => {
+      if (await lineBroke(job.broker, error)) throw error;
       return undefined;
     });
     return void job.move(closed(resultOf(one, deals, info)));
