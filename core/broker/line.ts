@@ -3,7 +3,7 @@ import { fateOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { steadyNow } from "../steady-clock.ts";
-import type { Broker } from "./broker.ts";
+import type { AccountReads, Broker } from "./broker.ts";
 
 /** Between two looks for a terminal that is gone, or for an order whose answer was lost. */
 export const LOST_MS = 1500;
@@ -11,7 +11,7 @@ export const LOST_MS = 1500;
 const PAUSES = 80;
 
 /** What a terminal without its broker doesn't list may be there all the same. */
-export const hasItsBroker = (broker: Broker): Promise<boolean> =>
+export const hasItsBroker = (broker: Pick<AccountReads, "getAccount">): Promise<boolean> =>
   broker.getAccount().then(
     ({ broker_connected }) => broker_connected !== false,
     () => false,

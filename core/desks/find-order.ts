@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
-import type { Broker } from "../broker/broker.ts";
+import type { Deal, PendingOrder, Position, Side } from "../bridge/records.ts";
+import type { AccountReads } from "../broker/broker.ts";
 import { hasItsBroker, LOST_MS } from "../broker/line.ts";
 
 export const LOOKS = 6;
@@ -17,6 +17,8 @@ export interface FoundOrder {
 interface Search {
   symbol: string;
   comment: string;
+  /** For a comment that other orders have, too. */
+  side?: Side;
   /** How far back its deals may lie. */
   days: number;
   /** The broker's time before it left. What is older is another's, from before the data folder was made anew. */
@@ -34,7 +36,7 @@ export const foundTickets = ({ orders, positions, closed }: FoundOrder): number[
  * Looks for orders whose answer was lost, by their comment. A broker may show one late, so it is called absent only
  * after six looks. Answers nothing when one is still missing and the last look failed: then nobody knows.
  */
-export async function findOrder(broker: Broker, search: Search): Promise<FoundOrder | undefined> {
+export async function findOrder(broker: AccountReads, search: Search): Promise<FoundOrder | undefined> {
   const { expected = 1, pauseMs = LOST_MS } = search;
   for (let look = 1; ; look++) {
     const found = await lookOnce(broker, search).catch(() => undefined);
@@ -45,10 +47,12 @@ export async function findOrder(broker: Broker, search: Search): Promise<FoundOr
 }
 
 /** In the order of an order's life, so that one which moves on between two reads is still met. */
-async function lookOnce(broker: Broker, { symbol, comment, days, since = 0 }: Search): Promise<FoundOrder> {
+export async function lookOnce(broker: AccountReads, search: Search): Promise<FoundOrder> {
+  const { symbol, comment, side, days, since = 0 } = search;
   const marked = (entry: PendingOrder | Position | Deal) => {
     const time = "time_setup" in entry ? entry.time_setup : entry.time;
-    return entry.symbol === symbol && entry.comment === comment && !(time < since - CLOCK_SLACK_SEC);
+    const isAlike = entry.symbol === symbol && entry.comment === comment && (!side || entry.type.startsWith(side));
+    return isAlike && !(time < since - CLOCK_SLACK_SEC);
   };
   const waiting = (await broker.getPendingOrders()).filter(marked);
   const positions = (await broker.getPositions()).filter(marked);

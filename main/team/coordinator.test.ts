@@ -169,7 +169,7 @@ test("a line that breaks before the order has left costs a case nothing, whereve
 });
 
 test("a case whose terminal stays away fails after two minutes", async () => {
-  const { start, open, handIn, reaches, terminal, clock, team } = await office();
+  const { start, open, handIn, reaches, terminal, team } = await office();
   start();
   const id = open();
   await terminal.offline();
