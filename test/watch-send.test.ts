@@ -83,6 +83,17 @@ test("a finding that waits is sent once on its user's word, passed on, or expire
   expect([kinds().slice(2), opens()]).toEqual([["waiting", "sent", "skipped", "expired"], 1]);
 });
 
+test("the user's press on a finding is the user's: the pause lets it through, and a refusal leaves the finding", async () => {
+  const { watch, found, terminal, rt, call, opens } = await watchCore();
+  const [{ id }] = await found(watch({ entry: "ask" }), {});
+  const press = () => call("decide_watch_finding", { id, decision: "send" });
+  rt.setAiPause(true, "user");
+  terminal.fault("trade", { refuse: "not enough money", times: 1 });
+  await expect(press()).rejects.toThrow("not enough money");
+  expect(await press()).toMatchObject({ finding: { status: "sent", ticket: expect.any(Number) } });
+  expect([opens(), rt.audit.recent(1)]).toMatchObject([1, [{ source: null }]]);
+});
+
 test("a watch that is switched off while its order is being sized sends nothing", async () => {
   const { watch, found, watches, terminal, opens } = await watchCore();
   const gold = watch();
@@ -140,12 +151,8 @@ test("an order that waits for the line is held to what its user has decided mean
   const { id } = reported(gold, [{}]).findings[0];
   rt.setDryRun(true);
   cutThen(() => rt.setDryRun(false));
-  const asked = await desk.decide(id, "send");
-  expect([auto, asked].map(({ status, status_note }) => [status, status_note])).toEqual([
-    ["skipped", "Cara entry pantauan ini sudah diubah."],
-    ["refused", expect.stringContaining("simulation was switched off")],
-  ]);
-  expect(opens()).toBe(0);
+  await expect(desk.decide(id, "send")).rejects.toThrow("simulation was switched off");
+  expect([auto.status, auto.status_note, opens()]).toEqual(["skipped", "Cara entry pantauan ini sudah diubah.", 0]);
 });
 
 test("what a round reported waits for a terminal that is gone, or without its broker; the user can send later", async () => {

@@ -1,9 +1,8 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import type { Deal, PendingOrder, Position, Side } from "../bridge/records.ts";
 import type { AccountReads } from "../broker/broker.ts";
-import { hasItsBroker, LOST_MS } from "../broker/line.ts";
+import { hasItsBroker } from "../broker/line.ts";
+import { lookUntil } from "./looks.ts";
 
-export const LOOKS = 6;
 /** A terminal only estimates its broker's clock. */
 const CLOCK_SLACK_SEC = 120;
 
@@ -33,17 +32,14 @@ export const foundTickets = ({ orders, positions, closed }: FoundOrder): number[
 ];
 
 /**
- * Looks for orders whose answer was lost, by their comment. A broker may show one late, so it is called absent only
- * after six looks. Answers nothing when one is still missing and the last look failed: then nobody knows.
+ * Looks for orders whose answer was lost, by their comment. Answers nothing when one is still missing and the broker can't
+ * be asked at last: then nobody knows.
  */
 export async function findOrder(broker: AccountReads, search: Search): Promise<FoundOrder | undefined> {
-  const { expected = 1, pauseMs = LOST_MS } = search;
-  for (let look = 1; ; look++) {
-    const found = await lookOnce(broker, search).catch(() => undefined);
-    if (found && foundTickets(found).length >= expected) return found;
-    if (look === LOOKS) return found && (await hasItsBroker(broker)) ? found : undefined;
-    await sleep(pauseMs);
-  }
+  const { expected = 1, pauseMs } = search;
+  const isWhole = (found: FoundOrder) => foundTickets(found).length >= expected;
+  const found = await lookUntil(() => lookOnce(broker, search), isWhole, pauseMs);
+  return found && (isWhole(found) || (await hasItsBroker(broker))) ? found : undefined;
 }
 
 /** In the order of an order's life, so that one which moves on between two reads is still met. */

@@ -1,9 +1,8 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { WatchAction, WatchTicket } from "../../shared/watch.ts";
 import { persistence } from "../broker/line.ts";
-import { LOOKS } from "../desks/find-order.ts";
+import { lookUntil } from "../desks/looks.ts";
 import { ct } from "../text/ct.ts";
 import { follow } from "./care.ts";
 import { asWatch, type Books, type Job, readHeld, type WatchEvent } from "./job.ts";
@@ -53,7 +52,8 @@ export async function act(job: Job, row: WatchAction): Promise<void> {
     });
     return { own, step, answer };
   };
-  const sent = await persistence(job.broker, job.lostMs)(attempt).catch((error) => whyNot(error).slice(0, 320));
+  const persist = persistence(job.broker, job.lostMs);
+  const sent = await persist(attempt).catch((error) => whyNot(error).slice(0, 320));
   if (typeof sent === "string") return refuseAction(job, row, sent);
 
   const { own, step, answer } = sent;
@@ -74,10 +74,5 @@ export async function act(job: Job, row: WatchAction): Promise<void> {
 }
 
 /** After a lost answer; nothing when the last look failed too. */
-async function wasDone({ broker, lostMs }: Job, { shows }: Step): Promise<boolean | undefined> {
-  for (let look = 1; ; look++) {
-    const done = await readHeld(broker).then(shows, () => undefined);
-    if (done || look === LOOKS) return done;
-    await sleep(lostMs);
-  }
-}
+const wasDone = ({ broker, lostMs }: Job, { shows }: Step): Promise<boolean | undefined> =>
+  lookUntil(() => readHeld(broker).then(shows), Boolean, lostMs);

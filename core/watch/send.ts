@@ -1,4 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { Watch, WatchFinding } from "../../shared/watch.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import { persistence } from "../broker/line.ts";
@@ -42,11 +43,11 @@ async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promis
 }
 
 /**
- * Sends a finding that was claimed as "sending". A finding is sent once: nothing leads back from that status, and once
- * its order may have left, nothing leads on from it but the knowledge of what the broker did.
+ * Sends a finding that was claimed as "sending". A finding is sent once: once its order may have left, nothing leads on
+ * from that status but the knowledge of what the broker did. Throws when its user's press was refused.
  */
 export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boolean): Promise<void> {
-  const { watches, broker, lostMs, tell } = job;
+  const { watches, tell } = job;
   const { id, watch_id } = finding;
   let whyNot = unreadable;
   const attempt = async () => {
@@ -56,11 +57,16 @@ export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boole
     whyNot = (error) => refusalText(error, finding);
     return { ...prepared, answer: await sendSized(job, finding, prepared) };
   };
-  const sent = await persistence(
-    broker,
-    lostMs,
-  )(attempt).catch((error) => refused(sleptSince() ? slept() : whyNot(error).slice(0, 380)));
-  if ("text" in sent) return endFinding(job, finding, "sending", sent);
+  const persist = persistence(job.broker, job.lostMs);
+  const sent = await persist(attempt).catch((error) => refused(sleptSince() ? slept() : whyNot(error).slice(0, 380)));
+  if ("text" in sent) {
+    // Nothing has left: its user can mend what was in the way, and press again.
+    if (byUser && sent.status === "refused" && watches.findings.claimFinding(id, "sending", "waiting")) {
+      job.changed();
+      throw refuse("finding_refused", { why: sent.text });
+    }
+    return endFinding(job, finding, "sending", sent);
+  }
 
   const { order, size, cutNote, answer } = sent;
   const what = orderText(finding, order.volume);

@@ -1,9 +1,10 @@
 import { OrderError, type OrderFacts } from "../result.ts";
+import { DESK_REASONS } from "./desks.ts";
 import { ORDER_REASONS } from "./orders.ts";
 import { aiText, type Reason, userText, type Wording } from "./wording.ts";
 
 /** Everything that can be refused, and how it is said. */
-const REASONS = { ...ORDER_REASONS };
+const REASONS = { ...ORDER_REASONS, ...DESK_REASONS };
 
 export type Code = keyof typeof REASONS;
 type FactsOf<C extends Code> = (typeof REASONS)[C] extends Wording<infer Facts> ? Facts : never;
