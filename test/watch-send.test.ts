@@ -26,9 +26,9 @@ test("findings are sized and sent one after the other, up to the day's limit", a
 
 test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
   [{ void_beyond: 2000 }, {}, "skipped", /batas batal/],
-  [{ ...GOLD_LIMIT, entry: 2000 }, {}, "skipped", /a buy limit waits below the price \(2000\), not at 2000/],
-  [{ sl: 2000 }, {}, "skipped", /the stop loss of a buy must be below the entry/],
-  [{ side: "sell", sl: 2010 }, {}, "skipped", /the take profit of a sell must be below the entry/],
+  [{ ...GOLD_LIMIT, entry: 2000 }, {}, "skipped", /Order buy limit menunggu di bawah harga \(2000\), bukan di 2000/],
+  [{ sl: 2000 }, {}, "skipped", /Stop loss untuk buy harus di bawah harga entry/],
+  [{ side: "sell", sl: 2010 }, {}, "skipped", /Take profit untuk sell harus di bawah harga entry/],
   [{ symbol: "GBPUSD", sl: 0.1 }, {}, "refused", /ditolak penjaga risiko/],
   [{ symbol: "NOTHING" }, {}, "refused", /tidak bisa dibaca/],
   [{}, { exits: "manual", sizing: { mode: "risk", percent: 1 } }, "refused", /Pakai lot tetap/],
@@ -161,7 +161,7 @@ test("what a round reported waits for a terminal that is gone, or without its br
   const [open, asked] = [reported(gold, [{}]), reported(watch({ entry: "ask" }, "Asked"), [{}])];
   await terminal.offline();
   await vi.waitUntil(() => !rt.bridge.isConnected(key));
-  await expect(desk.decide(asked.findings[0].id, "send")).rejects.toThrow("tidak terhubung");
+  await expect(desk.decide(asked.findings[0].id, "send")).rejects.toThrow("not connected");
   const working = desk.onReport(open);
   terminal.account.brokerConnected = false;
   await terminal.online();

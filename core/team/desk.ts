@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
@@ -8,7 +9,7 @@ import { onAccount } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
 import { guardClose, guardMoveStop, guardWatch } from "./guarding.ts";
 import { type Job, newsAhead } from "./job.ts";
-import { wrongStatus } from "./moves/move.ts";
+import { elsewhere } from "./moves/move.ts";
 import { remember } from "./moves/order.ts";
 import { setRiskChecks } from "./moves/risk.ts";
 import { end } from "./moves/turns.ts";
@@ -52,7 +53,7 @@ export class TeamDesk {
   riskChecks(id: number): Promise<TeamCase> {
     return this.#persist(id, async ({ broker, guard, read, move }) => {
       const { plan, symbol } = read();
-      if (!plan) throw wrongStatus(read(), "has no plan");
+      if (!plan) throw elsewhere(read(), "has no plan");
       const [info, budget, positions] = await Promise.all([
         broker.checked.getSymbolInfo(symbol),
         guard.budget(),
@@ -108,10 +109,7 @@ export class TeamDesk {
         let look = await this.#look(id, job);
         if (look.empty) look = await sleep(job.lostMs).then(() => this.#look(id, job));
         if (job.read().status === "waiting_entry") {
-          throw wrongStatus(
-            job.read(),
-            `still has its order in MT5: ${look.refusal ?? "the app goes on cancelling it"}`,
-          );
+          throw refuse("case_order_stands", { number: id, why: look.refusal?.why ?? [] });
         }
       }
       job.move(cancelled);

@@ -1,8 +1,10 @@
 import { errorText } from "../../shared/error-text.ts";
+import { refuse, userWords } from "../../shared/refusals/refusals.ts";
 import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
-import { LineError, lineBroke } from "../broker/line.ts";
+import type { Broker } from "../broker/broker.ts";
+import { hasItsBroker, LineError, lineBroke } from "../broker/line.ts";
 import { inNameOf, sleptSince, theCall } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
 import { sendNoted } from "../desks/send-noted.ts";
@@ -13,7 +15,7 @@ import { SLEPT } from "../risk/open-previews.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
 import type { Job } from "./job.ts";
-import { wrongStatus } from "./moves/move.ts";
+import { elsewhere } from "./moves/move.ts";
 import { executed, notSent, remember, simulated, unsure } from "./moves/order.ts";
 import { reReview } from "./moves/risk.ts";
 import { end, notice } from "./moves/turns.ts";
@@ -35,9 +37,9 @@ const orderComment = (id: number) => `tim#${id}`;
 
 function approved(now: TeamCase, byUser: boolean): { plan: TeamPlan; lot: number } {
   const { status, plan, risk, mode, hand } = now;
-  if (status !== "approved" || !plan || !risk.lock) throw wrongStatus(now, "is not approved");
-  if (hand.sending) throw wrongStatus(now, "has already sent its order, and the app is looking for it in MT5");
-  if (mode === "advisor" && !byUser) throw wrongStatus(now, "is in advisor mode: the user sends the order");
+  if (status !== "approved" || !plan || !risk.lock) throw elsewhere(now, "is not approved");
+  if (hand.sending) throw refuse("case_sending", { number: now.id });
+  if (mode === "advisor" && !byUser) throw elsewhere(now, "is in advisor mode: the user sends the order");
   return { plan, lot: risk.lock.lot };
 }
 
@@ -89,12 +91,14 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   };
   let bracket: Bracket | undefined;
   try {
-    bracket = await sendNoted(books, () => inNameOf(sender, () => guard.bracket(order).then(assertLeft)));
+    bracket = await sendNoted(books, () =>
+      inNameOf(sender, async () => assertLeft(broker, await guard.bracket(order))),
+    );
   } catch (error) {
     // The approval still stands, and may be used at the prices of after the sleep, or once the line is back.
     if (sleptSince()) throw error;
     if (await lineBroke(broker, error)) throw new LineError(errorText(error));
-    const why = errorText(error);
+    const why = userWords(error);
     const text = error instanceof GuardError ? ct("Order ditolak penjaga risiko: {why}", { why }) : notTaken(why);
     return void move(notSent(text.slice(0, 380)));
   }
@@ -115,17 +119,18 @@ const leftLegs = ({ legs }: Bracket) => legs.filter(({ sent, fate }) => sent || 
 const failureOf = ({ legs }: Bracket) => legs.find(({ error }) => error !== undefined)?.error?.slice(0, 300);
 
 /** A bracket tells in its legs what happened to each. One of which nothing has left was refused, as a single order is. */
-function assertLeft(bracket: Bracket): Bracket {
+async function assertLeft(broker: Broker, bracket: Bracket): Promise<Bracket> {
   const failure = failureOf(bracket);
-  if (failure !== undefined && leftLegs(bracket).length === 0) throw new Error(failure);
-  return bracket;
+  if (failure === undefined || leftLegs(bracket).length > 0) return bracket;
+  throw (await hasItsBroker(broker)) ? new Error(failure) : new LineError(failure);
 }
 
 const notTaken = (why = ct("broker tidak menerima")) => ct("Order tidak terkirim: {why}", { why });
 
-function turnedBack({ code, why }: OrderVerdict & { ok: false }, plan: TeamPlan, price: number) {
+function turnedBack({ code }: OrderVerdict & { ok: false }, plan: TeamPlan, price: number) {
   if (code === "expired") return reReview(ct("Persetujuan risiko sudah kedaluwarsa sebelum order dikirim."));
-  if (code !== "out_of_range") return end("failed", ct("Order tidak dikirim: {why}.", { why }));
+  if (code !== "out_of_range")
+    return end("failed", ct("Order tidak dikirim: ordernya tidak sama dengan rencana yang disetujui."));
   const range = { price, from: plan.entry_from, to: plan.entry_to };
   return reReview(ct("Harga {price} sudah di luar rentang entry {from} sampai {to}.", range));
 }

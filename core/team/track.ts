@@ -1,4 +1,5 @@
-import { errorText } from "../../shared/error-text.ts";
+import { reasonsOf, toUser } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { lineBroke } from "../broker/line.ts";
 import { daysSince } from "../desks/find-order.ts";
@@ -17,17 +18,22 @@ interface Seen {
   deals: Deal[];
 }
 
+/** The first order that the broker, or the gate, would not cancel. */
+interface Uncancelled {
+  ticket: number;
+  why: readonly Reason[];
+}
+
 interface Withdrawal {
   cancelled: number;
-  /** The first order that the broker, or the gate, would not cancel. */
-  refusal?: string;
+  refusal?: Uncancelled;
 }
 
 /** One look at the broker, and what follows from it. */
 export interface Look {
   /** Nothing of the case was there and nothing told why; one such look ends no case, the second does. */
   empty: boolean;
-  refusal?: string;
+  refusal?: Uncancelled;
 }
 
 /** Brings a case in line with what the broker shows, and cancels the orders that should wait no longer. */
@@ -116,7 +122,7 @@ async function cancelOrders(job: Job, orders: readonly PendingOrder[]): Promise<
       done.cancelled += 1;
     } catch (error) {
       if (await lineBroke(job.broker, error)) throw error;
-      done.refusal ??= `${ticket}: ${errorText(error)}`;
+      done.refusal ??= { ticket, why: reasonsOf(error) };
     }
   }
   if (done.cancelled > 0 && job.read().status === "active") {
@@ -125,17 +131,22 @@ async function cancelOrders(job: Job, orders: readonly PendingOrder[]): Promise<
   return done;
 }
 
-const leftStanding = (order: string) =>
-  noticeOnce(ct("Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5.", { order }));
+const uncancelledText = ({ ticket, why }: Uncancelled) => `${ticket}: ${why.map(toUser).join(" ")}`;
 
-function refused(job: Job, { status, hand }: SentCase, order: string): Look {
-  if (status === "active") job.move(leftStanding(order));
+const leftStanding = (refusal: Uncancelled) => {
+  const order = uncancelledText(refusal);
+  return noticeOnce(ct("Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5.", { order }));
+};
+
+function refused(job: Job, { status, hand }: SentCase, refusal: Uncancelled): Look {
+  if (status === "active") job.move(leftStanding(refusal));
   else if (hand.withdrawing?.outcome === "cancelled") job.move(remember({ withdrawing: undefined }));
   else {
+    const order = uncancelledText(refusal);
     const why = ct("Harga tidak sampai, tetapi order {order} tidak bisa dibatalkan. Batalkan di MT5.", { order });
     job.move(end("failed", why.slice(0, 380)));
   }
-  return { empty: false, refusal: order };
+  return { empty: false, refusal };
 }
 
 /** What the user has changed in MT5 is theirs. */

@@ -1,4 +1,4 @@
-import { errorText } from "../../shared/error-text.ts";
+import { userWords } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { WatchAction, WatchTicket } from "../../shared/watch.ts";
 import { persistence } from "../broker/line.ts";
@@ -46,7 +46,7 @@ export async function act(job: Job, row: WatchAction): Promise<void> {
     if (typeof own === "string") return own;
     const step = stepFor(job, own, row.action, await readHeld(job.broker));
     if (typeof step === "string") return step;
-    whyNot = (error) => ct("ditolak penjaga risiko: {why}", { why: errorText(error) });
+    whyNot = (error) => ct("ditolak penjaga risiko: {why}", { why: userWords(error) });
     const answer = await asWatch(job, row.watch_id, step.preview).catch((error) => {
       if (fateOf(error) === "refused") throw error;
     });

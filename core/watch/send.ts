@@ -1,5 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
-import { refuse } from "../../shared/refusals/refusals.ts";
+import { refuse, userWords } from "../../shared/refusals/refusals.ts";
 import type { Watch, WatchFinding } from "../../shared/watch.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import { persistence } from "../broker/line.ts";
@@ -14,7 +14,7 @@ import { orderComment, orderFor, orderText, placedText, type SizedOrder } from "
 const refused = (text: string): Ending => ({ status: "refused", text });
 const skipped = (text: string): Ending => ({ status: "skipped", text });
 
-export const unreadable = (error: unknown) => ct("Harga atau akun tidak bisa dibaca: {why}", { why: errorText(error) });
+export const unreadable = (error: unknown) => ct("Harga atau akun tidak bisa dibaca: {why}", { why: userWords(error) });
 
 /** The watch, if it may send at all. What its user decided on is sent however the watch is set by now. */
 export function sender(watch: Watch | undefined, byUser: boolean): Watch | Ending {
@@ -166,8 +166,8 @@ function notSent(job: Job, finding: WatchFinding, text: string): void {
 
 /** What the terminal or the broker refuses is no limit of the user's. */
 function refusalText(error: unknown, { symbol }: WatchFinding): string {
-  const why = errorText(error);
-  const retcode = retcodeOf(why);
+  const why = userWords(error);
+  const retcode = retcodeOf(errorText(error));
   if (retcode === RETCODE_INVALID_EXPIRATION) {
     return ct(
       "Tidak dikirim: broker tidak menerima order {symbol} yang punya batas waktu, dan tanpa itu order bisa tertinggal saat aplikasi tertutup. Minta entry langsung di harga pasar di kolom Yang dicari, atau pasang order ini sendiri.",

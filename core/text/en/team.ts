@@ -39,7 +39,8 @@ export const team = {
   "Persetujuan risiko sudah kedaluwarsa sebelum order dikirim.": "The risk approval ran out before the order was sent.",
   "Harga {price} sudah di luar rentang entry {from} sampai {to}.":
     "The price {price} has left the entry range {from} to {to}.",
-  "Order tidak dikirim: {why}.": "The order was not sent: {why}.",
+  "Order tidak dikirim: ordernya tidak sama dengan rencana yang disetujui.":
+    "The order was not sent: it is not the plan that was approved.",
   "Order ditolak penjaga risiko: {why}": "The risk guard refused the order: {why}",
   "Order tidak terkirim: {why}": "The order did not go out: {why}",
   "broker tidak menerima": "the broker did not accept it",
