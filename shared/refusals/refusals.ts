@@ -1,15 +1,15 @@
 import { errorText } from "../error-text.ts";
 import { OrderError, type OrderFacts } from "../result.ts";
+import { AUTOMATION_REASONS } from "./automations.ts";
 import { DESK_REASONS } from "./desks.ts";
 import { ORDER_REASONS } from "./orders.ts";
-import { SCHEDULE_REASONS } from "./schedules.ts";
 import { aiText, type Reason, userText, type Wording, wording } from "./wording.ts";
 
 /** Everything that can be refused, and how it is said. */
 const REASONS = {
   ...ORDER_REASONS,
   ...DESK_REASONS,
-  ...SCHEDULE_REASONS,
+  ...AUTOMATION_REASONS,
   /** Words that nobody here has put in two languages. */
   as_it_came: wording<{ words: string }>({ ai: "{words}", id: "{words}", en: "{words}" }),
 };
