@@ -79,7 +79,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   for (const i of tps.keys()) await previewLeg(i);
   guard.assertEra(era);
 
-  /** The first attempt has spent its token. */
+  /** A token is spent by the first attempt: another one needs a preview of its own. */
   async function confirmLeg(i: number): Promise<ConfirmResult> {
     if (!guard.has(tokens[i])) await previewLeg(i);
     guard.assertEra(era);

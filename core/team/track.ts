@@ -131,20 +131,17 @@ async function cancelOrders(job: Job, orders: readonly PendingOrder[]): Promise<
   return done;
 }
 
-const uncancelledText = ({ ticket, why }: Uncancelled) => `${ticket}: ${why.map(toUser).join(" ")}`;
+const facts = ({ ticket, why }: Uncancelled) => ({ order: ticket, why: why.map(toUser).join(" ") });
 
-const leftStanding = (refusal: Uncancelled) => {
-  const order = uncancelledText(refusal);
-  return noticeOnce(ct("Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5.", { order }));
-};
+const leftStanding = (refusal: Uncancelled) =>
+  noticeOnce(ct("Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5. {why}", facts(refusal)));
 
 function refused(job: Job, { status, hand }: SentCase, refusal: Uncancelled): Look {
   if (status === "active") job.move(leftStanding(refusal));
   else if (hand.withdrawing?.outcome === "cancelled") job.move(remember({ withdrawing: undefined }));
   else {
-    const order = uncancelledText(refusal);
-    const why = ct("Harga tidak sampai, tetapi order {order} tidak bisa dibatalkan. Batalkan di MT5.", { order });
-    job.move(end("failed", why.slice(0, 380)));
+    const text = "Harga tidak sampai, tetapi order {order} tidak bisa dibatalkan. Batalkan di MT5. {why}";
+    job.move(end("failed", ct(text, facts(refusal)).slice(0, 380)));
   }
   return { empty: false, refusal };
 }

@@ -3,6 +3,7 @@ import { wibDayStart } from "../../shared/wib.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
+import { LineError } from "../broker/line.ts";
 import { inNameOf, theCall } from "../call/call.ts";
 import { GuardError } from "../risk/guard-error.ts";
 import { watchSource } from "./seat.ts";
@@ -95,7 +96,7 @@ export async function readHeld(broker: Broker): Promise<Held> {
   const byTicket = <T extends { ticket: number }>(list: T[]) => new Map(list.map((one) => [one.ticket, one]));
   const orders = byTicket(await broker.getPendingOrders());
   const positions = byTicket(await broker.getPositions());
-  if ((await broker.getAccount()).broker_connected === false) throw new Error("MT5 has no connection to its broker");
+  if ((await broker.getAccount()).broker_connected === false) throw new LineError();
   return { orders, positions };
 }
 

@@ -176,7 +176,7 @@ test("a case whose terminal stays away fails after two minutes", async () => {
   await handIn(id, "analyst", "submit_analysis", GOLD_PLAN);
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(team.need(id).status).toBe("risk_review");
-  expect((await reaches(id, "done")).summary).toMatch(/^Hitungan risiko tidak bisa dibuat: MT5 bridge is not/);
+  expect((await reaches(id, "done")).summary).toMatch(/^Hitungan risiko tidak bisa dibuat: .*(MT5|EA)/);
 });
 
 test("an approval that its user never sends expires", async () => {

@@ -7,6 +7,7 @@ import { end, start } from "../../core/team/moves/turns.ts";
 import type { LiveTeamSession, TeamSessionLog } from "../../shared/desks.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { userWords } from "../../shared/refusals/refusals.ts";
 import type { TeamCase, TeamCaseStatus, TeamRole } from "../../shared/team.ts";
 import { eventKind, type TeamEvent } from "./events.ts";
 import { RoleSessions, type RoleSessionsOptions } from "./role-sessions.ts";
@@ -185,7 +186,7 @@ export class TeamCoordinator {
       failed = failedHard(await this.#options.desk.riskChecks(id)).map(({ label, value }) => `${label} (${value})`);
     } catch (error) {
       if (this.#options.team.need(id).status !== "risk_review") return;
-      const why = t("Hitungan risiko tidak bisa dibuat: {why}", { why: errorText(error) });
+      const why = t("Hitungan risiko tidak bisa dibuat: {why}", { why: userWords(error) });
       return void this.#move(id, end("failed", why.slice(0, 380)));
     }
     followed.checked = true;
@@ -209,7 +210,7 @@ export class TeamCoordinator {
       if (after.status !== "approved" || after.hand.sending) throw error;
       // The next pass is another call, at the prices of after the sleep.
       if (sleptSince()) return;
-      this.#move(id, end("failed", t("Order tidak terkirim: {why}", { why: errorText(error) }).slice(0, 380)));
+      this.#move(id, end("failed", t("Order tidak terkirim: {why}", { why: userWords(error) }).slice(0, 380)));
     }
   }
 
