@@ -200,7 +200,7 @@ describe("a waiting entry", () => {
   test("is cancelled at the broker; a refusal leaves the case as it was", async () => {
     const { id, desk, terminal, rt } = await waiting();
     rt.setDryRun(true);
-    await expect(desk.cancel(id, "no")).rejects.toThrow("mode simulasi");
+    await expect(desk.cancel(id, "no")).rejects.toThrow("simulation (DRY_RUN) is on");
     rt.setDryRun(false);
     expect([(await desk.track(id)).status, terminal.account.orders.size]).toEqual(["waiting_entry", 2]);
     expect(await desk.cancel(id, "no")).toMatchObject({ outcome: "cancelled", summary: "no" });
