@@ -1,9 +1,10 @@
 import { OrderError, type OrderFacts } from "../result.ts";
 import { ORDER_REASONS } from "./orders.ts";
+import { PERMISSION_REASONS } from "./permissions.ts";
 import { aiText, type Reason, userText, type Wording } from "./wording.ts";
 
 /** Everything that can be refused, and how it is said. */
-const REASONS = { ...ORDER_REASONS };
+const REASONS = { ...ORDER_REASONS, ...PERMISSION_REASONS };
 
 export type Code = keyof typeof REASONS;
 type FactsOf<C extends Code> = (typeof REASONS)[C] extends Wording<infer Facts> ? Facts : never;
@@ -43,6 +44,10 @@ export class Refusal extends OrderError {
     this.reasons = reasons;
   }
 }
+
+/** Whether something was refused for one of these reasons. */
+export const refusedFor = (error: unknown, ...codes: Code[]): boolean =>
+  error instanceof OrderError && (error.facts.why ?? []).some(({ code }) => codes.some((one) => one === code));
 
 /** To throw, for a single reason. */
 export const refuse = <C extends Code>(code: C, ...facts: Given<C>): Refusal => new Refusal([because(code, ...facts)]);
