@@ -4,12 +4,14 @@ import { ACCOUNT_REASONS } from "./accounts.ts";
 import { AUTOMATION_REASONS } from "./automations.ts";
 import { DESK_REASONS } from "./desks.ts";
 import { ORDER_REASONS } from "./orders.ts";
+import { PERMISSION_REASONS } from "./permissions.ts";
 import { aiText, type Reason, userText, type Wording, wording } from "./wording.ts";
 
 /** Everything that can be refused, and how it is said. */
 const REASONS = {
   ...ACCOUNT_REASONS,
   ...ORDER_REASONS,
+  ...PERMISSION_REASONS,
   ...DESK_REASONS,
   ...AUTOMATION_REASONS,
   /** Words that nobody here has put in two languages. */
@@ -61,6 +63,9 @@ export const reasonsOf = (error: unknown): readonly Reason[] =>
 
 /** Why something failed, for the user, as part of a note. */
 export const userWords = (error: unknown): string => reasonsOf(error).map(toUser).join(" ");
+/** Whether something was refused for one of these reasons. */
+export const refusedFor = (error: unknown, ...codes: Code[]): boolean =>
+  error instanceof OrderError && (error.facts.why ?? []).some(({ code }) => codes.some((one) => one === code));
 
 /** To throw, for a single reason. */
 export const refuse = <C extends Code>(code: C, ...facts: Given<C>): Refusal => new Refusal([because(code, ...facts)]);

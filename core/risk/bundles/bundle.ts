@@ -8,7 +8,7 @@ import { type ConfirmResult, confirmNow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { failureLine, GuardError } from "../guard-error.ts";
-import { aiHeldReason, aiStopReason } from "../halt.ts";
+import { aiStopReason } from "../halt.ts";
 import { type Confirmable, DECLINED, type StoredPreview } from "../open-previews.ts";
 import { guardPersistence } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
@@ -164,8 +164,7 @@ export function bundleRow({ token, kind, symbol, grid_id, account }: Bundle) {
 function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
   const reason =
     (bundle.declined && DECLINED) ??
-    aiStopReason(guard) ??
-    (bundle.kind === "grid" ? aiHeldReason(guard) : undefined) ??
+    aiStopReason(guard, bundle.kind === "grid") ??
     (guard.now() > bundle.expiresAt ? guard.expiredText() : undefined);
   if (!reason) return;
   guard.auditSafe("rejected", { ...bundleRow(bundle), detail: { reasons: [reason] } });
