@@ -71,3 +71,9 @@ export const lineGoneText = (): string =>
 
 export const notStoredText = (): string =>
   t("Alert tidak tersimpan: penyimpanan jendela penuh. Hapus alert lama atau riwayatnya, lalu coba lagi.");
+
+/** Of an old alert that puts the team to work. */
+export const teamAccountUnknownText = (): string =>
+  t(
+    "Tim Trading AI tidak bekerja untuk alert ini: akun tempat permintaannya dibuat tidak diketahui. Pilih akunnya, tekan Ubah di sini, lalu simpan.",
+  );

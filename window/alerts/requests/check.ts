@@ -15,6 +15,7 @@ import {
   isChannelOp,
   isMoveOp,
   LINE_ALERT_OPS,
+  type PriceAlert,
   STATE_ALERT_OPS,
 } from "../records.ts";
 import { conditionDigits, plotSource } from "../texts.ts";
@@ -50,9 +51,13 @@ function checkIndicator({ type, plot: asked, inputs = {} }: NonNullable<Asked["i
   return plotSource(def, cleanInputs(def, inputs), plot);
 }
 
-export async function checkLine(op: AlertOp, id: number, symbol: string): Promise<AlertCondition> {
+export async function checkLine(
+  op: AlertOp,
+  id: number,
+  { symbol, account }: Pick<PriceAlert, "symbol" | "account">,
+): Promise<AlertCondition> {
   if (!LINE_ALERT_OPS.includes(op)) throw new Error(`a drawn line can be used with ${LINE_ALERT_OPS.join(", ")}`);
-  const drawing = (await fetchChartDrawings({ symbol }))?.find((drawing) => drawing.id === id);
+  const drawing = (await fetchChartDrawings({ symbol, account }))?.find((drawing) => drawing.id === id);
   if (!drawing) throw new Error(`no drawing ${id} on ${symbol} (list_chart_drawings)`);
   if (!canBeLevel(drawing)) {
     throw new Error(
@@ -89,8 +94,7 @@ export function checkLevels(
 
 export async function checkAlertCondition(
   asked: Asked,
-  symbol: string,
-  digits: number,
+  on: Pick<PriceAlert, "symbol" | "account" | "digits">,
   extra: boolean,
 ): Promise<AlertCondition> {
   const { indicator, line_drawing_id: drawing } = asked;
@@ -98,9 +102,9 @@ export async function checkAlertCondition(
   if (extra && !STATE_ALERT_OPS.includes(op)) {
     throw new Error(`an extra condition describes a state: use one of ${STATE_ALERT_OPS.join(", ")}`);
   }
-  if (drawing === undefined) return checkLevels(op, asked, indicator && checkIndicator(indicator), digits);
+  if (drawing === undefined) return checkLevels(op, asked, indicator && checkIndicator(indicator), on.digits);
   if (indicator) throw new Error("a condition watches an indicator or compares the price with a drawn line, not both");
-  return checkLine(op, drawing, symbol);
+  return checkLine(op, drawing, on);
 }
 
 export function alertExpiry(expiry: AlertExpiry, date: string | undefined, now: number): number | null {
