@@ -20,8 +20,6 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools">
   toolGate: ToolGate;
   /** The jobs of all AIs, newest first. */
   activity: () => AiRun[];
-  /** Whether an AI program in the terminal waits for its user's answer: whatever is typed now would be one. */
-  terminalAsks: () => boolean;
   /** Told of every finished tool call of any AI. */
   called: (call: Omit<AiCallRecord, "at">) => void;
   /** An AI program in the terminal tells how its turn goes. */
@@ -93,7 +91,6 @@ export function governAi(shell: Shell): AiGovernance {
     followTools,
     toolGate: makeToolGate({ policy, pin, terminalSends: () => terminalSends(shell), askUser, noteDataWrite }),
     activity: () => activity.list(),
-    terminalAsks: () => activity.asks("terminal"),
     called(call) {
       actions.aiCalled({ ...call, at: now() });
       show();

@@ -158,8 +158,8 @@ test("notes of the terminal's AI programs are heard, and need no server", async 
   const onNote = vi.fn();
   host = makeHost({ onNote });
   await host.start();
-  expect(await knock(host.endpoint, `ZUV-MCP 1 ${keyOf(userData)} note:ask\n`)).toBe("OK\n");
-  expect(onNote.mock.calls).toEqual([["terminal", "ask"]]);
+  expect(await knock(host.endpoint, `ZUV-MCP 1 ${keyOf(userData)} note:ask 7\n`)).toBe("OK\n");
+  expect(onNote.mock.calls).toEqual([["terminal", "ask", 7]]);
   expect(await knock(host.endpoint, "ZUV-MCP 1 nokey note:ask\n")).toBe("");
   const client = await enter("note:done");
   expect((await callTool(client, "who")).text).toBe('{"source":"mcp"}');

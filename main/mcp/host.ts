@@ -20,8 +20,8 @@ export interface McpHostOptions extends SessionHooks {
   endpoint?: string;
   /** Who sits in the seats of the desks. A token belongs to the first connection that shows it. */
   seats?: { bind: (token: string, connection: string) => SeatGrant | undefined };
-  /** An AI program in the terminal tells how its turn goes. */
-  onNote?: (source: "terminal", note: Note) => void;
+  /** An AI program in this session of the terminal tells how its turn goes. */
+  onNote?: (source: "terminal", note: Note, session: number) => void;
   onClients?: (count: number) => void;
   /** The key of the service that works in Anthropic's place. */
   providerKey?: () => string | undefined;
@@ -86,7 +86,7 @@ export class McpHost {
 
     const line = await firstLine(socket, HANDSHAKE_MS);
     if (line === undefined || socket.destroyed) return void socket.destroy();
-    const [key, word = ""] = line.startsWith(`${HELLO} `) ? line.slice(HELLO.length + 1).split(" ") : [""];
+    const [key, word = "", session] = line.startsWith(`${HELLO} `) ? line.slice(HELLO.length + 1).split(" ") : [""];
     if (!sameSecret(key, this.#key)) {
       log("mcp host: client refused (wrong key)");
       return void socket.destroy();
@@ -97,7 +97,7 @@ export class McpHost {
       socket.write("OK\n");
       socket.destroySoon();
       try {
-        onNote?.("terminal", note);
+        onNote?.("terminal", note, Number(session));
       } catch (error) {
         log("mcp host:", error);
       }

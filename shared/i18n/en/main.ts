@@ -172,6 +172,8 @@ export const main = {
 
   // Terminal panel and opening MT5
   "Terminal tidak bisa dibuka di komputer ini: {error}": "The terminal cannot open on this computer: {error}",
+  "AI di sesi ini menunggu jawaban Anda. Jawab dulu, lalu kirim lagi.":
+    "The AI in this session waits for your answer. Answer it first, then send again.",
   "Sesi terminal ini sudah ditutup. Buka tab baru.": "This terminal session has ended. Open a new tab.",
   "MetaTrader 5 tidak ditemukan di komputer ini. Buka MT5 sendiri.":
     "MetaTrader 5 was not found on this computer. Open MT5 yourself.",
