@@ -114,6 +114,7 @@ export const scheduleTaskTools = [
           `Instead of in_minutes / at_wib, for chosen days, several times a day, a session open or a candle close. ${SCHEDULE_HELP}`,
         ),
     },
+    task: ({ prompt }) => prompt,
     async run({ prompt: text, in_minutes, at_wib, repeat: word, schedule: asked }, rt) {
       if (howMany(in_minutes, at_wib, asked) !== 1) throw new Error("give one of in_minutes, at_wib or schedule");
       if (word !== "once" && !at_wib) throw new Error("a repeating task needs at_wib (or use schedule)");
