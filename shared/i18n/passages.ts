@@ -91,7 +91,7 @@ export const FOREIGN_POSITIONS_HINT =
 export const NO_ROUTINES_HINT =
   'Simpan persiapan yang Anda ulang tiap hari, misalnya membuka XAUUSD H4, memasang EMA, lalu membuka Kalender. Setelah itu cukup satu klik. Anda juga bisa meminta AI di Terminal: "buatkan rutinitas persiapan sesi London".';
 export const CONTEXT_INTRO =
-  "AI membaca ini di awal setiap sesi, supaya AI atau model lain melanjutkan dari tempat yang sama: preferensi Anda, strategi, catatan serah terima, dan ringkasan sesi. Isinya ditulis oleh Anda atau AI, dan bisa Anda ubah atau hapus di sini.";
+  "AI membaca ini di awal setiap sesi, supaya AI atau model lain melanjutkan dari tempat yang sama: preferensi Anda, strategi, catatan serah terima, dan ringkasan sesi. Isinya ditulis oleh Anda atau AI, dan bisa Anda ubah atau hapus di sini. Yang ditulis AI baru berlaku sebagai keinginan Anda setelah Anda sahkan di sini.";
 
 /** The last line of a calendar shared as text; `site` is the product's web address. */
 export const CALENDAR_SHARE_CLOSING = "Sumber: kalender MT5. Dibuat dengan ZUV, {site}";

@@ -408,8 +408,10 @@ export const screensSetup = {
   // AI context
   "Konteks AI": "AI context",
   [CONTEXT_INTRO]:
-    "An AI reads this at the start of every session, so that another AI or model carries on from the same place: your preferences, strategies, handoff notes and session summaries. You or an AI write it, and you can change or delete it here.",
+    "An AI reads this at the start of every session, so that another AI or model carries on from the same place: your preferences, strategies, handoff notes and session summaries. You or an AI write it, and you can change or delete it here. What an AI wrote counts as your wish only once you confirm it here.",
   "ditulis Anda": "written by you",
+  "belum Anda sahkan": "not confirmed by you yet",
+  "Ini keinginan saya": "This is my wish",
   "ditulis AI ({from})": "written by AI ({from})",
   "sudah Anda sunting": "edited by you",
   Draf: "Draft",
@@ -428,6 +430,7 @@ export const screensSetup = {
   "Belum diputuskan": "Undecided",
   "versi {n}": "version {n}",
   "disetujui {at}": "approved {at}",
+  "ditandai disetujui oleh AI, belum Anda setujui": "marked as approved by an AI, not approved by you yet",
   Aturan: "Rules",
   Asumsi: "Assumptions",
   "Hasil uji": "Test results",
