@@ -168,6 +168,8 @@ export const screensFigures = {
   "Hubungkan ke Claude Desktop": "Connect to Claude Desktop",
   Perbaiki: "Repair",
   Putuskan: "Disconnect",
+  "Kalau Claude Desktop masih terbuka, tutup sekarang: sampai ditutup ia masih bisa bekerja di akun Anda, juga mengirim order.":
+    "If Claude Desktop is still open, close it now: until then it can still work on your account, and send orders.",
   "Lihat file konfigurasi": "Show the configuration file",
   "Tempel satu baris ini di Terminal:": "Paste this one line into Terminal:",
   "Salin perintah": "Copy command",
