@@ -290,8 +290,8 @@ export const mainAi = {
   "Aplikasi luar": "Outside apps",
   "Claude Desktop atau Claude Code di luar ZUV": "Claude Desktop or Claude Code outside ZUV",
   "Kendali aplikasi oleh AI": "App control by AI",
-  "Seberapa jauh AI boleh memakai jendela ZUV. Sakelar mode LIVE dan akun tidak pernah bisa diklik AI, apa pun pilihannya.":
-    "How far an AI may use the ZUV window. The LIVE mode switch and the accounts can never be clicked by an AI, whatever you choose.",
+  "Seberapa jauh AI boleh memakai jendela ZUV. Sakelar mode LIVE dan akun tidak pernah bisa diklik AI, apa pun pilihannya. Juga di “Mati”, AI tetap bisa membaca akun dan menyiapkan atau mengirim order lewat tool-nya.":
+    "How far an AI may use the ZUV window. The LIVE mode switch and the accounts can never be clicked by an AI, whatever you choose. At “Off” too, an AI can still read the account and prepare or send orders through its tools.",
   "Mode LIVE, one-click, akun, API key, setelan AI, dan mengetik ke masukan AI Chat, apa pun pilihan di atas.":
     "LIVE mode, one-click, the accounts, the API keys, the AI settings and typing into the AI Chat input, whatever you choose above.",
   "Akun, API key, dan token Telegram.": "The accounts, the API keys and the Telegram token.",
@@ -378,9 +378,11 @@ export const mainAi = {
   "Mengetik perintah ke Terminal, memulai AI, membuka dan menutup sesi.":
     "Typing commands into the Terminal, starting an AI, opening and closing sessions.",
   "Order, posisi, risiko, dan Terminal": "Orders, positions, risk and Terminal",
+  "Hanya mengatur klik di jendela. Tanpa mengklik, AI di Terminal mengirim order sesuai “Order dari AI di Terminal”, dan aplikasi luar yang tersambung selalu bisa mengirim. Simulasi, batas risiko, dan tombol darurat menahan semuanya.":
+    "Governs clicks in the window only. Without clicking, the AI in the Terminal sends orders as “Orders from the AI in the Terminal” says, and a connected outside app can always send. Simulation, the risk limits and the emergency switch hold all of them.",
   "Tidak ikut preset. Yang dikirim lewat klik AI tercatat sebagai milik AI: tombol darurat menghentikannya, dan muncul di Aktivitas AI.":
     "Not part of the presets. What is sent by an AI's click is recorded as the AI's own: the emergency switch stops it, and it appears in AI activity.",
-  'AI di Terminal sedang diatur "Saya tinjau di slip", jadi ia tidak mengklik tombol order atau posisi. AI Chat dan aplikasi luar mengikuti pilihan di atas.':
+  'AI di Terminal sedang diatur "Saya tinjau di slip", jadi ia tidak mengklik tombol order atau posisi. Klik AI Chat dan aplikasi luar mengikuti pilihan di atas.':
     'The AI in the Terminal is set to "I review on the slip", so it does not click order or position buttons. AI Chat and outside apps follow the choice above.',
   "Mode LIVE atau simulasi, setelan one-click, tombol darurat, dan setelan izin ini sendiri.":
     "LIVE or simulation mode, the one-click settings, the emergency switch, and these permission settings themselves.",
