@@ -23,6 +23,7 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
   look: { ask: "Ubah tampilan atau suara aplikasi" },
   chart: { ask: "Ubah chart (tata letak, gaya, atau indikator)" },
   scheduled: { ask: "Mengoperasikan ZUV dari tugas terjadwal" },
+  silence: { ask: "Matikan notifikasi desktop, juga saat posisi kena SL atau TP" },
   task: { ask: "Memberi tugas kepada AI di Terminal, yang bisa mengirim order:{q}" },
 };
 

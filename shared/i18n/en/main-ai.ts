@@ -311,6 +311,8 @@ export const mainAi = {
   "Ekspor berkas ke folder ZUV": "Export a file to the ZUV folder",
   "Ganti bahasa aplikasi": "Change the app's language",
   "Ubah tampilan atau suara aplikasi": "Change how the app looks or sounds",
+  "Matikan notifikasi desktop, juga saat posisi kena SL atau TP":
+    "Switch desktop notifications off, also for positions that hit their SL or TP",
   "Ubah chart (tata letak, gaya, atau indikator)": "Change the chart (layout, style or indicators)",
   "Mengoperasikan ZUV dari tugas terjadwal": "Operate ZUV from a scheduled task",
   "Memberi tugas kepada AI di Terminal, yang bisa mengirim order:{q}":
@@ -324,6 +326,7 @@ export const mainAi = {
   "Juga mengubah chart dan tampilan, dan mengklik tombol yang diizinkan.":
     "Also changes the chart and looks, and clicks the buttons that are allowed.",
   "Tampilan: tema, kepadatan, suara, notifikasi": "Looks: theme, density, sounds, notifications",
+  "Mematikan notifikasi selalu ditanyakan dulu.": "Switching notifications off is always asked about first.",
   "Chart: tata letak, simbol, timeframe, indikator, workspace":
     "Chart: layout, symbol, timeframe, indicators, workspace",
   "Hapus gambar chart milik saya": "Delete my own chart drawings",

@@ -44,6 +44,7 @@ export const screensFigures = {
   Notifikasi: "Notifications",
   "Tampilkan notifikasi desktop untuk alert, posisi yang kena SL atau TP, dan EA yang terputus":
     "Show desktop notifications for alerts, positions that hit their SL or TP, and an EA that disconnects",
+  "Dimatikan oleh AI ({from}), dengan izin Anda.": "Switched off by an AI ({from}), with your permission.",
   "Buka lagi panduan mulai": "Open the getting started guide again",
   "Kurs rupiah per 1 USD": "Rupiah rate per 1 USD",
   "Otomatis dari broker": "Automatic from the broker",
