@@ -12,7 +12,7 @@ import {
   isMoveOp,
   type PriceAlert,
 } from "./records.ts";
-import { opLabel } from "./words.ts";
+import { MESSAGE_VALUES, opLabel } from "./words.ts";
 
 /** One plot of a study as what a condition watches, named as the chart names it. */
 export function plotSource(def: StudyDefinition, inputs: StudyInputs, plot: LabelledPlot): AlertSource {
@@ -73,13 +73,16 @@ const formatAlertTime = (at: number): string => new Date(at).toLocaleString(loca
 /** The text of a firing's notice. `level` is where a drawn line stood. */
 export function alertMessage(alert: PriceAlert, price: number, at: number, level?: number): string {
   const figure = (value: number) => formatNumber(value, conditionDigits(alert, alert.digits));
-  const values = new Map([
-    ["simbol", () => alert.symbol],
-    ["timeframe", () => alert.tf],
-    ["harga", () => figure(price)],
-    ["level", () => (!alert.line ? figure(alert.price) : level === undefined ? alert.line.name : figure(level))],
-    ["waktu", () => formatAlertTime(at)],
-  ]);
+  const values: Record<(typeof MESSAGE_VALUES)[number]["id"], () => string> = {
+    simbol: () => alert.symbol,
+    timeframe: () => alert.tf,
+    harga: () => figure(price),
+    level: () => (!alert.line ? figure(alert.price) : level === undefined ? alert.line.name : figure(level)),
+    waktu: () => formatAlertTime(at),
+  };
   const template = alert.message.trim() || conditionSummary(alert);
-  return template.replace(/\{\{\s*([a-z]+)\s*\}\}/g, (written, name) => values.get(name)?.() ?? written);
+  return template.replace(/\{\{\s*([a-z]+)\s*\}\}/g, (written, word) => {
+    const named = MESSAGE_VALUES.find(({ id, en }) => word === id || word === en);
+    return named ? values[named.id]() : written;
+  });
 }

@@ -145,7 +145,7 @@ function StillRunning({ pin }: { pin: PinView }) {
     <ul className="pin-running" aria-label={t("Tetap berjalan")}>
       <li data-off={!online || undefined}>{online ? t("EA terhubung") : t("EA belum terhubung")}</li>
       {positions > 0 && <li>{t("{n} posisi dijaga", { n: positions })}</li>}
-      <li>{t("Pantau, Tim AI, dan alert tetap berjalan")}</li>
+      <li>{t("Pantau, Tim Trading AI, dan alert tetap berjalan")}</li>
       {pin.cfg.aiOrders === "hold" && <li data-off>{t("Order AI ditahan sampai dibuka")}</li>}
     </ul>
   );

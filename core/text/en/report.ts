@@ -377,13 +377,13 @@ export const report = {
   "Menurut siapa yang membuka posisi: 0 berarti manual, angka lain berarti EA.":
     "By who opened the position: 0 means manually, another number an EA.",
   "Trade yang ditutup dari {from} sampai {to}{days}.": "Trades closed from {from} to {to}{days}.",
-  " ({n} hari terakhir)": " (last {n} days)",
+  " ({n} hari terakhir)": " (last {n} day{+s})",
   "Zona waktu": "Time zone",
   " Zona waktu: {zone}.": " Time zone: {zone}.",
   "{profit} {cur}, {n} trade, win rate {rate}": "{profit} {cur}, trades: {n}, win rate {rate}",
   "Terbaik menurut net profit{min}. Jam dan sesi menurut saat posisi dibuka.":
     "Best by net profit{min}. Hours and sessions by when the position was opened.",
-  ", hanya kelompok dengan minimal {n} trade": ", only groups with at least {n} trades",
+  ", hanya kelompok dengan minimal {n} trade": ", only groups with at least {n} trade{+s}",
   "Sesi terbaik": "Best session",
   "Jam terbaik": "Best hour",
   "Jam paling lemah": "Weakest hour",
@@ -400,7 +400,7 @@ export const report = {
   "Hasil terbaik": "Best result",
   "Hasil terburuk": "Worst result",
   "Paling sering": "Most often",
-  "{n} trade": "{n} trades",
+  "{n} trade": "{n} trade{+s}",
 
   // Warnings and messages of the tools
   "Saldo hasil hitungan history tidak sama dengan saldo akun. Kemungkinan terminal belum memuat seluruh history (MT5: tab History, klik kanan, All History) atau broker mengarsipkan deal lama. Persentase bisa meleset.":

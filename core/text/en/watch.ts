@@ -5,7 +5,7 @@ export const watch = {
   "Cara entry pantauan ini sudah diubah.": "What this watch does with a finding has been changed.",
   "Akun pantauan ini tidak terhubung ke MT5.": "This watch's account is not connected to MT5.",
   "Masa berlaku peluang ini sudah habis.": "This finding is no longer valid.",
-  "Batas {n} entry sehari untuk pantauan ini sudah tercapai.": "This watch's limit of {n} entries a day is reached.",
+  "Batas {n} entry sehari untuk pantauan ini sudah tercapai.": "This watch's limit of {n} entr{+ies} a day is reached.",
   "Tanpa stop loss, lot tidak bisa dihitung dari persen risiko. Pakai lot tetap di pengaturan pantauan.":
     "Without a stop loss a lot cannot be sized from a risk percent. Use a fixed lot in the watch settings.",
   "Harga sudah melewati batas batal peluang ini ({level}).":
@@ -56,11 +56,12 @@ export const watch = {
   // Handing a finding to the team
   "Tidak diserahkan ke Tim: {why}": "Not handed to the team: {why}",
   "Pantauan dimatikan sebelum peluang diserahkan.": "The watch was switched off before the finding was handed over.",
-  "Tim Trading AI tidak tersedia di sini.": "Tim Trading AI is not available here.",
-  "Batas {n} peluang sehari untuk pantauan ini sudah tercapai.": "This watch's limit of {n} findings a day is reached.",
+  "Tim Trading AI tidak tersedia di sini.": "The AI Trading Team is not available here.",
+  "Batas {n} peluang sehari untuk pantauan ini sudah tercapai.":
+    "This watch's limit of {n} finding{+s} a day is reached.",
   "entry {v}": "entry {v}",
   'Pantau "{name}" menemukan {order} {symbol} ({tf}): {levels}. Periksa ulang dan eksekusi bila layak. Alasan:':
-    'Pantau "{name}" found {order} {symbol} ({tf}): {levels}. Check it again and execute if it holds. Reason:',
+    'Watcher "{name}" found {order} {symbol} ({tf}): {levels}. Check it again and execute if it holds. Reason:',
   "Diserahkan ke Tim sebagai peluang #{id} (simulasi, tanpa order sungguhan).":
     "Handed to the team as case #{id} (simulation, no real order).",
   "Diserahkan ke Tim sebagai peluang #{id}.": "Handed to the team as case #{id}.",

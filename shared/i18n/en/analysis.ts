@@ -3,7 +3,7 @@ import { AUTHOR_NAME_EXAMPLE } from "../passages.ts";
 export const analysis = {
   // Share dialog
   "Bagikan analisa chart ini: gambar, link, dan halaman Analisa":
-    "Share an analysis of this chart: picture, link, and the Analisa page",
+    "Share an analysis of this chart: picture, link, and the Analyses page",
   "Bagikan analisa": "Share an analysis",
   Bagikan: "Share",
   "Bukan saran keuangan.": "Not financial advice.",
@@ -49,12 +49,12 @@ export const analysis = {
   // Done view after sharing
   "Analisa dibagikan": "Analysis shared",
   "Buka di browser": "Open in browser",
-  "Lihat di Analisa": "View in Analisa",
+  "Lihat di Analisa": "View in Analyses",
   "Link analisa": "Analysis link",
   "Link disalin.": "Link copied.",
   "Salin link": "Copy link",
   "Tampil di halaman Analisa untuk semua pengguna ZUV, dan bisa dibuka siapa pun lewat link ini.":
-    "Shown on the Analisa page to all ZUV users, and anyone can open it with this link.",
+    "Shown on the Analyses page to all ZUV users, and anyone can open it with this link.",
   "Tidak tampil di daftar. Hanya yang punya link ini yang bisa membukanya.":
     "Not shown in the list. Only people with this link can open it.",
 
@@ -104,7 +104,7 @@ export const analysis = {
 
   // Status from MT5 prices: outcome words and notes
   ", mulai harga {p} saat diposting": ", starting from the price {p} at posting",
-  "Entry tidak tersentuh {n} hari": "Entry not reached in {n} days",
+  "Entry tidak tersentuh {n} hari": "Entry not reached in {n} day{+s}",
   "Hubungkan MT5 untuk melihat status dari harga.": "Connect MT5 to see the status from prices.",
   "Level dikunci saat diposting. Status dihitung aplikasi ini dari harga MT5 akun Anda{price}.":
     "Levels are locked at posting. The status is computed by this app from your MT5 account's prices{price}.",

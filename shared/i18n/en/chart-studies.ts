@@ -47,7 +47,7 @@ export const chartStudies = {
 
   // Small charts of the account overview and the analytics screen
   "{n} rb": "{n}k",
-  "Profit per periode, {n} batang": "Profit per period, {n} bars",
+  "Profit per periode, {n} batang": "Profit per period, {n} bar{+s}",
 
   // Basic studies: shared input words, descriptions and inputs
   Periode: "Period",

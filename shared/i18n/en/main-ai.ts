@@ -106,10 +106,10 @@ export const mainAi = {
   "Pantau {name}: tindakan AI tidak dijalankan": "Watcher {name}: the AI's action was not carried out",
   "Pantau {name}: peluang diserahkan ke Tim": "Watcher {name}: finding handed to the team",
   "Pantau {name}: peluang tidak diserahkan ke Tim": "Watcher {name}: finding not handed to the team",
-  "Tim Trading AI belum siap.": "Tim Trading AI is not ready yet.",
+  "Tim Trading AI belum siap.": "The AI Trading Team is not ready yet.",
   "Tim masih mengerjakan peluang lain di {symbol}.": "The team is still working on another case on {symbol}.",
   "Jumlah peluang Tim yang berjalan sekaligus sudah penuh.": "The team already runs as many cases at once as it may.",
-  "Batas harian Tim Trading AI sudah tercapai.": "The daily limit of Tim Trading AI is reached.",
+  "Batas harian Tim Trading AI sudah tercapai.": "The daily limit of the AI Trading Team is reached.",
   "Tim tidak menjawab.": "The team did not answer.",
   "Pantau: batas pemakaian Claude tercapai": "Watcher: Claude's usage limit was reached",
   "Pantau belum siap.": "Watcher is not ready yet.",
@@ -400,7 +400,7 @@ export const mainAi = {
   "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum AI mulai. Order tidak ikut.":
     "Put the chart, looks, drawings, watchlists, alerts and journal notes back as they were before the AI started. Orders are not included.",
   "Dikembalikan seperti sebelum AI. {n} order atau perubahan posisi dari AI tidak dikembalikan.":
-    "Put back as before the AI. {n} orders or position changes by the AI were not undone.",
+    "Put back as before the AI. Not undone: {n} order{+s} or position change{+s} by the AI.",
   "Mengubah data": "Changing data",
   "Batas langkah per sesi": "Step limit per session",
   "Saat tercapai AI berhenti sampai Anda menekan Lanjutkan. 0 berarti tanpa batas.":
@@ -459,7 +459,7 @@ export const mainAi = {
   "Tim: simulasi {symbol} selesai": "Team: {symbol} simulation finished",
   "Tim: tidak ada setup di {symbol}": "Team: no setup on {symbol}",
   "Tim: {symbol} disetujui, menunggu Eksekusi Anda": "Team: {symbol} approved, waiting for your Execute",
-  "{n} peluang Tim Trading AI masih berjalan": "{n} AI Trading Team case(s) still running",
+  "{n} peluang Tim Trading AI masih berjalan": "{n} AI Trading Team case{+s} still running",
   "Peluang yang belum mengirim order akan dihentikan dan tidak dilanjutkan saat ZUV dibuka lagi. Order dan posisi yang sudah ada tetap di MT5 dengan SL dan TP-nya, tetapi tim baru menjaganya lagi setelah ZUV dibuka.":
     "Cases that have not sent an order are stopped and are not continued when ZUV opens again. Orders and positions already placed stay in MT5 with their stop and target, but the team only guards them again once ZUV is open.",
   "Pasar sedang tutup.": "The market is closed.",

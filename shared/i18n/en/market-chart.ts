@@ -22,9 +22,9 @@ export const marketChart = {
   "jenuh jual": "oversold",
 
   // Chart notices, line labels and quick-order results
-  "Berita besar {currency} {n} menit lagi": "High-impact {currency} news in {n} minutes",
+  "Berita besar {currency} {n} menit lagi": "High-impact {currency} news in {n} minute{+s}",
   "tiket #{ticket}": "ticket #{ticket}",
-  "Rata-rata {side} · {n} posisi · {lot} lot · {pl}": "Average {side} · {n} positions · {lot} lot · {pl}",
+  "Rata-rata {side} · {n} posisi · {lot} lot · {pl}": "Average {side} · {n} position{+s} · {lot} lot · {pl}",
   "menunggu konfirmasi": "awaiting confirmation",
   "Alert dipindah ke {price}.": "Alert moved to {price}.",
   "Geser {what} {kind} #{ticket}": "Move {what} of {kind} #{ticket}",
@@ -572,8 +572,8 @@ export const marketChart = {
   "Batalkan semua order pending": "Cancel every pending order",
   "Tanpa SL, rugi posisi dan order ini tidak terbatas.":
     "Without an SL, the loss of these positions and orders is unlimited.",
-  "Hapus SL dari {n} posisi/order, {where}": "Remove the SL of {n} positions/orders, {where}",
-  "Hapus TP dari {n} posisi/order, {where}": "Remove the TP of {n} positions/orders, {where}",
+  "Hapus SL dari {n} posisi/order, {where}": "Remove the SL of {n} position{+s}/order{+s}, {where}",
+  "Hapus TP dari {n} posisi/order, {where}": "Remove the TP of {n} position{+s}/order{+s}, {where}",
   "Batalkan {n} order pending, {where}": "Cancel {n} pending orders, {where}",
   "Dilewati, bukan milik asisten": "Left out, not the assistant's",
 };

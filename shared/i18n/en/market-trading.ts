@@ -288,7 +288,7 @@ export const marketTrading = {
   "Risiko terlalu kecil untuk stop ini.": "The risk is too small for this stop.",
   "{lot} lot, rugi {loss} {currency} jika kena SL.": "{lot} lot, loss {loss} {currency} if SL is hit.",
   "Order baru": "New order",
-  "spread {n} point": "spread {n} points",
+  "spread {n} point": "spread {n} point{+s}",
   "Jenis order": "Order type",
   "Lainnya: Buy/Sell Stop Limit": "More: Buy/Sell Stop Limit",
   "Batas per order: {lot} lot": "Limit per order: {lot} lot",
@@ -408,7 +408,7 @@ export const marketTrading = {
   "1 tahun data terlalu sedikit untuk disebut pola yang pasti.":
     "1 year of data is too little to call it a sure pattern.",
   "{n} tahun data terlalu sedikit untuk disebut pola yang pasti.":
-    "{n} years of data are too little to call it a sure pattern.",
+    "{n} year{+s} of data is too little to call it a sure pattern.",
   "Broker hanya memberi riwayat 1 tahun penuh untuk simbol ini.":
     "The broker only gives 1 full year of history for this symbol.",
   "Broker hanya memberi riwayat {n} tahun penuh untuk simbol ini.":

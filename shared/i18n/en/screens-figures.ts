@@ -208,7 +208,7 @@ export const screensFigures = {
   "Yang sama dengan batas bawaan tetap mengikuti bawaan. Batas di EA (Max lot per order, Max open entries) bawaannya 0, artinya tanpa batas; bila diisi, yang lebih ketat yang menang.":
     "Those equal to the default limits keep following the defaults. The limits in the EA (Max lot per order, Max open entries) are 0 by default, which means no limit; if they are set, the stricter one wins.",
   "Memakai batas bawaan di bagian Batas risiko:": "Uses the default limits in the Risk limits section:",
-  "lot {lot}, {n} entry": "lot {lot}, {n} entries",
+  "lot {lot}, {n} entry": "lot {lot}, {n} entr{+ies}",
   "memuat…": "loading…",
   "Jadikan aktif": "Make active",
   "Jurnal dan riwayatnya tetap tersimpan.": "Its journal and history are kept.",

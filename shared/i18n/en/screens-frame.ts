@@ -205,7 +205,7 @@ export const screensFrame = {
   "Hapus percakapan: {title}": "Delete conversation: {title}",
   "Hapus percakapan": "Delete conversation",
   "Hapus semua percakapan?": "Delete all conversations?",
-  "Hapus semua {n} percakapan? Tidak bisa dikembalikan.": "Delete all {n} conversations? This cannot be undone.",
+  "Hapus semua {n} percakapan? Tidak bisa dikembalikan.": "Delete all {n} conversation{+s}? This cannot be undone.",
   "HAPUS SEMUA": "DELETE ALL",
   "Hapus semua riwayat": "Delete all history",
   Model: "Model",
@@ -386,7 +386,7 @@ export const screensFrame = {
   "Mode simulasi: order dari AI hanya divalidasi, tidak dikirim ke broker.":
     "Simulation mode: orders from the AI are only validated, not sent to the broker.",
   "Batas yang menahan AI: lot maksimal {lot} per order, paling banyak {n} entry":
-    "Limits that hold the AI back: at most {lot} lot per order, at most {n} entries",
+    "Limits that hold the AI back: at most {lot} lot per order, at most {n} entr{+ies}",
   ", risiko per order {v}": ", risk per order {v}",
   ", rugi harian {v}": ", daily loss {v}",
   "Belum diatur: {what}. Tanpa batas itu, AI hanya ditahan oleh lot dan jumlah entry.":

@@ -156,7 +156,7 @@ export const screensSetup = {
 
   // More step fields and step checks
   "Parameter bawaan": "Default inputs",
-  "{n} chart": "{n} chart(s)",
+  "{n} chart": "{n} chart{+s}",
   "Pilih jenis": "Choose a type",
   "tidak dikenal": "unknown",
   "Tab panel": "Panel tab",
