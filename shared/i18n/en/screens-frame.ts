@@ -14,6 +14,7 @@ export const screensFrame = {
   "{n} berita berdampak besar dalam 3 jam": "{n} high-impact news releases within 3 hours",
   "Versi {v} tersedia": "Version {v} is available",
   "Menu utama": "Main menu",
+  "Langsung ke isi layar": "Skip to the content",
   "Otomasi dan tim AI": "Automation and AI team",
   "Ganti ke tema terang": "Switch to the light theme",
   "Ganti ke tema gelap": "Switch to the dark theme",

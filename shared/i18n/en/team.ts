@@ -274,6 +274,7 @@ export const team = {
   "alert terpicu": "alert fired",
   "Peluang tim tidak dibuka: {error}": "The team case was not opened: {error}",
   "Alert ini terpicu: cari setup, eksekusi bila layak": "This alert fired: look for a setup, execute if it holds",
+  "Angka peluang dan tim": "Figures of the case and the team",
   "Buka peluang Tim Trading AI": "Open an AI Trading Team case",
   "Permintaan untuk tim saat alert terpicu": "Request to the team when the alert fires",
   "Apa yang harus dicari tim saat alert ini terpicu": "What the team should look for when this alert fires",
