@@ -39,6 +39,15 @@ function told({ kind, data }: ListedEvent): ReactNode {
     }
     case "auto_sl":
       return `${t("Stop otomatis dipindah:")} ${text(data.symbol)} #${text(data.ticket)} ${t("ke")} ${exact(data.sl ?? data.new_sl)}`;
+    case "basket":
+      return (
+        <>
+          {t("Grid mencapai target total {target} dan ditutup", { target: exact(data.target) })}{" "}
+          {typeof data.profit === "number" && <SignedValue value={data.profit} />}
+        </>
+      );
+    case "cond":
+      return t("Order bersyarat #{id}: lihat statusnya di Otomasi", { id: text(data.id) });
     default:
       return kind;
   }

@@ -60,6 +60,9 @@ export const main = {
   "kena take profit": "hit its take profit",
   "terkena stop out": "closed by a stop out",
   "{what} {threshold} (sekarang {value}).": "{what} {threshold} (now {value}).",
+  "Grid mencapai target total, akun {label}": "Grid reached its total target, account {label}",
+  "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.":
+    "Its positions were closed and its remaining orders cancelled. Result {profit} {currency}.",
   "{symbol} {reason}, akun {label}": "{symbol} {reason}, account {label}",
   "{side} {volume} lot ditutup di {price}. Hasil {sign}{profit} {currency}.":
     "{side} {volume} lot closed at {price}. Result {sign}{profit} {currency}.",

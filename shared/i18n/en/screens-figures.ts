@@ -271,6 +271,8 @@ export const screensFigures = {
   // Event rows
   di: "at",
   "Alert terpicu:": "Alert triggered:",
+  "Grid mencapai target total {target} dan ditutup": "Grid reached its total target {target} and was closed",
+  "Order bersyarat #{id}: lihat statusnya di Otomasi": "Conditional order #{id}: see its status in Automation",
   "Stop otomatis dipindah:": "Auto stop moved:",
   ke: "to",
 
