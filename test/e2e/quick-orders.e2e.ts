@@ -31,6 +31,16 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await strip.getByText("1 validated").waitFor();
   expect(sent()).toBe(0);
 
+  // A refusal waits to be read, and leaves the bar's date field its room.
+  const mend = terminal.fault("trade", { refuse: "no money" });
+  await button("Buy, Beast").click();
+  await strip.getByText(/1 failed/).waitFor();
+  await page.getByLabel("Go to date", { exact: true }).last().waitFor();
+  mend();
+  await strip.click();
+  await page.keyboard.press("Escape");
+  await strip.waitFor({ state: "detached" });
+
   // Three clicks are three orders; a stray key is none, and one that is held down on the button is one.
   await set(page, { dryRun: false });
   await page.locator(".mode-badge[data-live]").waitFor();

@@ -1,3 +1,4 @@
+import { t } from "../../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../../account/server-clock.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
 import { useAlertProps } from "../alerts/use-alert-props.ts";
@@ -17,6 +18,18 @@ import type { PlotProps } from "./plot-props.ts";
 import { useKindProps } from "./use-kind-props.ts";
 import { useLookProps } from "./use-look-props.ts";
 import { useMarkProps } from "./use-mark-props.ts";
+
+/** The chart keeps the candles before until the asked ones have come: this says what it waits for. */
+function Waiting() {
+  const { symbol, plan, baseName } = useMarket();
+  const { candleSymbol, candlePlan } = useMarketCandles();
+  if (!candleSymbol || (candlePlan.id === plan.id && baseName(candleSymbol) === symbol)) return null;
+  return (
+    <p className="mk-waiting" role="status">
+      {t("Memuat {symbol} {tf}…", { symbol, tf: plan.label })}
+    </p>
+  );
+}
 
 /** The active chart. Every feature adds its props by one hook, and what lies over the chart by one element. */
 export function MarketPlot() {
@@ -57,6 +70,7 @@ export function MarketPlot() {
           {...features}
         />
       )}
+      <Waiting />
       <PlannedGridCard />
       <SelectedDrawing />
       <MessageLine />
