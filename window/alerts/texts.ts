@@ -1,6 +1,6 @@
 import type { StudyInputs } from "../../core/studies/records.ts";
-import { locale, t } from "../../shared/i18n/t.ts";
-import { CLOCK, formatNumber } from "../base/format.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { formatNumber, localMoment } from "../base/format.ts";
 import { findStudy, isScriptStudy, type LabelledPlot, type StudyDefinition } from "../studies/definitions.ts";
 import { studyDigits, studyLabel } from "../studies/instance.ts";
 import {
@@ -56,20 +56,6 @@ export const conditionSummary = (alert: PriceAlert): string =>
 
 export const alertTitle = (alert: PriceAlert): string => alert.name.trim() || conditionSummary(alert);
 
-const MOMENT = { day: "2-digit", month: "short", ...CLOCK } as const;
-
-// Making a format takes longer than drawing a row, and the language changes only with a reload.
-let shortFormat: Intl.DateTimeFormat | undefined;
-
-/** On this computer's clock. */
-export function shortAlertTime(at: number): string {
-  shortFormat ??= new Intl.DateTimeFormat(locale(), MOMENT);
-  // Unlike a date, a format throws at an instant that no calendar has.
-  return Number.isNaN(new Date(at).getTime()) ? "–" : shortFormat.format(at);
-}
-
-const formatAlertTime = (at: number): string => new Date(at).toLocaleString(locale(), { ...MOMENT, second: "2-digit" });
-
 /** The text of a firing's notice. `level` is where a drawn line stood. */
 export function alertMessage(alert: PriceAlert, price: number, at: number, level?: number): string {
   const figure = (value: number) => formatNumber(value, conditionDigits(alert, alert.digits));
@@ -78,7 +64,7 @@ export function alertMessage(alert: PriceAlert, price: number, at: number, level
     timeframe: () => alert.tf,
     harga: () => figure(price),
     level: () => (!alert.line ? figure(alert.price) : level === undefined ? alert.line.name : figure(level)),
-    waktu: () => formatAlertTime(at),
+    waktu: () => localMoment(at, { second: "2-digit" }),
   };
   const template = alert.message.trim() || conditionSummary(alert);
   return template.replace(/\{\{\s*([a-z]+)\s*\}\}/g, (written, word) => {

@@ -87,7 +87,7 @@ function Analytic() {
         <h1>{t("Analytic, {range}", { range: t(label).toLowerCase() })}</h1>
         <p className="muted">
           {all ? t("Semua akun") : account && `${t("Akun")} ${accountName(account, hidden)}`}
-          {at !== undefined && `, ${formatDate(new Date(at).toISOString())} ${localClock(at)}`}
+          {at !== undefined && `, ${formatDate(at)} ${localClock(at)}`}
         </p>
       </header>
       {error && <ErrorText>{error}</ErrorText>}
