@@ -63,7 +63,7 @@ export async function act(job: Job, row: WatchAction, tries = TRIES): Promise<vo
     }
     const done = await wasDone(job, step);
     if (done === undefined) return unsureAction(job, row);
-    if (!done) return refuseAction(job, row, ct("Jawaban MT5 hilang dan tiketnya tidak berubah."));
+    if (!done) return refuseAction(job, row, ct("MT5 tidak menjawab, dan tiket ini tidak berubah."));
   }
   step.after?.();
   end(job, row, "done", step.kind, step.text);

@@ -62,7 +62,7 @@ export function explainStatus(name: string, status: number | undefined, error: s
     return t("Terlalu banyak permintaan atau kuota di {name} habis. Tunggu sebentar lalu coba lagi.", { name });
   }
   // An error in the middle of an answer has no status.
-  if (status === undefined) return t("{name} mengembalikan error: {error}", { name, error });
+  if (status === undefined) return t("{name} melaporkan error: {error}", { name, error });
   return t("{name} mengembalikan error {status}: {error}", { name, status, error });
 }
 

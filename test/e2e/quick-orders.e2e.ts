@@ -57,7 +57,7 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await button("Buy, Beast").click({ clickCount: 3 });
   await expect.poll(sent).toBe(5);
   await terminal.offline();
-  await unsure.getByText("It is not certain that Buy 0.01 lot XAUUSD was sent.").waitFor();
+  await unsure.getByText("Buy 0.01 lot XAUUSD may have been sent.").waitFor();
   await terminal.online();
   await strip.getByText("2 clicks cancelled.").waitFor();
   expect(await strip.textContent()).toContain("1 not certain");

@@ -71,4 +71,4 @@ export const lineGoneText = (): string =>
   t("Garisnya sudah dihapus: alert ini tidak berbunyi. Ubah untuk memilih garis lain, atau hapus.");
 
 export const notStoredText = (): string =>
-  t("Alert tidak tersimpan: penyimpanan jendela penuh. Hapus alert lama atau riwayatnya, lalu coba lagi.");
+  t("Alert tidak tersimpan: ruang simpan ZUV penuh. Hapus alert lama atau riwayatnya, lalu coba lagi.");

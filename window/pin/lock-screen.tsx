@@ -127,7 +127,7 @@ function PinForgotView({ file, titleId, onBack }: { file: string; titleId: strin
       <h2 id={titleId}>{t("Atur ulang PIN")}</h2>
       <p className="pin-forgot">
         {t(
-          "PIN yang terlupa hanya bisa dihapus dari luar ZUV: tutup ZUV, lalu hapus berkas di bawah ini. Setelah itu ZUV terbuka tanpa PIN, dan pengaturan kuncinya kembali seperti semula.",
+          "Lupa PIN? PIN hanya bisa dihapus dari luar ZUV: tutup ZUV, lalu hapus berkas di bawah ini. Setelah itu ZUV terbuka tanpa PIN, dan pengaturan kunci kembali ke bawaan.",
         )}
       </p>
       <code className="pin-file copyable">{file}</code>

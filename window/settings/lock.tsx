@@ -132,7 +132,9 @@ function WhileLocked({ cfg, change }: { cfg: PinConfig; change: Change }) {
     <SettingsSection title={t("Selama terkunci")}>
       <SettingRow
         name={orders}
-        help={t("Pantau dan Tim Trading AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci.")}
+        help={t(
+          "Pantau dan Tim Trading AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci.",
+        )}
       >
         <Select
           label={orders}

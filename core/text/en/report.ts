@@ -405,7 +405,7 @@ export const report = {
   // Warnings and messages of the tools
   "Saldo hasil hitungan history tidak sama dengan saldo akun. Kemungkinan terminal belum memuat seluruh history (MT5: tab History, klik kanan, All History) atau broker mengarsipkan deal lama. Persentase bisa meleset.":
     "The balance worked out from the history differs from the account's balance. The terminal may not have loaded the whole history (MT5: History tab, right-click, All History), or the broker archives old deals. Percentages can be off.",
-  "Hanya sebagian history yang diminta: persentase memakai saldo di awal rentang ini, yang dihitung mundur dari saldo sekarang.":
+  "Laporan ini hanya memakai sebagian history. Persentase dihitung dari saldo di awal rentang, yang ditelusuri mundur dari saldo sekarang.":
     "Only part of the history was asked for: percentages are taken of the balance at the start of this range, which is worked back from the balance now.",
   "Beberapa hari tidak ikut dalam persentase karena modalnya saat itu di bawah 5% dari modal rata-rata; profitnya tetap dihitung. {days}":
     "Some days are left out of the percentages because their capital was below 5% of the average capital; their profit still counts. {days}",
@@ -432,14 +432,13 @@ export const report = {
   "Terkirim.": "Sent.",
   "DRY_RUN: tidak dikirim.": "DRY_RUN: not sent.",
   "Order bersyarat #{id} gagal": "Conditional order #{id} failed",
-  "berkas jeda tidak terbaca saat aplikasi dibuka": "the record of the pause could not be read when the app opened",
+  "catatan jeda AI tidak terbaca saat aplikasi dibuka": "the record of the pause could not be read when the app opened",
   "AI tidak melakukan apa pun hari ini": "AI did nothing today",
   "AI mengirim {n} order, {r} ditolak": "Orders sent by AI: {n}, refused: {r}",
   "AI mencoba {n} order dalam DRY_RUN, {r} ditolak": "Orders tried by AI in DRY_RUN: {n}, refused: {r}",
   "AI tidak mengirim order, {r} ditolak": "AI sent no orders, refused: {r}",
-  "{n} order AI tidak pasti, {r} ditolak": "Uncertain orders by AI: {n}, refused: {r}",
-  "{n} order tidak pasti terkirim atau tidak. Periksa di MetaTrader.":
-    "Orders that may or may not have been sent: {n}. Check in MetaTrader.",
+  "{n} order AI mungkin terkirim, {r} ditolak": "Orders by AI that may have been sent: {n}, refused: {r}",
+  "{n} order mungkin sudah terkirim. Periksa di MetaTrader.": "{n} order{+s} may have been sent. Check in MetaTrader.",
   disiapkan: "prepared",
   ditolak: "refused",
   DRY_RUN: "DRY_RUN",

@@ -335,7 +335,7 @@ export const chart = {
   "Kembali ke bawaan": "Reset to defaults",
   Selesai: "Done",
   "Beri nama script dulu.": "Name the script first.",
-  "Kode yang belum disimpan dikembalikan.": "Your unsaved code is back.",
+  "Kode yang belum Anda simpan sudah dipulihkan.": "Your unsaved code is back.",
   "Script baru": "New script",
   Nama: "Name",
   "Misalnya Tren EMA": "For example EMA trend",

@@ -97,7 +97,7 @@ export const mainAi = {
   "Pantau {name}: order terkirim": "Watcher {name}: order sent",
   "Pantau {name}: simulasi, tidak dikirim": "Watcher {name}: simulation, not sent",
   "Pantau {name}: order tidak dikirim": "Watcher {name}: order not sent",
-  "Pantau {name}: nasib order belum diketahui": "Watcher {name}: not known yet what became of the order",
+  "Pantau {name}: order mungkin sudah terkirim": "Watcher {name}: the order may have been sent",
   "Pantau {name}: peluang menunggu keputusan Anda": "Watcher {name}: a finding waits for your decision",
   "Pantau {name}: order dibatalkan": "Watcher {name}: order cancelled",
   "Pantau {name}: stop loss digeser": "Watcher {name}: stop loss moved",
@@ -211,7 +211,7 @@ export const mainAi = {
 
   // Automation screen, and the notes and quit warning on waiting automations
   "AI: ditolak": "AI: refused",
-  "AI: periksa posisi": "AI: check positions",
+  "Periksa posisi Anda": "Check your positions",
   "belum pasti": "not certain",
   "Lihat posisi": "See the positions",
   "AI: selesai": "AI: done",
@@ -294,7 +294,7 @@ export const mainAi = {
   "Kendali aplikasi oleh AI": "App control by AI",
   "Seberapa jauh AI boleh memakai jendela ZUV. Sakelar mode LIVE dan akun tidak pernah bisa diklik AI, apa pun pilihannya.":
     "How far an AI may use the ZUV window. The LIVE mode switch and the accounts can never be clicked by an AI, whatever you choose.",
-  "Mode LIVE, one-click, akun, API key, setelan AI, dan mengetik ke masukan AI Chat, apa pun pilihan di atas.":
+  "Mode LIVE, one-click, akun, API key, setelan AI, dan mengetik di kolom pesan AI Chat, apa pun pilihan di atas.":
     "LIVE mode, one-click, the accounts, the API keys, the AI settings and typing into the AI Chat input, whatever you choose above.",
   "Akun, API key, dan token Telegram.": "The accounts, the API keys and the Telegram token.",
   "Isi angka 0 sampai {most}.": "Enter a number from 0 to {most}.",
@@ -315,7 +315,7 @@ export const mainAi = {
   "Ubah tampilan atau suara aplikasi": "Change how the app looks or sounds",
   "Ubah chart (tata letak, gaya, atau indikator)": "Change the chart (layout, style or indicators)",
   "Mengoperasikan ZUV dari tugas terjadwal": "Operate ZUV from a scheduled task",
-  "Memberi tugas kepada AI di Terminal, yang bisa mengirim order:{q}":
+  "Beri tugas ke AI di Terminal, yang bisa mengirim order:{q}":
     "Give a task to the AI in the Terminal, which can send orders:{q}",
   "{ai} sedang mengoperasikan ZUV": "{ai} is operating ZUV",
   "{ai} ingin:": "{ai} wants to:",
@@ -390,7 +390,7 @@ export const mainAi = {
   "Mengetik ke Terminal": "Typing into the Terminal",
   "Ketik ke Terminal": "Type into the Terminal",
   "Tidak ada yang bisa dikembalikan.": "There is nothing to put back.",
-  "Sebagian belum dikembalikan: {why}": "Some of it has not been put back: {why}",
+  "Sebagian perubahan AI tidak bisa dikembalikan: {why}": "Some changes by the AI cannot be put back: {why}",
   Kembalikan: "Put back",
   "Mengubah chart": "Changing the chart",
   "Mengubah tampilan": "Changing the looks",
@@ -453,7 +453,7 @@ export const mainAi = {
   "Tim: entry {symbol} terisi": "Team: {symbol} entry filled",
   "Tim: posisi {symbol} ditutup": "Team: {symbol} position closed",
   "Tim: peluang {symbol} gagal": "Team: {symbol} case failed",
-  "Tim: nasib order {symbol} belum diketahui": "Team: not known yet what became of the {symbol} order",
+  "Tim: order {symbol} mungkin sudah terkirim": "Team: the {symbol} order may have been sent",
   "Tim: peluang {symbol} kedaluwarsa": "Team: {symbol} case expired",
   "Tim: Anda mengambil alih {symbol}": "Team: you took over {symbol}",
   "Tim: simulasi {symbol} selesai": "Team: {symbol} simulation finished",
@@ -493,7 +493,7 @@ export const mainAi = {
     "Too many requests, or your quota at {name} is used up. Wait a moment, then try again.",
   "Tidak bisa terhubung ke {name}. Periksa alamat endpoint dan koneksi internet.":
     "{name} could not be reached. Check the endpoint address and your internet connection.",
-  "{name} mengembalikan error: {error}": "{name} returned an error: {error}",
+  "{name} melaporkan error: {error}": "{name} reported an error: {error}",
   "{name} mengembalikan error {status}: {error}": "{name} returned error {status}: {error}",
   [PROVIDER_ADDRESS_FORMAT]:
     "The endpoint address must begin with https://, for example https://api.deepseek.com/anthropic.",

@@ -198,7 +198,7 @@ export const marketChart = {
   "{n} titik": "{n} point{+s}",
   "Salin {mod}+C, tempel {mod}+V, gandakan {mod}+D, batalkan {mod}+Z, ulangi {mod}+Shift+Z. Alat: garis horizontal Alt+H, trend line Alt+T, ray horizontal Alt+J, garis vertikal Alt+V, Fibonacci Alt+F, persegi Alt+Shift+R.":
     "Copy {mod}+C, paste {mod}+V, duplicate {mod}+D, undo {mod}+Z, redo {mod}+Shift+Z. Tools: horizontal line Alt+H, trend line Alt+T, horizontal ray Alt+J, vertical line Alt+V, Fibonacci Alt+F, rectangle Alt+Shift+R.",
-  "Tombol panah menggeser gambar terpilih (dengan Shift lebih jauh); Enter memilih satu titiknya. Saat memegang alat, panah menggerakkan pena dan Enter menaruh titik. Shift+tarik untuk mengukur.":
+  "Tombol panah menggeser gambar yang dipilih (tambah Shift untuk lebih jauh); Enter memilih salah satu titiknya. Saat alat gambar aktif, tombol panah menggerakkan kursor dan Enter menaruh titik. Shift+tarik untuk mengukur.":
     "The arrow keys move the selected drawing (further with Shift); Enter picks one of its points. With a tool in hand they move a pen, and Enter places a point. Shift+drag to measure.",
   "Keterangan chart": "Chart legend",
   "Naik (berongga)": "Up (hollow)",

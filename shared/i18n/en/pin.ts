@@ -26,7 +26,7 @@ export const pin = {
 
   // Forgotten-PIN view and the PIN prompt of guarded places
   "Atur ulang PIN": "Reset PIN",
-  "PIN yang terlupa hanya bisa dihapus dari luar ZUV: tutup ZUV, lalu hapus berkas di bawah ini. Setelah itu ZUV terbuka tanpa PIN, dan pengaturan kuncinya kembali seperti semula.":
+  "Lupa PIN? PIN hanya bisa dihapus dari luar ZUV: tutup ZUV, lalu hapus berkas di bawah ini. Setelah itu ZUV terbuka tanpa PIN, dan pengaturan kunci kembali ke bawaan.":
     "A forgotten PIN can only be removed from outside ZUV: close ZUV, then delete the file below. ZUV then opens without a PIN, and its lock settings start over.",
   "Kembali ke PIN": "Back to the PIN",
   "Masukkan PIN": "Enter PIN",
@@ -86,7 +86,7 @@ export const pin = {
   "PIN baru": "New PIN",
   "Ulangi PIN baru": "Repeat the new PIN",
   "Atur PIN": "Set PIN",
-  "PIN 6 angka ini mengunci ZUV. Simpan baik-baik.": "This 6-digit PIN locks ZUV. Keep it safe.",
+  "PIN 6 angka untuk mengunci ZUV. Ingat baik-baik.": "A 6-digit PIN that locks ZUV. Remember it well.",
   "Simpan PIN": "Save PIN",
   "Masukkan PIN baru dua kali.": "Enter the new PIN twice.",
   "Simpan PIN baru": "Save new PIN",

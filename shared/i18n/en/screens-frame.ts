@@ -242,8 +242,8 @@ export const screensFrame = {
   "{field}: nilainya tidak bisa dipakai.": "{field}: this value cannot be used.",
   "Tanya apa saja tentang akun dan pasar Anda. Asisten membaca data langsung dari MT5.":
     "Ask anything about your account and the market. The assistant reads data straight from MT5.",
-  "Order yang disiapkan asisten menunggu Anda di slip. Ia juga bisa menekan tombol order sendiri, kecuali Anda melarangnya di Pengaturan > AI.":
-    "An order that the assistant prepares waits for you on the slip. It can also press the order buttons itself, unless you forbid that in Settings > AI.",
+  "Order yang disiapkan asisten menunggu persetujuan Anda di slip. Asisten juga bisa menekan tombol order sendiri, kecuali Anda melarangnya di Pengaturan > AI.":
+    "An order that the assistant prepares waits for your approval on the slip. It can also press the order buttons itself, unless you forbid that in Settings > AI.",
   "Asisten sedang menganalisa…": "The assistant is analyzing…",
   "Pesan untuk asisten": "Message to the assistant",
   "Tulis pertanyaan…": "Type a question…",

@@ -6,7 +6,7 @@ export const team = {
   "{a} dari {b} panggilan alat": "{a} of {b} tool calls",
   "Lihat di Otomasi": "See in Automations",
   "30 hari terakhir": "Last 30 days",
-  "Nasib order belum diketahui": "Order's fate not known yet",
+  "Order mungkin sudah terkirim": "Order may have been sent",
   "Akun real: simulasi": "Real account: simulation",
   "Akun real: tim belum Anda izinkan mengirim order di akun ini. Atur di Pengaturan > AI.":
     "Real account: you have not allowed the team to send orders on this account. Set this in Settings > AI.",
@@ -286,7 +286,7 @@ export const team = {
   "Tim: {symbol}, {what}": "Team: {symbol}, {what}",
   "analis bekerja": "analyst working",
   "mengirim order": "sending order",
-  "nasib order belum diketahui": "order's fate not known yet",
+  "order mungkin sudah terkirim": "order may have been sent",
   "menunggu Eksekusi Anda": "waiting for your Execute",
   "menunggu entry": "waiting for entry",
   mulai: "starting",

@@ -18,7 +18,7 @@ export const watch = {
     "Simulation mode: the broker validated the cancelling of order {ticket}; it was not sent.",
   "Pantauan ini mati: AI menganalisa, tetapi peluangnya tidak dikirim dan tidak diserahkan ke Tim.":
     "This watch is off: the AI analyses, but what it finds is neither sent nor handed to the Team.",
-  "Belum pasti terkirim.": "Not known whether it was sent.",
+  "Mungkin sudah terkirim. Periksa di MT5.": "May have been sent. Check in MT5.",
   Pantau: "Watcher",
   "Pantauan baru": "New watch",
   "Pantauan berhenti memanggil AI dan mencoba lagi pukul {time}. Order dan posisi yang sudah ada tetap memakai stop loss dan take profit-nya; order bersyarat dan alert tetap berjalan karena tidak memakai AI.":
