@@ -1,6 +1,7 @@
+import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { groupBy } from "./group-by.ts";
-import { moneyPerPrice, noTickValueFor } from "./money-per-price.ts";
+import { moneyPerPrice } from "./money-per-price.ts";
 import { directionOf, floatingOf, lotsOf, netLotsOf, referencePrice } from "./positions.ts";
 import { round, roundOrNull } from "./round.ts";
 import { sum } from "./sum.ts";
@@ -132,6 +133,7 @@ function warningsOf(positions: readonly Position[], hedged: boolean, unvalued: b
   if (hedged)
     warnings.push("both BUY and SELL are open (hedged): the combined break-even depends only on the net lots");
   if (unprotected > 0) warnings.push(`${unprotected} of ${positions.length} positions have no stop loss`);
-  if (unvalued && positions.length > 0) warnings.push(noTickValueFor(positions[0].symbol, "break-even and stop-out"));
+  if (unvalued && positions.length > 0)
+    warnings.push(toAi(because("no_tick_value", { symbol: positions[0].symbol, what: "break-even and stop-out" })));
   return warnings;
 }

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { errorText } from "../../shared/error-text.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { accountLabel } from "../accounts/book.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
@@ -54,9 +55,7 @@ export function accountAware(
         return runFor(reference ? rt.resolve(reference) : (theCall().account ?? rt.resolve()), args, call);
       }
       if (tool.accounts !== "all") {
-        throw new Error(
-          `${tool.name} works on one account at a time: name the account (alias, login or server:login) instead of "all".`,
-        );
+        throw refuse("one_account_at_a_time", { tool: tool.name });
       }
       const online = rt.online();
       if (online.length === 0) throw new BridgeNotConnectedError();

@@ -1,9 +1,23 @@
 import { OrderError, type OrderFacts } from "../result.ts";
+import { ACCOUNT_REASONS } from "./accounts.ts";
+import { DESK_TOOL_REASONS } from "./desk-tools.ts";
+import { INPUT_REASONS } from "./inputs.ts";
+import { KEPT_REASONS } from "./kept.ts";
+import { MARKET_REASONS } from "./market.ts";
 import { ORDER_REASONS } from "./orders.ts";
+import { TASK_REASONS } from "./tasks.ts";
 import { aiText, type Reason, userText, type Wording } from "./wording.ts";
 
 /** Everything that can be refused, and how it is said. */
-const REASONS = { ...ORDER_REASONS };
+const REASONS = {
+  ...ORDER_REASONS,
+  ...ACCOUNT_REASONS,
+  ...DESK_TOOL_REASONS,
+  ...INPUT_REASONS,
+  ...KEPT_REASONS,
+  ...MARKET_REASONS,
+  ...TASK_REASONS,
+};
 
 export type Code = keyof typeof REASONS;
 type FactsOf<C extends Code> = (typeof REASONS)[C] extends Wording<infer Facts> ? Facts : never;
@@ -46,3 +60,6 @@ export class Refusal extends OrderError {
 
 /** To throw, for a single reason. */
 export const refuse = <C extends Code>(code: C, ...facts: Given<C>): Refusal => new Refusal([because(code, ...facts)]);
+
+/** To throw for a call whose inputs are missing or don't go together; `give` tells an AI what to give instead. */
+export const unfit = (give: string): Refusal => refuse("unfit_inputs", { give });

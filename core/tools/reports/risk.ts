@@ -1,3 +1,4 @@
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { analyzeGrid } from "../../analysis/grid.ts";
 import { groupBy } from "../../analysis/group-by.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
@@ -58,7 +59,7 @@ export const riskReportTools = [
       const [{ account, ...held }, info] = await Promise.all([readHoldings(broker), broker.getSymbolInfo(symbol)]);
       const positions = held.positions.filter((position) => position.symbol === symbol);
       const orders = held.orders.filter((order) => order.symbol === symbol);
-      if (positions.length + orders.length === 0) throw new Error(`No open positions or pending orders on ${symbol}`);
+      if (positions.length + orders.length === 0) throw refuse("nothing_open", { symbol });
       const analysis = analyzeGrid(symbol, positions, orders, info, account);
       const page = renderGridHtml({
         ...(await ofAccount(rt, account)),

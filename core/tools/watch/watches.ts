@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { MAX_WATCH_NAME, MAX_WATCHES, type Watch, watchConfig } from "../../../shared/watch.ts";
 import { roundsPerWeek } from "../../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../../shared/wib.ts";
@@ -38,7 +39,7 @@ function watchView(rt: Runtime, watch: Watch) {
 
 function named(rt: Runtime, name: string): Watch {
   const watch = rt.watches.byName(rt.account().key, name);
-  if (!watch) throw new Error(`no watch named "${name}" on this account; list_watches shows them`);
+  if (!watch) throw refuse("watch_gone", { name });
   return watch;
 }
 
@@ -48,7 +49,7 @@ async function ownSymbols(rt: Runtime, symbols: string[]): Promise<string[]> {
   for (const asked of symbols) {
     const symbol = await resolveSymbol(broker, asked);
     if (!(await isOffered(broker, symbol))) {
-      throw new Error(`${asked} is not a symbol of this account's broker; list_symbols finds the right name`);
+      throw refuse("watch_symbol_unknown", { symbol: asked });
     }
     own.add(symbol);
   }
@@ -112,21 +113,19 @@ export const watchTools = [
       const changeable = () => {
         const found = rt.watches.byName(key, name);
         if (!(found?.enabled && byAi())) return found;
-        throw new Error(
-          `the watch "${found.name}" is switched on: only the user changes a running watch (Otomasi > Pantau)`,
-        );
+        throw refuse("user_alone", {
+          rule: `the watch "${found.name}" is switched on: only the user changes a running watch (Otomasi > Pantau)`,
+        });
       };
       changeable();
       if (enabled && byAi()) {
-        throw new Error(
-          "only the user switches a watch on, in Otomasi > Pantau; save it without `enabled` and tell the user",
-        );
+        throw refuse("user_alone", {
+          rule: "only the user switches a watch on, in Otomasi > Pantau; save it without `enabled` and tell the user",
+        });
       }
       const config = watchConfig.parse({ ...given, symbols: await ownSymbols(rt, given.symbols) });
       if (config.exits === "manual" && config.entry !== "team" && config.sizing.mode !== "lot") {
-        throw new Error(
-          'exits "manual" sends orders without a stop loss, so a lot cannot be sized from a risk percent: use sizing {mode:"lot", lot:...}',
-        );
+        throw refuse("no_lot_without_stop");
       }
       // Asked again: its user may have switched it on while the broker was asked.
       const created = !changeable();
@@ -146,7 +145,8 @@ export const watchTools = [
     ...DECIDES,
     input: { name, enabled: z.boolean() },
     run({ name, enabled }, rt) {
-      if (enabled && byAi()) throw new Error("only the user switches a watch on, in Otomasi > Pantau");
+      if (enabled && byAi())
+        throw refuse("user_alone", { rule: "only the user switches a watch on, in Otomasi > Pantau" });
       const watch = rt.watches.setEnabled(named(rt, name), enabled, Date.now());
       rt.hooks.onWatchesChanged();
       const idle = enabled && watch.next_at === null;
@@ -164,7 +164,9 @@ export const watchTools = [
     run({ name }, rt) {
       const watch = named(rt, name);
       if (watch.enabled && byAi()) {
-        throw new Error(`the watch "${watch.name}" is switched on: only the user deletes a running watch`);
+        throw refuse("user_alone", {
+          rule: `the watch "${watch.name}" is switched on: only the user deletes a running watch`,
+        });
       }
       const open = openTickets(rt, watch.id);
       rt.watches.remove(watch.id);
@@ -181,9 +183,10 @@ export const watchTools = [
     ...DECIDES,
     input: { id: z.int().positive(), decision: z.enum(["send", "skip"]) },
     async run({ id, decision }, rt) {
-      if (byAi()) throw new Error("only the user decides on a waiting finding, in Otomasi > Pantau");
+      if (byAi())
+        throw refuse("user_alone", { rule: "only the user decides on a waiting finding, in Otomasi > Pantau" });
       if (rt.watches.findings.get(id)?.account !== rt.account().key)
-        throw new Error(`no finding ${id} on this account`);
+        throw refuse("not_on_account", { what: "finding", number: id });
       return { finding: await rt.watchDesk.decide(id, decision) };
     },
   }),
