@@ -2,12 +2,7 @@ import { wording } from "./wording.ts";
 
 /** What the tools of the AI desks refuse before a desk is asked. */
 export const DESK_TOOL_REASONS = {
-  /** `rule` tells an AI in English what is not for it. */
-  user_alone: wording<{ rule: string }>({
-    ai: ({ rule }) => rule,
-    id: "Itu hanya bisa Anda lakukan sendiri, bukan AI.",
-    en: "Only you can do that yourself, not an AI.",
-  }),
+  /** `rule` tells an AI in English whose work it is. */
   other_role: wording<{ rule: string }>({
     ai: ({ rule }) => rule,
     id: "Itu bukan bagian dari tugas AI ini.",

@@ -28,4 +28,16 @@ export const MARKET_REASONS = {
     id: "Tidak ada posisi terbuka atau order pending di {symbol}.",
     en: "There are no open positions or pending orders on {symbol}.",
   }),
+
+  // Of a grid's figures
+  hedged: wording({
+    ai: "both BUY and SELL are open (hedged): the combined break-even depends only on the net lots",
+    id: "Ada posisi BUY dan SELL sekaligus (hedging): titik impas gabungan hanya bergantung pada lot bersih.",
+    en: "There are BUY and SELL positions at once (hedging): the combined break-even only depends on the net lots.",
+  }),
+  positions_without_stop: wording<{ open: number; all: number }>({
+    ai: "{open} of {all} positions have no stop loss",
+    id: "{open} dari {all} posisi tidak memakai stop loss.",
+    en: "Positions without a stop loss: {open} of {all}.",
+  }),
 };

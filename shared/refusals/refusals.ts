@@ -6,6 +6,7 @@ import { KEPT_REASONS } from "./kept.ts";
 import { MARKET_REASONS } from "./market.ts";
 import { ORDER_REASONS } from "./orders.ts";
 import { TASK_REASONS } from "./tasks.ts";
+import { WINDOW_REASONS } from "./window.ts";
 import { aiText, type Reason, userText, type Wording } from "./wording.ts";
 
 /** Everything that can be refused, and how it is said. */
@@ -17,6 +18,7 @@ const REASONS = {
   ...KEPT_REASONS,
   ...MARKET_REASONS,
   ...TASK_REASONS,
+  ...WINDOW_REASONS,
 };
 
 export type Code = keyof typeof REASONS;

@@ -1,4 +1,4 @@
-import { refuse } from "../../../shared/refusals/refusals.ts";
+import { refuse, toUser } from "../../../shared/refusals/refusals.ts";
 import { analyzeGrid } from "../../analysis/grid.ts";
 import { groupBy } from "../../analysis/group-by.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
@@ -10,7 +10,6 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { renderGridHtml } from "../../report/grid-page.ts";
 import type { RiskReportData } from "../../report/records.ts";
 import { renderRiskHtml } from "../../report/risk-page.ts";
-import { translateGridWarning } from "../../report/warnings.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { buildEquity, recordedEquity } from "../account/build-equity.ts";
@@ -67,7 +66,7 @@ export const riskReportTools = [
         digits: info.digits,
         positions: positions.map((position) => ({ ...entryOf(position), floating: round(floatingOf(position)) })),
         pending: orders.map(entryOf),
-        warnings: analysis.warnings.map(translateGridWarning),
+        warnings: analysis.warnings.map(toUser),
       });
       const { net_lots, floating_total, breakeven_price_all, stop_out_estimate, currency } = analysis;
       return {

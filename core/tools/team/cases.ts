@@ -2,6 +2,7 @@ import { z } from "zod";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { type TeamCase, TURN } from "../../../shared/team.ts";
 import { sourceOf, theCall } from "../../call/call.ts";
+import { TeamError } from "../../team/error.ts";
 import { teamReport } from "../../team/report.ts";
 import { teamCaller } from "../../team/roles.ts";
 import { MAX_CASES } from "../../team/store.ts";
@@ -103,8 +104,8 @@ export const teamCaseTools = [
     input: { id },
     async run({ id }, rt) {
       if (theCall().by.kind !== "owner") {
-        const rule = "only the user sends an advisor-mode case, with the Eksekusi button in the app";
-        throw refuse("user_alone", { rule });
+        const why = "only the user sends an advisor-mode case, with the Eksekusi button in the app";
+        throw new TeamError("wrong_role", why);
       }
       return caseView(await rt.teamDesk.execute(id, { byUser: true }));
     },

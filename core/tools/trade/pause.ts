@@ -1,5 +1,4 @@
 import { z } from "zod";
-import { refuse } from "../../../shared/refusals/refusals.ts";
 import { byAi } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { defineTool } from "../tool.ts";
@@ -48,9 +47,9 @@ export const pauseTools = [
       const was = rt.aiPause();
       if (!was) return { paused: false, note: "trading by AI was not paused" };
       if (heldByUser(rt)) {
-        throw refuse("user_alone", {
-          rule: "the user paused trading by AI in the app; only the user can resume it there (Settings, AI). Tell them, and do not look for another way.",
-        });
+        throw new Error(
+          "the user paused trading by AI in the app; only the user can resume it there (Settings, AI). Tell them, and do not look for another way.",
+        );
       }
       rt.setAiPause(false, byAi() ? "ai" : "user");
       return { paused: false, was };

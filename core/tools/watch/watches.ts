@@ -113,15 +113,15 @@ export const watchTools = [
       const changeable = () => {
         const found = rt.watches.byName(key, name);
         if (!(found?.enabled && byAi())) return found;
-        throw refuse("user_alone", {
-          rule: `the watch "${found.name}" is switched on: only the user changes a running watch (Otomasi > Pantau)`,
-        });
+        throw new Error(
+          `the watch "${found.name}" is switched on: only the user changes a running watch (Otomasi > Pantau)`,
+        );
       };
       changeable();
       if (enabled && byAi()) {
-        throw refuse("user_alone", {
-          rule: "only the user switches a watch on, in Otomasi > Pantau; save it without `enabled` and tell the user",
-        });
+        throw new Error(
+          "only the user switches a watch on, in Otomasi > Pantau; save it without `enabled` and tell the user",
+        );
       }
       const config = watchConfig.parse({ ...given, symbols: await ownSymbols(rt, given.symbols) });
       if (config.exits === "manual" && config.entry !== "team" && config.sizing.mode !== "lot") {
@@ -145,8 +145,7 @@ export const watchTools = [
     ...DECIDES,
     input: { name, enabled: z.boolean() },
     run({ name, enabled }, rt) {
-      if (enabled && byAi())
-        throw refuse("user_alone", { rule: "only the user switches a watch on, in Otomasi > Pantau" });
+      if (enabled && byAi()) throw new Error("only the user switches a watch on, in Otomasi > Pantau");
       const watch = rt.watches.setEnabled(named(rt, name), enabled, Date.now());
       rt.hooks.onWatchesChanged();
       const idle = enabled && watch.next_at === null;
@@ -164,9 +163,7 @@ export const watchTools = [
     run({ name }, rt) {
       const watch = named(rt, name);
       if (watch.enabled && byAi()) {
-        throw refuse("user_alone", {
-          rule: `the watch "${watch.name}" is switched on: only the user deletes a running watch`,
-        });
+        throw new Error(`the watch "${watch.name}" is switched on: only the user deletes a running watch`);
       }
       const open = openTickets(rt, watch.id);
       rt.watches.remove(watch.id);
@@ -183,8 +180,7 @@ export const watchTools = [
     ...DECIDES,
     input: { id: z.int().positive(), decision: z.enum(["send", "skip"]) },
     async run({ id, decision }, rt) {
-      if (byAi())
-        throw refuse("user_alone", { rule: "only the user decides on a waiting finding, in Otomasi > Pantau" });
+      if (byAi()) throw new Error("only the user decides on a waiting finding, in Otomasi > Pantau");
       if (rt.watches.findings.get(id)?.account !== rt.account().key)
         throw refuse("not_on_account", { what: "finding", number: id });
       return { finding: await rt.watchDesk.decide(id, decision) };
