@@ -33,7 +33,7 @@ export function accountAware(
     } catch (error) {
       const isSafe = tool.does === "reads" || tool.does === "previews";
       if (!(error instanceof NoAnswerError && isSafe && byAi())) throw error;
-      throw new Error(`${error.message}. Nothing was sent: try again in a few seconds.`, { cause: error });
+      throw refuse("read_unanswered", { failure: error.message });
     }
   }
 

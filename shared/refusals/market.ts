@@ -1,7 +1,13 @@
 import { wording } from "./wording.ts";
 
-/** What the broker's candles and figures don't tell. */
+/** What MT5 and the broker's figures don't tell. */
 export const MARKET_REASONS = {
+  /** Of a call that sends nothing, so an AI may simply repeat it. `failure` is the line's. */
+  read_unanswered: wording<{ failure: string }>({
+    ai: ({ failure }) => `${failure}. Nothing was sent: try again in a few seconds.`,
+    id: "MT5 tidak menjawab tepat waktu. Tidak ada yang dikirim; coba lagi sebentar lagi.",
+    en: "MT5 did not answer in time. Nothing was sent; try again in a moment.",
+  }),
   /** `found` says in English how much there is, and how much an analysis needs. */
   short_history: wording<{ found: string }>({
     ai: ({ found }) => found,

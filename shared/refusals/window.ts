@@ -1,6 +1,6 @@
 import { wording } from "./wording.ts";
 
-/** What can't be had of the program's window. */
+/** What can't be had of the program's window, or of the desktop around it. */
 export const WINDOW_REASONS = {
   /** `what` of it was asked for. */
   window_closed: wording<{ what?: string }>({
@@ -25,6 +25,12 @@ export const WINDOW_REASONS = {
     ai: "the window gave an empty picture (it may be covered or off screen); try again",
     id: "Gambar jendela kosong: mungkin tertutup jendela lain atau di luar layar. Coba lagi.",
     en: "The window's picture is empty: it may be covered or off screen. Try again.",
+  }),
+  /** By the system's own opener, which says in `problem` what went wrong. */
+  not_opened: wording<{ target: string; problem: string }>({
+    ai: ({ problem }) => problem,
+    id: ({ target }) => `Sistem tidak bisa membuka ${target}. Mungkin sudah dipindahkan atau dihapus.`,
+    en: ({ target }) => `The system could not open ${target}. It may have been moved or deleted.`,
   }),
 
   // The chart

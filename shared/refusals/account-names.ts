@@ -1,7 +1,7 @@
 import { wording } from "./wording.ts";
 
 /** Which account is meant, and what it is called. */
-export const ACCOUNT_REASONS = {
+export const ACCOUNT_NAME_REASONS = {
   /** `what` belongs to an account, so there is nowhere to keep it. */
   no_account: wording<{ what?: string }>({
     ai: ({ what }) => (what ? `no account is connected yet: ${what} belongs to an account` : "no account is connected"),
