@@ -173,7 +173,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     async confirm(token) {
       const account = all().find(({ guard }) => guard.has(token));
       if (!account) throw unknownToken(all().some(({ guard }) => guard.previews.wasConfirmed(token)));
-      return onAccount(account, () => account.guard.confirm(token));
+      return { account: account.key, ...(await onAccount(account, () => account.guard.confirm(token))) };
     },
 
     get active() {

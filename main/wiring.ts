@@ -117,6 +117,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     seats: shell.seats,
     onPreview: (tool, preview) => offers.show(tool, preview),
     terminalMayConfirm: () => terminalSends(shell),
+    terminalTask: ai.scheduledAccount,
     onNote: ai.noted,
     onCall: (call) => {
       offers.called(call);

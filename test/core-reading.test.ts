@@ -202,7 +202,7 @@ test("events of an account are listed by kind, its count covers all of them", as
   await core.call("list_auto_stops", { account: "2" });
   const before = await core.call("get_events", { account: "2", limit: 500 });
   const alerts = await core.call("get_events", { account: "2", kind: "alert" });
-  expect(alerts).toEqual({ stored_total: before.stored_total, events: [] });
+  expect(alerts).toEqual({ account: "Real:2", stored_total: before.stored_total, events: [] });
   expect(before.events[0]).toMatchObject({ kind: "deal", source: "push", account: "Real:2" });
 });
 

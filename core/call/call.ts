@@ -25,6 +25,14 @@ export type Caller =
 export const OWNER: Caller = { kind: "owner" };
 export const PROGRAM: Caller = { kind: "program" };
 
+/** What lasts from one call of a client to its next. */
+export interface Thread {
+  /** The account that the client has in mind: the one that it named last, or was told that it works on. */
+  account?: TradingAccount;
+  /** The account of the scheduled task that the client works for now. */
+  readonly task?: () => string | undefined;
+}
+
 /**
  * What is being done, by whom, on which account and since when. It follows the work through every asynchronous step, so
  * no room hands it on. What is asked of an account outside of any call fails: nobody's work is never taken for the user's.
@@ -47,6 +55,8 @@ export interface Call {
   readonly signal?: AbortSignal;
   /** "bulk" is one of many requests, which wait for each other, so that a long scan never delays an order. */
   readonly lane?: "bulk";
+  /** Of a client that asks again and again, and may leave out the account. */
+  readonly thread?: Thread;
   /** What is to be done once the running tool has ended. */
   readonly atEnd?: (() => unknown)[];
 }
@@ -63,7 +73,11 @@ const stateOf = (account: TradingAccount | undefined) =>
   account && { mode: account.guard.mode, era: account.guard.era };
 
 /** Begins a call of its own, whatever call set it off. */
-export function begin<T>(by: Caller, work: () => T, also: Pick<Call, "account" | "arranged" | "signal"> = {}): T {
+export function begin<T>(
+  by: Caller,
+  work: () => T,
+  also: Pick<Call, "account" | "arranged" | "signal" | "thread"> = {},
+): T {
   return calls.run({ by, ...also, begun: { sleeps: sleepCount(), ...stateOf(also.account) } }, work);
 }
 

@@ -1,5 +1,6 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { requireOnScreen } from "../../core/accounts/on-screen.ts";
 import { byAi } from "../../core/call/call.ts";
 import { openCommand } from "../../core/report/report-file.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
@@ -20,6 +21,15 @@ import { whileWanted } from "./caller.ts";
 import { ACTING, CHART_OPS, CHART_READS } from "./window-ops.ts";
 
 const WINDOW_OPS: ReadonlySet<string> = new Set([...CHART_OPS, ...CHART_READS, "open_screen", "workspace_save"]);
+
+/** The same, whichever account the window shows; `ui_state` tells which one that is. */
+const OF_NO_ACCOUNT: ReadonlySet<string> = new Set([
+  "ui_state",
+  "notify",
+  "settings_get",
+  "settings_set",
+  "routine_progress",
+]);
 
 const SCREEN_MS = 8000;
 const WINDOW_MS = 12_000;
@@ -79,6 +89,8 @@ export class WindowOperations {
 
   async run(request: AppRequest, source: UiSource | undefined): Promise<unknown> {
     const { op } = request;
+    const runtime = this.#hooks.runtime();
+    if (runtime && !OF_NO_ACCOUNT.has(op)) requireOnScreen(runtime);
     if (Object.hasOwn(this.#own, op)) return this.#own[op](request);
     if (op.startsWith("ui_")) return this.#screen(request, source);
     if (WINDOW_OPS.has(op)) return this.askScreen(request, WINDOW_MS);
@@ -152,6 +164,7 @@ export class WindowOperations {
       mode: now?.dryRun === false ? "LIVE" : "DRY_RUN",
       terminal_orders: now?.terminalOrders ?? "auto",
       ai_trading_paused: runtime()?.aiPause() ?? false,
+      active_account: runtime()?.active ?? null,
       accounts_connected: runtime()?.bridge.accounts.length ?? 0,
       window_focused: (await window()?.run("document.hasFocus()")) === true,
       app_version: version,

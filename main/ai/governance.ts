@@ -8,6 +8,7 @@ import type { Shell } from "../shell.ts";
 import { type AiActions, createAiActions } from "./actions.ts";
 import { AiActivity, type AiCallRecord } from "./activity.ts";
 import { makeAskUser } from "./ask-user.ts";
+import { ScheduledWork } from "./scheduled-work.ts";
 import { makeToolGate } from "./tool-gate.ts";
 import { UiPolicy } from "./ui-policy.ts";
 
@@ -27,8 +28,10 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools">
   noted: (source: string, note: Note) => void;
   /** The work of a desk's session is over. */
   ended: (source: string) => void;
-  /** A scheduled task gives the terminal's AI this prompt. */
-  scheduled: (prompt: string) => void;
+  /** A scheduled task of this account gives the terminal's AI this prompt. */
+  scheduled: (prompt: string, account: string | null) => void;
+  /** The account of the scheduled task that the terminal's AI works for now. */
+  scheduledAccount: () => string | undefined;
   /** The user lets an AI go on after a limit of steps. */
   resume: () => void;
   undo: AiActions["undoAi"];
@@ -50,6 +53,7 @@ export function governAi(shell: Shell): AiGovernance {
   setInterval(() => showIf(activity.tick(now())), Number(switches.taskMs) || QUIET_JOBS_MS).unref();
 
   let scheduledAt = 0;
+  const scheduledWork = new ScheduledWork();
   const policy = new UiPolicy({
     locked: () => pin.isLocked,
     mode: (source) => settings().aiUiControl[source],
@@ -94,13 +98,18 @@ export function governAi(shell: Shell): AiGovernance {
       actions.aiCalled({ ...call, at: now() });
       show();
     },
-    noted: (source, note) => showIf(activity.note(source, note, now())),
+    noted(source, note) {
+      scheduledWork.noted(note, now());
+      showIf(activity.note(source, note, now()));
+    },
     ended: (source) => showIf(activity.end(source, now())),
-    scheduled(prompt) {
+    scheduled(prompt, account) {
       scheduledAt = now();
+      scheduledWork.begin(account ?? undefined, scheduledAt);
       activity.hint("terminal", prompt, scheduledAt);
       show();
     },
+    scheduledAccount: () => scheduledWork.account(now()),
     resume: () => policy.resume(),
     undo: undoAi,
   };

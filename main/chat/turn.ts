@@ -2,6 +2,7 @@ import type Anthropic from "@anthropic-ai/sdk";
 import { AnthropicError, APIConnectionError, APIError, APIUserAbortError } from "@anthropic-ai/sdk";
 import type { MessageStream } from "@anthropic-ai/sdk/lib/MessageStream";
 import type { Message, ToolResultBlockParam, ToolUseBlock, Usage } from "@anthropic-ai/sdk/resources/messages";
+import type { TradingAccount } from "../../core/accounts/trading-account.ts";
 import { begin } from "../../core/call/call.ts";
 import { CORE_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/chat.ts";
@@ -36,6 +37,8 @@ export interface TurnHooks {
   settings: () => ChatSettingsView;
   emit: (event: ChatStreamEvent) => void;
   context: () => Promise<ChatContext>;
+  /** The active one. */
+  account: () => TradingAccount | undefined;
 }
 
 /** Everything that answers one question: calls of the model, and of the tools that it asks for. */
@@ -45,6 +48,8 @@ export class ChatTurn {
   readonly #key: string;
   readonly #provider: ProviderInUse | undefined;
   readonly #client: Anthropic;
+  /** The user may look at another one before the answer is there. */
+  readonly #account: TradingAccount | undefined;
   #messages: ChatMessage[] = [];
   #stream: MessageStream | undefined;
   /** What the reply on its way has taken so far. */
@@ -58,6 +63,7 @@ export class ChatTurn {
     this.#conv = conv;
     this.#key = key;
     this.#provider = provider;
+    this.#account = hooks.account();
     this.#client = provider ? providerClient(provider.baseURL, key) : anthropicClient(key, hooks.baseURL);
   }
 
@@ -218,6 +224,7 @@ export class ChatTurn {
       return failed(t("Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip."));
     }
     const answer = await begin({ kind: "ai", client: "chat" }, () => this.#hooks.tools.call(name, input), {
+      account: this.#account,
       signal: this.#stop.signal,
     });
     if (!answer.ok) return failed(answer.error);

@@ -2,7 +2,7 @@ import type { Socket } from "node:net";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
-import { begin, callerNamed } from "../../core/call/call.ts";
+import { begin, callerNamed, type Thread } from "../../core/call/call.ts";
 import { MCP_INSTRUCTIONS } from "../../core/tools/context/instructions.ts";
 import { errorResult, orderFacts, resultText, type ToolResult } from "../../core/tools/result.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
@@ -44,6 +44,8 @@ export interface SessionHooks {
   /** Whether the AI in the terminal sends its orders itself. */
   terminalMayConfirm?: () => boolean;
   onCall?: (report: CallReport) => void;
+  /** The account of the scheduled task that the AI in the terminal works for. */
+  terminalTask?: Thread["task"];
   log: (...words: unknown[]) => void;
 }
 
@@ -61,6 +63,7 @@ export async function serveClient(
 ): Promise<void> {
   const running = new Set<Promise<unknown>>();
   const seatTools = seat && new Set(seat.tools);
+  const thread: Thread = { task: source === "terminal" ? hooks.terminalTask : undefined };
 
   /** Whoever listens can't disturb the client's call. */
   function tell(listener: () => void): void {
@@ -104,7 +107,7 @@ export async function serveClient(
     wrapTools(server, (tool, handler) => {
       if (seatTools && !seatTools.has(tool)) return undefined;
       return (input, extra) => {
-        const answer = begin(callerNamed(source), () => call(tool, handler, input, extra));
+        const answer = begin(callerNamed(source), () => call(tool, handler, input, extra), { thread });
         running.add(answer);
         const ended = () => running.delete(answer);
         answer.then(ended, ended);

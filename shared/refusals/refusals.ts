@@ -1,5 +1,6 @@
 import { OrderError, type OrderFacts } from "../result.ts";
 import { ACCOUNT_NAME_REASONS } from "./account-names.ts";
+import { ACCOUNT_REASONS } from "./accounts.ts";
 import { DESK_TOOL_REASONS } from "./desk-tools.ts";
 import { INPUT_REASONS } from "./inputs.ts";
 import { KEPT_REASONS } from "./kept.ts";
@@ -12,6 +13,7 @@ import { aiText, type Reason, userText, type Wording } from "./wording.ts";
 /** Everything that can be refused, and how it is said. */
 const REASONS = {
   ...ORDER_REASONS,
+  ...ACCOUNT_REASONS,
   ...ACCOUNT_NAME_REASONS,
   ...DESK_TOOL_REASONS,
   ...INPUT_REASONS,

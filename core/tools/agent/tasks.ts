@@ -124,6 +124,7 @@ export const scheduleTaskTools = [
       showNote(rt, ct("Tugas terjadwal #{id} dibuat", { id }), `${minuteText(due)} UTC: ${prompt}`.slice(0, 300));
       return {
         id,
+        account: rt.account().key || null,
         runs_at,
         runs_at_wib,
         repeat,
@@ -159,7 +160,9 @@ export const updateTaskTools = [
       const row = waitingTask(rt, id);
       const source = sourceOf();
       if (asked) {
-        const { schedule, due } = await readSchedule(asked, rt.account().broker);
+        // Its candles are those of the task's own account, whichever one it is changed on.
+        const { broker } = rt.accounts.get(row.account ?? "") ?? rt.account();
+        const { schedule, due } = await readSchedule(asked, broker);
         // Read again: a run may have ended while the broker was asked for its clock.
         const { data } = waitingTask(rt, id);
         const timed = { schedule, repeat: repeatWord(schedule), at_wib: null };

@@ -171,6 +171,9 @@ export const main = {
 
   // Scheduled tasks
   "Tugas terjadwal #{id}": "Scheduled task #{id}",
+  "Tugas terjadwal #{id} untuk akun {account}": "Scheduled task #{id} for account {account}",
+  "Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}":
+    "Skipped because its account ({account}) was removed from ZUV: {prompt}",
   "Dilewati karena AI sedang dijeda: {prompt}": "Skipped because AI is paused: {prompt}",
   "Terlewat: tidak ada AI yang terpasang atau berjalan di terminal. {prompt}":
     "Missed: no AI is installed or running in the terminal. {prompt}",
