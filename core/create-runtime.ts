@@ -87,6 +87,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   }
   let { orderMagic, dryRun } = cfg;
 
+  const rules = () => ({ ...hooks.rules(), pause });
   const accounts = new Map<string, TradingAccount>();
 
   function makeAccount(key: string): TradingAccount {
@@ -95,9 +96,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       magic: cfg.magicNumber,
       dryRun,
       orderMagic: () => orderMagic,
-      aiPause: () => pause,
-      aiOrdersHeld: hooks.aiOrdersHeld,
-      terminalSends: hooks.terminalSends,
+      rules,
       account: () => (bridge.isConnected(key) ? key : undefined),
       accountKey: key || undefined,
       accountLabel: () => book.get(key)?.alias ?? undefined,
@@ -212,6 +211,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       orderMagic = rule;
     },
     aiPause: () => pause,
+    rules,
     setAiPause(paused, by, reason) {
       pause = paused ? aiPause(by, reason) : undefined;
       try {

@@ -8,6 +8,7 @@ import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { byAi, onAccount, type Thread, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
+import { admit } from "./admit.ts";
 import type { AccountRow, AnyTool, ToolExtra } from "./tool.ts";
 
 const ONE = 'MT5 account: its alias, login or "server:login" (see list_accounts). Omit for the active account.';
@@ -42,7 +43,15 @@ export function accountAware(
   tool: AnyTool,
   rt: Runtime,
 ): { input: Record<string, z.ZodType>; run(args: Args, call: ToolExtra): unknown } {
-  if (tool.accounts === "none") return { input: tool.input ?? {}, run: (args, call) => tool.run(args, rt, call) };
+  if (tool.accounts === "none") {
+    return {
+      input: tool.input ?? {},
+      async run(args, call) {
+        await admit(tool, "", args, rt);
+        return tool.run(args, rt, call);
+      },
+    };
+  }
 
   const orders = tool.does === "previews" || tool.does === "sends";
   /** What an account holds, and what is ordered there, is told with its name. */
@@ -58,8 +67,7 @@ export function accountAware(
   }
 
   async function runFor(account: TradingAccount, args: Args, call: ToolExtra) {
-    const refusal = await rt.hooks.toolGate({ tool: tool.name, account: account.key, args });
-    if (refusal) throw new Error(refusal);
+    await admit(tool, account.key, args, rt);
     try {
       const answer = await onAccount(account, () => tool.run(args, rt, call));
       return namesAccount && isRecord(answer) ? { account: account.key, ...answer } : answer;

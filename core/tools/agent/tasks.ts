@@ -115,6 +115,7 @@ export const scheduleTaskTools = [
           `Instead of in_minutes / at_wib, for chosen days, several times a day, a session open or a candle close. ${SCHEDULE_HELP}`,
         ),
     },
+    task: ({ prompt }) => prompt,
     async run({ prompt: text, in_minutes, at_wib, repeat: word, schedule: asked }, rt) {
       if (howMany(in_minutes, at_wib, asked) !== 1) throw unfit("give one of in_minutes, at_wib or schedule");
       if (word !== "once" && !at_wib) throw unfit("a repeating task needs at_wib (or use schedule)");

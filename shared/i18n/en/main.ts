@@ -117,8 +117,6 @@ export const main = {
   "bulan ini {pct}% dari batas bulanan ${limit}": "this month {pct}% of the monthly limit of ${limit}",
   "Pemakaian {parts}. Asisten berhenti saat batas tercapai.":
     "Usage: {parts}. The assistant stops when a limit is reached.",
-  "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.":
-    "Not allowed: only the user can send an order, with the button on the slip.",
   "[dipotong: hasil terlalu panjang, minta data yang lebih sedikit]":
     "[cut: the result is too long, ask for less data]",
   [ANTHROPIC_KEY_REFUSED]:
