@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { toAi } from "../../../shared/refusals/refusals.ts";
 import { exposure } from "../../analysis/exposure.ts";
 import { analyzeGrid } from "../../analysis/grid.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -21,13 +22,14 @@ export const openPositionTools = [
       target_price: z.number().positive().optional().describe("Show the combined result if price gets there"),
     },
     async run({ symbol: text, target_price }, rt) {
-      const { broker } = rt.account();
+      const { key, broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const [{ positions, orders, account }, info] = await Promise.all([
         readHoldings(broker),
         broker.getSymbolInfo(symbol),
       ]);
-      return analyzeGrid(symbol, positions, orders, info, account, target_price);
+      const grid = analyzeGrid(symbol, positions, orders, info, account, target_price);
+      return { account: key, ...grid, warnings: grid.warnings.map(toAi) };
     },
   }),
 

@@ -1,5 +1,7 @@
 import { errorText } from "../../../shared/error-text.ts";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { namedSymbols, type RoutineProgress, routineProgressAnswer, stepText } from "../../../shared/routines.ts";
+import { requireOnScreen } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
@@ -24,7 +26,7 @@ async function requireOffered(rt: Runtime, symbols: readonly string[]): Promise<
   const offered = new Set((await broker.listSymbols(false)).map(({ symbol }) => symbol));
   const names = await Promise.all(symbols.map((symbol) => resolveSymbol(broker, symbol)));
   const unknown = symbols.filter((_, at) => !offered.has(names[at]));
-  if (unknown.length > 0) throw new Error(`not offered by this broker: ${unknown.join(", ")}. Nothing was played.`);
+  if (unknown.length > 0) throw refuse("not_offered", { symbols: unknown.join(", "), advice: "Nothing was played." });
 }
 
 /** Answers whether the user pressed stop. A window that is closed or slow ends no play by that alone. */
@@ -34,8 +36,12 @@ async function tell(rt: Runtime, { name, steps }: Routine, news: Omit<RoutinePro
   return routineProgressAnswer.safeParse(answer).data?.stop === true;
 }
 
+/** They are the same on every account. */
+const OF_NO_ACCOUNT = ["look", "ask_ai"];
+
 /** Plays the steps in their order, up to the first that fails. With `symbol` it is played for that one. */
 export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string): Promise<RoutineRunResult> {
+  if (routine.steps.some((step) => !OF_NO_ACCOUNT.includes(step.do))) requireOnScreen(rt);
   const playedFor = await ownName(rt, symbol);
   await requireOffered(rt, symbol ? [symbol] : namedSymbols(routine.steps));
 

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { routineNameKey } from "../../../shared/routines.ts";
 import { TASK_REPEATS } from "../../automation/records.ts";
 import { HHMM, SCHEDULE_HELP, scheduleInput, taskSchedule } from "../../automation/schedule.ts";
@@ -27,10 +28,11 @@ function scheduleOf(automations: AutomationStore, name: string) {
     .find(({ data: { routine } }) => routine !== undefined && routineNameKey(routine) === routineNameKey(name));
 }
 
-export function scheduleView({ automations }: Runtime, name: string) {
+export function scheduleView({ automations, accounts }: Runtime, name: string) {
   const task = scheduleOf(automations, name);
   if (!task) return null;
   return {
+    account: accounts.has(task.account ?? "") ? task.account : null,
     at_wib: task.data.at_wib ?? null,
     repeat: task.data.repeat,
     schedule: taskSchedule(task) ?? null,
@@ -55,9 +57,7 @@ export function replaceSchedule(rt: Runtime, name: string, first: FirstRun | nul
   if (old) rt.automations.patch(old.id, { status: "cancelled" });
   if (!first) return;
   if (!hasTaskRoom(rt)) {
-    throw new Error(
-      `the routine is saved, but ${MAX_TASKS} tasks are already scheduled; cancel one first to schedule it`,
-    );
+    throw refuse("routine_without_schedule", { most: MAX_TASKS });
   }
   putTask(rt, { prompt: `Play routine: ${name}`, routine: name }, first);
 }

@@ -35,17 +35,10 @@ export const main = {
     "There is no configuration file yet. Click Connect first, or open Claude Desktop once.",
   "Akun tidak dikenal.": "Unknown account.",
   "Nama akun harus berupa teks.": "The account name must be a text.",
-  "Akun ini sedang terhubung. Lepas EA-nya dari chart di MT5 dulu, baru hapus dari daftar.":
-    "This account is connected. Take the EA off its chart in MT5 first, then delete the account from the list.",
   "Hanya file di folder report yang bisa dibuka.": "Only files in the report folder can be opened.",
   "Salinan Zuvara ini tidak menyertakan EA ZUV. Minta file ZUV.ex5 kepada pihak yang memberi Anda Zuvara.":
     "This copy of Zuvara comes without the ZUV EA. Ask whoever gave you Zuvara for the file ZUV.ex5.",
   "Panduan setup PDF tidak ditemukan di instalasi ini.": "The setup guide PDF was not found in this installation.",
-  "Nama itu sudah dipakai akun lain (atau sama dengan login akun lain).":
-    "Another account already uses that name (or has it as its login).",
-  'Nama "all" dan "semua" tidak bisa dipakai.': 'The names "all" and "semua" cannot be used.',
-  "Nama akun: 1 sampai 24 karakter (huruf, angka, spasi, titik, strip), diawali huruf atau angka.":
-    "Account name: 1 to 24 characters (letters, digits, spaces, dots, dashes), starting with a letter or digit.",
   "EA belum terhubung.": "The EA is not connected yet.",
   "EA versi lama belum bisa mengirim harga setiap tick. Pasang EA terbaru (1.11).":
     "This older EA cannot send prices on every tick. Install the latest EA (1.11).",
@@ -127,8 +120,6 @@ export const main = {
   "bulan ini {pct}% dari batas bulanan ${limit}": "this month {pct}% of the monthly limit of ${limit}",
   "Pemakaian {parts}. Asisten berhenti saat batas tercapai.":
     "Usage: {parts}. The assistant stops when a limit is reached.",
-  "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.":
-    "Not allowed: only the user can send an order, with the button on the slip.",
   "[dipotong: hasil terlalu panjang, minta data yang lebih sedikit]":
     "[cut: the result is too long, ask for less data]",
   [ANTHROPIC_KEY_REFUSED]:
@@ -146,7 +137,7 @@ export const main = {
   "Permintaan ditolak oleh Anthropic: {error}": "Anthropic refused the request: {error}",
   "Server Anthropic sedang bermasalah atau sibuk. Coba lagi beberapa saat lagi.":
     "Anthropic's servers have a problem or are busy. Try again in a little while.",
-  "Anthropic mengembalikan error {status}: {error}": "Anthropic returned error {status}: {error}",
+  "Anthropic melaporkan error {status}: {error}": "Anthropic reported error {status}: {error}",
   "Terjadi kesalahan: {error}": "Something went wrong: {error}",
   [ANTHROPIC_KEY_FORMAT]: "The key format was not recognized. An Anthropic API key always begins with sk-ant-.",
   "Sistem operasi ini tidak menyediakan penyimpanan terenkripsi, jadi key tidak disimpan.":
@@ -181,6 +172,9 @@ export const main = {
 
   // Scheduled tasks
   "Tugas terjadwal #{id}": "Scheduled task #{id}",
+  "Tugas terjadwal #{id} untuk akun {account}": "Scheduled task #{id} for account {account}",
+  "Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}":
+    "Skipped because its account ({account}) was removed from ZUV: {prompt}",
   "Dilewati karena AI sedang dijeda: {prompt}": "Skipped because AI is paused: {prompt}",
   "Terlewat: tidak ada AI yang terpasang atau berjalan di terminal. {prompt}":
     "Missed: no AI is installed or running in the terminal. {prompt}",
