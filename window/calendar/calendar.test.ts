@@ -108,7 +108,7 @@ test("one release for a chat group, in server time while the broker's offset is 
   expect(text(0)).toContain(
     "🔴 06.30 WIB  USD  *CPI m/m*\n      07.30 WITA, 08.30 WIT\n      perk. 0,30, seb. 2\n      1 jam 30 menit lagi\n\n",
   );
-  expect(text(null)).toContain("23:30 server");
+  expect(text(null)).toContain("23.30 server");
 });
 
 test.each(["feed", "story", "wide"] as const)(
