@@ -383,7 +383,7 @@ export const mainAi = {
   "Tidak ikut preset. Yang dikirim lewat klik AI tercatat sebagai milik AI: tombol darurat menghentikannya, dan muncul di Aktivitas AI.":
     "Not part of the presets. What is sent by an AI's click is recorded as the AI's own: the emergency switch stops it, and it appears in AI activity.",
   'AI di Terminal sedang diatur "Saya tinjau di slip", jadi ia tidak mengklik tombol order atau posisi. Klik AI Chat dan aplikasi luar mengikuti pilihan di atas.':
-    'The AI in the Terminal is set to "I review on the slip", so it does not click order or position buttons. AI Chat and outside apps follow the choice above.',
+    'The AI in the Terminal is set to "I review on the slip", so it does not click order or position buttons. Clicks by AI Chat and outside apps follow the choice above.',
   "Mode LIVE atau simulasi, setelan one-click, tombol darurat, dan setelan izin ini sendiri.":
     "LIVE or simulation mode, the one-click settings, the emergency switch, and these permission settings themselves.",
   "Mengetik ke masukan AI Chat.": "Typing into the AI Chat input.",
