@@ -45,7 +45,7 @@ function StudyAlerts({ alerts, onStored }: { alerts: readonly PriceAlert[]; onSt
           <IconButton
             small
             label={t("Hapus alert {label}", { label: alertTitle(alert) })}
-            onClick={() => onStored(removeAlert(alert.id))}
+            onClick={() => void removeAlert(alert.id).then(onStored)}
           >
             <Icon name="trash" size={16} />
           </IconButton>
@@ -79,7 +79,8 @@ export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: ch
       line && event === undefined
         ? { source: plotSource(def, inputs, line), op: way === "above" ? "cross_up" : "cross_down", price }
         : { source: { type, inputs, plot: "", name: studyLabel(def, inputs) }, op: "event", price: 0, event };
-    setStored(addAlert(newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, now: Date.now() })));
+    const alert = newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, now: Date.now() });
+    void addAlert(alert).then(setStored);
   }
 
   return (

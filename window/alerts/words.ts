@@ -70,4 +70,6 @@ export const lineGoneText = (): string =>
   t("Garisnya sudah dihapus: alert ini tidak berbunyi. Ubah untuk memilih garis lain, atau hapus.");
 
 export const notStoredText = (): string =>
-  t("Alert tidak tersimpan: penyimpanan jendela penuh. Hapus alert lama atau riwayatnya, lalu coba lagi.");
+  t(
+    "Perubahan alert tidak tersimpan: disk atau penyimpanan jendela penuh. Kosongkan ruang di disk atau hapus alert lama, lalu coba lagi.",
+  );

@@ -22,7 +22,7 @@ import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
 import { RecorderBar } from "../routines/recorder-bar.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
-import { AccountSlotBanner, UpdateBanner } from "./frame/banners.tsx";
+import { AccountSlotBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
 import { chatWanted } from "./frame/chat-open.ts";
 import { MainRail, RightRail } from "./frame/rails.tsx";
 import { ServerOffsetFeeder } from "./frame/server-offset-feeder.ts";
@@ -143,6 +143,7 @@ export function AppRoot() {
                   className={screen.fills ? "screen screen-fill" : "screen"}
                   {...screen.ai}
                 >
+                  <StorageBanner />
                   <AccountSlotBanner />
                   <UpdateBanner />
                   <ErrorBoundary key={route} scope="screen">

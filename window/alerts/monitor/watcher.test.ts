@@ -61,10 +61,10 @@ async function passAt(price: number, afterMs = 2000) {
 test("nothing is asked for alerts that aren't watched, and what the price did during a pause is no cross", async () => {
   watch({}, { id: "b", account: "other" });
   await passAt(1);
-  patchAlert("a", { state: "paused" });
+  void patchAlert("a", { state: "paused" });
   await passAt(1.05);
   expect(asked("get_symbol_info")).toEqual([{ symbol: "EURUSD", account: "mine" }]);
-  patchAlert("a", { state: "active" });
+  void patchAlert("a", { state: "active" });
   await passAt(1.2);
   expect(alertLog.get()).toEqual([]);
   await passAt(1.1);
@@ -86,7 +86,7 @@ test.each([{ price: 1.2 }, { price2: 1.3 }, { op: "cross" }] as const)(
   async (edited) => {
     watch({ op: "enter", price: 1.1, price2: 1.15 });
     await passAt(1);
-    patchAlert("a", edited);
+    void patchAlert("a", edited);
     await passAt(1.2);
     expect(alertLog.get()).toEqual([]);
     await passAt(1);
@@ -98,7 +98,7 @@ test.each([{ price: 1.2 }, { price2: 1.3 }, { op: "cross" }] as const)(
 test("passes don't overlap, and keep what the user changed meanwhile", async () => {
   watch({ op: "gt" });
   const passes = [passAt(1.2), passAt(1.2)];
-  patchAlert("a", { name: "Mine" });
+  void patchAlert("a", { name: "Mine" });
   await Promise.all(passes);
   expect(priceAlerts.get()).toMatchObject([{ name: "Mine", count: 1 }]);
   expect(zuv.tool).toHaveBeenCalledOnce();
@@ -143,11 +143,11 @@ test("neither a line that is laid over the last candles nor a pause that ends ma
   sloped(1.1);
   await passAt(1, 6000);
   await passAt(1);
-  patchAlert("a", { state: "paused" });
-  patchAlert("a", { state: "active" });
+  void patchAlert("a", { state: "paused" });
+  void patchAlert("a", { state: "active" });
   await passAt(1);
   expect(states()).toEqual(["active"]);
-  patchAlert("a", { lastStamp: 1 });
+  void patchAlert("a", { lastStamp: 1 });
   await passAt(1);
   expect(states()).toEqual(["fired"]);
 });

@@ -41,7 +41,7 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
   const armsTeam = alert.notify.team !== undefined && state !== "active";
   const switchState = () => {
     const next = alertSwitch(alert, Date.now()).state;
-    if (next) onStored(patchAlert(id, { state: next }));
+    if (next) void patchAlert(id, { state: next }).then(onStored);
     else onEdit?.(alert);
   };
   return (
@@ -65,7 +65,7 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
             {t("Ubah")}
           </Button>
         )}
-        <Button small kind="quiet" onClick={() => onStored(removeAlert(id))}>
+        <Button small kind="quiet" onClick={() => void removeAlert(id).then(onStored)}>
           {t("Hapus")}
         </Button>
       </fieldset>

@@ -49,12 +49,15 @@ function refuseTeamAlert({ id, notify }: PriceAlert): void {
   throw new Error(`alert ${id} opens a Tim Trading AI case when it fires: only the user may change or resume it`);
 }
 
-function requireStored(stored: boolean): void {
-  if (!stored) throw new Error("nothing was changed: the app window's storage is full; delete old alerts first");
+async function requireStored(stored: Promise<boolean>): Promise<void> {
+  if (await stored) return;
+  throw new Error(
+    "nothing was changed: the computer's disk or the app window's storage is full; free some space or delete old alerts first",
+  );
 }
 
-function change(id: string, fields: Partial<PriceAlert>) {
-  requireStored(patchAlert(id, fields));
+async function change(id: string, fields: Partial<PriceAlert>) {
+  await requireStored(patchAlert(id, fields));
   return alertToolRecord(requireAlert(id));
 }
 
@@ -82,7 +85,7 @@ async function create(request: WindowRequest) {
     ...{ trigger, expiry, expires: alertExpiry(expiry, draft.expiry_date, now) },
     ...{ name: name.trim(), message: message.trim(), notify: noticeWays() },
   };
-  requireStored(addAlert(alert));
+  await requireStored(addAlert(alert));
   return {
     ...alertToolRecord(alert),
     title: alertTitle(alert),
@@ -136,7 +139,7 @@ function pause(request: WindowRequest) {
 /** Read through the schema, so that equal alerts are equal as text: the undo compares them so. */
 const snapshot = () => alertList.parse(priceAlerts.get());
 
-function restore(request: WindowRequest) {
+async function restore(request: WindowRequest) {
   if (!Array.isArray(request.list)) return { changed: 0 };
   const present = snapshot();
   const withFirings = alertList.parse(request.list).map((alert) => {
@@ -148,7 +151,7 @@ function restore(request: WindowRequest) {
   });
   const list = alertList.parse(withFirings);
   if (JSON.stringify(list) === JSON.stringify(present)) return { changed: 0 };
-  requireStored(savePriceAlerts(list));
+  await requireStored(savePriceAlerts(list));
   return { changed: 1 };
 }
 
@@ -164,8 +167,8 @@ const OPS: Ops = {
   pause,
   snapshot,
   restore,
-  delete(request) {
-    requireStored(removeAlert(requireAlert(fieldsOf(request, { id }).id).id));
+  async delete(request) {
+    await requireStored(removeAlert(requireAlert(fieldsOf(request, { id }).id).id));
     return { removed: 1 };
   },
 };

@@ -15,7 +15,8 @@ import { lineName } from "./choices.ts";
 import { openAlertDraft } from "./open.ts";
 
 /** A change is told as done only when it was stored. */
-const tell = (stored: boolean, done: string | null): void => (stored ? setNote(done) : sayBad(notStoredText()));
+const tell = (stored: Promise<boolean>, done: string | null): void =>
+  void stored.then((ok) => (ok ? setNote(done) : sayBad(notStoredText())));
 
 export const deleteAlert = ({ id }: PriceAlert): void => tell(removeAlert(id), t("Alert dihapus."));
 
