@@ -71,6 +71,13 @@ export async function patchAlert(id: string, fields: Partial<PriceAlert>): Promi
 export const removeAlert = (id: string): Promise<boolean> =>
   savePriceAlerts(priceAlerts.get().filter((alert) => alert.id !== id));
 
+/** A deleted alert, at its place again. */
+export function returnAlert(alert: PriceAlert): Promise<boolean> {
+  const list = priceAlerts.get();
+  const older = list.findIndex(({ created }) => created <= alert.created);
+  return savePriceAlerts(list.toSpliced(older < 0 ? list.length : older, 0, alert));
+}
+
 /** An alert on a drawn line goes on with the same line under its new id. */
 export function followReturnedLine({ was, is }: { was: number; is: number }): void {
   const list = priceAlerts.get();

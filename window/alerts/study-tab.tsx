@@ -8,9 +8,10 @@ import { Icon } from "../base/widgets/icons.tsx";
 import { Select } from "../base/widgets/select.tsx";
 import type { StudyDefinition } from "../studies/definitions.ts";
 import { type StudyInstance, studyDigits, studyLabel } from "../studies/instance.ts";
+import { deleteAlert } from "./delete.ts";
 import { type AlertCondition, newAlertId, newAlertRecord, type PriceAlert } from "./records.ts";
 import { AlertStateChip } from "./state-chip.tsx";
-import { addAlert, priceAlerts, removeAlert } from "./store.ts";
+import { addAlert, priceAlerts } from "./store.ts";
 import { alertTitle, plotSource } from "./texts.ts";
 import { typedFigure } from "./typed-figure.ts";
 import { ALERT_STATE_LABELS, notStoredText } from "./words.ts";
@@ -45,7 +46,7 @@ function StudyAlerts({ alerts, onStored }: { alerts: readonly PriceAlert[]; onSt
           <IconButton
             small
             label={t("Hapus alert {label}", { label: alertTitle(alert) })}
-            onClick={() => void removeAlert(alert.id).then(onStored)}
+            onClick={() => void deleteAlert(alert).then(onStored)}
           >
             <Icon name="trash" size={16} />
           </IconButton>

@@ -14,6 +14,7 @@ import type { OrderDraft } from "../base/order-draft.ts";
 import { askedTab, routeFromHash, SCREENS } from "../base/routes.ts";
 import { useWindowEvent } from "../base/state/events.ts";
 import { useSetting } from "../base/state/settings.ts";
+import { TakeBack } from "../base/widgets/take-back.tsx";
 import { WorkBars } from "../base/widgets/work-bars.tsx";
 import { CloseReceipts } from "../closing/close-receipts.tsx";
 import { FirstRunDialog } from "../connection/first-run.tsx";
@@ -122,6 +123,7 @@ export function AppRoot() {
           <ServerOffsetFeeder />
           <AlertMonitor connected={connected} />
           <AlertToasts />
+          <TakeBack />
           <PinGate />
           <div className={chatOpen ? "shell shell-chat" : "shell"}>
             <MainRail route={route} />

@@ -387,6 +387,8 @@ export const screensFigures = {
   "Paling banyak 10 tag, masing-masing sampai 30 karakter.": "At most 10 tags, of up to 30 characters each.",
   "Tulis catatannya dulu.": "Write the note first.",
   "Catatan baru": "New note",
+  "Catatan dihapus.": "Note deleted.",
+  "Tampilkan catatan lebih lama": "Show older notes",
   "Kenapa masuk, apa rencananya, apa yang dipelajari.": "Why you entered, what the plan is, what you learned.",
   Opsional: "Optional",
   "Simpan catatan": "Save note",

@@ -1,11 +1,13 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
+import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { alertSwitch } from "../alert-switch.ts";
+import { deleteAlert } from "../delete.ts";
 import { alertConditions, type PriceAlert } from "../records.ts";
 import { AlertStateChip } from "../state-chip.tsx";
-import { patchAlert, removeAlert } from "../store.ts";
+import { patchAlert } from "../store.ts";
 import { namesUnknownStudy, shortAlertTime } from "../texts.ts";
 import { lineGoneText } from "../words.ts";
 import type { ListedAlert } from "./listing.ts";
@@ -65,7 +67,7 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
             {t("Ubah")}
           </Button>
         )}
-        <Button small kind="quiet" onClick={() => void removeAlert(id).then(onStored)}>
+        <Button small kind="quiet" {...SINGLE_PRESS} onClick={() => void deleteAlert(alert).then(onStored)}>
           {t("Hapus")}
         </Button>
       </fieldset>

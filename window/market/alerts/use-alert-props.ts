@@ -6,7 +6,7 @@ import { useDrawingEditor } from "../drawings/context.tsx";
 import { showMenu } from "../menus/open-menu.tsx";
 import type { PlotProps } from "../plot/plot-props.ts";
 import { shownSettings } from "../settings/draft.ts";
-import { alertLineMenu, deleteAlert, moveAlertLine } from "./actions.ts";
+import { alertLineMenu, dropAlert, moveAlertLine } from "./actions.ts";
 import { alertLines, alertOfLine, isAlertLine } from "./alert-lines.ts";
 
 export function useAlertLines(): ChartLine[] {
@@ -35,7 +35,7 @@ export function useAlertProps(trades: PlotProps): PlotProps {
       const alert = alertOfLine(priceAlerts.get(), lineId);
       if (!alert) return;
       editor.select(null);
-      if (action === "delete") deleteAlert(alert);
+      if (action === "delete") dropAlert(alert);
       else showMenu(at, alertLineMenu(alert));
     },
   };
