@@ -6,6 +6,7 @@ import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { alertSwitch } from "../alert-switch.ts";
 import { deleteAlert } from "../delete.ts";
 import { alertConditions, type PriceAlert } from "../records.ts";
+import { useScriptTrouble } from "../script-trouble.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { patchAlert } from "../store.ts";
 import { namesUnknownStudy, shortAlertTime } from "../texts.ts";
@@ -29,15 +30,17 @@ function facts({ trigger, state, expires, lastFired, count }: PriceAlert): strin
 }
 
 /** Why it can't fire. Its name may hide the conditions, so this is said apart from the title. */
-function obstacle(alert: PriceAlert, lineGone: boolean): string | undefined {
+function useObstacle(alert: PriceAlert, lineGone: boolean): string | undefined {
+  const trouble = useScriptTrouble(alert);
   if (lineGone) return lineGoneText();
+  if (trouble !== undefined) return trouble;
   const unknown = alertConditions(alert).find(namesUnknownStudy)?.source;
   return unknown && t("{name} (indikator tidak dikenal)", { name: unknown.name });
 }
 
 export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }: AlertRowProps) {
   const { id, symbol, state } = alert;
-  const why = obstacle(alert, lineGone);
+  const why = useObstacle(alert, lineGone);
   const broken = why !== undefined && state === "active";
   // Its firing would put the team to work in the user's name.
   const armsTeam = alert.notify.team !== undefined && state !== "active";
