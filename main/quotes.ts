@@ -51,9 +51,10 @@ export class Quotes {
       return { mode: "poll", reason: t("EA belum terhubung.") };
     }
     const symbol = this.#wanted;
+    // Before its answer: another account may become active meanwhile, and this one is then told to stop.
+    this.#pushing = symbol === null ? undefined : account;
     try {
       await bridge.request(account, "quotes", { symbol: symbol ?? "" });
-      this.#pushing = symbol === null ? undefined : account;
       return { mode: "push" };
     } catch (error) {
       const reason = (error as Error).message;

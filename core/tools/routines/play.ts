@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../../shared/error-text.ts";
 import { namedSymbols, type RoutineProgress, routineProgressAnswer, stepText } from "../../../shared/routines.ts";
+import { requireOnScreen } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
@@ -47,8 +48,12 @@ async function mayStep(rt: Runtime, routine: Routine, step: { at: number; text: 
   }
 }
 
+/** They are the same on every account. */
+const OF_NO_ACCOUNT = ["look", "ask_ai"];
+
 /** Plays the steps in their order, up to the first that fails. With `symbol` it is played for that one. */
 export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string): Promise<RoutineRunResult> {
+  if (routine.steps.some((step) => !OF_NO_ACCOUNT.includes(step.do))) requireOnScreen(rt);
   const playedFor = await ownName(rt, symbol);
   await requireOffered(rt, symbol ? [symbol] : namedSymbols(routine.steps));
 
@@ -62,6 +67,8 @@ export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string
         const error = "stopped by the user before this step";
         return { name, completed: false, stopped_at: at, stopped_by_user: true, error, steps, rules };
       }
+      // The user may have gone to another account meanwhile.
+      if (!OF_NO_ACCOUNT.includes(step.do)) requireOnScreen(rt);
       steps.push({ n: at, step: text, result: await playStep(rt, step, playedFor) });
     } catch (failure) {
       const error = errorText(failure);
