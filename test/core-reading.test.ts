@@ -198,7 +198,7 @@ test("the journal keeps notes by account, tag and strategy", async () => {
   expect(await core.call("delete_journal_note", { id })).toEqual({ removed: true });
   expect(await core.call("delete_journal_note", { id, put_back: true, account: "cents" })).toEqual({ put_back: false });
   expect(await core.call("delete_journal_note", { id, put_back: true })).toEqual({ put_back: true });
-  expect(await core.call("get_journal")).toMatchObject([{ id, note: note.note, tags, ticket: 5 }]);
+  expect(await core.call("get_journal", { ticket: 5 })).toMatchObject([{ id, note: note.note, tags }]);
 });
 
 test("events of an account are listed by kind, its count covers all of them", async () => {

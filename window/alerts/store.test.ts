@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { CACHE_KEY, openStorage } from "../base/state/storage.ts";
 import { fakeStorage, fillStorage } from "../base/state/testing.ts";
 import { expiryTime, type PriceAlert } from "./records.ts";
@@ -6,8 +6,6 @@ import { addAlert, followReturnedLine, patchAlert, priceAlerts, removeAlert } fr
 import { mergeStudyAlerts } from "./take-over.ts";
 import { alertWith, studySource } from "./testing.ts";
 import { alertMessage, alertTitle } from "./texts.ts";
-
-const zuv = vi.hoisted(() => Object.assign(globalThis, { zuv: { keptTexts: vi.fn(), keepTexts: vi.fn() } }).zuv);
 
 let texts: Map<string, string>;
 beforeEach(() => {
@@ -93,9 +91,10 @@ test("a message's placeholders are filled, and strangers stay as written", () =>
 
 test("what the disk doesn't keep is taken back, and nothing else that happened to the alerts meanwhile", async () => {
   priceAlerts.set([alertWith(), alertWith({ id: "b" }), alertWith({ id: "c" })]);
-  zuv.keptTexts.mockResolvedValue({ ok: true, data: {} });
-  zuv.keepTexts.mockResolvedValue({ ok: false, error: "ENOSPC" });
-  await openStorage();
+  await openStorage({
+    keptTexts: async () => ({ ok: true, data: {} }),
+    keepTexts: async () => ({ ok: false, error: "ENOSPC" }),
+  });
   const changes = [addAlert(alertWith({ id: "new" })), removeAlert("a"), patchAlert("b", { price: 2 })];
   priceAlerts.update((list) => list.map((alert) => (alert.id === "c" ? { ...alert, state: "fired" } : alert)));
   expect(await Promise.all(changes)).toEqual([false, false, false]);

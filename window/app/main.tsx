@@ -24,7 +24,7 @@ const root = document.getElementById("root")!;
 if (location.hash.startsWith("#/cetak-panduan")) {
   (await import("../help/print/root.tsx")).showPrintableGuide(root, asked);
 } else {
-  await openStorage();
+  await openStorage(windowApi);
   // The first picture shows the screen too; if its code fails, the screen itself says so.
   await loadView(SCREENS[routeFromHash()].load).catch(() => {});
 

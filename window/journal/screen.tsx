@@ -45,6 +45,7 @@ export function JournalScreen() {
     const back = async () => {
       const answer = await callTool("delete_journal_note", { id, account: of ?? account, put_back: true });
       if (!answer.ok) throw new Error(answer.error);
+      if (!("put_back" in answer.data && answer.data.put_back)) throw new Error(t("Catatan tidak bisa dikembalikan."));
     };
     offerTakeBack({ text: t("Catatan dihapus."), back, ai: aiConfirm("journal") });
   }

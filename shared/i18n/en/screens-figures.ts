@@ -388,6 +388,7 @@ export const screensFigures = {
   "Tulis catatannya dulu.": "Write the note first.",
   "Catatan baru": "New note",
   "Catatan dihapus.": "Note deleted.",
+  "Catatan tidak bisa dikembalikan.": "The note can't be put back.",
   "Tampilkan catatan lebih lama": "Show older notes",
   "Kenapa masuk, apa rencananya, apa yang dipelajari.": "Why you entered, what the plan is, what you learned.",
   Opsional: "Optional",

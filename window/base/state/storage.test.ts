@@ -7,7 +7,7 @@ let folder: Record<string, string>;
 let full: boolean;
 let browser: Map<string, string>;
 
-const zuv = vi.hoisted(() => Object.assign(globalThis, { zuv: { keptTexts: vi.fn(), keepTexts: vi.fn() } }).zuv);
+const zuv = { keptTexts: vi.fn(), keepTexts: vi.fn() };
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -27,7 +27,7 @@ beforeEach(() => {
 async function start() {
   vi.resetModules();
   const [{ stored }, storage] = await Promise.all([import("./stored.ts"), import("./storage.ts")]);
-  await storage.openStorage();
+  await storage.openStorage(zuv);
   const [alerts, look] = (["zuv.alerts", "zuv.look"] as const).map((key) => stored(key, z.string(), ""));
   return { alerts, look, ...storage };
 }

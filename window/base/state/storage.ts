@@ -1,5 +1,5 @@
+import type { WindowApi } from "../../../shared/api.ts";
 import { failed } from "../../../shared/result.ts";
-import { windowApi } from "../api.ts";
 import { store } from "./store.ts";
 
 /**
@@ -21,8 +21,11 @@ export const CACHE_KEY = "zuv.cache.v1";
 const COUNT_KEY = "zuv.changes";
 const RETRY_MS = 5000;
 
+type DataFolder = Pick<WindowApi, "keptTexts" | "keepTexts">;
+
 /** None until the copy was read: what runs without the main process keeps no copy. */
 let texts: Map<string, string> | undefined;
+let folder: DataFolder | undefined;
 let count = 0;
 const uncopied = new Set<string>();
 let copying: Promise<boolean> = Promise.resolve(true);
@@ -91,13 +94,12 @@ export function writeText(key: string, text: string | undefined): void {
 
 async function copyChanges(): Promise<boolean> {
   next = undefined;
+  if (!folder) return false;
   clearTimeout(retry);
   const keys = [...uncopied];
   uncopied.clear();
   const changes = keys.map((key) => [key, texts?.get(key) ?? null]);
-  const answer = await windowApi
-    .keepTexts({ ...Object.fromEntries(changes), [COUNT_KEY]: String(count) })
-    .catch(failed);
+  const answer = await folder.keepTexts({ ...Object.fromEntries(changes), [COUNT_KEY]: String(count) }).catch(failed);
   if (answer.ok) {
     // What the browser could not write meanwhile, it never tries again.
     if (texts && keepingTrouble.get() === "disk") fillStorage(texts);
@@ -125,8 +127,9 @@ function storedTexts(): Map<string, string> {
 }
 
 /** Brings the storage and its copy in line; before anything of the storage is shown. */
-export async function openStorage(): Promise<void> {
-  const answer = await windowApi.keptTexts().catch(failed);
+export async function openStorage(dataFolder: DataFolder): Promise<void> {
+  folder = dataFolder;
+  const answer = await folder.keptTexts().catch(failed);
   if (!answer.ok) {
     copying = Promise.resolve(false);
     tellTrouble(true);
