@@ -68,7 +68,7 @@ export const WINDOW_REASONS = {
   }),
   alerts_not_stored: wording({
     ai: "nothing was changed: the computer's disk or the app window's storage is full; free some space or delete old alerts first",
-    id: "Tidak ada yang diubah: disk atau penyimpanan jendela penuh. Kosongkan ruang di disk atau hapus alert lama dulu.",
-    en: "Nothing was changed: the disk or the window's storage is full. Free some disk space or delete old alerts first.",
+    id: "Tidak ada yang diubah: disk atau ruang simpan ZUV penuh. Kosongkan ruang di disk atau hapus alert lama dulu.",
+    en: "Nothing was changed: the disk or ZUV's storage is full. Free some disk space or delete old alerts first.",
   }),
 };

@@ -1,4 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { localMoment } from "../../base/format.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
@@ -9,7 +10,7 @@ import { alertConditions, type PriceAlert } from "../records.ts";
 import { useScriptTrouble } from "../script-trouble.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { patchAlert } from "../store.ts";
-import { namesUnknownStudy, shortAlertTime } from "../texts.ts";
+import { namesUnknownStudy } from "../texts.ts";
 import { lineGoneText } from "../words.ts";
 import type { ListedAlert } from "./listing.ts";
 
@@ -24,8 +25,8 @@ interface AlertRowProps extends ListedAlert {
 
 function facts({ trigger, state, expires, lastFired, count }: PriceAlert): string {
   const parts = [trigger === "once" ? t("sekali") : t("setiap kali")];
-  if (state === "active" && expires !== null) parts.push(t("sampai {when}", { when: shortAlertTime(expires) }));
-  if (lastFired !== undefined) parts.push(t("terakhir {when}", { when: shortAlertTime(lastFired) }));
+  if (state === "active" && expires !== null) parts.push(t("sampai {when}", { when: localMoment(expires) }));
+  if (lastFired !== undefined) parts.push(t("terakhir {when}", { when: localMoment(lastFired) }));
   return parts.join(", ") + (count > 1 ? ` (${count}×)` : "");
 }
 

@@ -63,10 +63,10 @@ export function StorageBanner() {
         <b>{t("Perubahan terakhir di jendela ini belum tersimpan.")}</b>{" "}
         {trouble === "disk"
           ? t(
-              "Folder data tidak bisa ditulis, mungkin karena disk penuh. Kosongkan ruang di disk: Zuvara terus mencoba menyimpannya. Sebelum itu, perubahan hilang saat Zuvara ditutup, dan alert baru tidak dipasang.",
+              "Folder data tidak bisa ditulis, mungkin karena disk penuh. Kosongkan ruang di disk: ZUV terus mencoba menyimpannya. Sebelum itu, perubahan hilang saat ZUV ditutup, dan alert baru tidak dipasang.",
             )
           : t(
-              "Penyimpanan jendela penuh. Hapus alert, template, atau tata letak yang tidak dipakai, lalu ulangi perubahan itu.",
+              "Ruang simpan ZUV penuh. Hapus alert, template, atau tata letak yang tidak dipakai, lalu ulangi perubahan itu.",
             )}
       </p>
     </section>
