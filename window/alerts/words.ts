@@ -71,4 +71,6 @@ export const lineGoneText = (): string =>
   t("Garisnya sudah dihapus: alert ini tidak berbunyi. Ubah untuk memilih garis lain, atau hapus.");
 
 export const notStoredText = (): string =>
-  t("Alert tidak tersimpan: ruang simpan ZUV penuh. Hapus alert lama atau riwayatnya, lalu coba lagi.");
+  t(
+    "Perubahan alert tidak tersimpan: disk atau ruang simpan ZUV penuh. Kosongkan ruang di disk atau hapus alert lama, lalu coba lagi.",
+  );

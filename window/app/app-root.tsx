@@ -16,6 +16,7 @@ import { askedTab, routeFromHash, SCREENS } from "../base/routes.ts";
 import { useWindowEvent } from "../base/state/events.ts";
 import { useSetting } from "../base/state/settings.ts";
 import { AI_ALLOW } from "../base/widgets/ai-marks.ts";
+import { TakeBack } from "../base/widgets/take-back.tsx";
 import { WorkBars } from "../base/widgets/work-bars.tsx";
 import { CloseReceipts } from "../closing/close-receipts.tsx";
 import { FirstRunDialog } from "../connection/first-run.tsx";
@@ -24,7 +25,7 @@ import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
 import { RecorderBar } from "../routines/recorder-bar.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
-import { AccountSlotBanner, UpdateBanner } from "./frame/banners.tsx";
+import { AccountSlotBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
 import { chatWanted } from "./frame/chat-open.ts";
 import { MainRail, RightRail } from "./frame/rails.tsx";
 import { ServerOffsetFeeder } from "./frame/server-offset-feeder.ts";
@@ -124,6 +125,7 @@ export function AppRoot() {
           <ServerOffsetFeeder />
           <AlertMonitor connected={connected} />
           <AlertToasts />
+          <TakeBack />
           <PinGate />
           <div className={chatOpen ? "shell shell-chat" : "shell"}>
             <button
@@ -153,6 +155,7 @@ export function AppRoot() {
                   className={screen.fills ? "screen screen-fill" : "screen"}
                   {...screen.ai}
                 >
+                  <StorageBanner />
                   <AccountSlotBanner />
                   <UpdateBanner />
                   <ErrorBoundary key={route} scope="screen">

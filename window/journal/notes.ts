@@ -14,6 +14,12 @@ export function shownNotes(answer: Notes | AnswerForAll<"get_journal">): ShownNo
     .sort((a, b) => b.at.localeCompare(a.at));
 }
 
+/** Whether some account answered as many notes as it was asked for. */
+export const hasOlder = (answer: Notes | AnswerForAll<"get_journal">, limit: number): boolean =>
+  (Array.isArray(answer) ? [answer] : answer.accounts.map(({ result = [] }) => result)).some(
+    (notes) => notes.length >= limit,
+  );
+
 export const tagsOf = (notes: readonly ShownNote[]): string[] => [...new Set(notes.flatMap(({ tags }) => tags))].sort();
 
 export const EMPTY_DRAFT = { note: "", symbol: "", ticket: "", tags: "" };

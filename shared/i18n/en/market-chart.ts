@@ -70,6 +70,11 @@ export const marketChart = {
   "Harga {price} disalin.": "Price {price} copied.",
   "Harga tidak bisa disalin.": "The price could not be copied.",
   "Alert dihapus.": "Alert deleted.",
+  "{name} gagal, jadi alert ini tidak berbunyi: {error}": "{name} fails, so this alert can't fire: {error}",
+  "{name} tidak ada lagi di script-nya: alert ini tidak berbunyi.":
+    "{name} is no longer in its script: this alert can't fire.",
+  "Script untuk {name} sudah dihapus: alert ini tidak berbunyi.":
+    "The script of {name} was deleted: this alert can't fire.",
   "Pasang alert di {price} (Alt+A)": "Set an alert at {price} (Alt+A)",
   "Buat sell limit di {price}": "Create a sell limit at {price}",
   "Buat buy limit di {price}": "Create a buy limit at {price}",

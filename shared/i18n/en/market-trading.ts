@@ -449,8 +449,8 @@ export const marketTrading = {
   "Telegram tidak terkirim: {error}": "Not sent to Telegram: {error}",
   "Tutup pemberitahuan": "Close notification",
   "{name} (indikator tidak dikenal)": "{name} (unknown indicator)",
-  "Alert tidak tersimpan: ruang simpan ZUV penuh. Hapus alert lama atau riwayatnya, lalu coba lagi.":
-    "The alert was not saved: ZUV's storage is full. Delete old alerts or their log, then try again.",
+  "Perubahan alert tidak tersimpan: disk atau ruang simpan ZUV penuh. Kosongkan ruang di disk atau hapus alert lama, lalu coba lagi.":
+    "The change to the alert was not saved: the disk or ZUV's storage is full. Free some disk space or delete old alerts, then try again.",
   "Harga {symbol}": "{symbol} price",
   "Yang dipantau": "Watched",
   "Jenis kondisi": "Condition type",

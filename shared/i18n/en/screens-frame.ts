@@ -106,6 +106,11 @@ export const screensFrame = {
   Belum: "Not yet",
 
   // Account-slot banner
+  "Perubahan terakhir di jendela ini belum tersimpan.": "The latest changes in this window are not saved yet.",
+  "Folder data tidak bisa ditulis, mungkin karena disk penuh. Kosongkan ruang di disk: ZUV terus mencoba menyimpannya. Sebelum itu, perubahan hilang saat ZUV ditutup, dan alert baru tidak dipasang.":
+    "The data folder can't be written, perhaps because the disk is full. Free some disk space: ZUV keeps trying to save them. Until then, changes are lost when ZUV closes, and new alerts are not set.",
+  "Ruang simpan ZUV penuh. Hapus alert, template, atau tata letak yang tidak dipakai, lalu ulangi perubahan itu.":
+    "ZUV's storage is full. Delete alerts, templates or layouts that you don't use, then make the change again.",
   "Terminal MT5 ditolak: slot akun penuh.": "MT5 terminal refused: the account slots are full.",
   "Akun {login} ({server}) mencoba terhubung, tapi sudah ada {max} akun yang terhubung dan batasnya {max}.":
     "Account {login} ({server}) tried to connect, but {max} accounts are already connected and the limit is {max}.",
