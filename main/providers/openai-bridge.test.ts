@@ -209,8 +209,8 @@ test("an answer that finishes with an error is one, and is told without a gap fo
   await expect(whole({ finish: "error" })).rejects.toMatchObject({ status: 500, apiMessage: why });
   const error = await stream({ finish: "error" }).catch((error) => error);
   expect([explainOther("Gemini", error), explain(error)]).toEqual([
-    `Gemini mengembalikan error: ${why}`,
-    `Anthropic mengembalikan error: ${why}`,
+    `Gemini melaporkan error: ${why}`,
+    `Anthropic melaporkan error: ${why}`,
   ]);
 });
 
@@ -225,7 +225,7 @@ test.each([
 });
 
 test.each([
-  ["ends without a word", { raw: [delta({ content: "Hi" })] }, "broke off"],
+  ["ends without a word", { raw: [delta({ content: "Hi" })] }, "terputus"],
   ["is cut", { text: "one two three four", breakAfter: 3 }, "terminated"],
   ["tells an error", { text: "Hi", errorChunk: { message: "Overheated" } }, "Overheated"],
   [
@@ -240,7 +240,7 @@ test.each([
         delta({ tool_calls: [{ index, id: `c${index}`, function: { name: "look", arguments: '{"volume":0.1' } }] }),
       ),
     },
-    "mixed up",
+    "mencampur",
   ],
 ] as [string, OpenAiStep, string][])("an answer that %s is an error", async (_, step, message) => {
   await expect(stream(step)).rejects.toMatchObject({ type: "api_error", message: expect.stringContaining(message) });

@@ -70,6 +70,8 @@ export interface Strategy extends StrategyBody, Written {
   /** An approval is of one version: the next one starts without. */
   approved_at: string | null;
   approval_note: string | null;
+  /** The call source, or "user". Null also for an approval from before this was noted. */
+  approved_by: string | null;
   attachments: StrategyAttachment[];
   /** Only in the answer of the save that replaced an approved version. */
   was_approved?: true;
@@ -101,6 +103,3 @@ export interface StrategyAttachment {
   created_by: string;
   created_at: string;
 }
-
-/** Also for an item of another account: that one is as good as missing. */
-export const notOnAccount = (what: string, id: number) => new Error(`no ${what} ${id} on this account`);

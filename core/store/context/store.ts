@@ -1,4 +1,5 @@
-import { type AccountScope, type Db, openDb, sql, tx } from "../db.ts";
+import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
+import { type AccountScope, addColumns, type Db, openDb, sql, tx } from "../db.ts";
 import { overlaid } from "../overlaid.ts";
 import { cleanAttachment, cleanNote, cleanPreference, cleanStrategy } from "./clean.ts";
 import {
@@ -9,7 +10,6 @@ import {
   MAX_PREFERENCES,
   type NoteBody,
   type NoteKind,
-  notOnAccount,
   type Preference,
   STRATEGY_STATUSES,
   type Strategy,
@@ -27,7 +27,8 @@ const ACTIVE: readonly StrategyStatus[] = ["approved", "running", "paused"];
 const NOTE_COLUMNS = "id, kind, data, created_by, created_at, updated_at, edited";
 const PREFERENCE_COLUMNS =
   "id, key, text, iif(account IS NULL, 'all', 'account') AS applies_to, created_by, created_at, updated_at";
-const STRATEGY_COLUMNS = "id, data, version, status, approved_at, approval_note, created_by, created_at, updated_at";
+const STRATEGY_COLUMNS =
+  "id, data, version, status, approved_at, approval_note, approved_by, created_by, created_at, updated_at";
 
 type NoteRow = Omit<ContextNote, keyof NoteBody | "edited_by_user"> & { data: string; edited: number };
 type StrategyRow = Omit<Strategy, keyof StrategyBody | "attachments"> & { data: string };
@@ -52,6 +53,7 @@ export class ContextStore {
     this.#scope = scope;
     this.#onChanged = onChanged;
     this.#db.exec(TABLES);
+    addColumns(this.#db, "strategies", { approved_by: "TEXT" });
   }
 
   addNote(kind: NoteKind, input: Partial<NoteBody>, by: string, at = new Date()): ContextNote {
@@ -87,7 +89,7 @@ export class ContextStore {
   /** A note that the user has corrected once stays marked so. */
   updateNote(id: number, change: Partial<Omit<NoteBody, "prices">>, byUser: boolean, at = new Date()): ContextNote {
     const stored = this.getNote(id);
-    if (!stored) throw notOnAccount("note", id);
+    if (!stored) throw refuse("not_on_account", { what: "note", number: id });
     const data = JSON.stringify(cleanNote(overlaid(stored, change)));
     const query = `UPDATE context_notes SET data = ?, updated_at = ?, edited = max(edited, ?) WHERE id = ?
       RETURNING ${NOTE_COLUMNS}`;
@@ -119,7 +121,7 @@ export class ContextStore {
       ).get(preference);
       if (replaced) return replaced;
       if (this.preferences().length >= MAX_PREFERENCES) {
-        throw new Error(`there are already ${MAX_PREFERENCES} preferences: remove one first`);
+        throw refuse("preferences_full", { most: MAX_PREFERENCES });
       }
       return sql<Preference>(
         this.#db,
@@ -145,7 +147,7 @@ export class ContextStore {
   /** Throws when the account has none of this id. */
   needStrategy(id: number): Strategy {
     const strategy = this.getStrategy(id);
-    if (!strategy) throw notOnAccount("strategy", id);
+    if (!strategy) throw refuse("not_on_account", { what: "strategy", number: id });
     return strategy;
   }
 
@@ -170,7 +172,7 @@ export class ContextStore {
     return this.#write(() => {
       const write = before
         ? `UPDATE strategies SET data = @data, version = version + 1, status = 'draft', approved_at = NULL,
-           approval_note = NULL, updated_at = @at WHERE id = @id`
+           approval_note = NULL, approved_by = NULL, updated_at = @at WHERE id = @id`
         : `INSERT INTO strategies (account, status, version, data, created_by, created_at, updated_at)
            VALUES (@account, 'draft', 1, @data, @by, @at, @at)`;
       const row = sql<StrategyRow>(this.#db, `${write} RETURNING ${STRATEGY_COLUMNS}`).get({ ...saved, id: input.id })!;
@@ -182,18 +184,21 @@ export class ContextStore {
     });
   }
 
-  setStrategyStatus(id: number, status: StrategyStatus, approvalNote = "", at = new Date()): Strategy {
-    const { approved_at, approval_note, version } = this.needStrategy(id);
+  /** An AI's word doesn't replace the user's own approval. */
+  setStrategyStatus(id: number, status: StrategyStatus, by: string, approvalNote = "", at = new Date()): Strategy {
+    const { approved_at, approval_note, approved_by, version } = this.needStrategy(id);
     const said = approvalNote.trim().slice(0, 500);
     if (status === "approved" && !said) {
-      throw new Error("approving a strategy needs approval_note: what the user said or did to approve this version");
+      throw unfit("approving a strategy needs approval_note: what the user said or did to approve this version");
     }
     if ((status === "running" || status === "paused") && !approved_at) {
-      throw new Error(`strategy ${id} is not approved yet (version ${version}): it cannot be ${status}`);
+      throw refuse("strategy_not_approved", { number: id, version, status });
     }
     const now = at.toISOString();
-    const approval = status === "approved" ? [now, said] : [approved_at, approval_note];
-    const query = "UPDATE strategies SET status = ?, approved_at = ?, approval_note = ?, updated_at = ? WHERE id = ?";
+    const approves = status === "approved" && (by === "user" || approved_by !== "user");
+    const approval = approves ? [now, said, by] : [approved_at, approval_note, approved_by];
+    const query = `UPDATE strategies SET status = ?, approved_at = ?, approval_note = ?, approved_by = ?, updated_at = ?
+      WHERE id = ?`;
     this.#write(() => sql(this.#db, query).run(status, ...approval, now, id));
     return this.needStrategy(id);
   }
@@ -216,7 +221,7 @@ export class ContextStore {
     const { version, attachments } = this.needStrategy(strategyId);
     const file = { ...cleanAttachment(input), strategyId, version, by, at: at.toISOString() };
     if (attachments.length >= MAX_ATTACHMENTS) {
-      throw new Error(`strategy ${strategyId} already has ${MAX_ATTACHMENTS} attachments: remove one first`);
+      throw refuse("attachments_full", { number: strategyId, most: MAX_ATTACHMENTS });
     }
     const query = `INSERT INTO strategy_files (strategy_id, version, name, kind, bytes, note, content, created_by, created_at)
       VALUES (@strategyId, @version, @name, @kind, @bytes, @note, @content, @by, @at) RETURNING ${FILE_COLUMNS}`;
@@ -242,7 +247,7 @@ export class ContextStore {
 
   #owner(what: string): string {
     const account = this.#account;
-    if (!account) throw new Error(`no account is connected yet: ${what} belongs to an account`);
+    if (!account) throw refuse("no_account", { what });
     return account;
   }
 

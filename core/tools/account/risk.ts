@@ -1,6 +1,7 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { thin } from "../../analysis/equity.ts";
-import { moneyPerPrice, noTickValueFor } from "../../analysis/money-per-price.ts";
+import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { round } from "../../analysis/round.ts";
 import { isoFromUnix, isoOrNull, withIsoTimes } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -8,6 +9,7 @@ import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { buildEquity, recordedEquity } from "./build-equity.ts";
 import { infosFor, readHoldings, stressFor } from "./holdings.ts";
+import { days } from "./load-performance.ts";
 
 /** How much risk an account carries, and has carried. */
 export const riskTools = [
@@ -35,7 +37,8 @@ export const riskTools = [
       const holdings = await readHoldings(broker);
       const infos = await infosFor(broker, holdings.positions, symbol);
       // Every move would seem to cost nothing, and the account to survive them all.
-      if (!(moneyPerPrice(infos.get(symbol)!) > 0)) throw new Error(noTickValueFor(symbol, "what a move costs"));
+      if (!(moneyPerPrice(infos.get(symbol)!) > 0))
+        throw refuse("no_tick_value", { symbol, what: "what a move costs" });
       return stressFor(symbol, holdings, infos, moves);
     },
   }),
@@ -48,10 +51,14 @@ export const riskTools = [
     does: "reads",
     accounts: "all",
     unasked: "always",
-    input: { points: z.int().min(10).max(500).default(60).describe("How many curve points to return") },
-    async run({ points: most }, rt) {
+    input: {
+      points: z.int().min(10).max(500).default(60).describe("How many curve points to return"),
+      days: days.describe("0 = whole history; N = the last N days on server time, today included"),
+    },
+    async run({ points: most, days }, rt) {
       const { account, timeframe, points, stats, balanceDrawdown, unvalued_symbols } = await buildEquity(
         rt.account().broker,
+        days,
       );
       const recorded = recordedEquity(rt.equityLog.list());
       const curve = thin(points, most, ({ time }) => time === stats.min_equity_time);

@@ -35,17 +35,10 @@ export const main = {
     "There is no configuration file yet. Click Connect first, or open Claude Desktop once.",
   "Akun tidak dikenal.": "Unknown account.",
   "Nama akun harus berupa teks.": "The account name must be a text.",
-  "Akun ini sedang terhubung. Lepas EA-nya dari chart di MT5 dulu, baru hapus dari daftar.":
-    "This account is connected. Take the EA off its chart in MT5 first, then delete the account from the list.",
   "Hanya file di folder report yang bisa dibuka.": "Only files in the report folder can be opened.",
   "Salinan Zuvara ini tidak menyertakan EA ZUV. Minta file ZUV.ex5 kepada pihak yang memberi Anda Zuvara.":
     "This copy of Zuvara comes without the ZUV EA. Ask whoever gave you Zuvara for the file ZUV.ex5.",
   "Panduan setup PDF tidak ditemukan di instalasi ini.": "The setup guide PDF was not found in this installation.",
-  "Nama itu sudah dipakai akun lain (atau sama dengan login akun lain).":
-    "Another account already uses that name (or has it as its login).",
-  'Nama "all" dan "semua" tidak bisa dipakai.': 'The names "all" and "semua" cannot be used.',
-  "Nama akun: 1 sampai 24 karakter (huruf, angka, spasi, titik, strip), diawali huruf atau angka.":
-    "Account name: 1 to 24 characters (letters, digits, spaces, dots, dashes), starting with a letter or digit.",
   "EA belum terhubung.": "The EA is not connected yet.",
   "EA versi lama belum bisa mengirim harga setiap tick. Pasang EA terbaru (1.11).":
     "This older EA cannot send prices on every tick. Install the latest EA (1.11).",
@@ -60,6 +53,9 @@ export const main = {
   "kena take profit": "hit its take profit",
   "terkena stop out": "closed by a stop out",
   "{what} {threshold} (sekarang {value}).": "{what} {threshold} (now {value}).",
+  "Grid mencapai target total, akun {label}": "Grid reached its total target, account {label}",
+  "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.":
+    "Its positions were closed and its remaining orders cancelled. Result {profit} {currency}.",
   "{symbol} {reason}, akun {label}": "{symbol} {reason}, account {label}",
   "{side} {volume} lot ditutup di {price}. Hasil {sign}{profit} {currency}.":
     "{side} {volume} lot closed at {price}. Result {sign}{profit} {currency}.",
@@ -141,7 +137,7 @@ export const main = {
   "Permintaan ditolak oleh Anthropic: {error}": "Anthropic refused the request: {error}",
   "Server Anthropic sedang bermasalah atau sibuk. Coba lagi beberapa saat lagi.":
     "Anthropic's servers have a problem or are busy. Try again in a little while.",
-  "Anthropic mengembalikan error {status}: {error}": "Anthropic returned error {status}: {error}",
+  "Anthropic melaporkan error {status}: {error}": "Anthropic reported error {status}: {error}",
   "Terjadi kesalahan: {error}": "Something went wrong: {error}",
   [ANTHROPIC_KEY_FORMAT]: "The key format was not recognized. An Anthropic API key always begins with sk-ant-.",
   "Sistem operasi ini tidak menyediakan penyimpanan terenkripsi, jadi key tidak disimpan.":
@@ -170,6 +166,8 @@ export const main = {
 
   // Terminal panel and opening MT5
   "Terminal tidak bisa dibuka di komputer ini: {error}": "The terminal cannot open on this computer: {error}",
+  "AI di sesi ini menunggu jawaban Anda. Jawab dulu, lalu kirim lagi.":
+    "The AI in this session waits for your answer. Answer it first, then send again.",
   "Sesi terminal ini sudah ditutup. Buka tab baru.": "This terminal session has ended. Open a new tab.",
   "MetaTrader 5 tidak ditemukan di komputer ini. Buka MT5 sendiri.":
     "MetaTrader 5 was not found on this computer. Open MT5 yourself.",

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { AccountTag } from "../../account/widgets.tsx";
 import { useApp } from "../../base/app-context.ts";
+import { localMoment } from "../../base/format.ts";
 import { AI_ALLOW, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { EmptyLine } from "../../base/widgets/empty-state.tsx";
@@ -13,7 +14,6 @@ import { Select } from "../../base/widgets/select.tsx";
 import { useMissingLineAlerts } from "../drawn-lines.ts";
 import type { PriceAlert } from "../records.ts";
 import { alertLog, markLogRead, priceAlerts, saveAlertLog } from "../store.ts";
-import { shortAlertTime } from "../texts.ts";
 import { type AlertChoice, notStoredText, worded } from "../words.ts";
 import { AlertRow } from "./alert-row.tsx";
 import { type AlertSort, foundAlerts, sortedAlerts } from "./listing.ts";
@@ -108,7 +108,7 @@ function AlertLog() {
       <ul className="al-rows">
         {log.map(({ id, at, name, text, note, account }) => (
           <li key={id} className="al-entry copyable">
-            <time className="al-hint">{shortAlertTime(at)}</time>
+            <time className="al-hint">{localMoment(at)}</time>
             <div>
               <b>{name}</b> {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}
             </div>

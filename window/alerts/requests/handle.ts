@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { ALERT_OPTIONS, type AlertPatch, alertPatch } from "../../../shared/app-alerts.ts";
+import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
 import { parseTimeframe } from "../../base/chart/timeframes.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
@@ -40,22 +41,22 @@ const alertDraft = askedCondition.extend({
 
 function requireAlert(id: string): PriceAlert {
   const alert = priceAlerts.get().find((alert) => alert.id === id);
-  if (!alert) throw new Error(`no app alert with id "${id}" (list_alerts with scope "all" shows them)`);
+  if (!alert) throw refuse("app_alert_gone", { id });
   return alert;
 }
 
 /** Its firing opens a case as the user's own wish, with the alert's message in it. An AI may still pause or delete it. */
 function refuseTeamAlert({ id, notify }: PriceAlert): void {
   if (notify.team === undefined) return;
-  throw new Error(`alert ${id} opens a Tim Trading AI case when it fires: only the user may change or resume it`);
+  throw refuse("alert_opens_case", { id });
 }
 
-function requireStored(stored: boolean): void {
-  if (!stored) throw new Error("nothing was changed: the app window's storage is full; delete old alerts first");
+async function requireStored(stored: Promise<boolean>): Promise<void> {
+  if (!(await stored)) throw refuse("alerts_not_stored");
 }
 
-function change(id: string, fields: Partial<PriceAlert>) {
-  requireStored(patchAlert(id, fields));
+async function change(id: string, fields: Partial<PriceAlert>) {
+  await requireStored(patchAlert(id, fields));
   return alertToolRecord(requireAlert(id));
 }
 
@@ -70,8 +71,8 @@ async function create(request: WindowRequest) {
   const { draft } = fieldsOf(request, { draft: alertDraft });
   const { symbol, account, digits, trigger = "once", expiry = "none", name = "", message = "" } = draft;
   const tf = parseTimeframe(draft.timeframe)?.id;
-  if (!tf) throw new Error(`unknown timeframe "${draft.timeframe}"`);
-  if (draft.and.length > MAX_EXTRA_CONDITIONS) throw new Error("at most two extra conditions");
+  if (!tf) throw unfit(`unknown timeframe "${draft.timeframe}"`);
+  if (draft.and.length > MAX_EXTRA_CONDITIONS) throw unfit("at most two extra conditions");
   const cond = await checkAlertCondition(draft, draft, false);
   const and: AlertCondition[] = [];
   for (const extra of draft.and) and.push(await checkAlertCondition(extra, draft, true));
@@ -83,7 +84,7 @@ async function create(request: WindowRequest) {
     ...{ trigger, expiry, expires: alertExpiry(expiry, draft.expiry_date, now) },
     ...{ name: name.trim(), message: message.trim(), notify: noticeWays() },
   };
-  requireStored(addAlert(alert));
+  await requireStored(addAlert(alert));
   return {
     ...alertToolRecord(alert),
     title: alertTitle(alert),
@@ -94,7 +95,7 @@ async function create(request: WindowRequest) {
 async function changedCondition(alert: PriceAlert, patch: AlertPatch): Promise<Partial<PriceAlert> | undefined> {
   if ((patch.value ?? patch.value2 ?? patch.bars) === undefined) return undefined;
   if (alert.line && patch.value !== undefined) {
-    throw new Error("this alert's level is a drawn line: move the drawing (save_chart_drawing) to move the alert");
+    throw unfit("this alert's level is a drawn line: move the drawing (save_chart_drawing) to move the alert");
   }
   const op = checkOp(alert.op);
   if (alert.line) return checkLine(op, alert.line.drawing, alert);
@@ -118,18 +119,18 @@ async function update(request: WindowRequest) {
   if (patch.name !== undefined) fields.name = patch.name.trim();
   if (patch.message !== undefined) fields.message = patch.message.trim();
   if (alert.state !== "paused" && alert.count === before.count) fields.state = "active";
-  if (hasExpired({ ...alert, ...fields }, now)) throw new Error("this alert has expired: give a new expiry");
+  if (hasExpired({ ...alert, ...fields }, now)) throw refuse("alert_expired", { give: "give a new expiry" });
   return change(asked, fields);
 }
 
 function pause(request: WindowRequest) {
   const { id: asked, paused } = fieldsOf(request, { id, paused: z.boolean() });
   const alert = requireAlert(asked);
-  if (paused && alert.state !== "active") throw new Error(`alert ${asked} is ${alert.state}, not active`);
-  if (!paused && alert.state === "active") throw new Error(`alert ${asked} is already active`);
+  if (paused && alert.state !== "active") throw unfit(`alert ${asked} is ${alert.state}, not active`);
+  if (!paused && alert.state === "active") throw unfit(`alert ${asked} is already active`);
   if (!paused) refuseTeamAlert(alert);
   if (!paused && hasExpired(alert, Date.now())) {
-    throw new Error("this alert has expired: give it a new expiry with update_alert");
+    throw refuse("alert_expired", { give: "give it a new expiry with update_alert" });
   }
   return change(asked, { state: paused ? "paused" : "active" });
 }
@@ -137,7 +138,7 @@ function pause(request: WindowRequest) {
 /** Read through the schema, so that equal alerts are equal as text: the undo compares them so. */
 const snapshot = () => alertList.parse(priceAlerts.get());
 
-function restore(request: WindowRequest) {
+async function restore(request: WindowRequest) {
   if (!Array.isArray(request.list)) return { changed: 0 };
   const present = snapshot();
   const withFirings = alertList.parse(request.list).map((alert) => {
@@ -149,7 +150,7 @@ function restore(request: WindowRequest) {
   });
   const list = alertList.parse(withFirings);
   if (JSON.stringify(list) === JSON.stringify(present)) return { changed: 0 };
-  requireStored(savePriceAlerts(list));
+  await requireStored(savePriceAlerts(list));
   return { changed: 1 };
 }
 
@@ -165,8 +166,8 @@ const OPS: Ops = {
   pause,
   snapshot,
   restore,
-  delete(request) {
-    requireStored(removeAlert(requireAlert(fieldsOf(request, { id }).id).id));
+  async delete(request) {
+    await requireStored(removeAlert(requireAlert(fieldsOf(request, { id }).id).id));
     return { removed: 1 };
   },
 };
