@@ -52,6 +52,6 @@ function analysesContext({ window, switches, log }: Shell): AnalysesIpcContext {
 
 /** Requests wait until the core has started or failed. */
 export function registerIpc(shell: Program, core: Promise<unknown>): void {
-  const ipc = makeIpc(shell.window.messages, core);
+  const ipc = makeIpc(shell.window.messages, core, shell.whileLocked);
   for (const register of FAMILIES) register(ipc, shell);
 }
