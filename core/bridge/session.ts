@@ -48,6 +48,7 @@ export class BridgeSession {
   /** When anything came last, a heartbeat or a piece of a reply. */
   lastHeardAt = steadyNow();
   heartbeatSeen = false;
+  leftAt: number | undefined;
   /** Whether the terminal is linked to its broker; null until a heartbeat tells. */
   brokerUp: boolean | null = null;
 

@@ -22,7 +22,7 @@ import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
 import { RecorderBar } from "../routines/recorder-bar.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
-import { AccountSlotBanner, UpdateBanner } from "./frame/banners.tsx";
+import { RefusedTerminalBanner, UpdateBanner } from "./frame/banners.tsx";
 import { chatWanted } from "./frame/chat-open.ts";
 import { MainRail, RightRail } from "./frame/rails.tsx";
 import { ServerOffsetFeeder } from "./frame/server-offset-feeder.ts";
@@ -143,7 +143,7 @@ export function AppRoot() {
                   className={screen.fills ? "screen screen-fill" : "screen"}
                   {...screen.ai}
                 >
-                  <AccountSlotBanner />
+                  <RefusedTerminalBanner />
                   <UpdateBanner />
                   <ErrorBoundary key={route} scope="screen">
                     <View key={screen.aboveAccounts ? route : (active?.key ?? "-")} load={screen.load} />
