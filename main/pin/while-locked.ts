@@ -13,6 +13,7 @@ const CHANNELS: ReadonlySet<Channel> = new Set([
   CH.pinState,
   CH.pinUnlock,
   CH.pinBio,
+  CH.pinLock,
   CH.pinActive,
   CH.toolCall,
   CH.telegramSend,

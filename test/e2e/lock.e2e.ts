@@ -34,7 +34,15 @@ test("behind the lock, the page's own console neither reads nor changes; all tha
     },
     REQUESTS.filter((name) => name !== "tool"),
   );
-  expect(answered).toEqual(["getStatus", "getSettings", "pinState", "pinUnlock", "pinBio", "telegramSend"]);
+  expect(answered).toEqual([
+    "getStatus",
+    "getSettings",
+    "pinState",
+    "pinUnlock",
+    "pinBio",
+    "pinLockNow",
+    "telegramSend",
+  ]);
 
   const call = (name: string, args?: object) =>
     page.evaluate(([name, args]) => zuv.tool(name, args).catch(({ name }: Error) => name), [
@@ -57,8 +65,10 @@ test("behind the lock, the page's own console neither reads nor changes; all tha
   const ai = await joinAi(dataDir);
   const { confirm_token } = await prepare(ai);
   await ask(ai, "confirm_trade", { confirm_token });
+  await page.evaluate("Notification = function (title, { body }) { noted = title + ': ' + body }; noted = ''");
   terminal.setPrice("XAUUSD", 2360, 20);
-  await until("the alert", () => page.evaluate('localStorage["zuv.alertLog"]?.includes("XAUUSD")'));
+  const note = await until("the alert's note", () => page.evaluate<string>("noted"));
+  expect(note).toBe("Zuvara: There is a new notification. Open ZUV to see it.");
   const row = page.locator("[data-ticket]");
   expect(await row.count()).toBe(0);
 
