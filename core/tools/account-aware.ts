@@ -74,7 +74,7 @@ export function accountAware(
     } catch (error) {
       const isSafe = tool.does === "reads" || tool.does === "previews";
       if (!(error instanceof NoAnswerError && isSafe && byAi())) throw error;
-      throw new Error(`${error.message}. Nothing was sent: try again in a few seconds.`, { cause: error });
+      throw refuse("read_unanswered", { failure: error.message });
     }
   }
 
@@ -96,9 +96,7 @@ export function accountAware(
         return runFor(accountMeant(reference), args, call);
       }
       if (tool.accounts !== "all") {
-        throw new Error(
-          `${tool.name} works on one account at a time: name the account (alias, login or server:login) instead of "all".`,
-        );
+        throw refuse("one_account_at_a_time", { tool: tool.name });
       }
       const online = rt.online();
       if (online.length === 0) throw new BridgeNotConnectedError();

@@ -1,19 +1,33 @@
 import { errorText } from "../error-text.ts";
 import { OrderError, type OrderFacts } from "../result.ts";
+import { ACCOUNT_NAME_REASONS } from "./account-names.ts";
 import { ACCOUNT_REASONS } from "./accounts.ts";
 import { AUTOMATION_REASONS } from "./automations.ts";
+import { DESK_TOOL_REASONS } from "./desk-tools.ts";
 import { DESK_REASONS } from "./desks.ts";
+import { INPUT_REASONS } from "./inputs.ts";
+import { KEPT_REASONS } from "./kept.ts";
+import { MARKET_REASONS } from "./market.ts";
 import { ORDER_REASONS } from "./orders.ts";
 import { PERMISSION_REASONS } from "./permissions.ts";
+import { TASK_REASONS } from "./tasks.ts";
+import { WINDOW_REASONS } from "./window.ts";
 import { aiText, type Reason, userText, type Wording, wording } from "./wording.ts";
 
 /** Everything that can be refused, and how it is said. */
 const REASONS = {
-  ...ACCOUNT_REASONS,
   ...ORDER_REASONS,
   ...PERMISSION_REASONS,
-  ...DESK_REASONS,
+  ...ACCOUNT_REASONS,
+  ...ACCOUNT_NAME_REASONS,
+  ...INPUT_REASONS,
+  ...MARKET_REASONS,
+  ...KEPT_REASONS,
+  ...TASK_REASONS,
   ...AUTOMATION_REASONS,
+  ...DESK_REASONS,
+  ...DESK_TOOL_REASONS,
+  ...WINDOW_REASONS,
   /** Words that nobody here has put in two languages. */
   as_it_came: wording<{ words: string }>({ ai: "{words}", id: "{words}", en: "{words}" }),
 };
@@ -69,3 +83,6 @@ export const refusedFor = (error: unknown, ...codes: Code[]): boolean =>
 
 /** To throw, for a single reason. */
 export const refuse = <C extends Code>(code: C, ...facts: Given<C>): Refusal => new Refusal([because(code, ...facts)]);
+
+/** To throw for a call whose inputs are missing or don't go together; `give` tells an AI what to give instead. */
+export const unfit = (give: string): Refusal => refuse("unfit_inputs", { give });
