@@ -56,5 +56,5 @@ export function registerIpc(shell: Program, core: Promise<unknown>): void {
   const ipc = makeIpc(shell.window.messages, core, shell.whileLocked);
   for (const register of FAMILIES) register(ipc, shell);
   // The page shows nothing before it has these, and they need nothing of the core.
-  registerWindowTextsIpc(makeIpc(shell.window.messages, Promise.resolve()), shell);
+  registerWindowTextsIpc(makeIpc(shell.window.messages, Promise.resolve(), shell.whileLocked), shell);
 }

@@ -6,7 +6,10 @@ import { LOCKED } from "../../shared/pin.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 
-/** For the lock screen, for the alerts that the window watches, and for the programs that print into the terminal panel. */
+/**
+ * For the lock screen, for the alerts that the window watches, for what it has stored, and for the programs that print into
+ * the terminal panel.
+ */
 const CHANNELS: ReadonlySet<Channel> = new Set([
   CH.statusGet,
   CH.settingsGet,
@@ -19,6 +22,8 @@ const CHANNELS: ReadonlySet<Channel> = new Set([
   CH.telegramSend,
   CH.alertsReply,
   CH.termTaken,
+  CH.textsGet,
+  CH.textsKeep,
 ]);
 
 /** What alerts read: prices, the lines and scripts that they watch, and the broker's clock. */
