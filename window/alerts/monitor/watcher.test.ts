@@ -85,7 +85,7 @@ test("an alert has its own account's prices; an old one without has the active a
   await new AlertWatcher("other").pass();
   await vi.waitFor(() => expect(alertLog.get()[1].note).toContain("akun tempat permintaannya dibuat tidak diketahui"));
   expect(alertLog.get().map(({ alert }) => alert)).toEqual(["a", "old"]);
-  expect(asked("open_team_case")).toMatchObject([{ account: "other" }]);
+  await vi.waitFor(() => expect(asked("open_team_case")).toMatchObject([{ account: "other" }]));
 
   settleTeamAlerts("only");
   expect(priceAlerts.get().map(({ account }) => account)).toEqual(["other", "only", "away"]);
