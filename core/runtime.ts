@@ -1,6 +1,7 @@
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { AlertRequest } from "../shared/app-alerts.ts";
 import type { BundleProgress } from "../shared/orders.ts";
+import type { Reason } from "../shared/refusals/wording.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import type { TeamSettings } from "../shared/settings.ts";
 import type { AiPause, ExecutionMode } from "../shared/status.ts";
@@ -53,7 +54,7 @@ export interface RuntimeHooks {
   onActiveChange: (account: string | undefined) => void;
   onAiPause: (pause: AiPause | undefined) => void;
   /** Why AI callers may open nothing now, though they may close and protect. */
-  aiOrdersHeld: () => string | undefined;
+  aiOrdersHeld: () => Reason | undefined;
   /** Whether orders of the AI in the terminal go out without the user's click. */
   terminalSends: () => boolean;
   onBundleProgress: (progress: BundleProgress) => void;

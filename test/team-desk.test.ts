@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from "vitest";
 import { asProgram, begin, callerNamed } from "../core/call/call.ts";
 import { guardPending } from "../core/team/moves/order.ts";
 import { end } from "../core/team/moves/turns.ts";
+import { because } from "../shared/refusals/refusals.ts";
 import { sleepAt } from "./sleep-at.ts";
 import { teamCore } from "./team-core.ts";
 import { isOpening } from "./team-plan.ts";
@@ -57,10 +58,11 @@ describe("sending", () => {
   });
 
   test.each([
-    ["the lock's hold", "held while locked", false],
-    ["the pause", "trading by AI is paused", true],
+    ["the lock's hold", "selama ZUV terkunci", false],
+    ["the pause", "Order dari AI sedang dijeda", true],
   ])("%s stops the order that the team sends by itself, and not the user's press", async (_, why, paused) => {
-    const { approved, desk, rt, opens } = await teamCore({ hooks: { aiOrdersHeld: () => (paused ? undefined : why) } });
+    const held = paused ? undefined : because("ai_orders_held");
+    const { approved, desk, rt, opens } = await teamCore({ hooks: { aiOrdersHeld: () => held } });
     const stopped = await approved();
     rt.setAiPause(paused, "user");
     expect(await desk.execute(stopped)).toMatchObject({ outcome: "failed", summary: expect.stringContaining(why) });

@@ -143,7 +143,7 @@ test("an order that waits for the line is held to what its user has decided mean
   const asked = await desk.decide(id, "send");
   expect([auto, asked].map(({ status, status_note }) => [status, status_note])).toEqual([
     ["skipped", "Cara entry pantauan ini sudah diubah."],
-    ["refused", expect.stringContaining("simulation was switched off")],
+    ["refused", expect.stringContaining("Mode simulasi dimatikan")],
   ]);
   expect(opens()).toBe(0);
 });

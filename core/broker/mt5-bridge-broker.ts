@@ -1,4 +1,5 @@
 import { eaVersionAtLeast } from "../../shared/ea-version.ts";
+import { type Code, isFor, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
 import { isSound } from "../bridge/figures.ts";
 import type {
   AccountInfo,
@@ -115,7 +116,7 @@ export class Mt5BridgeBroker implements Broker {
     try {
       return await this.#record<SymbolInfo>("symbol_info", { symbol });
     } catch (error) {
-      if (!says(error, "no tick data")) throw error;
+      if (!says(error, "symbol_without_price")) throw error;
     }
     // The terminal has only now subscribed to the symbol; its first price is a moment away.
     await new Promise((resolve) => setTimeout(resolve, NO_TICKS_WAIT_MS));
@@ -177,7 +178,7 @@ export class Mt5BridgeBroker implements Broker {
     try {
       return await this.#list<QuoteRow>("quotes_many", { symbols: symbols.join(","), change: withChange ? 1 : 0 });
     } catch (error) {
-      if (!says(error, "unknown command")) throw error;
+      if (!says(error, "command_unknown")) throw error;
       this.#line.noQuotesManyUntil = steadyNow() + UNKNOWN_RETRY_MS;
       return null;
     }
@@ -254,13 +255,15 @@ export class Mt5BridgeBroker implements Broker {
 
   async #list<T>(cmd: string, params?: BridgeParams, timeoutMs?: number): Promise<T[]> {
     const answer = await this.#ask<unknown>(cmd, params, timeoutMs);
-    if (!Array.isArray(answer)) throw new Error(`The EA answered '${cmd}' without a list`);
+    if (!Array.isArray(answer)) throw refuse("answer_incomplete", { command: cmd, missing: "list" });
     return answer;
   }
 
   async #record<T extends object>(cmd: string, params?: BridgeParams, timeoutMs?: number): Promise<T> {
     const answer = await this.#ask<T | null | undefined>(cmd, params, timeoutMs);
-    if (typeof answer !== "object" || answer === null) throw new Error(`The EA answered '${cmd}' without a record`);
+    if (typeof answer !== "object" || answer === null) {
+      throw refuse("answer_incomplete", { command: cmd, missing: "record" });
+    }
     return answer;
   }
 
@@ -313,7 +316,7 @@ export class Mt5BridgeBroker implements Broker {
       this.#checkLogin(snapshot.account);
       return snapshot;
     } catch (error) {
-      if (says(error, "unknown command")) this.#line.noSnapshotUntil = steadyNow() + UNKNOWN_RETRY_MS;
+      if (says(error, "command_unknown")) this.#line.noSnapshotUntil = steadyNow() + UNKNOWN_RETRY_MS;
       return undefined;
     }
   }
@@ -327,6 +330,4 @@ export class Mt5BridgeBroker implements Broker {
   }
 }
 
-function says(error: unknown, words: string): boolean {
-  return error instanceof Error && error.message.toLowerCase().includes(words);
-}
+const says = (error: unknown, code: Code): boolean => isFor(reasonsOf(error), code);

@@ -1,4 +1,5 @@
 import type { BundleProgress } from "../../shared/orders.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { AiPause } from "../../shared/status.ts";
 import type { OrderMagic } from "./magic.ts";
 
@@ -10,7 +11,7 @@ export interface GuardOptions {
   orderMagic?: () => OrderMagic;
   aiPause?: () => AiPause | undefined;
   /** Why AI callers may open nothing now, though they may close and protect; nothing while they may. */
-  aiOrdersHeld?: () => string | undefined;
+  aiOrdersHeld?: () => Reason | undefined;
   /** Whether an AI in the terminal may confirm its own previews. */
   terminalSends?: () => boolean;
   /** The account's key while its expert is connected. */

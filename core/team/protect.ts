@@ -1,4 +1,4 @@
-import { errorText } from "../../shared/error-text.ts";
+import { userWords } from "../../shared/refusals/refusals.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
 import { flat } from "../desks/flat.ts";
 import { ct } from "../text/ct.ts";
@@ -23,7 +23,7 @@ export async function protectIn(job: Job, positions: readonly number[]): Promise
       await inNameOf(PROGRAM, () => carryOut(job, () => job.guard.previewAuto(ticket, rule)));
       ruled.push(ticket);
     } catch (error) {
-      failures.push(`${ticket}: ${errorText(error)}`);
+      failures.push(`${ticket}: ${userWords(error)}`);
       // A refusal is final; what only couldn't be sent is tried at the next look.
       if (job.guard.mode === "LIVE" && !lineFailed(job, error)) ruled.push(ticket);
     }

@@ -1,4 +1,5 @@
-import { errorText } from "../../shared/error-text.ts";
+import { because, reasonsOf, toUser, userWords } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
@@ -7,7 +8,6 @@ import { inNameOf, sleptSince, theCall } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
 import { iso } from "../iso.ts";
 import type { Bracket } from "../risk/bracket.ts";
-import { SLEPT } from "../risk/open-previews.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
 import type { Job } from "./job.ts";
@@ -27,6 +27,8 @@ type Leg = NonNullable<DeskHand["sending"]>["taken"][number];
  * which this program doesn't run or the market lets nobody cancel.
  */
 const BROKER_EXPIRY_SLACK_MIN = 2;
+
+const SLEPT = [because("computer_slept")];
 
 /** By this the case's orders are found again, and known in MT5. */
 const orderComment = (id: number) => `tim#${id}`;
@@ -88,11 +90,12 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
     bracket = await inNameOf(sender, () => guard.bracket(order));
   } catch (error) {
     // A bracket throws only before its first order; what happens later is told in its legs.
-    if (await lineBroke(broker, error)) throw backToApproved(job, errorText(error));
-    return void move(notSent(ct("Order ditolak penjaga risiko: {why}", { why: errorText(error) }).slice(0, 380)));
+    if (await lineBroke(broker, error)) throw backToApproved(job, reasonsOf(error));
+    return void move(notSent(ct("Order ditolak penjaga risiko: {why}", { why: userWords(error) }).slice(0, 380)));
   }
 
-  const failure = bracket.legs.find(({ error }) => error !== undefined)?.error?.slice(0, 300);
+  const refused = bracket.legs.find(({ error }) => error !== undefined);
+  const failure = refused?.why?.map(toUser).join(" ").slice(0, 300);
   if (bracket.mode !== "LIVE")
     return void move(failure ? notSent(notTaken(failure)) : simulated(bracket.total_volume, price));
 
@@ -110,7 +113,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
 }
 
 /** The line broke before the first order left: the approval still stands, and may be used once the line is back. */
-function backToApproved({ move }: Job, why?: string): LineError {
+function backToApproved({ move }: Job, why?: readonly Reason[]): LineError {
   move(remember({ sending: undefined }));
   return new LineError(why);
 }

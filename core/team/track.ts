@@ -1,4 +1,4 @@
-import { errorText } from "../../shared/error-text.ts";
+import { userWords } from "../../shared/refusals/refusals.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { ct } from "../text/ct.ts";
@@ -115,7 +115,7 @@ async function cancelOrders(job: Job, orders: readonly PendingOrder[]): Promise<
       done.cancelled += 1;
     } catch (error) {
       if (lineFailed(job, error)) throw error;
-      done.refusal ??= `${ticket}: ${errorText(error)}`;
+      done.refusal ??= `${ticket}: ${userWords(error)}`;
     }
   }
   if (done.cancelled > 0 && job.read().status === "active") {

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { errorText } from "../../shared/error-text.ts";
+import { userWords } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { WatchAction, WatchTicket } from "../../shared/watch.ts";
 import { LOOKS } from "../desks/find-order.ts";
@@ -59,7 +59,7 @@ export async function act(job: Job, row: WatchAction, tries = TRIES): Promise<vo
   } catch (error) {
     if (fateOf(error) === "refused") {
       if (await mayBeginAgain(job, error, tries)) return act(job, row, tries - 1);
-      return refuseAction(job, row, ct("ditolak penjaga risiko: {why}", { why: errorText(error) }).slice(0, 320));
+      return refuseAction(job, row, ct("ditolak penjaga risiko: {why}", { why: userWords(error) }).slice(0, 320));
     }
     const done = await wasDone(job, step);
     if (done === undefined) return unsureAction(job, row);

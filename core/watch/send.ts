@@ -1,10 +1,10 @@
 import { errorText } from "../../shared/error-text.ts";
+import { reasonsOf, userWords } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { Watch, WatchFinding } from "../../shared/watch.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import { sleptSince } from "../call/call.ts";
 import { daysSince, findOrder, foundTickets } from "../desks/find-order.ts";
-import { GuardError } from "../risk/guard-error.ts";
 import { ct } from "../text/ct.ts";
 import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached, mayBeginAgain, TRIES } from "./job.ts";
 import { orderComment, orderFor, orderText, placedText, type SizedOrder } from "./order.ts";
@@ -12,7 +12,7 @@ import { orderComment, orderFor, orderText, placedText, type SizedOrder } from "
 const refused = (text: string): Ending => ({ status: "refused", text });
 const skipped = (text: string): Ending => ({ status: "skipped", text });
 
-export const unreadable = (error: unknown) => ct("Harga atau akun tidak bisa dibaca: {why}", { why: errorText(error) });
+export const unreadable = (error: unknown) => ct("Harga atau akun tidak bisa dibaca: {why}", { why: userWords(error) });
 
 /** The watch, if it may send at all. What its user decided on is sent however the watch is set by now. */
 export function sender(watch: Watch | undefined, byUser: boolean): Watch | Ending {
@@ -157,17 +157,16 @@ function notSent(job: Job, finding: WatchFinding, text: string): void {
 
 /** What the terminal or the broker refuses is no limit of the user's. */
 function refusalText(error: unknown, { symbol }: WatchFinding): string {
-  const why = errorText(error);
-  const retcode = retcodeOf(why);
-  if (retcode === RETCODE_INVALID_EXPIRATION) {
+  if (retcodeOf(errorText(error)) === RETCODE_INVALID_EXPIRATION) {
     return ct(
       "Tidak dikirim: broker tidak menerima order {symbol} yang punya batas waktu, dan tanpa itu order bisa tertinggal saat aplikasi tertutup. Minta entry langsung di harga pasar di kolom Yang dicari, atau pasang order ini sendiri.",
       { symbol },
     );
   }
-  return retcode === undefined && error instanceof GuardError
+  const why = userWords(error);
+  return reasonsOf(error).some(({ facts }) => "limit" in facts)
     ? ct("Tidak dikirim, ditolak penjaga risiko: {why} Batas ini diatur di Pengaturan > Order dan risiko.", { why })
-    : ct("Tidak dikirim, ditolak di MT5: {why}", { why });
+    : ct("Order tidak terkirim: {why}", { why });
 }
 
 const slept = () => ct("Komputer tidur saat order ini diproses, jadi order tidak dikirim.");

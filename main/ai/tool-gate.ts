@@ -1,16 +1,15 @@
 import { byAi, sourceOf, theCall } from "../../core/call/call.ts";
 import type { GateQuestion, ToolGate } from "../../core/runtime.ts";
 import { AI_NEW_ORDER_TOOLS } from "../../core/tools/rights.ts";
+import { because, toAi } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RoutineStep } from "../../shared/routines.ts";
 import type { UiPermissionKind, UiSource } from "../../shared/settings.ts";
 import type { AskUser } from "./ask-user.ts";
 
-const HELD =
-  "ZUV is locked with a PIN and the user chose to hold orders from AI until it is unlocked (Settings > Keamanan). No new order is sent now; closing positions and moving stops still work. Try again after the user unlocks ZUV.";
-
 /** Why AI callers may open nothing now; nothing while they may. */
-export const aiOrdersHeld = (pin: { holdsAiOrders: boolean }): string | undefined =>
-  pin.holdsAiOrders ? HELD : undefined;
+export const aiOrdersHeld = (pin: { holdsAiOrders: boolean }): Reason | undefined =>
+  pin.holdsAiOrders ? because("ai_orders_held") : undefined;
 
 /** The kind that the user was asked about for the control whose click set off this call. */
 function granted(): string | undefined {
@@ -63,6 +62,7 @@ export function makeToolGate({ policy, pin, terminalSends, askUser, noteDataWrit
         return (error as Error).message;
       }
     }
-    return byAi() && AI_NEW_ORDER_TOOLS.has(tool) ? aiOrdersHeld(pin) : undefined;
+    const held = byAi() && AI_NEW_ORDER_TOOLS.has(tool) ? aiOrdersHeld(pin) : undefined;
+    return held && toAi(held);
   };
 }

@@ -1,10 +1,25 @@
+import { errorText } from "../error-text.ts";
 import { OrderError, type OrderFacts } from "../result.ts";
+import { CONFIRMING_REASONS } from "./confirming.ts";
+import { AS_IT_CAME, EXPERT_REASONS, UNKNOWN_REASONS } from "./expert.ts";
+import { GRID_REASONS } from "./grids.ts";
+import { LIMIT_REASONS } from "./limits.ts";
 import { ORDER_REASONS } from "./orders.ts";
+import { ANSWER_REASONS, LINE_REASONS } from "./terminal.ts";
 import { aiText, type Reason, userText, type Wording } from "./wording.ts";
 
-/** Everything that can be refused, and how it is said. */
-const REASONS = { ...ORDER_REASONS };
-
+/** Everything that can be refused. */
+const REASONS = {
+  ...ORDER_REASONS,
+  ...LIMIT_REASONS,
+  ...GRID_REASONS,
+  ...CONFIRMING_REASONS,
+  ...LINE_REASONS,
+  ...ANSWER_REASONS,
+  ...EXPERT_REASONS,
+  ...UNKNOWN_REASONS,
+  ...AS_IT_CAME,
+};
 export type Code = keyof typeof REASONS;
 type FactsOf<C extends Code> = (typeof REASONS)[C] extends Wording<infer Facts> ? Facts : never;
 type Given<C extends Code> = Record<never, never> extends FactsOf<C> ? [facts?: FactsOf<C>] : [facts: FactsOf<C>];
@@ -12,9 +27,12 @@ type Given<C extends Code> = Record<never, never> extends FactsOf<C> ? [facts?: 
 /** A reason, with the facts that its words need. */
 export const because = <C extends Code>(code: C, ...[facts = {} as FactsOf<C>]: Given<C>): Reason => ({ code, facts });
 
+/** How each code is said. */
+export const WORDINGS: Readonly<Record<string, Wording<never>>> = REASONS;
+
 /** One from a later version of the program has no words here. */
 const wordsOf = ({ code }: Reason): Wording<object> | undefined =>
-  Object.hasOwn(REASONS, code) ? (REASONS[code as Code] as Wording<object>) : undefined;
+  Object.hasOwn(WORDINGS, code) ? (WORDINGS[code] as Wording<object>) : undefined;
 
 /** The reason in an AI's words. */
 export function toAi(reason: Reason): string {
@@ -33,16 +51,24 @@ export class Refusal extends OrderError {
   override readonly name = "Refusal";
   readonly reasons: readonly Reason[];
 
-  constructor(reasons: readonly Reason[], facts?: Pick<OrderFacts, "spent">) {
+  constructor(reasons: readonly Reason[], facts?: Pick<OrderFacts, "spent">, options?: ErrorOptions) {
     const texts = reasons.map(toAi);
-    super(texts.length === 1 ? texts[0] : ["Not allowed:", ...texts].join("\n- "), {
-      fate: "refused",
-      why: reasons,
-      ...facts,
-    });
+    const message = texts.length === 1 ? texts[0] : ["Not allowed:", ...texts].join("\n- ");
+    super(message, { fate: "refused", why: reasons, ...facts }, options);
     this.reasons = reasons;
   }
 }
+
+/** Why something failed; of what nobody has given a code, its own words. */
+export const reasonsOf = (error: unknown): readonly Reason[] =>
+  (error instanceof OrderError && error.facts.why) || [because("as_it_came", { words: errorText(error) })];
+
+/** Why something failed, for the user, as part of a note. */
+export const userWords = (error: unknown): string => reasonsOf(error).map(toUser).join(" ");
+
+/** Whether one of these codes is among the reasons. */
+export const isFor = (why: readonly Reason[] | undefined, ...codes: readonly Code[]): boolean =>
+  why?.some(({ code }) => (codes as readonly string[]).includes(code)) ?? false;
 
 /** To throw, for a single reason. */
 export const refuse = <C extends Code>(code: C, ...facts: Given<C>): Refusal => new Refusal([because(code, ...facts)]);

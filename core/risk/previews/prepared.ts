@@ -1,4 +1,5 @@
-import { errorText } from "../../../shared/error-text.ts";
+import { reasonsOf, toAi } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { TradeCheck, TradeRequest } from "../../bridge/records.ts";
 import { isOfLine } from "../../broker/line.ts";
 import type { TradeGuard } from "../guard.ts";
@@ -29,7 +30,7 @@ export async function brokerCheck(guard: TradeGuard, request: TradeRequest, symb
   } catch (error) {
     // The line's failure is no refusal: whoever can wait tries again.
     if (isOfLine(error)) throw error;
-    throw guard.refusal(request, symbol, [errorText(error)]);
+    throw guard.refusal(request, symbol, reasonsOf(error));
   }
 }
 
@@ -50,4 +51,7 @@ export interface Levels {
   tp?: number;
 }
 
-export const NO_LEVELS = "give sl, tp or both (0 removes the level)";
+/** What speaks against a preview, without forbidding it. */
+export function cautions(why: readonly Reason[]): { warnings: string[]; why?: readonly Reason[] } {
+  return { warnings: why.map(toAi), ...(why.length > 0 && { why }) };
+}

@@ -26,7 +26,6 @@ export const watch = {
     "MT5's answer was lost and the order is not in MT5: {what}.",
   "Tidak dikirim, ditolak penjaga risiko: {why} Batas ini diatur di Pengaturan > Order dan risiko.":
     "Not sent, refused by the risk guard: {why} This limit is set in Settings > Orders and risk.",
-  "Tidak dikirim, ditolak di MT5: {why}": "Not sent, refused in MT5: {why}",
   "Tidak dikirim: broker tidak menerima order {symbol} yang punya batas waktu, dan tanpa itu order bisa tertinggal saat aplikasi tertutup. Minta entry langsung di harga pasar di kolom Yang dicari, atau pasang order ini sendiri.":
     "Not sent: the broker takes no {symbol} order with an end, and without one it could be left behind while the app is closed. Ask for entries at the market under What to look for, or place this order yourself.",
   "{what} dibuka, SL {sl}.": "{what} opened, SL {sl}.",

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { Refusal } from "../../../shared/refusals/refusals.ts";
 import { TIMEFRAMES } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
@@ -83,8 +84,10 @@ export const conditionalTools = [
       checkRoom(rt, key);
       const { bid, digits } = await broker.checked.getSymbolInfo(symbol);
       const level = fixed(asked, Math.min(8, Math.max(0, digits)));
-      const problem = senseless(type, level, order, bid) ?? (await guard.condProblems(symbol, order.volume)).join("; ");
+      const problem = senseless(type, level, order, bid);
       if (problem) throw new Error(problem);
+      const refused = await guard.condProblems(symbol, order.volume);
+      if (refused.length > 0) throw new Refusal(refused);
 
       const onClose = type.startsWith("close");
       const candles = onClose ? await broker.getCandles(symbol, timeframe, 2) : [];
