@@ -1,4 +1,5 @@
 import type { SlipOffer } from "./orders.ts";
+import type { Problem } from "./result.ts";
 
 /** In characters. */
 export const MAX_CHAT_MESSAGE = 20_000;
@@ -15,12 +16,11 @@ export interface ConversationSummary {
 
 type ToolStepStatus = "running" | "ok" | "error";
 
-export interface ToolStep {
+export interface ToolStep extends Partial<Problem> {
   id: string;
   name: string;
   input: Record<string, unknown>;
   status: ToolStepStatus;
-  error?: string;
   /** A report that the step wrote, for the window to open. */
   file?: string;
   /** One line that describes the previewed order. */

@@ -15,7 +15,7 @@ interface Sentence {
 function sentence(code: string, { ai }: Wording<never>, facts: object = {}): Sentence {
   const pattern = String(ai)
     .replace(/[.*+?^$()|[\]\\]/g, "\\$&")
-    .replace(/\{(\w+)\}/g, "(?<$1>.+)");
+    .replace(/\{(\w+)\}/g, "(?<$1>.+?)");
   return { pattern: new RegExp(`^${pattern}$`), code, facts };
 }
 

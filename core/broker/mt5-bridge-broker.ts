@@ -1,5 +1,6 @@
 import { eaVersionAtLeast } from "../../shared/ea-version.ts";
 import { type Code, isFor, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
+import { reasonOf } from "../bridge/expert-words.ts";
 import { isSound } from "../bridge/figures.ts";
 import type {
   AccountInfo,
@@ -176,7 +177,11 @@ export class Mt5BridgeBroker implements Broker {
     if (symbols.length === 0) return [];
     if (steadyNow() < this.#line.noQuotesManyUntil) return null;
     try {
-      return await this.#list<QuoteRow>("quotes_many", { symbols: symbols.join(","), change: withChange ? 1 : 0 });
+      const rows = await this.#list<QuoteRow>("quotes_many", {
+        symbols: symbols.join(","),
+        change: withChange ? 1 : 0,
+      });
+      return rows.map((row) => (row.error ? { ...row, why: [reasonOf(row.error)] } : row));
     } catch (error) {
       if (!says(error, "command_unknown")) throw error;
       this.#line.noQuotesManyUntil = steadyNow() + UNKNOWN_RETRY_MS;

@@ -8,6 +8,7 @@ import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/c
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import type { TradePreview } from "../../shared/orders.ts";
+import type { Problem } from "../../shared/result.ts";
 import { cutText } from "../cut-text.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
@@ -206,21 +207,21 @@ export class ChatTurn {
   async #run(use: ToolUseBlock): Promise<ToolResultBlockParam> {
     const { id, name } = use;
     const input = recordOf(use.input);
-    const step = (rest: Pick<ToolStep, "status" | "error" | "file" | "preview">) =>
+    const step = (rest: Pick<ToolStep, "status" | "error" | "why" | "file" | "preview">) =>
       this.#emit({ type: "tool", id, name, input, ...rest });
-    const failed = (error: string) => {
-      step({ status: "error", error });
+    const failed = ({ error, why }: Problem) => {
+      step({ status: "error", error, why });
       return failure(use, error);
     };
 
     step({ status: "running" });
     if (CHAT_FORBIDDEN.has(name)) {
-      return failed(t("Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip."));
+      return failed({ error: t("Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.") });
     }
     const answer = await begin({ kind: "ai", client: "chat" }, () => this.#hooks.tools.call(name, input), {
       signal: this.#stop.signal,
     });
-    if (!answer.ok) return failed(answer.error);
+    if (!answer.ok) return failed(answer);
     const offer = offerOf(name, () => answer.data);
     step({ status: "ok", ...offer });
     if (offer.preview !== undefined && hasToken(answer.data) && !this.stopped) {

@@ -90,7 +90,7 @@ export async function serveClient(
     }
     const result = await handler(args, extra);
     const text = resultText(result);
-    const facts = result.isError && SENDING_TOOLS.has(tool) && orderFacts(result);
+    const facts = result.isError && orderFacts(result, SENDING_TOOLS.has(tool));
     tell(() => hooks.onCall?.({ source, tool, args, ok: !result.isError, text, ...facts }));
     if (!alone && !result.isError && PREVIEW_TOOLS.has(tool)) tell(() => offer(tool, text));
     return result;

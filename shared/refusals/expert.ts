@@ -153,6 +153,21 @@ export const UNKNOWN_REASONS = {
         ? "The installed EA can't change pending orders yet. Install the newest one."
         : "The installed EA can't do this yet. Install the newest one.",
   }),
+  indicators_need_ea: wording({
+    ai: "Reading MetaTrader indicators needs EA ZUV 1.15 or newer. Install the latest EA in MetaTrader.",
+    id: "Membaca indikator MetaTrader butuh EA ZUV 1.15 atau lebih baru. Pasang EA terbaru di MetaTrader.",
+    en: "Reading MetaTrader indicators needs EA ZUV 1.15 or newer. Install the latest EA in MetaTrader.",
+  }),
+  indicator_needs_ea: wording({
+    ai: "This indicator can be compared from EA ZUV 1.26 on. Install the latest EA in MetaTrader.",
+    id: "Indikator ini baru bisa dibandingkan dengan EA ZUV 1.26 atau lebih baru. Pasang EA terbaru di MetaTrader.",
+    en: "This indicator can be compared from EA ZUV 1.26 on. Install the latest EA in MetaTrader.",
+  }),
+  tick_bars_need_ea: wording({
+    ai: "Second and tick timeframes need EA ZUV 1.15 or newer. Install the latest EA in MetaTrader.",
+    id: "Timeframe detik dan tick butuh EA ZUV 1.15 atau lebih baru. Pasang EA terbaru di MetaTrader.",
+    en: "Second and tick timeframes need EA ZUV 1.15 or newer. Install the latest EA in MetaTrader.",
+  }),
   timeframe_unknown: wording<Unknown>({
     ai: "{words}",
     id: "EA yang terpasang belum mengenal timeframe ini. Pasang EA terbaru.",

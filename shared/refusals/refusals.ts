@@ -2,6 +2,7 @@ import { errorText } from "../error-text.ts";
 import { OrderError, type OrderFacts } from "../result.ts";
 import { CONFIRMING_REASONS } from "./confirming.ts";
 import { AS_IT_CAME, EXPERT_REASONS, UNKNOWN_REASONS } from "./expert.ts";
+import { FIGURE_REASONS } from "./figures.ts";
 import { GRID_REASONS } from "./grids.ts";
 import { LIMIT_REASONS } from "./limits.ts";
 import { ORDER_REASONS } from "./orders.ts";
@@ -18,6 +19,7 @@ const REASONS = {
   ...ANSWER_REASONS,
   ...EXPERT_REASONS,
   ...UNKNOWN_REASONS,
+  ...FIGURE_REASONS,
   ...AS_IT_CAME,
 };
 export type Code = keyof typeof REASONS;
@@ -63,12 +65,23 @@ export class Refusal extends OrderError {
 export const reasonsOf = (error: unknown): readonly Reason[] =>
   (error instanceof OrderError && error.facts.why) || [because("as_it_came", { words: errorText(error) })];
 
+/** Texts of an answer for an AI, and beside them the reasons that the user's words are made of. */
+export function remarks<Name extends string>(name: Name, why: readonly Reason[]) {
+  return { [name]: why.map(toAi), ...(why.length > 0 && { why }) } as Record<Name, string[]> & {
+    why?: readonly Reason[];
+  };
+}
+
 /** Why something failed, for the user, as part of a note. */
 export const userWords = (error: unknown): string => reasonsOf(error).map(toUser).join(" ");
 
 /** Whether one of these codes is among the reasons. */
 export const isFor = (why: readonly Reason[] | undefined, ...codes: readonly Code[]): boolean =>
   why?.some(({ code }) => (codes as readonly string[]).includes(code)) ?? false;
+
+/** Whether it was the line to the terminal that failed, and not what was asked. */
+export const isLineFault = (why: readonly Reason[] | undefined): boolean =>
+  why?.some(({ code }) => Object.hasOwn(LINE_REASONS, code)) ?? false;
 
 /** To throw, for a single reason. */
 export const refuse = <C extends Code>(code: C, ...facts: Given<C>): Refusal => new Refusal([because(code, ...facts)]);

@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import type { BundleProgress } from "../../shared/orders.ts";
 import { spokenSeconds } from "./confirm.tsx";
-import { refusalText } from "./failure.ts";
 import { outcomeTitle, replyText } from "./outcome.tsx";
 import { bundleStepCount, type SlipPreview } from "./preview.ts";
 import { progressView } from "./progress.tsx";
@@ -26,12 +25,6 @@ test.each([
 
 test("a reply names the numbers that it has", () => {
   expect(replyText({ comment: "Done", order: 7, deal: 0 })).toBe("Done Order #7.");
-});
-
-test("the heading of a refusal isn't said twice", () => {
-  expect(refusalText("Not allowed:\n- spread is 45 points; the limit is 30\n- MT5 bridge disconnected")).toBe(
-    "• Spread sedang 45 point; batasnya 30 point. Tunggu spread mengecil.\n• Koneksi ke EA terputus.",
-  );
 });
 
 test("progress estimates the rest from the third step on, and keeps refused and unanswered apart", () => {

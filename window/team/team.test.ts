@@ -119,7 +119,7 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
     "ok skip ok ok skip skip",
   ],
   [
-    { status: "done", outcome: "cancelled", summary: "Cancelled by the user." },
+    { status: "done", outcome: "cancelled", summary: "Dibatalkan oleh Anda." },
     "Dibatalkan",
     "Dibatalkan oleh Anda.",
     "ok skip ok skip skip skip",

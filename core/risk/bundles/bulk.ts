@@ -1,11 +1,10 @@
-import { because, Refusal, toAi } from "../../../shared/refusals/refusals.ts";
+import { because, Refusal, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { PendingOrder, Position, Side } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
 import { orderSide } from "../previews/pending-order.ts";
-import { cautions } from "../previews/prepared.ts";
 import { orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
 
 export interface BulkActionRequest {
@@ -68,7 +67,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...(action === "clear_sl" && { new_sl: 0 }),
     ...(action === "clear_tp" && { new_tp: 0 }),
     ...(leftOut > 0 && { left_out: leftOut }),
-    ...(skipped.length > 0 && { skipped: skipped.map(toAi), ...cautions([leftOutFor(skipped)]) }),
+    ...(skipped.length > 0 && { skipped: skipped.map(toAi), ...remarks("warnings", [leftOutFor(skipped)]) }),
     steps: legs.map((leg) => leg.label),
   };
   return guard.storeBundle({ kind: "bulk", legs, symbol: symbol ?? "", grid_id: 0 }, asked, figures);

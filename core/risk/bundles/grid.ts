@@ -1,4 +1,4 @@
-import { because, isFor, toAi } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { sum } from "../../analysis/sum.ts";
@@ -8,7 +8,6 @@ import { unitsPerUsd } from "../../broker/usd-rates.ts";
 import { EPS } from "../checks.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { assistantEntries } from "../ownership.ts";
-import { cautions } from "../previews/prepared.ts";
 import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
@@ -71,7 +70,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     margin: fixed(margin, 2),
     currency: account.currency,
     entries_after: `${entries.count + legs.length} of ${limits.max_assistant_entries}`,
-    ...cautions([...gridWarnings(request, totals.loss_if_all_sl), ...once]),
+    ...remarks("warnings", [...gridWarnings(request, totals.loss_if_all_sl), ...once]),
   };
   const bundle = {
     kind: "grid",

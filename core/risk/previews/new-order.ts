@@ -1,4 +1,4 @@
-import { because } from "../../../shared/refusals/refusals.ts";
+import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
@@ -21,7 +21,7 @@ import { assistantEntries } from "../ownership.ts";
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
 import { pendingPriceProblems } from "./pending-order.ts";
-import { type BrokerCheck, brokerCheck, cautions, refuseUnmarked } from "./prepared.ts";
+import { type BrokerCheck, brokerCheck, refuseUnmarked } from "./prepared.ts";
 
 export interface NewOrder {
   symbol: string;
@@ -99,7 +99,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...(request.expiration !== undefined && { expires_at_server_time: isoFromUnix(request.expiration) }),
     assistant_result_today: day ? dayFigures(day, account.currency) : null,
     ...orderFigures(order, entry, info),
-    ...cautions([...(order.sl ? [] : [because("no_stop_loss")]), ...when.warnings]),
+    ...remarks("warnings", [...(order.sl ? [] : [because("no_stop_loss")]), ...when.warnings]),
     entries_after: `${entries.count + 1} of ${most}`,
     broker_check,
   };

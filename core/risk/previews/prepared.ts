@@ -1,5 +1,4 @@
-import { reasonsOf, toAi } from "../../../shared/refusals/refusals.ts";
-import type { Reason } from "../../../shared/refusals/wording.ts";
+import { reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { TradeCheck, TradeRequest } from "../../bridge/records.ts";
 import { isOfLine } from "../../broker/line.ts";
 import type { TradeGuard } from "../guard.ts";
@@ -49,9 +48,4 @@ export function resultAt(level: number, from: number, dir: number, perPrice: num
 export interface Levels {
   sl?: number;
   tp?: number;
-}
-
-/** What speaks against a preview, without forbidding it. */
-export function cautions(why: readonly Reason[]): { warnings: string[]; why?: readonly Reason[] } {
-  return { warnings: why.map(toAi), ...(why.length > 0 && { why }) };
 }

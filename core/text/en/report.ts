@@ -420,12 +420,6 @@ export const report = {
   "Ada posisi BUY dan SELL sekaligus (hedging): titik impas gabungan hanya bergantung pada lot bersih.":
     "There are BUY and SELL positions at once (hedging): the combined break-even only depends on the net lots.",
   "{open} dari {all} posisi tidak memakai stop loss.": "Positions without a stop loss: {open} of {all}.",
-  "Membaca indikator MetaTrader butuh EA ZUV 1.15 atau lebih baru. Pasang EA terbaru di MetaTrader.":
-    "Reading MetaTrader indicators needs EA ZUV 1.15 or newer. Install the latest EA in MetaTrader.",
-  "Indikator ini baru bisa dibandingkan dengan EA ZUV 1.26 atau lebih baru. Pasang EA terbaru di MetaTrader.":
-    "This indicator can be compared from EA ZUV 1.26 on. Install the latest EA in MetaTrader.",
-  "Timeframe detik dan tick butuh EA ZUV 1.15 atau lebih baru. Pasang EA terbaru di MetaTrader.":
-    "Second and tick timeframes need EA ZUV 1.15 or newer. Install the latest EA in MetaTrader.",
 
   // Daily AI report, conditional orders and tasks
   "Order bersyarat #{id}": "Conditional order #{id}",

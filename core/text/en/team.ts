@@ -41,6 +41,8 @@ export const team = {
     "The price {price} has left the entry range {from} to {to}.",
   "Order tidak dikirim: {why}.": "The order was not sent: {why}.",
   "Order ditolak penjaga risiko: {why}": "The risk guard refused the order: {why}",
+  "Dibatalkan oleh AI ({source}).": "Cancelled by the AI ({source}).",
+  "Dibatalkan oleh Anda.": "Cancelled by you.",
   "Order tidak terkirim: {why}": "The order did not go out: {why}",
   "broker tidak menerima": "the broker did not accept it",
   "Sambungan ke MT5 putus saat order dikirim dan belum pulih. Periksa MT5: bila ada posisi atau order berkomentar {mark}, ia punya SL tetapi tidak dijaga tim.":

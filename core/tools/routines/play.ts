@@ -1,4 +1,5 @@
-import { errorText } from "../../../shared/error-text.ts";
+import { userWords } from "../../../shared/refusals/refusals.ts";
+import { type Problem, problemOf } from "../../../shared/result.ts";
 import { namedSymbols, type RoutineProgress, routineProgressAnswer, stepText } from "../../../shared/routines.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -6,13 +7,12 @@ import type { Routine } from "../../store/routines.ts";
 import { ownName } from "../symbol-text.ts";
 import { playStep } from "./play-step.ts";
 
-interface RoutineRunResult {
+interface RoutineRunResult extends Partial<Problem> {
   name: string;
   completed: boolean;
   /** The number of the step that failed or was not begun. */
   stopped_at?: number;
   stopped_by_user?: true;
-  error?: string;
   steps: { n: number; step: string; result: string }[];
   rules: string | null;
 }
@@ -51,9 +51,8 @@ export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string
     try {
       steps.push({ n: at, step: text, result: await playStep(rt, step, playedFor) });
     } catch (failure) {
-      const error = errorText(failure);
-      await tell(rt, routine, { at, text, failed: error });
-      return { name, completed: false, stopped_at: at, error, steps, rules };
+      await tell(rt, routine, { at, text, failed: userWords(failure) });
+      return { name, completed: false, stopped_at: at, ...problemOf(failure), steps, rules };
     }
   }
   rt.routines.ran(routine.id);

@@ -5,6 +5,7 @@ import { TeamError } from "../../team/error.ts";
 import { teamReport } from "../../team/report.ts";
 import { teamCaller } from "../../team/roles.ts";
 import { MAX_CASES } from "../../team/store.ts";
+import { ct } from "../../text/ct.ts";
 import { defineTool } from "../tool.ts";
 import { caseView } from "./case-view.ts";
 import { openCase } from "./open-case.ts";
@@ -84,7 +85,8 @@ export const teamCaseTools = [
     async run({ id, reason }, rt) {
       if (teamCaller()) throw new TeamError("wrong_role", "a team role cannot cancel a case");
       const source = sourceOf();
-      const why = reason?.trim() || (source ? `Cancelled by the AI (${source}).` : "Cancelled by the user.");
+      const why =
+        reason?.trim() || (source ? ct("Dibatalkan oleh AI ({source}).", { source }) : ct("Dibatalkan oleh Anda."));
       return caseView(await rt.teamDesk.cancel(id, why, source ? "app" : "user"));
     },
   }),
