@@ -2,6 +2,8 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import type { EditableSettings } from "../../shared/settings.ts";
+import { freshData } from "./data.ts";
+import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
 import { openRoad, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
@@ -82,4 +84,39 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await button("Sell").click();
   await button("CHANGE LIMITS").click();
   await page.locator("[data-risk-lot]:focus").waitFor();
+});
+
+test("who goes on clicking while the account changes sends nothing there before a pause", async () => {
+  const beast = { onboardingDone: true, language: "en", dryRun: false, beastSeen: true, quickBeast: true };
+  const { dataDir, port } = await freshData(beast);
+  const terminal = await openTerminal({ port, login: 1001 });
+  const { page } = await openProgram(dataDir);
+  await terminalConnected(page);
+  const other = await openTerminal({ port, login: 1002 });
+  await page.evaluate('location.hash = "/pasar"');
+  const buy = page.getByRole("button", { name: "Buy, Beast" });
+  await buy.click();
+  const { x, y } = (await buy.boundingBox())!;
+  const mouse = await page.context().newCDPSession(page);
+  // Never waits for a window that is busy: that would be a pause.
+  const click = () =>
+    (["mousePressed", "mouseReleased"] as const).map((type) =>
+      mouse.send("Input.dispatchMouseEvent", { type, x: x + 9, y: y + 9, button: "left", clickCount: 1 }),
+    );
+  await expect.poll(() => terminal.account.positions.size).toBe(1);
+
+  // Of two terminals that were away the other comes back first, and its prices when the change is long over.
+  for (const one of [other, terminal]) await one.offline();
+  for (const command of ["symbol_info", "snapshot"]) other.fault(command, { delay: 4000 });
+  await other.online();
+  const end = Date.now() + 7000;
+  while (Date.now() < end) {
+    click();
+    await page.waitForTimeout(150);
+  }
+  expect(other.account.positions.size).toBe(0);
+  await page.getByText("Click Buy once more to send to this account").waitFor();
+  await page.waitForTimeout(1000);
+  click();
+  await expect.poll(() => other.account.positions.size).toBe(1);
 });

@@ -33,7 +33,7 @@ import {
 } from "./texts.ts";
 
 /** Waits for a row's call, and shows its refusal. */
-export type Act = (call: Promise<IpcResult>) => void;
+export type Act = (call: () => Promise<IpcResult>) => void;
 
 interface RowProps {
   kind: string;
@@ -124,7 +124,7 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
       }
     >
       {pending && (
-        <Action starts ai={startMark(task)} run={() => act(callTool("update_task", { id, run_now: true }))}>
+        <Action starts ai={startMark(task)} run={() => act(() => callTool("update_task", { id, run_now: true }))}>
           {t("Jalankan sekarang")}
         </Action>
       )}
@@ -133,11 +133,11 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
         <>
           <Action
             ai={paused ? startMark(task) : undefined}
-            run={() => act(callTool("update_task", { id, paused: pending }))}
+            run={() => act(() => callTool("update_task", { id, paused: pending }))}
           >
             {pending ? t("Jeda") : t("Lanjutkan")}
           </Action>
-          <Action run={() => act(callTool("cancel_automation", { id }))}>{t("Batalkan")}</Action>
+          <Action run={() => act(() => callTool("cancel_automation", { id }))}>{t("Batalkan")}</Action>
         </>
       )}
     </Row>
@@ -160,7 +160,9 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
         </>
       }
     >
-      {pending && <Action run={() => act(callTool("cancel_automation", { id: order.id }))}>{t("Batalkan")}</Action>}
+      {pending && (
+        <Action run={() => act(() => callTool("cancel_automation", { id: order.id }))}>{t("Batalkan")}</Action>
+      )}
     </Row>
   );
 }
@@ -170,7 +172,7 @@ export function PlanRow({ plan, act }: { plan: Plan; act: Act }) {
   const cancel = () => {
     // What an AI's click cancels is not put down to the user.
     const outcome = handNow() ? undefined : t("Dibatalkan pengguna di layar Otomasi");
-    act(callTool("save_trade_plan", { id, status: "cancelled", outcome }));
+    act(() => callTool("save_trade_plan", { id, status: "cancelled", outcome }));
   };
   return (
     <Row

@@ -5,6 +5,7 @@ import { useAiRuns } from "../ai/use-ai-runs.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { askedTab } from "../base/routes.ts";
+import { unlessHeld } from "../base/state/held-presses.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { EmptyLine, EmptyState } from "../base/widgets/empty-state.tsx";
@@ -114,7 +115,9 @@ export function AutomationScreen() {
 
   const act: Act = (call) => {
     setRefusal(undefined);
-    void call.catch(failed).then((answer) => answer.ok || setRefusal(answer.error));
+    void unlessHeld(call)
+      .catch(failed)
+      .then((answer) => answer.ok || setRefusal(answer.error));
   };
   const kinds = {
     run: jobs.map((job) => <JobRow key={`run${job.id}`} job={job} />),

@@ -1,4 +1,4 @@
-import { isAccountNew } from "../base/state/account-key.ts";
+import { isPressHeld } from "../base/state/held-presses.ts";
 import { type Readable, store } from "../base/state/store.ts";
 import type { CloseAsk } from "./close-ask.ts";
 import {
@@ -49,10 +49,13 @@ export class CloseDesk {
     this.#outside = outside;
   }
 
-  /** Closing all always shows its dialog: without the question it is where the run can be stopped. */
+  /**
+   * Closing all always shows its dialog: without the question it is where the run can be stopped. A press that is held
+   * asks too, and the dialog says why.
+   */
   ask(ask: CloseAsk, atOnce: boolean): void {
     if (this.#state.get().busy) return;
-    const instant = atOnce && !isAccountNew();
+    const instant = atOnce && !isPressHeld("account");
     if (!instant || ask.kind === "close") this.#state.patch({ ask });
     if (instant) void this.run(ask);
   }

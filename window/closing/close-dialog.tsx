@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { UsdNote } from "../account/figures.tsx";
 import { useApp } from "../base/app-context.ts";
 import { formatNumber, formatSigned, lotText } from "../base/format.ts";
+import { isPressHeld, newAccountText } from "../base/state/held-presses.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
@@ -38,6 +39,8 @@ interface CloseAllDialogProps {
 export function CloseAllDialog(props: CloseAllDialogProps) {
   const { ask, list, currency, busy, progress, onStop, onCancel, onConfirm } = props;
   const armed = useArmed(ask.kind !== "close");
+  // The press that opened it may have been meant for a position of the account before, as may those that follow.
+  const [held, setHeld] = useState(() => isPressHeld("account"));
   const offer = closeOffer(ask, list, progress);
   const over = offer.offered.length === 0 && !progress;
   useEffect(() => {
@@ -74,7 +77,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
         kind={tone === "up" ? "main" : "danger"}
         className={tone === "up" ? "close-dialog-take" : "close-dialog-cut"}
         disabled={busy || !armed}
-        onClick={() => onConfirm(confirmedAsk(ask, offer))}
+        onClick={() => (isPressHeld("account") ? setHeld(true) : onConfirm(confirmedAsk(ask, offer)))}
         data-autofocus={ask.kind !== "close" || undefined}
         // The press that asked must not answer as well.
         {...SINGLE_PRESS}
@@ -86,12 +89,17 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   return (
     <Dialog
       title={offer.title}
-      light
+      light={!held}
       onClose={busy ? undefined : onCancel}
       className="close-dialog"
       actions={actions}
       ai={aiConfirm("position")}
     >
+      {held && (
+        <p className="warn" role="alert">
+          {newAccountText()}
+        </p>
+      )}
       {amount}
       <Details {...props} offer={offer} />
       {!busy && (

@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { SignedValue } from "../account/figures.tsx";
 import { countRender } from "../base/count-render.ts";
 import { formatPrice } from "../base/format.ts";
+import { isPressHeld } from "../base/state/held-presses.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
@@ -83,7 +84,7 @@ const PositionRow = memo(function PositionRow({ position, instant, onAsk, ...row
       </td>
       {/* A closed row makes way for the next, whose position a double click would close as well. */}
       <td className="num" {...SINGLE_PRESS}>
-        {managed && instant && <InstantClose {...{ account, position, digits, onChanged }} />}
+        {managed && instant && <InstantClose {...{ account, position, digits, onChanged, onAsk }} />}
         {managed && !instant && (
           <Button small onClick={() => onAsk(ticket)}>
             {t("Tutup")}
@@ -101,9 +102,11 @@ function InstantClose({
   position,
   digits,
   onChanged,
-}: Pick<PositionRowProps, "account" | "position" | "digits" | "onChanged">) {
+  onAsk,
+}: Pick<PositionRowProps, "account" | "position" | "digits" | "onChanged" | "onAsk">) {
   const [closing, setClosing] = useState(false);
   const close = async () => {
+    if (isPressHeld("account")) return onAsk(position.ticket);
     setClosing(true);
     const closed = await closeWithReceipt(position, ({ symbol }) => ({ name: symbol, digits }), account);
     // A closed position stays in the list until it is read again. What the broker filled only in part stays longer.

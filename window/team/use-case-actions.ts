@@ -3,6 +3,7 @@ import { failed, type IpcResult } from "../../shared/result.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
+import { isPressHeld, newAccountText } from "../base/state/held-presses.ts";
 import type { ShownCase } from "./cases.ts";
 import { openErrorText } from "./texts.ts";
 import { reloadTeam } from "./use-team-board.ts";
@@ -31,6 +32,7 @@ export function useCaseActions(selected: number | undefined, select: (id: number
   }
 
   async function inTurn(steps: readonly Step[]): Promise<void> {
+    if (isPressHeld("account")) return setErrors([newAccountText()]);
     setBusy(true);
     setErrors([]);
     for (const step of steps) {

@@ -3,6 +3,7 @@ import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import type { CallTool } from "../base/data/tools.ts";
+import { unlessHeld } from "../base/state/held-presses.ts";
 import { store } from "../base/state/store.ts";
 import { failureText } from "../slip/failure.ts";
 import { ask, confirm, send } from "../slip/without-slip.ts";
@@ -41,7 +42,7 @@ export function boardCommands({ account, call, api, refresh }: BoardOutside) {
 
   async function run(command: () => Promise<Done>): Promise<boolean> {
     show({ error: undefined, note: undefined, running: view.get().running + 1 });
-    const done: Done = await command().catch(failed);
+    const done: Done = await unlessHeld(command).catch(failed);
     show({ running: view.get().running - 1, ...(done.ok ? { note: done.note } : { error: done.error }) });
     refresh();
     return done.ok;

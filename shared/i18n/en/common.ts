@@ -12,4 +12,6 @@ export const common = {
   "Tim Trading AI": "AI Trading Team",
   "sisa {time}": "{time} left",
   Disalin: "Copied",
+  "Akun aktif baru berganti. Periksa dulu, lalu klik sekali lagi.":
+    "The active account has just changed. Check first, then click once more.",
 };

@@ -81,6 +81,20 @@ test("nor is what it did before an alert was set, though another alert had the s
   expect(alertLog.get()).toMatchObject([{ alert: "a" }]);
 });
 
+test.each([{ price: 1.2 }, { price2: 1.3 }, { op: "cross" }] as const)(
+  "nor is what it did before the alert was edited: %j",
+  async (edited) => {
+    watch({ op: "enter", price: 1.1, price2: 1.15 });
+    await passAt(1);
+    patchAlert("a", edited);
+    await passAt(1.2);
+    expect(alertLog.get()).toEqual([]);
+    await passAt(1);
+    await passAt(1.2);
+    expect(alertLog.get()).toMatchObject([{ alert: "a" }]);
+  },
+);
+
 test("passes don't overlap, and keep what the user changed meanwhile", async () => {
   watch({ op: "gt" });
   const passes = [passAt(1.2), passAt(1.2)];

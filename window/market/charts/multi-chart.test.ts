@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { layoutForCount } from "../../../shared/chart-layouts.ts";
 import { withHand } from "../../base/data/hand.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
+import { isPressHeld } from "../../base/state/held-presses.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
 import { resetScreenStores } from "../screen-store.ts";
 import { chosenSymbol, chosenTimeframe, setSymbol, setTimeframe } from "../state.ts";
@@ -19,7 +20,6 @@ import {
   savedWorkspaces,
   saveWorkspace,
   shownCharts,
-  takeChartChange,
   toggleSync,
 } from "./multi-chart.ts";
 
@@ -34,10 +34,13 @@ function enter(account: string): void {
   stop = followMainChart(account);
 }
 
+vi.useFakeTimers();
+
 beforeEach(() => {
+  // No press is held any more for what the test before has changed.
+  vi.advanceTimersByTime(3000);
   storage = fakeStorage();
   enter(`demo:${++accounts}`);
-  takeChartChange();
 });
 afterEach(resetScreenStores);
 
@@ -58,9 +61,9 @@ const TWO = {
 test("new charts take free timeframes, and the active one survives a smaller layout", () => {
   show(4);
   expect(charts()).toBe("*XAU H1, XAU M5, XAU M15, XAU H4");
-  expect(takeChartChange().at).toBe(0);
+  expect(isPressHeld("chart")).toBe(false);
   activateChart(3);
-  expect([chosenTimeframe.get(), takeChartChange().at > 0]).toEqual(["H4", true]);
+  expect([chosenTimeframe.get(), isPressHeld("chart")]).toEqual(["H4", true]);
   show(2);
   expect(charts()).toBe("XAU H1, *XAU H4");
 });
@@ -73,7 +76,7 @@ test.each<[string, boolean, () => void]>([
 ])("a single chart changed by %s holds the next quick order back: %s", (_, held, change) => {
   setSymbol("XAUUSD");
   change();
-  expect([takeChartChange().at > 0, takeChartChange().at]).toEqual([held, 0]);
+  expect(isPressHeld("chart")).toBe(held);
 });
 
 test.each([
@@ -107,13 +110,6 @@ test("a change stays with its chart unless it is synced", () => {
   expect(charts()).toBe("*BTC D1, BTC D1, BTC D1");
   applyTfSet(READY_TIMEFRAME_SETS[0]);
   expect(charts()).toBe("*BTC M1, BTC M5, BTC M15");
-});
-
-test("a quick order right after a change of account is held back, also where the symbol is the same", () => {
-  enter("real:5");
-  expect(takeChartChange()).toEqual({ at: expect.any(Number), toAccount: true });
-  enter("real:5");
-  expect(takeChartChange()).toEqual({ at: 0, toAccount: false });
 });
 
 test("an account's charts are read before anything is written over them", () => {

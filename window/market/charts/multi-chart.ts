@@ -1,6 +1,7 @@
 import { layoutChartCount, layoutForCount } from "../../../shared/chart-layouts.ts";
 import { handNow } from "../../base/data/hand.ts";
 import { currentAccountKey, useAccountKey } from "../../base/state/account-key.ts";
+import { holdPresses } from "../../base/state/held-presses.ts";
 import { storedBy } from "../../base/state/stored.ts";
 import { screenStore } from "../screen-store.ts";
 import { chosenSymbol, chosenTimeframe, gotoRequest, setSymbol, setTimeframe } from "../state.ts";
@@ -37,19 +38,8 @@ export const savedWorkspaces = (): ChartWorkspace[] => workspacesOf(currentAccou
 /** The chart that is shown alone. */
 export const maxedChart = screenStore<number | null>(null);
 
-/** When the order buttons came to belong to another account, chart or symbol, but for a symbol that the user has chosen. */
-let moved = { at: 0, toAccount: false };
-const buttonsMoved = (toAccount = false) => {
-  moved = { at: Date.now(), toAccount };
-};
-chosenSymbol.subscribe(() => handNow() && buttonsMoved());
-
-/** A click on Buy right after it may be meant for the chart before. Told once; after that it is long ago. */
-export function takeChartChange(): typeof moved {
-  const last = moved;
-  moved = { at: 0, toAccount: false };
-  return last;
-}
+// The order buttons belong to another symbol, and it wasn't the user who chose it.
+chosenSymbol.subscribe(() => handNow() && holdPresses("chart"));
 
 const mainSlot = (): Slot => ({ symbol: chosenSymbol.get(), tf: chosenTimeframe.get() });
 
@@ -66,7 +56,7 @@ function showCharts(state: MultiChartState): void {
   const before = shownCharts();
   const { symbol, tf } = state.slots[state.active];
   const main = { symbol, tf: slotTimeframe(tf).id };
-  if (state.active !== before.active || symbol !== chosenSymbol.get()) buttonsMoved();
+  if (state.active !== before.active || symbol !== chosenSymbol.get()) holdPresses("chart");
   // The plot begins anew in another frame, and would carry out the last move a second time.
   if (state.active !== before.active || state.lay !== before.lay) gotoRequest.set(null);
   setSymbol(main.symbol);
@@ -93,8 +83,6 @@ export function followMainChart(account: string | undefined): () => void {
       setSymbol(slots[active].symbol);
       setTimeframe(slotTimeframe(slots[active].tf).id);
     }
-    // Accounts also change by themselves, when the active one's terminal has gone.
-    if (followed?.account) buttonsMoved(true);
   }
   followed = { account };
 

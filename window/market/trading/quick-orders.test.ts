@@ -1,25 +1,27 @@
-import { expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { setLang } from "../../../shared/i18n/t.ts";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../../shared/result.ts";
+import { setCurrentAccountKey } from "../../base/state/account-key.ts";
+import { holdPresses } from "../../base/state/held-presses.ts";
 import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED } from "../quick-queue/testing.ts";
 import { QuickOrders, type QuickPress } from "./quick-orders.ts";
 
 setLang("id");
-const NOW = 100_000;
 const ORDER = { account: "main", symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 };
 const previewed = (mode = "LIVE"): IpcResult => ({ ok: true, data: { mode, confirm_token: "token" } });
 
-function openButtons(at = 0, toAccount = false) {
+vi.useFakeTimers();
+// No press is held any more for what the test before has changed.
+beforeEach(() => void vi.advanceTimersByTime(3000));
+
+function openButtons() {
   const tool = heldCalls();
-  let now = NOW;
-  const later = (ms: number) => (now += ms);
   const heard = { openSlip: vi.fn(), enqueue: vi.fn(), say: vi.fn(), sent: vi.fn(), unsure: vi.fn() };
-  const takeChartChange = vi.fn(() => ({ at: 0, toAccount: false })).mockReturnValueOnce({ at, toAccount });
-  const orders = new QuickOrders({ ...heard, call: tool.call, now: () => now, takeChartChange, hush() {} });
+  const orders = new QuickOrders({ ...heard, call: tool.call, hush() {} });
   const press = (how: Partial<QuickPress> = {}) =>
     void orders.sendQuickOrder(CLICK, { mode: "one", seen: true, repeated: false, openSlip: heard.openSlip, ...how });
-  return { ...tool, ...heard, orders, press, later };
+  return { ...tool, ...heard, orders, press };
 }
 
 test("a double click opens one slip, for the account that was shown", () => {
@@ -80,28 +82,37 @@ test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "check
   expect([calls.length, orders.flying.get()]).toEqual([replies.length, undefined]);
 });
 
-test.each([
-  ["one", 2499, 0],
-  ["beast", 2499, 0],
-  ["beast", 2500, 1],
-] as const)("in mode %s, %i ms after another chart became active, a click sends %i", (mode, ago, first) => {
-  const { press, calls, enqueue, later } = openButtons(NOW - ago);
-  const out = () => calls.length + enqueue.mock.calls.length;
-  press({ mode });
-  expect(out()).toBe(first);
-  later(699);
-  press({ mode });
-  expect(out()).toBe(2 * first);
-  later(1);
-  press({ mode });
-  expect(out()).toBe(2 * first + 1);
-});
+test.each(["one", "beast"] as const)(
+  "in mode %s, a burst of clicks into a change of account sends nothing until the hand has paused",
+  (mode) => {
+    const { press, say, calls, enqueue } = openButtons();
+    const out = () => calls.length + enqueue.mock.calls.length;
+    for (const account of ["A", undefined, "B"]) setCurrentAccountKey(account);
+    holdPresses("chart");
+    for (let clicks = 0; clicks < 50; clicks++) {
+      press({ mode });
+      vi.advanceTimersByTime(200);
+    }
+    expect(out()).toBe(0);
+    expect(say).toHaveBeenLastCalledWith(
+      "Akun aktif baru berganti. Klik Buy sekali lagi untuk mengirim ke akun ini.",
+      true,
+    );
+    vi.advanceTimersByTime(800);
+    press({ mode });
+    expect(out()).toBe(1);
+  },
+);
 
 test.each([
-  [false, "Chart aktif baru berganti ke XAUUSD. Klik Buy sekali lagi untuk mengirim."],
-  [true, "Akun aktif baru berganti. Klik Buy sekali lagi untuk mengirim ke akun ini."],
-])("a click that is held back tells what has changed (the account: %s)", (toAccount, said) => {
-  const { press, say } = openButtons(NOW, toAccount);
-  press();
-  expect(say.mock.calls).toEqual([[said, true]]);
+  [2499, 0],
+  [2500, 1],
+])("%i ms after another chart became active, a click sends %i orders", (ago, sent) => {
+  const { press, say, enqueue } = openButtons();
+  holdPresses("chart");
+  vi.advanceTimersByTime(ago);
+  press({ mode: "beast" });
+  expect(enqueue).toHaveBeenCalledTimes(sent);
+  const said = "Chart aktif baru berganti ke XAUUSD. Klik Buy sekali lagi untuk mengirim.";
+  expect(say.mock.calls).toEqual(sent ? [] : [[said, true]]);
 });

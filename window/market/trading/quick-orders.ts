@@ -3,17 +3,13 @@ import { t } from "../../../shared/i18n/t.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
 import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
+import { isPressHeld } from "../../base/state/held-presses.ts";
 import { store } from "../../base/state/store.ts";
 import { sideName } from "../../base/type-name.ts";
 import type { SlipRequest } from "../../slip/open-slip.ts";
 import type { QuickMode } from "../../slip/quick-settings.ts";
 import { ask, confirm } from "../../slip/without-slip.ts";
 import { type Fill, fillOf, type QuickClick } from "../quick-queue/job.ts";
-
-/** For this long after another chart became the active one, the hand may still mean the one before. */
-const NEW_CHART_MS = 2500;
-/** Nobody reads faster why a click was held back. */
-const READ_MS = 700;
 
 export interface QuickPress {
   mode: QuickMode;
@@ -26,9 +22,6 @@ export interface QuickPress {
 
 interface QuickOutside {
   call: CallTool;
-  now(): number;
-  /** When the buttons came to belong to another account, chart or symbol. Told once; after that it is long ago. */
-  takeChartChange(): { at: number; toAccount: boolean };
   enqueue(click: QuickClick): void;
   say(text: string, bad: boolean): void;
   /** Takes back what was said of an earlier click. */
@@ -67,7 +60,6 @@ export class QuickOrders {
   /** The question about Beast is open. */
   readonly asking = store(false);
   readonly #outside: QuickOutside;
-  #heldAt = Number.NEGATIVE_INFINITY;
 
   constructor(outside: QuickOutside) {
     this.#outside = outside;
@@ -77,7 +69,7 @@ export class QuickOrders {
     if (this.asking.get() || (mode !== "beast" && (repeated || this.flying.get()))) return;
     if (mode === "slip") return openSlip(slipOf(click));
     if (mode === "beast" && !seen) return this.asking.set(true);
-    if (this.#isNewChart(click)) return;
+    if (this.#isHeld(click)) return;
     this.#outside.hush();
     if (mode === "beast") return this.#outside.enqueue(click);
     this.flying.set(click.side);
@@ -88,15 +80,14 @@ export class QuickOrders {
     }
   }
 
-  /** Holds back one click and those of the same burst, and says so. */
-  #isNewChart({ symbol, side }: QuickClick): boolean {
-    const now = this.#outside.now();
-    const { at, toAccount } = this.#outside.takeChartChange();
-    if (now - at >= NEW_CHART_MS) return now - this.#heldAt < READ_MS;
-    this.#heldAt = now;
+  /** The buttons have just come to belong to another account, chart or symbol. */
+  #isHeld({ symbol, side }: QuickClick): boolean {
+    // Both are asked, or the second would hold the click that the first has asked for.
+    const [place] = (["account", "chart"] as const).filter(isPressHeld);
+    if (!place) return false;
     const name = sideName(side);
     this.#outside.say(
-      toAccount
+      place === "account"
         ? t("Akun aktif baru berganti. Klik {name} sekali lagi untuk mengirim ke akun ini.", { name })
         : t("Chart aktif baru berganti ke {symbol}. Klik {name} sekali lagi untuk mengirim.", { symbol, name }),
       true,

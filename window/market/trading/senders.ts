@@ -2,7 +2,6 @@ import { chartSettings } from "../../base/chart-settings.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
-import { takeChartChange } from "../charts/multi-chart.ts";
 import { quickMessage, sayBad, sayGood } from "../messages.ts";
 import type { BeastJob, QuickClick } from "../quick-queue/job.ts";
 import { BeastQueue } from "../quick-queue/queue.ts";
@@ -36,8 +35,6 @@ export const useBeastQueue = (): BeastQueue => queueOf(useAccountKey());
 
 export const quickOrders = new QuickOrders({
   call: callTool,
-  now: Date.now,
-  takeChartChange,
   enqueue: (click) => queueOf(click.account).push(click),
   say: (text, bad) => (bad ? sayBad(text) : sayGood(text)),
   hush: () => quickMessage.set(null),

@@ -2,7 +2,8 @@ import { useMemo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useAccount, useApp } from "../../base/app-context.ts";
 import type { ChartLine } from "../../base/chart/chart-line.ts";
-import { isAccountNew, useAccountKey } from "../../base/state/account-key.ts";
+import { useAccountKey } from "../../base/state/account-key.ts";
+import { isPressHeld } from "../../base/state/held-presses.ts";
 import { closeWithReceipt } from "../../closing/close-one.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useInstantClose } from "../../slip/quick-settings.ts";
@@ -69,7 +70,7 @@ export function useTradeProps(): PlotProps {
 
   async function closePositionFromChart(ticket: number): Promise<void> {
     const position = positions?.find((one) => one.ticket === ticket);
-    if (!instantClose || isAccountNew() || !position || !account) return closeTicket.set(ticket);
+    if (!instantClose || !position || !account || isPressHeld("account")) return closeTicket.set(ticket);
     const key = `${account} ${ticket}`;
     if (closing.has(key)) return;
     closing.add(key);
