@@ -1,3 +1,4 @@
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { sanitize } from "../bridge/wire.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import type { Runtime } from "../runtime.ts";
@@ -23,7 +24,7 @@ export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): 
     broker.getPendingOrders(),
   ]);
   // What a terminal without its broker doesn't list may be there all the same.
-  if (broker_connected === false) throw new Error("MT5 has no connection to its broker");
+  if (broker_connected === false) throw refuse("broker_absent");
   const since = server_time - (now - Date.parse(row.created_at)) / 1000 - CLOCK_CHANGE_S;
   const opened = [
     ...deals

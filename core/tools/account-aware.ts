@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { problemOf } from "../../shared/result.ts";
+import { OrderError, problemOf } from "../../shared/result.ts";
 import { accountLabel } from "../accounts/book.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
@@ -32,7 +32,8 @@ export function accountAware(
     } catch (error) {
       const isSafe = tool.does === "reads" || tool.does === "previews";
       if (!(error instanceof NoAnswerError && isSafe && byAi())) throw error;
-      throw new Error(`${error.message}. Nothing was sent: try again in a few seconds.`, { cause: error });
+      const text = `${error.message}. Nothing was sent: try again in a few seconds.`;
+      throw new OrderError(text, error.facts, { cause: error });
     }
   }
 

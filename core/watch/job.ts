@@ -103,7 +103,7 @@ export async function readHeld(broker: Broker): Promise<Held> {
   const byTicket = <T extends { ticket: number }>(list: T[]) => new Map(list.map((one) => [one.ticket, one]));
   const orders = byTicket(await broker.getPendingOrders());
   const positions = byTicket(await broker.getPositions());
-  if ((await broker.getAccount()).broker_connected === false) throw new Error("MT5 has no connection to its broker");
+  if ((await broker.getAccount()).broker_connected === false) throw refuse("broker_absent");
   return { orders, positions };
 }
 

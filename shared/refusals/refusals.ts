@@ -1,5 +1,6 @@
 import { errorText } from "../error-text.ts";
 import { OrderError, type OrderFacts } from "../result.ts";
+import { ARRANGED_REASONS } from "./arranged.ts";
 import { CONFIRMING_REASONS } from "./confirming.ts";
 import { AS_IT_CAME, EXPERT_REASONS, UNKNOWN_REASONS } from "./expert.ts";
 import { FIGURE_REASONS } from "./figures.ts";
@@ -15,6 +16,7 @@ const REASONS = {
   ...LIMIT_REASONS,
   ...GRID_REASONS,
   ...CONFIRMING_REASONS,
+  ...ARRANGED_REASONS,
   ...LINE_REASONS,
   ...ANSWER_REASONS,
   ...EXPERT_REASONS,
@@ -22,6 +24,7 @@ const REASONS = {
   ...FIGURE_REASONS,
   ...AS_IT_CAME,
 };
+
 export type Code = keyof typeof REASONS;
 type FactsOf<C extends Code> = (typeof REASONS)[C] extends Wording<infer Facts> ? Facts : never;
 type Given<C extends Code> = Record<never, never> extends FactsOf<C> ? [facts?: FactsOf<C>] : [facts: FactsOf<C>];
@@ -51,13 +54,11 @@ export function toUser(reason: Reason): string {
 /** A refusal, with every reason that was found. Its message is what an AI reads, and what the logs keep. */
 export class Refusal extends OrderError {
   override readonly name = "Refusal";
-  readonly reasons: readonly Reason[];
 
-  constructor(reasons: readonly Reason[], facts?: Pick<OrderFacts, "spent">, options?: ErrorOptions) {
+  constructor(reasons: readonly Reason[], facts?: Pick<OrderFacts, "spent">) {
     const texts = reasons.map(toAi);
     const message = texts.length === 1 ? texts[0] : ["Not allowed:", ...texts].join("\n- ");
-    super(message, { fate: "refused", why: reasons, ...facts }, options);
-    this.reasons = reasons;
+    super(message, { fate: "refused", why: reasons, ...facts });
   }
 }
 

@@ -42,7 +42,7 @@ type BasketOutcome =
 /** One step of a bundle that is still to be previewed. */
 export interface PlannedStep<P extends TradePreview<Figures> = TradePreview<Figures>> {
   label: string;
-  /** Why all of them can't go, when this one is refused. */
+  /** Tells which of them it was that is refused. */
   refused: (why: readonly Reason[]) => Reason;
   preview: () => Promise<P>;
 }

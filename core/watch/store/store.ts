@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import {
   type Finding,
   MAX_CORRECTION_CHARS,
@@ -125,9 +126,7 @@ export class WatchStore {
     if (problem) throw new Error(problem);
     const rows = sql<Row>(this.#db, "SELECT * FROM watches WHERE account = ?").all(account);
     const found = rows.find((row) => folded(row.name) === folded(name));
-    if (!found && rows.length >= MAX_WATCHES) {
-      throw new Error(`this account already has ${MAX_WATCHES} watches; delete one first`);
-    }
+    if (!found && rows.length >= MAX_WATCHES) throw refuse("watches_full", { most: MAX_WATCHES });
     const { enabled = found?.enabled === 1, now = Date.now() } = options;
     const saved = sql<Row>(
       this.#db,
