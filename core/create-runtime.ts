@@ -86,6 +86,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   }
   let { orderMagic, dryRun } = cfg;
 
+  const rules = () => ({ ...hooks.rules(), pause });
   const accounts = new Map<string, TradingAccount>();
 
   function makeAccount(key: string): TradingAccount {
@@ -94,9 +95,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       magic: cfg.magicNumber,
       dryRun,
       orderMagic: () => orderMagic,
-      aiPause: () => pause,
-      aiOrdersHeld: hooks.aiOrdersHeld,
-      terminalSends: hooks.terminalSends,
+      rules,
       account: () => (bridge.isConnected(key) ? key : undefined),
       accountKey: key || undefined,
       accountLabel: () => book.get(key)?.alias ?? undefined,
@@ -172,7 +171,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     async confirm(token) {
       const account = all().find(({ guard }) => guard.has(token));
       if (!account) throw unknownToken(all().some(({ guard }) => guard.previews.wasConfirmed(token)));
-      return onAccount(account, () => account.guard.confirm(token));
+      return { account: account.key, ...(await onAccount(account, () => account.guard.confirm(token))) };
     },
 
     get active() {
@@ -211,6 +210,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       orderMagic = rule;
     },
     aiPause: () => pause,
+    rules,
     setAiPause(paused, by, reason) {
       pause = paused ? aiPause(by, reason) : undefined;
       try {

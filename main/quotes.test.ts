@@ -31,6 +31,14 @@ test("ticks follow the active account, and the old expert stops first", async ()
   expect(sent).toEqual(["A quotes EURUSD", "A quotes", "B quotes EURUSD", "B quotes EURUSD", "B quotes"]);
 });
 
+test("an expert that is asked while the next account becomes active is told to stop", async () => {
+  const { state, sent, quotes } = accounts("A", "B");
+  const asked = quotes.watch("EURUSD");
+  state.active = "B";
+  await Promise.all([asked, quotes.move()]);
+  expect(sent).toEqual(["A quotes EURUSD", "A quotes", "B quotes EURUSD"]);
+});
+
 test("where no ticks can come, the window is told why and asks for prices itself", async () => {
   const { state, quotes } = accounts("A");
   state.refuse = "Unknown command quotes";

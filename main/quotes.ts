@@ -1,6 +1,6 @@
 import type { BridgeServer } from "../core/bridge/server.ts";
 import { t } from "../shared/i18n/t.ts";
-import { isFor, reasonsOf, userWords } from "../shared/refusals/refusals.ts";
+import { refusedFor, userWords } from "../shared/refusals/refusals.ts";
 import type { QuoteWatchResult } from "../shared/status.ts";
 
 interface QuotesHooks {
@@ -52,12 +52,13 @@ export class Quotes {
       return { mode: "poll", reason: t("EA belum terhubung.") };
     }
     const symbol = this.#wanted;
+    // Before its answer: another account may become active meanwhile, and this one is then told to stop.
+    this.#pushing = symbol === null ? undefined : account;
     try {
       await bridge.request(account, "quotes", { symbol: symbol ?? "" });
-      this.#pushing = symbol === null ? undefined : account;
       return { mode: "push" };
     } catch (error) {
-      const old = isFor(reasonsOf(error), "command_unknown");
+      const old = refusedFor(error, "command_unknown");
       const text = t("EA versi lama belum bisa mengirim harga setiap tick. Pasang EA terbaru (1.11).");
       return { mode: "poll", reason: old ? text : userWords(error) };
     }

@@ -16,6 +16,7 @@ export type TradePreview<Figures extends object = Record<string, unknown>> = Fig
 export interface ConfirmResult<Reply = Record<string, unknown>> {
   /** The mode in which the request went to the terminal. */
   mode: ExecutionMode;
+  account?: string;
   /** False when the request was only validated. */
   executed: boolean;
   /** In LIVE. Of several orders: unknown when that of one is, else sent when one was. */

@@ -62,10 +62,13 @@ test("the window's alerts are asked of the window", async () => {
   }
 });
 
-test("an alert of the window's is set for every account, whatever suffix its broker gives the symbol", async () => {
+test("an alert of the window's is set for every account, whatever its suffix, and tells whose prices are watched", async () => {
   await core.terminal({ login: 7, suffix: "c" });
   appAlerts.mockResolvedValue({ ...RECORD, title: "t", note: "n" });
-  for (const symbol of ["xauusd", "XAUUSDc"]) await core.call("set_alert", { ...CROSS, symbol, account: "7" });
+  for (const symbol of ["xauusd", "XAUUSDc"]) {
+    const { note } = await core.call("set_alert", { ...CROSS, symbol, account: "7" });
+    expect(note).toContain('n The window shows account "Zuvara-Demo:50012345" now');
+  }
   expect(appAlerts.mock.calls.map(([{ draft }]) => draft.symbol)).toEqual(["XAUUSD", "XAUUSDc"]);
 });
 

@@ -1,8 +1,8 @@
 import { describe, expect, test, vi } from "vitest";
 import { asProgram, begin, callerNamed } from "../core/call/call.ts";
+import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import { guardPending } from "../core/team/moves/order.ts";
 import { end } from "../core/team/moves/turns.ts";
-import { because } from "../shared/refusals/refusals.ts";
 import { sleepAt } from "./sleep-at.ts";
 import { teamCore } from "./team-core.ts";
 import { isOpening } from "./team-plan.ts";
@@ -61,8 +61,9 @@ describe("sending", () => {
     ["the lock's hold", "selama ZUV terkunci", false],
     ["the pause", "Order dari AI sedang dijeda", true],
   ])("%s stops the order that the team sends by itself, and not the user's press", async (_, why, paused) => {
-    const held = paused ? undefined : because("ai_orders_held");
-    const { approved, desk, rt, opens } = await teamCore({ hooks: { aiOrdersHeld: () => held } });
+    const { approved, desk, rt, opens } = await teamCore({
+      hooks: { rules: () => ({ ...PAPER_RULES, holdsOrders: !paused }) },
+    });
     const stopped = await approved();
     rt.setAiPause(paused, "user");
     expect(await desk.execute(stopped)).toMatchObject({ outcome: "failed", summary: expect.stringContaining(why) });
@@ -202,7 +203,7 @@ describe("a waiting entry", () => {
   test("is cancelled at the broker; a refusal leaves the case as it was", async () => {
     const { id, desk, terminal, rt } = await waiting();
     rt.setDryRun(true);
-    await expect(desk.cancel(id, "no")).rejects.toThrow("mode simulasi");
+    await expect(desk.cancel(id, "no")).rejects.toThrow("simulation (DRY_RUN) is on");
     rt.setDryRun(false);
     expect([(await desk.track(id)).status, terminal.account.orders.size]).toEqual(["waiting_entry", 2]);
     expect(await desk.cancel(id, "no")).toMatchObject({ outcome: "cancelled", summary: "no" });

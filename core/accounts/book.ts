@@ -77,6 +77,11 @@ export class AccountBook {
     return row && toAccount(row);
   }
 
+  /** As tools take it for their input "account". */
+  nameOf(key: string): string {
+    return this.get(key)?.alias ?? key;
+  }
+
   /** Notes a visit; adds the account at its first one. */
   seen(key: string, login: string, server: string, now = new Date()): KnownAccount {
     sql(

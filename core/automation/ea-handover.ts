@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { because, reasonsOf, refuse, toAi } from "../../shared/refusals/refusals.ts";
+import { because, Refusal, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { OrderError } from "../../shared/result.ts";
 import type { Runtime } from "../runtime.ts";
@@ -58,8 +58,9 @@ async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[]
   if (mayHold && status && status !== "pending") settle(rt, reread(rt, row), { status, result: "" });
   if (reread(rt, row).data.triggered_at) return;
   rt.automations.remove(row.id);
-  if (!mayHold || answer !== undefined) throw refuse("conditional_not_taken", { why });
-  const reason = because("conditional_maybe_taken", { why });
+  const maybe = mayHold && answer === undefined;
+  const reason = because("conditional_untaken", { why, maybe });
+  if (!maybe) throw new Refusal([reason]);
   throw new OrderError(toAi(reason), { fate: "unknown", why: [reason] });
 }
 

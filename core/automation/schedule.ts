@@ -18,7 +18,7 @@ type AccountReader = Pick<Broker, "getAccount">;
 export async function serverOffsetMin(broker: AccountReader): Promise<number> {
   const { server_time: serverTime } = await broker.getAccount();
   const offset = serverUtcOffsetHours(serverTime, Date.now(), 4) * 60;
-  if (!(Math.abs(offset) <= FURTHEST_OFFSET_MIN)) throw refuse("candle_clock_unknown");
+  if (!(Math.abs(offset) <= FURTHEST_OFFSET_MIN)) throw refuse("schedule_needs_mt5");
   return offset;
 }
 
@@ -30,9 +30,9 @@ export async function readSchedule(
 ): Promise<{ schedule: Schedule; due: number }> {
   const schedule: Schedule = { ...raw, tz: raw.tz ?? DEFAULT_TZ, missed: raw.missed ?? "catch_up" };
   const problem = scheduleProblem(schedule);
-  if (problem) throw new Error(problem);
+  if (problem) throw refuse("schedule_unfit", { rule: problem });
   if (schedule.kind === "candle") {
-    if (!broker) throw refuse("candle_clock_unknown");
+    if (!broker) throw refuse("schedule_needs_mt5");
     schedule.server_offset_min = await serverOffsetMin(broker);
   }
   const due = nextRun(schedule, now);

@@ -1,9 +1,10 @@
 import { EXPERT_REASONS } from "../../shared/refusals/expert.ts";
 import { LIMIT_REASONS } from "../../shared/refusals/limits.ts";
 import { ORDER_REASONS } from "../../shared/refusals/orders.ts";
-import { because, type Code } from "../../shared/refusals/refusals.ts";
+import type { Code } from "../../shared/refusals/refusals.ts";
 import { LINE_REASONS } from "../../shared/refusals/terminal.ts";
 import type { Reason, Wording } from "../../shared/refusals/wording.ts";
+import { retcodeOf } from "./no-answer.ts";
 
 interface Sentence {
   pattern: RegExp;
@@ -15,7 +16,7 @@ interface Sentence {
 function sentence(code: string, { ai }: Wording<never>, facts: object = {}): Sentence {
   const pattern = String(ai)
     .replace(/[.*+?^$()|[\]\\]/g, "\\$&")
-    .replace(/\{(\w+)\}/g, "(?<$1>.+?)");
+    .replace(/\{(\w+)\}/g, "(?<$1>.*?)");
   return { pattern: new RegExp(`^${pattern}$`), code, facts };
 }
 
@@ -56,5 +57,6 @@ export function reasonOf(words: string): Reason {
     const found = pattern.exec(words);
     if (found) return { code, facts: { words, ...found.groups } };
   }
-  return because("as_it_came", { words });
+  // Of a refusal in other words at least the broker's code is known.
+  return { code: "as_it_came", facts: { words, retcode: retcodeOf(words) } };
 }

@@ -1,5 +1,5 @@
 import { eaVersionAtLeast } from "../../shared/ea-version.ts";
-import { type Code, isFor, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
+import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import { reasonOf } from "../bridge/expert-words.ts";
 import { isSound } from "../bridge/figures.ts";
 import type {
@@ -117,7 +117,7 @@ export class Mt5BridgeBroker implements Broker {
     try {
       return await this.#record<SymbolInfo>("symbol_info", { symbol });
     } catch (error) {
-      if (!says(error, "symbol_without_price")) throw error;
+      if (!refusedFor(error, "symbol_without_price")) throw error;
     }
     // The terminal has only now subscribed to the symbol; its first price is a moment away.
     await new Promise((resolve) => setTimeout(resolve, NO_TICKS_WAIT_MS));
@@ -183,7 +183,7 @@ export class Mt5BridgeBroker implements Broker {
       });
       return rows.map((row) => (row.error ? { ...row, why: [reasonOf(row.error)] } : row));
     } catch (error) {
-      if (!says(error, "command_unknown")) throw error;
+      if (!refusedFor(error, "command_unknown")) throw error;
       this.#line.noQuotesManyUntil = steadyNow() + UNKNOWN_RETRY_MS;
       return null;
     }
@@ -321,7 +321,7 @@ export class Mt5BridgeBroker implements Broker {
       this.#checkLogin(snapshot.account);
       return snapshot;
     } catch (error) {
-      if (says(error, "command_unknown")) this.#line.noSnapshotUntil = steadyNow() + UNKNOWN_RETRY_MS;
+      if (refusedFor(error, "command_unknown")) this.#line.noSnapshotUntil = steadyNow() + UNKNOWN_RETRY_MS;
       return undefined;
     }
   }
@@ -334,5 +334,3 @@ export class Mt5BridgeBroker implements Broker {
     return isUsable ? { stamp, now: snapshot.account.server_time } : undefined;
   }
 }
-
-const says = (error: unknown, code: Code): boolean => isFor(reasonsOf(error), code);

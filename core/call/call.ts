@@ -15,15 +15,29 @@ export type Caller =
   /** The program by itself: at its start, on a timer, or looking after what is open. */
   | { readonly kind: "program" }
   /**
-   * An AI that works for the user: in the chat, in the terminal, or an outside client. `click` says that it acts through
-   * a control of the window, and which kind of permission the user has given for that one, if any.
+   * An AI that works for the user: in the chat, in the terminal, or an outside client. `session` tells two of a kind
+   * apart. `click` says that it acts through a control of the window, and which kind of permission the user has given for
+   * that one, if any.
    */
-  | { readonly kind: "ai"; readonly client: UiSource; readonly click?: { readonly granted?: string } }
+  | {
+      readonly kind: "ai";
+      readonly client: UiSource;
+      readonly session?: string;
+      readonly click?: { readonly granted?: string };
+    }
   /** An AI at work for one of the desks, or the desk carrying out what that AI planned. */
   | { readonly kind: "seat"; readonly seat: SeatName };
 
 export const OWNER: Caller = { kind: "owner" };
 export const PROGRAM: Caller = { kind: "program" };
+
+/** What lasts from one call of a client to its next. */
+export interface Thread {
+  /** The account that the client has in mind: the one that it named last, or was told that it works on. */
+  account?: TradingAccount;
+  /** The account of the scheduled task that the client works for now. */
+  readonly task?: () => string | undefined;
+}
 
 /**
  * What is being done, by whom, on which account and since when. It follows the work through every asynchronous step, so
@@ -47,6 +61,8 @@ export interface Call {
   readonly signal?: AbortSignal;
   /** "bulk" is one of many requests, which wait for each other, so that a long scan never delays an order. */
   readonly lane?: "bulk";
+  /** Of a client that asks again and again, and may leave out the account. */
+  readonly thread?: Thread;
   /** What is to be done once the running tool has ended. */
   readonly atEnd?: (() => unknown)[];
 }
@@ -63,7 +79,11 @@ const stateOf = (account: TradingAccount | undefined) =>
   account && { mode: account.guard.mode, era: account.guard.era };
 
 /** Begins a call of its own, whatever call set it off. */
-export function begin<T>(by: Caller, work: () => T, also: Pick<Call, "account" | "arranged" | "signal"> = {}): T {
+export function begin<T>(
+  by: Caller,
+  work: () => T,
+  also: Pick<Call, "account" | "arranged" | "signal" | "thread"> = {},
+): T {
   return calls.run({ by, ...also, begun: { sleeps: sleepCount(), ...stateOf(also.account) } }, work);
 }
 
@@ -127,9 +147,8 @@ export function callerNamed(source: string | null | undefined): Caller {
 }
 
 /** An AI, whatever it works at. */
-export function byAi({ by }: Call = theCall()): boolean {
-  return by.kind === "ai" || by.kind === "seat";
-}
+export const isAi = ({ kind }: Caller): boolean => kind === "ai" || kind === "seat";
+export const byAi = ({ by }: Call = theCall()): boolean => isAi(by);
 
 /** Starts what outlives the present call, such as a door that listens: whatever comes through it has a caller of its own. */
 export const apart = <T>(work: () => T): T => calls.exit(work);

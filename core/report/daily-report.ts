@@ -63,7 +63,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
         .map(conditionalRow),
       ...rt.automations
         .list("task", { limit: MOST.automations })
-        .filter((row) => inDay(row.created_at, row.data.last_run))
+        .filter((row) => (row.account ?? account) === account && inDay(row.created_at, row.data.last_run))
         .map(taskRow),
     ],
     closed: rt.events

@@ -66,7 +66,7 @@ function accountProblems(guard: TradeGuard, previewed: string | undefined): Reas
   if (!previewed || previewed === connected) return [];
   return [
     connected
-      ? because("account_changed", { before: previewed, now: connected })
+      ? because("account_relogged", { before: previewed, now: connected })
       : because("account_left", { account: previewed }),
   ];
 }

@@ -1,11 +1,14 @@
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
+import type { Caller } from "../call/call.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 
 /** What can be confirmed with a token. */
 export interface Confirmable {
   token: string;
+  /** Who prepared it. */
+  by: Caller;
   expiresAt: number;
   account: string | undefined;
   /** The guard's, when the checks had passed. */

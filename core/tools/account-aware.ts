@@ -1,11 +1,14 @@
 import { z } from "zod";
+import { isRecord } from "../../shared/is-record.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { OrderError, problemOf } from "../../shared/result.ts";
 import { accountLabel } from "../accounts/book.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
-import { byAi, onAccount, theCall } from "../call/call.ts";
+import { byAi, onAccount, type Thread, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
+import { admit } from "./admit.ts";
 import type { AccountRow, AnyTool, ToolExtra } from "./tool.ts";
 
 const ONE = 'MT5 account: its alias, login or "server:login" (see list_accounts). Omit for the active account.';
@@ -15,6 +18,24 @@ const ACCOUNT_PARAM_ALL = ACCOUNT_PARAM.describe(`${ONE} "all" = every connected
 type Args = Record<string, unknown>;
 
 /**
+ * A client that names no account means the one that it has in mind, while the user may have made another one active. Its
+ * order is then refused once. At work for a scheduled task it doesn't get to read the other account either: "no position
+ * there" would be taken for the truth.
+ */
+function checkUnnamed(thread: Thread, active: TradingAccount, orders: boolean, { book }: Runtime): void {
+  const task = thread.task?.();
+  if (task === active.key) return;
+  if (task !== undefined) {
+    throw refuse("task_account", { task: book.nameOf(task), active: book.nameOf(active.key) });
+  }
+  thread.account ??= active;
+  const before = thread.account.key;
+  if (before === active.key || !orders) return;
+  thread.account = active;
+  throw refuse("account_changed", { before: book.nameOf(before), now: book.nameOf(active.key) });
+}
+
+/**
  * A tool as its callers get it: it gains the input "account", passes the gate, and runs in the context of the account
  * that it is about.
  */
@@ -22,13 +43,34 @@ export function accountAware(
   tool: AnyTool,
   rt: Runtime,
 ): { input: Record<string, z.ZodType>; run(args: Args, call: ToolExtra): unknown } {
-  if (tool.accounts === "none") return { input: tool.input ?? {}, run: (args, call) => tool.run(args, rt, call) };
+  if (tool.accounts === "none") {
+    return {
+      input: tool.input ?? {},
+      async run(args, call) {
+        await admit(tool, "", args, rt);
+        return tool.run(args, rt, call);
+      },
+    };
+  }
+
+  const orders = tool.does === "previews" || tool.does === "sends";
+  /** What an account holds, and what is ordered there, is told with its name. */
+  const namesAccount = orders || tool.accounts === "all";
+
+  function accountMeant(reference: string): TradingAccount {
+    const { account, thread } = theCall();
+    if (!reference && account) return account;
+    const found = rt.resolve(reference);
+    if (thread && reference) thread.account = found;
+    else if (thread) checkUnnamed(thread, found, orders, rt);
+    return found;
+  }
 
   async function runFor(account: TradingAccount, args: Args, call: ToolExtra) {
-    const refusal = await rt.hooks.toolGate({ tool: tool.name, account: account.key, args });
-    if (refusal) throw new Error(refusal);
+    await admit(tool, account.key, args, rt);
     try {
-      return await onAccount(account, () => tool.run(args, rt, call));
+      const answer = await onAccount(account, () => tool.run(args, rt, call));
+      return namesAccount && isRecord(answer) ? { account: account.key, ...answer } : answer;
     } catch (error) {
       const isSafe = tool.does === "reads" || tool.does === "previews";
       if (!(error instanceof NoAnswerError && isSafe && byAi())) throw error;
@@ -52,7 +94,7 @@ export function accountAware(
     async run({ account, ...args }, call) {
       const reference = typeof account === "string" ? account.trim() : "";
       if (!["all", "semua"].includes(reference.toLowerCase())) {
-        return runFor(reference ? rt.resolve(reference) : (theCall().account ?? rt.resolve()), args, call);
+        return runFor(accountMeant(reference), args, call);
       }
       if (tool.accounts !== "all") {
         throw new Error(

@@ -7,6 +7,7 @@ import {
   alertPatch,
 } from "../../shared/app-alerts.ts";
 import { problemOf } from "../../shared/result.ts";
+import { otherOnScreen } from "../accounts/on-screen.ts";
 import type { AlertKind, EaAlert } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
@@ -101,7 +102,11 @@ export const alertTools = [
         const symbol = found.slice(0, asked.trim().length);
         const usual = { timeframe: "H1", trigger: "once", expiry: "none", name: "", message: "" } as const;
         const draft = { ...condition, symbol, digits, ...usual, ...options };
-        return askWindow(rt, { op: "create", draft }, ALERT_ANSWERS.create);
+        const alert = await askWindow(rt, { op: "create", draft }, ALERT_ANSWERS.create);
+        const other = otherOnScreen(rt);
+        if (!other) return alert;
+        const watched = `The window shows account "${other.shown}" now, and watches this alert on that account's prices.`;
+        return { ...alert, note: `${alert.note} ${watched}` };
       }
       if (!kind || value === undefined) {
         throw new Error("give kind and value (an EA alert), or condition (an app alert)");

@@ -93,7 +93,7 @@ export class WatchDesk {
     if (!finding) throw refuse("finding_gone");
     if (finding.status !== "waiting") throw refuse("finding_decided", { status: finding.status });
     // Refused for a moment's absence, it could not be sent any more.
-    if (decision === "send" && !this.#connected(finding.account)) throw new Error(notConnected());
+    if (decision === "send" && !this.#connected(finding.account)) throw refuse("watch_offline");
     if (decision === "send") await this.#send(finding);
     else endFinding(this.#books, finding, "waiting", { status: "skipped", text: ct("Anda melewatkannya.") });
     return findings.get(id) ?? finding;

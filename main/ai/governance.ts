@@ -1,22 +1,22 @@
-import type { ToolGate } from "../../core/runtime.ts";
+import type { RuntimeHooks } from "../../core/runtime.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import type { Note } from "../../shim/endpoint.ts";
 import { paced } from "../paced.ts";
 import { printPage } from "../page/print.ts";
-import { applySettings, settingsOf, terminalSends } from "../settings/in-force.ts";
+import { applySettings, settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
 import { type AiActions, createAiActions } from "./actions.ts";
 import { AiActivity, type AiCallRecord } from "./activity.ts";
 import { makeAskUser } from "./ask-user.ts";
-import { makeToolGate } from "./tool-gate.ts";
-import { UiPolicy } from "./ui-policy.ts";
+import { beforeTool } from "./before-tool.ts";
+import { ScheduledWork } from "./scheduled-work.ts";
+import { UiSteps } from "./ui-steps.ts";
 
 const QUIET_JOBS_MS = 2000;
 const PUSH_MS = 120;
 
 export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools"> {
-  /** What every tool call passes before it runs. */
-  toolGate: ToolGate;
+  beforeTool: RuntimeHooks["beforeTool"];
   /** The jobs of all AIs, newest first. */
   activity: () => AiRun[];
   /** Whether an AI program in the terminal waits for its user's answer: whatever is typed now would be one. */
@@ -27,8 +27,10 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools">
   noted: (source: string, note: Note) => void;
   /** The work of a desk's session is over. */
   ended: (source: string) => void;
-  /** A scheduled task gives the terminal's AI this prompt. */
-  scheduled: (prompt: string) => void;
+  /** A scheduled task of this account gives the terminal's AI this prompt. */
+  scheduled: (prompt: string, account: string | null) => void;
+  /** The account of the scheduled task that the terminal's AI works for now. */
+  scheduledAccount: () => string | undefined;
   /** The user lets an AI go on after a limit of steps. */
   resume: () => void;
   undo: AiActions["undoAi"];
@@ -36,7 +38,7 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools">
 
 /** Joins to the program all that governs, notes and puts back the work of AIs. */
 export function governAi(shell: Shell): AiGovernance {
-  const { app, window, pin, asking, push, showNote, log, version, switches } = shell;
+  const { app, window, asking, push, showNote, log, version, switches } = shell;
   const { userData } = app;
   const runtime = () => shell.services.runtime;
   const settings = () => settingsOf(shell);
@@ -50,19 +52,15 @@ export function governAi(shell: Shell): AiGovernance {
   setInterval(() => showIf(activity.tick(now())), Number(switches.taskMs) || QUIET_JOBS_MS).unref();
 
   let scheduledAt = 0;
-  const policy = new UiPolicy({
-    locked: () => pin.isLocked,
-    mode: (source) => settings().aiUiControl[source],
-    paused: () => runtime()?.aiPause() !== undefined,
-    perms: () => settings().aiUiPermissions,
-    scheduledAt: () => scheduledAt,
-    now,
-  });
+  const scheduledWork = new ScheduledWork();
+  // Only tools ask, and they come with the runtime.
+  const rules = () => shell.services.runtime!.rules();
+  const steps = new UiSteps({ rules, scheduledAt: () => scheduledAt, now });
   const askUser = makeAskUser({
     asking,
     userData,
     cursor: () => settings().aiCursor,
-    scheduledAllowed: () => policy.scheduledAllowed(),
+    scheduledAllowed: () => steps.scheduledAllowed(),
   });
   const actions = createAiActions({
     version,
@@ -72,11 +70,12 @@ export function governAi(shell: Shell): AiGovernance {
     asking,
     keepAwake: () => window.keepAwake().catch((error) => log("window:", error)),
     runtime,
+    rules,
     settings: () => shell.settings,
     applySettings: (patch) => applySettings(shell, patch),
     telegram: () => shell.services.telegram,
     showNote,
-    policy,
+    steps,
     activity,
     askUser,
     log,
@@ -87,21 +86,26 @@ export function governAi(shell: Shell): AiGovernance {
   return {
     appPort,
     followTools,
-    toolGate: makeToolGate({ policy, pin, terminalSends: () => terminalSends(shell), askUser, noteDataWrite }),
+    beforeTool: beforeTool({ askUser, noteDataWrite }),
     activity: () => activity.list(),
     terminalAsks: () => activity.asks("terminal"),
     called(call) {
       actions.aiCalled({ ...call, at: now() });
       show();
     },
-    noted: (source, note) => showIf(activity.note(source, note, now())),
+    noted(source, note) {
+      scheduledWork.noted(note, now());
+      showIf(activity.note(source, note, now()));
+    },
     ended: (source) => showIf(activity.end(source, now())),
-    scheduled(prompt) {
+    scheduled(prompt, account) {
       scheduledAt = now();
+      scheduledWork.begin(account ?? undefined, scheduledAt);
       activity.hint("terminal", prompt, scheduledAt);
       show();
     },
-    resume: () => policy.resume(),
+    scheduledAccount: () => scheduledWork.account(now()),
+    resume: () => steps.resume(),
     undo: undoAi,
   };
 }

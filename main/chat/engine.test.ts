@@ -68,6 +68,7 @@ function start({ provider, call, context }: Options = {}) {
     provider: () => provider,
     settings: () => settings,
     context: context ?? (() => chatContext(core.rt)),
+    account: () => core.rt.accounts.get(core.rt.active ?? ""),
     emit(event) {
       events.push(event);
       for (const listener of listeners.splice(0)) listener(event);
@@ -205,8 +206,10 @@ test("the model prepares orders, and sends none", async () => {
   });
   expect(model.messages[1].messages.at(-1).content[1]).toMatchObject({
     is_error: true,
-    content: "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.",
+    content: expect.stringContaining("only the user sends orders here"),
   });
+  const told = "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.";
+  expect(chat.events).toContainEqual(expect.objectContaining({ type: "tool", status: "error", error: told }));
 });
 
 test("a stop ends the answer at once, bills it, and lets the next question in", async () => {
@@ -315,4 +318,21 @@ test("what can't be answered is refused; a failure before the model is asked end
   const broken = start({ context: () => Promise.reject(new Error("no context")) });
   expect(await broken.ask("Hi")).toMatchObject({ type: "error", message: "no context", costConv: 0 });
   expect(broken.engine.busy(conv)).toBe(false);
+});
+
+test("an answer stays on the account of its question, whichever one its user looks at meanwhile", async () => {
+  const other = await core.terminal({ login: 8 });
+  const asked = core.rt.active!;
+  onTestFinished(async () => {
+    core.rt.setActive(asked);
+    await other.stop();
+  });
+  const note = use("add_journal_note", { note: "stays" });
+  model.script.push(() => {
+    core.rt.setActive([...core.rt.accounts.keys()].find((key) => key !== asked)!);
+    return { tools: [note] };
+  });
+  model.script.push({ text: "Noted." });
+  await chat.ask("Note it");
+  expect(core.rt.journal.list({ account: asked })).toMatchObject([{ note: "stays" }]);
 });

@@ -2,19 +2,19 @@ import type Anthropic from "@anthropic-ai/sdk";
 import { AnthropicError, APIConnectionError, APIError, APIUserAbortError } from "@anthropic-ai/sdk";
 import type { MessageStream } from "@anthropic-ai/sdk/lib/MessageStream";
 import type { Message, ToolResultBlockParam, ToolUseBlock, Usage } from "@anthropic-ai/sdk/resources/messages";
+import type { TradingAccount } from "../../core/accounts/trading-account.ts";
 import { begin } from "../../core/call/call.ts";
 import { CORE_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import type { TradePreview } from "../../shared/orders.ts";
-import type { Problem } from "../../shared/result.ts";
 import { cutText } from "../cut-text.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
 import { type ModelPrice, usageRow } from "../providers/prices.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
-import { CHAT_FORBIDDEN, type ToolHost } from "../tool-host.ts";
+import type { ToolHost } from "../tool-host.ts";
 import { type ChatContext, contextNote } from "./context.ts";
 import { historyWindow, sendable } from "./history.ts";
 import { overLimit } from "./limits.ts";
@@ -37,6 +37,8 @@ export interface TurnHooks {
   settings: () => ChatSettingsView;
   emit: (event: ChatStreamEvent) => void;
   context: () => Promise<ChatContext>;
+  /** The active one. */
+  account: () => TradingAccount | undefined;
 }
 
 /** Everything that answers one question: calls of the model, and of the tools that it asks for. */
@@ -46,6 +48,8 @@ export class ChatTurn {
   readonly #key: string;
   readonly #provider: ProviderInUse | undefined;
   readonly #client: Anthropic;
+  /** The user may look at another one before the answer is there. */
+  readonly #account: TradingAccount | undefined;
   #messages: ChatMessage[] = [];
   #stream: MessageStream | undefined;
   /** What the reply on its way has taken so far. */
@@ -59,6 +63,7 @@ export class ChatTurn {
     this.#conv = conv;
     this.#key = key;
     this.#provider = provider;
+    this.#account = hooks.account();
     this.#client = provider ? providerClient(provider.baseURL, key) : anthropicClient(key, hooks.baseURL);
   }
 
@@ -209,19 +214,16 @@ export class ChatTurn {
     const input = recordOf(use.input);
     const step = (rest: Pick<ToolStep, "status" | "error" | "why" | "file" | "preview">) =>
       this.#emit({ type: "tool", id, name, input, ...rest });
-    const failed = ({ error, why }: Problem) => {
-      step({ status: "error", error, why });
-      return failure(use, error);
-    };
 
     step({ status: "running" });
-    if (CHAT_FORBIDDEN.has(name)) {
-      return failed({ error: t("Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.") });
-    }
     const answer = await begin({ kind: "ai", client: "chat" }, () => this.#hooks.tools.call(name, input), {
+      account: this.#account,
       signal: this.#stop.signal,
     });
-    if (!answer.ok) return failed(answer);
+    if (!answer.ok) {
+      step({ status: "error", error: answer.error, why: answer.why });
+      return failure(use, answer.error);
+    }
     const offer = offerOf(name, () => answer.data);
     step({ status: "ok", ...offer });
     if (offer.preview !== undefined && hasToken(answer.data) && !this.stopped) {

@@ -21,6 +21,7 @@ export function startChat(shell: Program): ChatEngine {
     provider,
     settings: () => chatSettingsView(shell, provider()),
     context: () => chatContext(runtime!),
+    account: () => runtime!.accounts.get(runtime!.active ?? ""),
     emit: (event) => heard(shell, event),
   });
   shell.quit.atEnd("chat", () => {

@@ -54,6 +54,7 @@ beforeEach(async () => {
     provider: () => providers.customProvider(),
     settings: () => settings,
     context: async () => ({ now: new Date(), mode: "DRY_RUN", accounts: [] }),
+    account: () => undefined,
     emit: (event) => heard(event),
   });
   services = { chat, anthropicKey: keys, models: new ModelCatalog(model.url), providers };

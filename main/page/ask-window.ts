@@ -1,7 +1,11 @@
+import { z } from "zod";
 import { recordOf } from "../../shared/is-record.ts";
+import { Refusal } from "../../shared/refusals/refusals.ts";
 import type { Push } from "./push.ts";
 
 const USUAL_LIMIT_MS = 8000;
+
+const whySchema = z.array(z.object({ code: z.string(), facts: z.looseObject({}) })).min(1);
 
 type WindowRequest = { op: string; [field: string]: unknown };
 
@@ -58,8 +62,10 @@ export class AskWindow {
     if (!waiting) return;
     this.#waiting.delete(id as number);
     clearTimeout(waiting.timer);
-    const { ok, data, error } = recordOf(reply);
+    const { ok, data, error, why } = recordOf(reply);
+    const reasons = whySchema.safeParse(why).data;
     if (ok === true) waiting.resolve(data);
+    else if (reasons) waiting.reject(new Refusal(reasons));
     else
       waiting.reject(
         new Error(typeof error === "string" ? error : "the app window could not handle the alert request"),

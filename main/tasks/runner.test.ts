@@ -32,6 +32,7 @@ function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
     send: (text) => done.push(text),
     launch: () => "none",
     sent: () => {},
+    accountName: (account) => account,
     play: async () => ({ ok: true, data: { completed: true } }),
     serverOffsetMin: async () => 120,
     note: ({ title, body, route }) => notes.push(`${route} | ${title} | ${body}`),
@@ -56,6 +57,28 @@ test("a task runs once, at its time", () => {
   expect(done).toEqual([`[Tugas terjadwal #${id}] check gold`]);
   const { status, data } = get(id);
   expect([status, data.runs, data.last_result]).toEqual(["done", 1, "sent to the terminal AI"]);
+});
+
+test("a task works for its own account, by the name that tools take, and for none when that was removed", async () => {
+  const work = { repeat: "once", runs: 0 } as const;
+  const tasks = [{ prompt: "check gold" }, { prompt: "", routine: "Morning" }];
+  for (const account of ["Gone:1", "Demo:2"]) {
+    for (const task of tasks) store.add("task", account, { ...work, ...task }, "user", EIGHT);
+  }
+  runner({
+    accountName: (account) => (account === "Demo:2" ? "practice" : undefined),
+    sent: (_, account) => done.push(`for ${account}`),
+    async play(account, name) {
+      done.push(`${name} on ${account}`);
+      return { ok: true, data: { completed: true } };
+    },
+  }).run();
+  await settled();
+  expect(done).toEqual(["Morning on Demo:2", "[Tugas terjadwal #3 untuk akun practice] check gold", "for Demo:2"]);
+  expect([1, 2].map((id) => [get(id).status, get(id).data.last_result])).toEqual(
+    Array(2).fill(["missed", "skipped: its account was removed"]),
+  );
+  expect(notes).toHaveLength(2);
 });
 
 test("of two prompts that are due together the second goes at the next look, to the same AI however late it is", () => {
@@ -230,7 +253,7 @@ test("a routine that an AI started early plays with that AI's rights, and the ne
   const id = add({ routine: "Morning", repeat: "daily", at_wib: "08:30", forced: true, forced_by: "mcp" });
   const players: string[] = [];
   const tasks = runner({
-    async play(_, player) {
+    async play(_, __, player) {
       players.push(player);
       return { ok: true, data: { completed: true } };
     },

@@ -3,6 +3,7 @@ import { CATCH_UP_MS, nextRun, type Schedule, SKIP_GRACE_MS, taskSchedule } from
 import type { AutomationStore } from "../../core/automation/store.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { toUser } from "../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
 import { outcome, type TaskRow } from "./outcome.ts";
@@ -23,9 +24,11 @@ export interface TaskHooks {
   /** Starts an AI in the terminal with the prompt. "wait": it will be known in a moment which there are. */
   launch: (text: string) => "started" | "wait" | "none";
   /** A prompt reached the terminal's AI. */
-  sent: (prompt: string) => void;
+  sent: (prompt: string, account: string | null) => void;
+  /** How an AI can name the account; nothing when it was removed. */
+  accountName: (account: string) => string | undefined;
   /** `maker` is who made the task, or started it early: with their rights it runs. */
-  play: (name: string, maker: string) => Promise<IpcResult>;
+  play: (account: string | null, name: string, maker: string) => Promise<IpcResult>;
   /** Absent while there is no AI team. */
   team?: {
     open: (account: string | null, request: TeamRequest, maker: string) => Promise<IpcResult>;
@@ -83,6 +86,13 @@ export class TaskRunner {
         prompt: data.prompt,
       });
       this.#note(row, body, "otomasi");
+    } else if (row.account && !this.#hooks.accountName(row.account)) {
+      this.#finish(row, "skipped: its account was removed", false);
+      const body = t("Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}", {
+        account: row.account,
+        prompt: data.prompt,
+      });
+      this.#note(row, body, "otomasi");
     } else if (data.routine !== undefined) {
       await this.#playRoutine(row, data.routine);
     } else if (data.team) {
@@ -97,7 +107,7 @@ export class TaskRunner {
     this.#finish(row, "playing the routine", true);
     log(`task ${row.id}: playing routine "${name}"`);
     try {
-      const why = stopOf(await play(name, makerOf(row)));
+      const why = stopOf(await play(row.account, name, makerOf(row)));
       if (why === undefined) return;
       log(`task ${row.id}: routine "${name}" did not finish: ${why}`);
       this.#note(row, t("Rutinitas {name} tidak selesai: {why}", { name, why }), "otomasi");
@@ -148,7 +158,9 @@ export class TaskRunner {
       return;
     }
     if (this.#typed) return;
-    const text = `[${titleOf(row)}] ${prompt}`;
+    const account = row.account && this.#hooks.accountName(row.account);
+    const title = account ? t("Tugas terjadwal #{id} untuk akun {account}", { id, account }) : titleOf(row);
+    const text = `[${title}] ${prompt}`;
     const late = this.#lateMs(row);
     const session = send(text);
     if (typeof session === "number") {
@@ -183,7 +195,7 @@ export class TaskRunner {
     this.#held.add(row.id);
     this.#finish(row, result, true);
     this.#held.delete(row.id);
-    this.#hooks.sent(row.data.prompt);
+    this.#hooks.sent(row.data.prompt, row.account);
   }
 
   #finish(row: TaskRow, result: string, ran: boolean): void {
@@ -234,7 +246,7 @@ const titleOf = ({ id }: TaskRow): string => t("Tugas terjadwal #{id}", { id });
 
 /** Why a routine didn't come to its end. */
 function stopOf(answer: IpcResult): string | undefined {
-  if (!answer.ok) return answer.error;
+  if (!answer.ok) return answer.why?.map(toUser).join("\n") ?? answer.error;
   const {
     completed,
     stopped_at: step = 0,

@@ -48,17 +48,20 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
         return "none";
       }
     },
-    sent(prompt) {
-      ai.scheduled(prompt);
+    sent(prompt, account) {
+      ai.scheduled(prompt, account);
       push("onNavigate", "pasar");
     },
+    accountName: (account) => (rt.accounts.has(account) ? rt.book.nameOf(account) : undefined),
     // An AI that made a routine's task plays it within its own limits; everybody else's is the program's work.
-    async play(name, maker) {
-      const broker = rt.accounts.get(rt.active ?? "")?.broker;
+    async play(account, name, maker) {
+      const broker = rt.accounts.get(account ?? rt.active ?? "")?.broker;
       const needsNames = namedSymbols(rt.routines.get(name)?.steps ?? []).length > 0;
       // It runs once, also when the terminal is gone for a moment, or not yet there after the program's start.
       if (needsNames && broker?.ready === false) await lineBack(broker);
-      return begin(uiSourceOf(maker) ? callerNamed(maker) : PROGRAM, () => tools.call("run_routine", { name }));
+      return begin(uiSourceOf(maker) ? callerNamed(maker) : PROGRAM, () =>
+        tools.call("run_routine", { name, account: account ?? undefined }),
+      );
     },
     team: teamTaskHooks(rt, tools),
     serverOffsetMin: async (account) => serverOffsetMin(rt.resolve(account ?? undefined).broker),

@@ -23,7 +23,7 @@ export const CONFIRMING_REASONS = {
     id: "Batas risiko atau mode berganti saat preview dibuat. Buat preview baru.",
     en: "The risk limits or the mode changed while the preview was being made. Make a new one.",
   }),
-  account_changed: wording<{ before: string; now: string }>({
+  account_relogged: wording<{ before: string; now: string }>({
     ai: "the MT5 account changed since the preview ({before} -> {now}); run the preview again",
     id: ({ before, now }) =>
       `Akun MT5 berganti sejak preview dibuat (${accountName(before)} menjadi ${accountName(now)}). Tidak ada order yang dikirim; buat preview baru.`,
@@ -56,23 +56,6 @@ export const CONFIRMING_REASONS = {
     ai: "the user declined this order in the slip; nothing was sent. Do not prepare it again unless the user asks for it.",
     id: "Order ini Anda batalkan di slip. Tidak ada order yang dikirim.",
     en: "You declined this order in the slip. No order was sent.",
-  }),
-
-  // Orders from AI
-  ai_paused: wording<{ at: string; by: "user" | "ai"; reason: string }>({
-    ai: ({ at, by, reason }) => {
-      const who = by === "user" ? "the user" : "an AI client";
-      const until =
-        by === "user" ? "by the user in the app (Settings, AI)" : "(resume_trading, or the user in the app)";
-      return `trading by AI is paused since ${at} by ${who}${reason && ` (${reason})`}. Nothing can be previewed or sent until it is resumed ${until}. Do not look for another way.`;
-    },
-    id: "Order dari AI sedang dijeda. Tidak ada order yang dikirim; buat preview baru kalau order ini tetap diinginkan.",
-    en: "Orders from AI are paused. No order was sent; make a new preview if you still want this one.",
-  }),
-  ai_orders_held: wording({
-    ai: "ZUV is locked with a PIN and the user chose to hold orders from AI until it is unlocked (Settings > Keamanan). No new order is sent now; closing positions and moving stops still work. Try again after the user unlocks ZUV.",
-    id: "Order dari AI ditahan selama ZUV terkunci. Tidak ada order yang dikirim; buat preview baru kalau order ini tetap diinginkan.",
-    en: "Orders from AI are held while ZUV is locked. No order was sent; make a new preview if you still want this one.",
   }),
 
   // The audit log

@@ -1,22 +1,28 @@
 import { errorText } from "../error-text.ts";
 import { OrderError, type OrderFacts } from "../result.ts";
-import { ARRANGED_REASONS } from "./arranged.ts";
+import { ACCOUNT_REASONS } from "./accounts.ts";
+import { AUTOMATION_REASONS } from "./automations.ts";
 import { CONFIRMING_REASONS } from "./confirming.ts";
+import { DESK_REASONS } from "./desks.ts";
 import { AS_IT_CAME, EXPERT_REASONS, UNKNOWN_REASONS } from "./expert.ts";
 import { FIGURE_REASONS } from "./figures.ts";
 import { GRID_REASONS } from "./grids.ts";
 import { LIMIT_REASONS } from "./limits.ts";
 import { ORDER_REASONS } from "./orders.ts";
+import { PERMISSION_REASONS } from "./permissions.ts";
 import { ANSWER_REASONS, LINE_REASONS } from "./terminal.ts";
 import { aiText, type Reason, userText, type Wording } from "./wording.ts";
 
 /** Everything that can be refused. */
 const REASONS = {
+  ...ACCOUNT_REASONS,
   ...ORDER_REASONS,
   ...LIMIT_REASONS,
   ...GRID_REASONS,
   ...CONFIRMING_REASONS,
-  ...ARRANGED_REASONS,
+  ...PERMISSION_REASONS,
+  ...DESK_REASONS,
+  ...AUTOMATION_REASONS,
   ...LINE_REASONS,
   ...ANSWER_REASONS,
   ...EXPERT_REASONS,
@@ -79,6 +85,12 @@ export const userWords = (error: unknown): string => reasonsOf(error).map(toUser
 /** Whether one of these codes is among the reasons. */
 export const isFor = (why: readonly Reason[] | undefined, ...codes: readonly Code[]): boolean =>
   why?.some(({ code }) => (codes as readonly string[]).includes(code)) ?? false;
+
+/** Whether something was refused for one of these reasons. */
+export const refusedFor = (error: unknown, ...codes: readonly Code[]): boolean => isFor(reasonsOf(error), ...codes);
+
+/** Whether the user's own risk limits are among the reasons: those name the limit. */
+export const isOfLimits = (why: readonly Reason[]): boolean => why.some(({ facts }) => "limit" in facts);
 
 /** Whether it was the line to the terminal that failed, and not what was asked. */
 export const isLineFault = (why: readonly Reason[] | undefined): boolean =>

@@ -2,9 +2,13 @@ import type { ReactNode } from "react";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import { accountName } from "../account/account.ts";
+import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { longPhase, PHASES, phaseMark, runTitle } from "../ai/runs.ts";
+import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { handNow } from "../base/data/hand.ts";
+import { joined } from "../base/joined.ts";
 import { emit } from "../base/state/events.ts";
 import type { AiMark } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -96,8 +100,19 @@ export const JobRow = ({ job }: { job: AiRun }) => (
   </Row>
 );
 
+/** Whose work the task is, where that could be another account's than the one on the screen. */
+function useTaskAccount({ account: key }: Task): string | undefined {
+  const { accounts } = useApp();
+  const hidden = useHideAccountNumbers();
+  if (key === null) return undefined;
+  const account = accounts.find((one) => one.key === key);
+  if (!account) return t("Akunnya sudah dihapus");
+  return accounts.length > 1 ? `${t("Akun")} ${accountName(account, hidden)}` : undefined;
+}
+
 export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(task: Task): void }) {
   const { id, status, next_run: next, runs } = task;
+  const account = useTaskAccount(task);
   const [pending, paused] = [status === "pending", status === "paused"];
   const ran = runs > 0 && !taskSkipNote(task);
   const leftOut = status !== "cancelled" && taskSkipNote(task);
@@ -105,7 +120,7 @@ export function TaskRow({ task, act, onEdit }: { task: Task; act: Act; onEdit(ta
     <Row
       kind={t("Tugas terjadwal")}
       what={taskText(task)}
-      details={taskScheduleLine(task)}
+      details={joined(". ", account, taskScheduleLine(task))}
       when={next ? t("berikutnya {time}", { time: automationTimeText(next) }) : automationTimeText(task.last_run)}
       status={
         <>

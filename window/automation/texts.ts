@@ -75,6 +75,7 @@ const LEFT_OUT: [start: string, note: Phrase][] = [
   ["skipped: the market", "Terakhir dilewati: pasar sedang tutup"],
   ["skipped: a position", "Terakhir dilewati: masih ada posisi di simbol ini"],
   ["skipped: the case", "Terakhir dilewati: peluang sebelumnya belum selesai"],
+  ["skipped: its account", "Terakhir dilewati: akunnya sudah dihapus"],
   ["skipped: trading by AI", "Terakhir dilewati: AI sedang dijeda"],
   ["skipped", "Terakhir dilewati"],
   ["missed: no AI", "Terakhir terlewat: tidak ada AI yang berjalan di Terminal"],

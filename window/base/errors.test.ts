@@ -2,9 +2,11 @@ import { beforeEach, expect, test } from "vitest";
 import { reasonOf } from "../../core/bridge/expert-words.ts";
 import type { CalendarEvent } from "../../core/bridge/records.ts";
 import { BridgeNotConnectedError } from "../../core/bridge/server.ts";
+import { begin, callerNamed } from "../../core/call/call.ts";
 import type { GridRequest } from "../../core/risk/bundles/grid-legs.ts";
 import type { TradeGuard } from "../../core/risk/guard.ts";
-import { type PaperAccount, paperGuard } from "../../core/risk/paper-account.ts";
+import { aiStopReason } from "../../core/risk/halt.ts";
+import { PAPER_RULES, type PaperAccount, paperGuard } from "../../core/risk/paper-account.ts";
 import type { NewOrder } from "../../core/risk/previews/new-order.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { because } from "../../shared/refusals/refusals.ts";
@@ -29,7 +31,7 @@ test.each([
     "Order ke-3 grid: Spread sedang 45 point; batasnya 30 point. Tunggu spread mengecil. Lot harus di atas 0.",
   ],
   [
-    { error: "", why: [because("account_changed", { before: "Broker-Demo:5501234", now: "Live:7" })] },
+    { error: "", why: [because("account_relogged", { before: "Broker-Demo:5501234", now: "Live:7" })] },
     "Akun MT5 berganti sejak preview dibuat (5501234 @ Broker-Demo menjadi 7 @ Live). Tidak ada order yang dikirim; buat preview baru.",
   ],
   [
@@ -57,6 +59,15 @@ test.each([
   [{ error: " words of another system " }, "words of another system"],
   [{}, ""],
 ])("%j is told as %j", (problem, told) => expect(problemText(problem)).toBe(told));
+
+test("an AI's order that was held back is told in the reader's language", () => {
+  const pause = { paused: true, by: "user", reason: "", at: "2024-06-03T03:45:00Z" } as const;
+  for (const now of [{ pause }, { holdsOrders: true }]) {
+    const { guard } = paperGuard({}, { rules: () => ({ ...PAPER_RULES, ...now }) });
+    const reason = begin(callerNamed("mcp"), () => aiStopReason(guard, true));
+    expect(problemLine({ why: reason && [reason] })).toMatch(/^Order dari AI .* Tidak ada order yang dikirim/);
+  }
+});
 
 test("each reader has their own words", () => {
   setLang("en");

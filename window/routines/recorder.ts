@@ -42,12 +42,19 @@ function noteClick({ isTrusted, target }: MouseEvent): void {
   else if (kind === "order" || kind === "position") state.patch({ skipped: "order" });
 }
 
-async function startRecording(account: string | undefined): Promise<void> {
+async function startRecording(): Promise<void> {
   // It knows every study: the window opens without it.
   const { captureViewState } = await import("./view-state.ts");
   const memory: StudyMemory = new Map();
+  let account = currentAccountKey();
   let last = captureViewState(account);
   const look = () => {
+    if (account !== currentAccountKey()) {
+      // The other account's charts are no step of the user's.
+      account = currentAccountKey();
+      last = captureViewState(account);
+      return;
+    }
     const [before, next] = [state.get().steps, captureViewState(account)];
     const steps = diffViewIntoSteps(last, next, before, memory).slice(0, MAX_ROUTINE_STEPS);
     last = next;
@@ -86,7 +93,7 @@ export async function beginRecording(): Promise<void> {
   try {
     const list = await callTool("list_routines").catch(failed);
     if (list.ok && isFull(routinesOf(list.data))) openRoutinesTab();
-    else await startRecording(currentAccountKey());
+    else await startRecording();
   } finally {
     starting = false;
   }

@@ -64,6 +64,8 @@ export async function saveRoutine(
   const asked = form.scheduled ? scheduleRequest(form.schedule) : null;
   const save = () =>
     callTool("save_routine", {
+      // It goes on where it began, whichever account its owner looks at now.
+      account: old?.schedule?.account ?? undefined,
       name,
       steps: askingLast(form.steps),
       rules: form.rules.trim() || null,

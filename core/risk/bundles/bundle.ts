@@ -5,13 +5,13 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import { fateOf, type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
-import { lineBroke } from "../../broker/line.ts";
+import type { Persist } from "../../broker/line.ts";
 import { type ConfirmResult, confirmNow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { aiHeldReason, aiStopReason } from "../halt.ts";
-import { despiteLine, lineReturns } from "../line-returns.ts";
+import { aiStopReason } from "../halt.ts";
 import type { Confirmable, StoredPreview } from "../open-previews.ts";
+import { guardPersistence } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
@@ -129,14 +129,10 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   const steps: BundleStep[] = [];
   let failed = 0;
   let unwritten: Unwritten | undefined;
-  let waits = true;
+  // A terminal that is gone for some seconds must not leave half a grid.
+  const persist = guardPersistence(guard);
   for (const leg of bundle.legs) {
-    let { step, unlogged, cause } = await confirmStep(guard, leg);
-    // Without this a terminal that is gone for some seconds leaves half a grid. Of a refused step nothing has left.
-    if (waits && step.fate === "refused" && (await lineBroke(guard.broker, cause))) {
-      waits = await lineReturns(guard);
-      if (waits) ({ step, unlogged } = await confirmStep(guard, leg));
-    }
+    const { step, unlogged } = await confirmStep(guard, leg, persist);
     unwritten ??= unlogged;
     steps.push(step);
     if (step.error !== undefined) failed += 1;
@@ -184,8 +180,7 @@ export function bundleRow({ token, kind, symbol, grid_id, account }: Bundle) {
 function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
   const reason =
     (bundle.declined && because("declined")) ??
-    aiStopReason(guard) ??
-    (bundle.kind === "grid" ? aiHeldReason(guard) : undefined) ??
+    aiStopReason(guard, bundle.kind === "grid") ??
     (guard.now() > bundle.expiresAt ? guard.expired() : undefined);
   if (!reason) return;
   guard.auditSafe("rejected", { ...bundleRow(bundle), detail: { reasons: [toAi(reason)] } });
@@ -195,14 +190,15 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
 async function confirmStep(
   guard: TradeGuard,
   { label, preview }: BundleLeg,
-): Promise<{ step: BundleStep; unlogged?: Unwritten; cause?: unknown }> {
+  persist: Persist,
+): Promise<{ step: BundleStep; unlogged?: Unwritten }> {
   try {
-    const { executed, fate, result, audit_error, why } = await confirmNow(guard, preview);
+    const { executed, fate, result, audit_error, why } = await persist(() => confirmNow(guard, preview));
     const order = typeof result.order === "number" && { order: result.order };
     const unlogged = audit_error === undefined ? undefined : { audit_error, why };
     return { step: { step: label, sent: executed, ...(fate && { fate }), ...order }, unlogged };
   } catch (error) {
-    return { step: { step: label, sent: false, fate: fateOf(error), ...problemOf(error) }, cause: error };
+    return { step: { step: label, sent: false, fate: fateOf(error), ...problemOf(error) } };
   }
 }
 
@@ -239,11 +235,12 @@ async function setBasket(
   const request: TradeRequest = { action: "basket", id: bundle.grid_id, target, tickets: tickets.join(",") };
   const row = { ...bundleRow(bundle), action: "basket", request };
   try {
-    await despiteLine(guard, async () => {
+    const setTarget = async () => {
       const stop = guard.mode === "DRY_RUN" ? because("simulation_began") : aiStopReason(guard);
       if (stop) throw new Refusal([stop]);
       await guard.broker.trade(request, false);
-    });
+    };
+    await guardPersistence(guard)(setTarget, { twice: true });
     guard.auditSafe("executed", { ...row, detail: { tickets } });
     return { set: true, target, tickets };
   } catch (error) {

@@ -21,13 +21,13 @@ export const openPositionTools = [
       target_price: z.number().positive().optional().describe("Show the combined result if price gets there"),
     },
     async run({ symbol: text, target_price }, rt) {
-      const { broker } = rt.account();
+      const { key, broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const [{ positions, orders, account }, info] = await Promise.all([
         readHoldings(broker),
         broker.getSymbolInfo(symbol),
       ]);
-      return analyzeGrid(symbol, positions, orders, info, account, target_price);
+      return { account: key, ...analyzeGrid(symbol, positions, orders, info, account, target_price) };
     },
   }),
 

@@ -28,9 +28,9 @@ function shownOrder({ id, status, data, due_at, created_by, created_at }: Condit
 }
 
 function shownTask(row: AutomationOf<"task">) {
-  const { id, status, data, created_by } = row;
+  const { id, account, status, data, created_by } = row;
   const { prompt, repeat, at_wib = null, team, runs, last_run = null, last_result = null, routine } = data;
-  const what = { id, status, prompt, repeat, at_wib, schedule: taskSchedule(row) ?? null, team };
+  const what = { id, account, status, prompt, repeat, at_wib, schedule: taskSchedule(row) ?? null, team };
   return { ...what, next_run: nextRunOf(row), runs, last_run, last_result, created_by, routine };
 }
 

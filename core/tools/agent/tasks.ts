@@ -114,6 +114,7 @@ export const scheduleTaskTools = [
           `Instead of in_minutes / at_wib, for chosen days, several times a day, a session open or a candle close. ${SCHEDULE_HELP}`,
         ),
     },
+    task: ({ prompt }) => prompt,
     async run({ prompt: text, in_minutes, at_wib, repeat: word, schedule: asked }, rt) {
       if (howMany(in_minutes, at_wib, asked) !== 1) throw new Error("give one of in_minutes, at_wib or schedule");
       if (word !== "once" && !at_wib) throw new Error("a repeating task needs at_wib (or use schedule)");
@@ -123,6 +124,7 @@ export const scheduleTaskTools = [
       showNote(rt, ct("Tugas terjadwal #{id} dibuat", { id }), `${minuteText(due)} UTC: ${prompt}`.slice(0, 300));
       return {
         id,
+        account: rt.account().key || null,
         runs_at,
         runs_at_wib,
         repeat,
@@ -158,7 +160,9 @@ export const updateTaskTools = [
       const row = waitingTask(rt, id);
       const source = sourceOf();
       if (asked) {
-        const { schedule, due } = await readSchedule(asked, rt.account().broker);
+        // Its candles are those of the task's own account, whichever one it is changed on.
+        const { broker } = rt.accounts.get(row.account ?? "") ?? rt.account();
+        const { schedule, due } = await readSchedule(asked, broker);
         // Read again: a run may have ended while the broker was asked for its clock.
         const { data } = waitingTask(rt, id);
         const timed = { schedule, repeat: repeatWord(schedule), at_wib: null };

@@ -1,6 +1,7 @@
 import { userWords } from "../../../shared/refusals/refusals.ts";
 import { type Problem, problemOf } from "../../../shared/result.ts";
 import { namedSymbols, type RoutineProgress, routineProgressAnswer, stepText } from "../../../shared/routines.ts";
+import { requireOnScreen } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
@@ -34,8 +35,12 @@ async function tell(rt: Runtime, { name, steps }: Routine, news: Omit<RoutinePro
   return routineProgressAnswer.safeParse(answer).data?.stop === true;
 }
 
+/** They are the same on every account. */
+const OF_NO_ACCOUNT = ["look", "ask_ai"];
+
 /** Plays the steps in their order, up to the first that fails. With `symbol` it is played for that one. */
 export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string): Promise<RoutineRunResult> {
+  if (routine.steps.some((step) => !OF_NO_ACCOUNT.includes(step.do))) requireOnScreen(rt);
   const playedFor = await ownName(rt, symbol);
   await requireOffered(rt, symbol ? [symbol] : namedSymbols(routine.steps));
 

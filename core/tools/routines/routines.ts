@@ -69,6 +69,7 @@ export const routineTools = [
       pinned: z.boolean().optional().describe("Show it in the chart toolbar for one-click play"),
       schedule: routineSchedule,
     },
+    task: ({ steps }) => steps.find((step) => step.do === "ask_ai")?.prompt,
     async run({ schedule, ...input }, rt) {
       // The only wait comes first: two saves at once can't leave a routine with two tasks.
       const first = schedule && (await readRoutineSchedule(rt, schedule));

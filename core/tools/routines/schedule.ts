@@ -27,10 +27,11 @@ function scheduleOf(automations: AutomationStore, name: string) {
     .find(({ data: { routine } }) => routine !== undefined && routineNameKey(routine) === routineNameKey(name));
 }
 
-export function scheduleView({ automations }: Runtime, name: string) {
+export function scheduleView({ automations, accounts }: Runtime, name: string) {
   const task = scheduleOf(automations, name);
   if (!task) return null;
   return {
+    account: accounts.has(task.account ?? "") ? task.account : null,
     at_wib: task.data.at_wib ?? null,
     repeat: task.data.repeat,
     schedule: taskSchedule(task) ?? null,

@@ -1,6 +1,7 @@
 import { z } from "zod";
+import { because } from "../../../shared/refusals/refusals.ts";
 import { type TeamCase, TURN } from "../../../shared/team.ts";
-import { sourceOf, theCall } from "../../call/call.ts";
+import { sourceOf } from "../../call/call.ts";
 import { TeamError } from "../../team/error.ts";
 import { teamReport } from "../../team/report.ts";
 import { teamCaller } from "../../team/roles.ts";
@@ -44,10 +45,7 @@ export const teamCaseTools = [
     accounts: "one",
     unasked: "never",
     input: { days: z.int().min(1).max(90).default(30) },
-    run({ days }, rt) {
-      if (teamCaller()) throw new TeamError("wrong_role", "a team role works on its own case only");
-      return teamReport(rt.team.list({ limit: MAX_CASES }), days);
-    },
+    run: ({ days }, rt) => teamReport(rt.team.list({ limit: MAX_CASES }), days),
   }),
 
   defineTool({
@@ -83,7 +81,6 @@ export const teamCaseTools = [
     unasked: "never",
     input: { id, reason: z.string().max(200).optional() },
     async run({ id, reason }, rt) {
-      if (teamCaller()) throw new TeamError("wrong_role", "a team role cannot cancel a case");
       const source = sourceOf();
       const why =
         reason?.trim() || (source ? ct("Dibatalkan oleh AI ({source}).", { source }) : ct("Dibatalkan oleh Anda."));
@@ -102,12 +99,9 @@ export const teamCaseTools = [
     undo: "none",
     decides: true,
     unasked: "never",
+    onlyUser: because("user_sends_case"),
     input: { id },
     async run({ id }, rt) {
-      if (theCall().by.kind !== "owner") {
-        const why = "only the user sends an advisor-mode case, with the Eksekusi button in the app";
-        throw new TeamError("wrong_role", why);
-      }
       return caseView(await rt.teamDesk.execute(id, { byUser: true }));
     },
   }),

@@ -18,11 +18,8 @@ const sentence = z.string().min(1).max(400);
 /** The case of the seat that calls, which must be this role's. */
 function ownCase(role: TeamRole): number {
   const seat = teamCaller();
-  if (!seat) {
-    throw new TeamError("wrong_role", `only the team's ${role} may do this, in the session the app opened for it`);
-  }
-  if (seat.role === role) return seat.caseId;
-  throw new TeamError("wrong_role", `the ${seat.role} role may not do this: it is the ${role}'s work`);
+  if (seat?.role === role) return seat.caseId;
+  throw new TeamError("wrong_role", `only the team's ${role} may do this, in the session the app opened for it`);
 }
 
 const answer = (one: TeamCase, next: string) => ({ ...caseView(one), next });

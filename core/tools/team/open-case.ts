@@ -11,7 +11,6 @@ import type { Runtime } from "../../runtime.ts";
 import { TeamError } from "../../team/error.ts";
 import { tidyRequest } from "../../team/plan.ts";
 import { today } from "../../team/report.ts";
-import { teamCaller } from "../../team/roles.ts";
 import { checkRequest, MAX_CASES } from "../../team/store.ts";
 import { addTask, type TaskTime } from "../agent/tasks.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -58,7 +57,6 @@ export const openCase = defineTool({
       .describe("Set by the app for an alert, a scheduled task or a watch (Pantau); leave it out"),
   },
   async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, ...when }, rt) {
-    if (teamCaller()) throw new TeamError("wrong_role", "a team role cannot open another case");
     const mode = askedMode(wanted, byAi());
     const { key, broker } = rt.account();
     // Nobody would open it again for a terminal that is gone for a moment.

@@ -68,8 +68,9 @@ export const bundleTools = [
     accounts: "one",
     unasked: "never",
     async run(_, rt) {
-      const grids = await rt.account().guard.listGrids();
-      return grids.map((grid) => ({
+      const { key: account, guard } = rt.account();
+      return (await guard.listGrids()).map((grid) => ({
+        account,
         ...grid,
         positions: withIsoTimes(grid.positions),
         orders: withIsoTimes(grid.orders),

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { toAi } from "../../../shared/refusals/refusals.ts";
 import {
   type Finding,
   finding,
@@ -34,7 +35,7 @@ async function checkedFindings(broker: Broker, { config }: Watch, findings: Find
     const problem = findingProblem(found, fillPrice(found, await broker.getSymbolInfo(symbol)));
     if (problem) {
       throw new Error(
-        `finding ${index + 1} (${symbol}): ${problem}. Nothing was recorded; report again with it corrected or left out.`,
+        `finding ${index + 1} (${symbol}): ${toAi(problem)}. Nothing was recorded; report again with it corrected or left out.`,
       );
     }
     kept.push({ ...found, symbol });

@@ -1,9 +1,11 @@
 import { z } from "zod";
+import { because } from "../../../shared/refusals/refusals.ts";
 import { MAX_WATCH_NAME, MAX_WATCHES, type Watch, watchConfig } from "../../../shared/watch.ts";
 import { roundsPerWeek } from "../../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../../shared/wib.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, byAi } from "../../call/call.ts";
+import { permit } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
 import { defineTool } from "../tool.ts";
 
@@ -111,17 +113,11 @@ export const watchTools = [
       const { key } = rt.account();
       const changeable = () => {
         const found = rt.watches.byName(key, name);
-        if (!(found?.enabled && byAi())) return found;
-        throw new Error(
-          `the watch "${found.name}" is switched on: only the user changes a running watch (Otomasi > Pantau)`,
-        );
+        if (found?.enabled) permit({ do: "change a running watch", watch: found.name }, rt.rules());
+        return found;
       };
       changeable();
-      if (enabled && byAi()) {
-        throw new Error(
-          "only the user switches a watch on, in Otomasi > Pantau; save it without `enabled` and tell the user",
-        );
-      }
+      if (enabled) permit({ do: "switch a watch on" }, rt.rules());
       const config = watchConfig.parse({ ...given, symbols: await ownSymbols(rt, given.symbols) });
       if (config.exits === "manual" && config.entry !== "team" && config.sizing.mode !== "lot") {
         throw new Error(
@@ -146,7 +142,7 @@ export const watchTools = [
     ...DECIDES,
     input: { name, enabled: z.boolean() },
     run({ name, enabled }, rt) {
-      if (enabled && byAi()) throw new Error("only the user switches a watch on, in Otomasi > Pantau");
+      if (enabled) permit({ do: "switch a watch on" }, rt.rules());
       const watch = rt.watches.setEnabled(named(rt, name), enabled, Date.now());
       rt.hooks.onWatchesChanged();
       const idle = enabled && watch.next_at === null;
@@ -163,9 +159,7 @@ export const watchTools = [
     input: { name },
     run({ name }, rt) {
       const watch = named(rt, name);
-      if (watch.enabled && byAi()) {
-        throw new Error(`the watch "${watch.name}" is switched on: only the user deletes a running watch`);
-      }
+      if (watch.enabled) permit({ do: "change a running watch", watch: watch.name }, rt.rules());
       const open = openTickets(rt, watch.id);
       rt.watches.remove(watch.id);
       rt.hooks.onWatchesChanged();
@@ -179,9 +173,9 @@ export const watchTools = [
     description:
       "For a watch set to \"Tanya saya dulu\" (Ask me first, entry ask): the user's own word on a finding that waits. send: the app sizes the order by the watch's rule and sends it through every risk limit. skip: the finding is let go. Only the user can do this, from the app's window, never an AI.",
     ...DECIDES,
+    onlyUser: because("user_decides_finding"),
     input: { id: z.int().positive(), decision: z.enum(["send", "skip"]) },
     async run({ id, decision }, rt) {
-      if (byAi()) throw new Error("only the user decides on a waiting finding, in Otomasi > Pantau");
       if (rt.watches.findings.get(id)?.account !== rt.account().key)
         throw new Error(`no finding ${id} on this account`);
       return { finding: await rt.watchDesk.decide(id, decision) };

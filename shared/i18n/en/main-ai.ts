@@ -33,8 +33,6 @@ export const mainAi = {
   "Menjadwalkan tugas": "Scheduling a task",
   "Membuat rapor harian": "Making the daily report",
   "Menjalankan alat “{tool}”": "Using the “{tool}” tool",
-  "Order disiapkan; pengiriman menunggu klik Anda di slip (setelan Order dari AI di Terminal).":
-    "The order is prepared; sending it waits for your click in the slip (setting: Orders from the AI in the Terminal).",
   "Berhenti: pertanyaan AI di Terminal tidak dijawab": "Stopped: the AI's question in the Terminal was not answered",
   "Memeriksa sambungan ke MT5": "Checking the connection to MT5",
   "Membaca daftar akun": "Reading the list of accounts",

@@ -124,8 +124,6 @@ export const main = {
   "bulan ini {pct}% dari batas bulanan ${limit}": "this month {pct}% of the monthly limit of ${limit}",
   "Pemakaian {parts}. Asisten berhenti saat batas tercapai.":
     "Usage: {parts}. The assistant stops when a limit is reached.",
-  "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.":
-    "Not allowed: only the user can send an order, with the button on the slip.",
   "[dipotong: hasil terlalu panjang, minta data yang lebih sedikit]":
     "[cut: the result is too long, ask for less data]",
   [ANTHROPIC_KEY_REFUSED]:
@@ -178,6 +176,9 @@ export const main = {
 
   // Scheduled tasks
   "Tugas terjadwal #{id}": "Scheduled task #{id}",
+  "Tugas terjadwal #{id} untuk akun {account}": "Scheduled task #{id} for account {account}",
+  "Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}":
+    "Skipped because its account ({account}) was removed from ZUV: {prompt}",
   "Dilewati karena AI sedang dijeda: {prompt}": "Skipped because AI is paused: {prompt}",
   "Terlewat: tidak ada AI yang terpasang atau berjalan di terminal. {prompt}":
     "Missed: no AI is installed or running in the terminal. {prompt}",

@@ -239,6 +239,8 @@ export const screensSetup = {
   // Scheduled tasks and scheduled team cases
   "Terakhir dilewati": "Last one skipped",
   "Terakhir dilewati: AI sedang dijeda": "Last one skipped: the AI was paused",
+  "Terakhir dilewati: akunnya sudah dihapus": "Last one skipped: its account was removed",
+  "Akunnya sudah dihapus": "Its account was removed",
   "Terakhir terlewat: tidak ada AI yang berjalan di Terminal": "Last one missed: no AI was running in the Terminal",
   "Belum pasti: periksa di MT5": "Not certain: check in MT5",
   "Ubah jadwal": "Change schedule",

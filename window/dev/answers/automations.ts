@@ -1,12 +1,14 @@
 import type { Conditional, Task } from "../../automation/texts.ts";
 import type { RoutineView } from "../../routines/saved.ts";
 import { scene, type ToolAnswers } from "../fake-api.ts";
+import { status } from "./frame.ts";
 
 const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
 
 const task = (id: number, prompt: string, fields: Partial<Task>): Task => ({
   ...{ id, prompt, status: "pending", repeat: "weekdays", at_wib: null, team: undefined, routine: undefined },
   ...{ next_run: inHours(14), runs: 0, last_run: null, last_result: null, created_by: "terminal" },
+  account: status.activeAccount,
   schedule: { kind: "repeat", tz: "Asia/Jakarta", days: [1, 2, 3, 4, 5], times: ["08:00"] },
   ...fields,
 });
@@ -32,7 +34,7 @@ const ROUTINE: RoutineView = {
     { n: 4, text: "", do: "workspace", name: "Emas" },
     { n: 5, text: "", do: "ask_ai", prompt: "Buat briefing sesi London." },
   ],
-  schedule: { at_wib: null, repeat: "daily", schedule: LONDON, paused: true, next: null, task: 2 },
+  schedule: { account: null, at_wib: null, repeat: "daily", schedule: LONDON, paused: true, next: null, task: 2 },
 };
 
 /** "auto": there are some. */

@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import type { Note } from "../../shim/endpoint.ts";
+import { ScheduledWork } from "./scheduled-work.ts";
+
+const MINUTE = 60_000;
+
+test.each<[string, Note[], number, boolean]>([
+  ["an AI that tells nothing", [], 9, true],
+  ["one that told nothing for long", [], 11, false],
+  ["one that ends the turn before", ["stop"], 1, true],
+  ["one in a long turn", ["stop", "prompt", "ask", "resume"], 60, true],
+  ["one that has ended it", ["prompt", "stop"], 1, false],
+  ["one that was interrupted by its user's next prompt", ["prompt", "prompt"], 1, false],
+])("%s (%j, %i min) works for the task: %s", (_, notes, minutes, works) => {
+  const work = new ScheduledWork();
+  work.begin("Demo:1", 0);
+  for (const note of notes) work.noted(note, MINUTE / 2);
+  expect(work.account(minutes * MINUTE)).toBe(works ? "Demo:1" : undefined);
+});

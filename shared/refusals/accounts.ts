@@ -1,0 +1,22 @@
+import { wording } from "./wording.ts";
+
+/** Work that would have gone to another account than the one that it is for. Accounts are named as tools take them. */
+export const ACCOUNT_REASONS = {
+  account_changed: wording<{ before: string; now: string }>({
+    ai: 'no account was named, and this would go to "{now}", while you were working on "{before}". Nothing was done: call again with "account" for the one that is meant; when in doubt, ask the user.',
+    id: "AI bekerja di akun {before}, sedangkan akun yang aktif sekarang {now}. Tidak ada yang dikirim; AI harus menyebut akunnya.",
+    en: "The AI was working on account {before}, while {now} is the active one now. Nothing was sent; the AI must name the account.",
+  }),
+
+  task_account: wording<{ task: string; active: string }>({
+    ai: 'the scheduled task that you work for is for account "{task}", and "{active}" is the active one. Nothing was done: call again with "account": "{task}".',
+    id: "Tugas terjadwal ini untuk akun {task}, sedangkan akun yang aktif sekarang {active}. AI harus menyebut akunnya.",
+    en: "This scheduled task is for account {task}, while {active} is the active one now. The AI must name the account.",
+  }),
+
+  account_not_shown: wording<{ wanted: string; shown: string }>({
+    ai: 'this is for account "{wanted}", while the app window shows "{shown}". Nothing was done there: use the tools that need no window, or ask the user to switch to "{wanted}".',
+    id: "Ini untuk akun {wanted}, sedangkan layar menampilkan akun {shown}. Ganti ke akun {wanted}, lalu coba lagi.",
+    en: "This is for account {wanted}, while the screen shows account {shown}. Switch to account {wanted}, then try again.",
+  }),
+};
