@@ -1,5 +1,4 @@
 import type { SlipOffer } from "./orders.ts";
-import type { Problem } from "./result.ts";
 
 /** In characters. */
 export const MAX_CHAT_MESSAGE = 20_000;
@@ -16,11 +15,12 @@ export interface ConversationSummary {
 
 type ToolStepStatus = "running" | "ok" | "error";
 
-export interface ToolStep extends Partial<Problem> {
+export interface ToolStep {
   id: string;
   name: string;
   input: Record<string, unknown>;
   status: ToolStepStatus;
+  error?: string;
   /** A report that the step wrote, for the window to open. */
   file?: string;
   /** One line that describes the previewed order. */

@@ -9,6 +9,7 @@ import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/c
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import type { TradePreview } from "../../shared/orders.ts";
+import { toUser } from "../../shared/refusals/refusals.ts";
 import { cutText } from "../cut-text.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
@@ -212,7 +213,7 @@ export class ChatTurn {
   async #run(use: ToolUseBlock): Promise<ToolResultBlockParam> {
     const { id, name } = use;
     const input = recordOf(use.input);
-    const step = (rest: Pick<ToolStep, "status" | "error" | "why" | "file" | "preview">) =>
+    const step = (rest: Pick<ToolStep, "status" | "error" | "file" | "preview">) =>
       this.#emit({ type: "tool", id, name, input, ...rest });
 
     step({ status: "running" });
@@ -221,7 +222,7 @@ export class ChatTurn {
       signal: this.#stop.signal,
     });
     if (!answer.ok) {
-      step({ status: "error", error: answer.error, why: answer.why });
+      step({ status: "error", error: answer.why?.map(toUser).join(" ") ?? answer.error });
       return failure(use, answer.error);
     }
     const offer = offerOf(name, () => answer.data);

@@ -16,7 +16,7 @@ export const StepMark = ({ status }: Pick<ToolStep, "status">) => (
 );
 
 function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
-  const { name, input, status, error, why, file, preview } = step;
+  const { name, input, status, error, file, preview } = step;
   const kept = chat.state.usePart(({ previews }) => previews.get(preview ?? ""));
   return (
     <div className="chat-step">
@@ -26,7 +26,7 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
           {toolStepLabel(name, input)}
           {status === "running" && "…"}
         </p>
-        {status === "error" && error && <p className="chat-step-error">{problemText({ error, why })}</p>}
+        {status === "error" && error && <p className="chat-step-error">{problemText({ error })}</p>}
         {(preview || file) && (
           <div className="chat-offer">
             {preview && <p>Preview: {preview}</p>}
