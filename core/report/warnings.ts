@@ -29,11 +29,3 @@ export function pageWarning(warning: Reason): string {
 
 const lowCapitalDay = ({ day, profit, capital }: LowCapitalDay): string =>
   ct("{day}: profit {profit}, modal {capital}", { day, profit: signed(profit), capital: fmt(capital) });
-
-export function translateGridWarning(warning: string): string {
-  if (warning.startsWith("both BUY and SELL")) {
-    return ct("Ada posisi BUY dan SELL sekaligus (hedging): titik impas gabungan hanya bergantung pada lot bersih.");
-  }
-  const [, open, all] = /^(\d+) of (\d+) positions have no stop loss$/.exec(warning) ?? [];
-  return open ? ct("{open} dari {all} posisi tidak memakai stop loss.", { open, all }) : warning;
-}

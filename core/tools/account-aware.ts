@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { isRecord } from "../../shared/is-record.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
-import { OrderError, problemOf } from "../../shared/result.ts";
+import { problemOf } from "../../shared/result.ts";
 import { accountLabel } from "../accounts/book.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
@@ -74,8 +74,7 @@ export function accountAware(
     } catch (error) {
       const isSafe = tool.does === "reads" || tool.does === "previews";
       if (!(error instanceof NoAnswerError && isSafe && byAi())) throw error;
-      const text = `${error.message}. Nothing was sent: try again in a few seconds.`;
-      throw new OrderError(text, error.facts, { cause: error });
+      throw refuse("read_unanswered", { failure: error.message });
     }
   }
 
@@ -97,9 +96,7 @@ export function accountAware(
         return runFor(accountMeant(reference), args, call);
       }
       if (tool.accounts !== "all") {
-        throw new Error(
-          `${tool.name} works on one account at a time: name the account (alias, login or server:login) instead of "all".`,
-        );
+        throw refuse("one_account_at_a_time", { tool: tool.name });
       }
       const online = rt.online();
       if (online.length === 0) throw new BridgeNotConnectedError();

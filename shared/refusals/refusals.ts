@@ -1,28 +1,42 @@
 import { errorText } from "../error-text.ts";
 import { OrderError, type OrderFacts } from "../result.ts";
+import { ACCOUNT_NAME_REASONS } from "./account-names.ts";
 import { ACCOUNT_REASONS } from "./accounts.ts";
 import { AUTOMATION_REASONS } from "./automations.ts";
 import { CONFIRMING_REASONS } from "./confirming.ts";
+import { DESK_TOOL_REASONS } from "./desk-tools.ts";
 import { DESK_REASONS } from "./desks.ts";
 import { AS_IT_CAME, EXPERT_REASONS, UNKNOWN_REASONS } from "./expert.ts";
 import { FIGURE_REASONS } from "./figures.ts";
 import { GRID_REASONS } from "./grids.ts";
+import { INPUT_REASONS } from "./inputs.ts";
+import { KEPT_REASONS } from "./kept.ts";
 import { LIMIT_REASONS } from "./limits.ts";
+import { MARKET_REASONS } from "./market.ts";
 import { ORDER_REASONS } from "./orders.ts";
 import { PERMISSION_REASONS } from "./permissions.ts";
+import { TASK_REASONS } from "./tasks.ts";
 import { ANSWER_REASONS, LINE_REASONS } from "./terminal.ts";
+import { WINDOW_REASONS } from "./window.ts";
 import { aiText, type Reason, userText, type Wording } from "./wording.ts";
 
 /** Everything that can be refused. */
 const REASONS = {
-  ...ACCOUNT_REASONS,
   ...ORDER_REASONS,
   ...LIMIT_REASONS,
   ...GRID_REASONS,
   ...CONFIRMING_REASONS,
   ...PERMISSION_REASONS,
-  ...DESK_REASONS,
+  ...ACCOUNT_REASONS,
+  ...ACCOUNT_NAME_REASONS,
+  ...INPUT_REASONS,
+  ...MARKET_REASONS,
+  ...KEPT_REASONS,
+  ...TASK_REASONS,
   ...AUTOMATION_REASONS,
+  ...DESK_REASONS,
+  ...DESK_TOOL_REASONS,
+  ...WINDOW_REASONS,
   ...LINE_REASONS,
   ...ANSWER_REASONS,
   ...EXPERT_REASONS,
@@ -90,7 +104,8 @@ export const isFor = (why: readonly Reason[] | undefined, ...codes: readonly Cod
 export const refusedFor = (error: unknown, ...codes: readonly Code[]): boolean => isFor(reasonsOf(error), ...codes);
 
 /** Whether the user's own risk limits are among the reasons: those name the limit. */
-export const isOfLimits = (why: readonly Reason[]): boolean => why.some(({ facts }) => "limit" in facts);
+export const isOfLimits = (why: readonly Reason[]): boolean =>
+  why.some(({ facts }) => "limit" in facts && typeof facts.limit === "string");
 
 /** Whether it was the line to the terminal that failed, and not what was asked. */
 export const isLineFault = (why: readonly Reason[] | undefined): boolean =>
@@ -98,3 +113,6 @@ export const isLineFault = (why: readonly Reason[] | undefined): boolean =>
 
 /** To throw, for a single reason. */
 export const refuse = <C extends Code>(code: C, ...facts: Given<C>): Refusal => new Refusal([because(code, ...facts)]);
+
+/** To throw for a call whose inputs are missing or don't go together; `give` tells an AI what to give instead. */
+export const unfit = (give: string): Refusal => refuse("unfit_inputs", { give });

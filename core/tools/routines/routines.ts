@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import {
   MAX_ROUTINE_NAME,
   MAX_ROUTINE_STEPS,
@@ -30,9 +31,9 @@ function routineView(rt: Runtime, { name, steps, rules, pinned, created_by, upda
   };
 }
 
-function needRoutine(rt: Runtime, name: string, advice = ""): Routine {
+function needRoutine(rt: Runtime, name: string, advice?: string): Routine {
   const routine = rt.routines.get(name);
-  if (!routine) throw new Error(`no routine "${name}"${advice}`);
+  if (!routine) throw refuse("routine_gone", { name, advice });
   return routine;
 }
 
@@ -107,7 +108,7 @@ export const routineTools = [
     unasked: "never",
     input: { name },
     run({ name }, rt) {
-      if (!rt.routines.remove(name)) throw new Error(`no routine "${name}"`);
+      if (!rt.routines.remove(name)) throw refuse("routine_gone", { name });
       replaceSchedule(rt, name, null);
       return { deleted: name };
     },

@@ -1,8 +1,7 @@
 import { z } from "zod";
-import { because } from "../../../shared/refusals/refusals.ts";
+import { because, unfit } from "../../../shared/refusals/refusals.ts";
 import { type TeamCase, TURN } from "../../../shared/team.ts";
 import { sourceOf } from "../../call/call.ts";
-import { TeamError } from "../../team/error.ts";
 import { teamReport } from "../../team/report.ts";
 import { teamCaller } from "../../team/roles.ts";
 import { MAX_CASES } from "../../team/store.ts";
@@ -59,7 +58,7 @@ export const teamCaseTools = [
     input: { id: id.optional() },
     run(input, rt) {
       const id = teamCaller()?.caseId ?? input.id;
-      if (id === undefined) throw new TeamError("bad_input", "give the case id");
+      if (id === undefined) throw unfit("give the case id");
       return {
         ...caseView(rt.team.need(id)),
         notes: rt.team.notes(id).map(({ role, kind, text, data, at }) => ({ role, kind, text, data, at })),

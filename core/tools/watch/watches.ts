@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { because } from "../../../shared/refusals/refusals.ts";
+import { because, refuse } from "../../../shared/refusals/refusals.ts";
 import { MAX_WATCH_NAME, MAX_WATCHES, type Watch, watchConfig } from "../../../shared/watch.ts";
 import { roundsPerWeek } from "../../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../../shared/wib.ts";
@@ -40,7 +40,7 @@ function watchView(rt: Runtime, watch: Watch) {
 
 function named(rt: Runtime, name: string): Watch {
   const watch = rt.watches.byName(rt.account().key, name);
-  if (!watch) throw new Error(`no watch named "${name}" on this account; list_watches shows them`);
+  if (!watch) throw refuse("watch_gone", { name });
   return watch;
 }
 
@@ -50,7 +50,7 @@ async function ownSymbols(rt: Runtime, symbols: string[]): Promise<string[]> {
   for (const asked of symbols) {
     const symbol = await resolveSymbol(broker, asked);
     if (!(await isOffered(broker, symbol))) {
-      throw new Error(`${asked} is not a symbol of this account's broker; list_symbols finds the right name`);
+      throw refuse("watch_symbol_unknown", { symbol: asked });
     }
     own.add(symbol);
   }
@@ -120,9 +120,7 @@ export const watchTools = [
       if (enabled) permit({ do: "switch a watch on" }, rt.rules());
       const config = watchConfig.parse({ ...given, symbols: await ownSymbols(rt, given.symbols) });
       if (config.exits === "manual" && config.entry !== "team" && config.sizing.mode !== "lot") {
-        throw new Error(
-          'exits "manual" sends orders without a stop loss, so a lot cannot be sized from a risk percent: use sizing {mode:"lot", lot:...}',
-        );
+        throw refuse("no_lot_without_stop");
       }
       // Asked again: its user may have switched it on while the broker was asked.
       const created = !changeable();
@@ -177,7 +175,7 @@ export const watchTools = [
     input: { id: z.int().positive(), decision: z.enum(["send", "skip"]) },
     async run({ id, decision }, rt) {
       if (rt.watches.findings.get(id)?.account !== rt.account().key)
-        throw new Error(`no finding ${id} on this account`);
+        throw refuse("not_on_account", { what: "finding", number: id });
       return { finding: await rt.watchDesk.decide(id, decision) };
     },
   }),
