@@ -9,7 +9,7 @@ const ON_PAGES: Partial<Record<string, CorePhrase>> = {
   history_incomplete:
     "Saldo hasil hitungan history tidak sama dengan saldo akun. Kemungkinan terminal belum memuat seluruh history (MT5: tab History, klik kanan, All History) atau broker mengarsipkan deal lama. Persentase bisa meleset.",
   history_partial:
-    "Hanya sebagian history yang diminta: persentase memakai saldo di awal rentang ini, yang dihitung mundur dari saldo sekarang.",
+    "Laporan ini hanya memakai sebagian history. Persentase dihitung dari saldo di awal rentang, yang ditelusuri mundur dari saldo sekarang.",
   low_capital_days:
     "Beberapa hari tidak ikut dalam persentase karena modalnya saat itu di bawah 5% dari modal rata-rata; profitnya tetap dihitung. {days}",
   deals_archived:

@@ -22,7 +22,7 @@ export const DESK_TOOL_REASONS = {
     id: ({ of, most }) =>
       `Batas ${most} ${of === "cases" ? "peluang" : "panggilan alat"} per hari untuk akun ini sudah tercapai. Coba lagi besok, atau ubah batasnya di Pengaturan > AI > Tim Trading AI.`,
     en: ({ of, most }) =>
-      `The limit of ${most} ${of === "cases" ? "cases" : "tool calls"} per day on this account is reached. Try again tomorrow, or change the limit in Settings > AI > Tim Trading AI.`,
+      `The limit of ${most} ${of === "cases" ? "cases" : "tool calls"} per day on this account is reached. Try again tomorrow, or change the limit in Settings > AI > AI Trading Team.`,
   }),
 
   // Watches

@@ -82,9 +82,9 @@ test.each<[Partial<PriceAlert>, string]>([
 
 test("a message's placeholders are filled, and strangers stay as written", () => {
   const alert = alertWith({
-    message: "{{simbol}} {{ harga }} {{level}} {{constructor}}",
+    message: "{{simbol}} {{ harga }} {{price}} {{level}} {{constructor}}",
     line: { drawing: 1, name: "Ray" },
   });
-  expect(alertMessage(alert, 1.2, 0, 1.15)).toBe("EURUSD 1,20000 1,15000 {{constructor}}");
+  expect(alertMessage(alert, 1.2, 0, 1.15)).toBe("EURUSD 1,20000 1,20000 1,15000 {{constructor}}");
   expect(alertMessage(alert, 1.2, 0)).toContain(" Ray ");
 });

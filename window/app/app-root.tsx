@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
 import type { AppStatus } from "../../shared/status.ts";
 import { accountColourClass } from "../account/account.ts";
 import { watchUser } from "../ai-control/guide/user-idle.ts";
@@ -14,6 +15,7 @@ import type { OrderDraft } from "../base/order-draft.ts";
 import { askedTab, routeFromHash, SCREENS } from "../base/routes.ts";
 import { useWindowEvent } from "../base/state/events.ts";
 import { useSetting } from "../base/state/settings.ts";
+import { AI_ALLOW } from "../base/widgets/ai-marks.ts";
 import { WorkBars } from "../base/widgets/work-bars.tsx";
 import { CloseReceipts } from "../closing/close-receipts.tsx";
 import { FirstRunDialog } from "../connection/first-run.tsx";
@@ -124,6 +126,14 @@ export function AppRoot() {
           <AlertToasts />
           <PinGate />
           <div className={chatOpen ? "shell shell-chat" : "shell"}>
+            <button
+              type="button"
+              className="skip-link"
+              onClick={() => document.getElementById("content")?.focus()}
+              {...AI_ALLOW}
+            >
+              {t("Langsung ke isi layar")}
+            </button>
             <MainRail route={route} />
             <div className={`shell-main ${allAccounts ? "" : accountColourClass(active)}`}>
               <TopBar compact={route === "ringkasan"} all={allAccounts} />

@@ -33,7 +33,7 @@ export const noteOf = ({ note, symbol, ticket, tags }: typeof EMPTY_DRAFT) => ({
 export function noteProblem({ note, ticket, tags }: ReturnType<typeof noteOf>): string | undefined {
   if (!note) return t("Tulis catatannya dulu.");
   if (ticket !== undefined && !(Number.isSafeInteger(ticket) && ticket > 0))
-    return t("Ticket harus bilangan bulat positif.");
+    return t("Ticket hanya boleh berisi angka.");
   if (tags.length > 10 || tags.some((tag) => tag.length > 30))
     return t("Paling banyak 10 tag, masing-masing sampai 30 karakter.");
   return undefined;

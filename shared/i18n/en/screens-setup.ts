@@ -156,7 +156,7 @@ export const screensSetup = {
 
   // More step fields and step checks
   "Parameter bawaan": "Default inputs",
-  "{n} chart": "{n} chart(s)",
+  "{n} chart": "{n} chart{+s}",
   "Pilih jenis": "Choose a type",
   "tidak dikenal": "unknown",
   "Tab panel": "Panel tab",
@@ -399,8 +399,8 @@ export const screensSetup = {
   "{n} pantauan aktif": "{n} active watches",
   "Akun ini punya {what}. Posisi dan order tetap ada di broker, tetapi tidak ada yang menjaganya selama MT5 tertutup.":
     "This account has {what}. Positions and orders stay at the broker, but nothing guards them while MT5 is closed.",
-  "Posisi dan order akun ini tidak bisa dibaca. Kalau ada, tidak ada yang menjaganya selama MT5 tertutup.":
-    "This account's positions and orders cannot be read. If there are any, nothing guards them while MT5 is closed.",
+  "Posisi dan order akun ini tidak terbaca. Bila ada, semuanya tetap di broker, tetapi tidak dijaga selama MT5 tertutup.":
+    "This account's positions and orders cannot be read. If there are any, they stay at the broker, but nothing guards them while MT5 is closed.",
   "Pantauan akun ini tidak bisa dibaca. Yang aktif berhenti selama MT5 tertutup.":
     "This account's watches cannot be read. Those that are active stop while MT5 is closed.",
   "Saya mengerti, mulai ulang sekarang": "I understand, restart now",

@@ -1,4 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { localMoment } from "../../base/format.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { StatusChip } from "../../base/widgets/status-chip.tsx";
@@ -6,7 +7,7 @@ import { alertSwitch } from "../alert-switch.ts";
 import { alertConditions, type PriceAlert } from "../records.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { patchAlert, removeAlert } from "../store.ts";
-import { namesUnknownStudy, shortAlertTime } from "../texts.ts";
+import { namesUnknownStudy } from "../texts.ts";
 import { lineGoneText } from "../words.ts";
 import type { ListedAlert } from "./listing.ts";
 
@@ -21,8 +22,8 @@ interface AlertRowProps extends ListedAlert {
 
 function facts({ trigger, state, expires, lastFired, count }: PriceAlert): string {
   const parts = [trigger === "once" ? t("sekali") : t("setiap kali")];
-  if (state === "active" && expires !== null) parts.push(t("sampai {when}", { when: shortAlertTime(expires) }));
-  if (lastFired !== undefined) parts.push(t("terakhir {when}", { when: shortAlertTime(lastFired) }));
+  if (state === "active" && expires !== null) parts.push(t("sampai {when}", { when: localMoment(expires) }));
+  if (lastFired !== undefined) parts.push(t("terakhir {when}", { when: localMoment(lastFired) }));
   return parts.join(", ") + (count > 1 ? ` (${count}×)` : "");
 }
 

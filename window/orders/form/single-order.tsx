@@ -92,7 +92,8 @@ export function SingleOrderForm({ order, figures, change, quote, facts, maxLot }
 
   const problemOf = (name: OrderField) => {
     if (!order.touched) return undefined;
-    if (figures.unreadable.includes(name)) return t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan.");
+    if (figures.unreadable.includes(name))
+      return t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan, misalnya 4823,15.");
     return name === "price" ? priceProblem : undefined;
   };
   const typed = (name: OrderField) => ({

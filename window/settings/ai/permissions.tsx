@@ -157,7 +157,7 @@ function AlwaysYours() {
       </h4>
       <p>
         {t(
-          "Mode LIVE, one-click, akun, API key, setelan AI, dan mengetik ke masukan AI Chat, apa pun pilihan di atas.",
+          "Mode LIVE, one-click, akun, API key, setelan AI, dan mengetik di kolom pesan AI Chat, apa pun pilihan di atas.",
         )}{" "}
         <button type="button" className="link" aria-expanded={open} onClick={() => setOpen(!open)}>
           {open ? t("Tutup rincian") : t("Lihat rincian")}
