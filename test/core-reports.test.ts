@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setCoreLang } from "../core/text/ct.ts";
 import type { SimulatedTerminal, TerminalOptions } from "../sim/terminal/terminal.ts";
@@ -18,7 +18,6 @@ afterEach(async () => {
   await core.stop();
   setCoreLang("id");
   vi.useRealTimers();
-  rmSync(core.folder, { recursive: true });
 });
 
 const connect = (options: Partial<TerminalOptions> = {}) =>

@@ -1,4 +1,3 @@
-import { rmSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { withAuditSource } from "../core/accounts/context.ts";
 import { buildDailyReport, dailyFigures } from "../core/report/daily-report.ts";
@@ -24,7 +23,6 @@ beforeEach(async () => {
 afterEach(async () => {
   await core.stop();
   vi.useRealTimers();
-  rmSync(core.folder, { recursive: true });
 });
 
 const report = (daysAgo = 0) => core.rt.withAccount(ACCOUNT, () => buildDailyReport(core.rt, daysAgo));

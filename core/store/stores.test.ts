@@ -1,8 +1,7 @@
-import { mkdtempSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { beforeEach, expect, test, vi } from "vitest";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { withAuditSource } from "../accounts/context.ts";
 import type { Deal } from "../bridge/records.ts";
 import { AuditLog } from "./audit.ts";
@@ -12,7 +11,7 @@ import { Journal } from "./journal.ts";
 import { MAX_SCRIPTS, ScriptStore } from "./scripts.ts";
 import { WatchlistStore } from "./watchlists.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "zuv-stores-"));
+const folder = freshFolder();
 let files = 0;
 let file = "";
 let account: string | undefined;
