@@ -4,13 +4,13 @@ import { join, resolve } from "node:path";
 import { runChild } from "./child.mjs";
 import { inTurn } from "./turn.mjs";
 
-/** The Node that the program and its tools need. An older one dies of SQLite's module without a word. */
-const NEEDED = [22, 12];
+const [major, minor] = process.versions.node.split(".").map(Number);
+const isAtLeast = (least, part) => major > least || (major === least && minor >= part);
+
+/** Whether the program and its tools run on this Node. An older one dies of SQLite's module without a word. */
+const isNewEnough = isAtLeast(22, 12);
 /** Where a Node of the program's own is installed for a computer that has an older one. */
 const OWN_NODE = "node";
-
-const [major, minor] = process.versions.node.split(".").map(Number);
-const isNewEnough = major > NEEDED[0] || (major === NEEDED[0] && minor >= NEEDED[1]);
 
 // Every binary comes inside its package: nothing is compiled, and nothing is fetched from elsewhere.
 const NPM = "npm ci --ignore-scripts --no-audit --no-fund --no-progress --loglevel=error";
@@ -41,6 +41,8 @@ async function installFolder(folder) {
 export async function install() {
   const missing = () => (isNewEnough ? ["."] : [".", OWN_NODE]).filter(isMissing);
   if (missing().length === 0) return;
+  // Under an older one npm leaves out packages that the build needs.
+  if (!isAtLeast(20, 19)) throw new Error(`Zuvara needs Node.js 20.19 or newer; this is ${process.versions.node}.`);
   console.log("Installing packages …");
   const started = performance.now();
   const done = await inTurn(() => Promise.all(missing().map(installFolder)));
@@ -53,6 +55,6 @@ export function nodeForProgram() {
   if (isNewEnough) return process.execPath;
   const packages = join(OWN_NODE, "node_modules");
   const name = existsSync(packages) && readdirSync(packages).find((name) => name.startsWith("node-"));
-  if (!name) throw new Error(`Zuvara needs Node.js ${NEEDED.join(".")} or newer; this is ${process.versions.node}.`);
+  if (!name) throw new Error("There is no Node.js for this system to fetch: install version 22.12 or newer.");
   return resolve(packages, name, "bin", process.platform === "win32" ? "node.exe" : "node");
 }

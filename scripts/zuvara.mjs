@@ -23,13 +23,16 @@ if (!command) {
   console.error(`Usage: node scripts/zuvara.mjs ${Object.keys(commands).join(" | ")}`);
   process.exit(2);
 }
-/** The same command on another Node. AI clients outside get the user's own, so that they never hold the other one. */
+
+/** The same command on another Node; what is for the user's own one, `main/ai-clients/shim-command.ts` says. */
 const goOnWith = (node) =>
   runChild(node, process.argv.slice(1), {
     stdio: ["inherit", "inherit", "inherit", "ipc"],
     env: { ...process.env, ZUV_USERS_NODE: process.execPath },
   });
+
 const end = () => process.kill(process.pid, "SIGTERM");
+// The process that went on with this one was killed outright.
 if (process.connected) {
   process.on("disconnect", end);
   process.channel.unref();
