@@ -55,6 +55,6 @@ export function nodeForProgram() {
   if (isNewEnough) return process.execPath;
   const packages = join(OWN_NODE, "node_modules");
   const name = existsSync(packages) && readdirSync(packages).find((name) => name.startsWith("node-"));
-  if (!name) throw new Error("There is no Node.js for this system to fetch: install version 22.12 or newer.");
+  if (!name) throw new Error("Zuvara runs on Node.js 22.12 or newer: install it, or let `npm run build` fetch it.");
   return resolve(packages, name, "bin", process.platform === "win32" ? "node.exe" : "node");
 }
