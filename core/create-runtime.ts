@@ -5,12 +5,13 @@ import { ActiveAccount } from "./accounts/active-account.ts";
 import { AccountBook } from "./accounts/book.ts";
 import { claimOldRows, recordEquity, recoverAlerts, recoverDeals } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
-import { accountContext, accountScope, type TradingAccount } from "./accounts/trading-account.ts";
+import type { TradingAccount } from "./accounts/trading-account.ts";
 import { eaCondsDirty, eaCondsReset } from "./automation/ea-conditions.ts";
 import { endCutShort } from "./automation/runner.ts";
 import { AutomationStore } from "./automation/store.ts";
 import { BridgeServer } from "./bridge/server.ts";
 import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
+import { accountScope, NoCallError, onAccount, theCall } from "./call/call.ts";
 import type { AppConfig } from "./config.ts";
 import { aiPause, readAiPause, writeAiPause } from "./risk/ai-pause.ts";
 import { TradeGuard } from "./risk/guard.ts";
@@ -109,7 +110,6 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   /** Stands in while no account is known: whatever is asked of it fails as not connected. */
   const detached = makeAccount("");
   const all = () => [...accounts.values(), detached];
-  const guardOf = (token: string) => all().find(({ guard }) => guard.has(token))?.guard;
 
   const lastActive = hooks.activeAccount && accounts.has(hooks.activeAccount) ? hooks.activeAccount : undefined;
   const active = new ActiveAccount(lastActive, bridge, (account) => {
@@ -148,7 +148,11 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     log,
     bridge,
     accounts,
-    account: () => accountContext.getStore() ?? resolve(),
+    account() {
+      const { account } = theCall();
+      if (!account) throw new NoCallError("the account");
+      return account;
+    },
     ...stores,
     teamDesk: new TeamDesk({ team: stores.team, accounts, sendOff: hooks.teamSendOff }),
     watchDesk: new WatchDesk({
@@ -163,12 +167,12 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     get mode() {
       return dryRun ? "DRY_RUN" : "LIVE";
     },
-    canConfirm: (token) => guardOf(token) !== undefined,
+    canConfirm: (token) => all().some(({ guard }) => guard.has(token)),
     decline: (token) => all().some(({ guard }) => guard.decline(token)),
-    async confirm(token, options) {
-      const guard = guardOf(token);
-      if (!guard) throw unknownToken(all().some((account) => account.guard.previews.wasConfirmed(token)));
-      return guard.confirm(token, options);
+    async confirm(token) {
+      const account = all().find(({ guard }) => guard.has(token));
+      if (!account) throw unknownToken(all().some(({ guard }) => guard.previews.wasConfirmed(token)));
+      return onAccount(account, () => account.guard.confirm(token));
     },
 
     get active() {
@@ -179,7 +183,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     },
     online: () => bridge.accounts.flatMap((key) => accounts.get(key) ?? []),
     resolve,
-    withAccount: (account, fn) => accountContext.run(known(account), fn),
+    withAccount: (account, fn) => onAccount(known(account), fn),
     forget(account) {
       if (bridge.isConnected(account)) throw new Error(`account ${account} is connected; detach its EA first`);
       const held = accounts.delete(account);

@@ -9,6 +9,7 @@ import type { TradingAccount } from "./accounts/trading-account.ts";
 import type { AutomationStore } from "./automation/store.ts";
 import type { BridgeServer } from "./bridge/server.ts";
 import type { AppConfig } from "./config.ts";
+import type { ConfirmResult } from "./risk/confirm.ts";
 import type { TradeGuard } from "./risk/guard.ts";
 import type { RiskFile } from "./risk/limits.ts";
 import type { OrderMagic } from "./risk/magic.ts";
@@ -85,7 +86,7 @@ export interface Runtime {
   /** Every known account by its key, in the order in which they became known. */
   readonly accounts: ReadonlyMap<string, TradingAccount>;
   readonly book: AccountBook;
-  /** The account that the current work is about. Asked at each call and never kept: the next one may be about another. */
+  /** The account that the present call is about. */
   account(): TradingAccount;
 
   readonly mode: ExecutionMode;
@@ -93,7 +94,7 @@ export interface Runtime {
   /** The user's no to a preview, on whichever account it was made. */
   decline: TradeGuard["decline"];
   /** Confirms a preview on the account that it was made for, whatever account the call is about. */
-  confirm: TradeGuard["confirm"];
+  confirm(token: string): Promise<ConfirmResult>;
 
   readonly audit: AuditLog;
   readonly events: EventStore;
@@ -117,6 +118,7 @@ export interface Runtime {
   online(): TradingAccount[];
   /** The account of this key, alias or login; without one, the active or only one. Throws when it can't be told. */
   resolve(reference?: string): TradingAccount;
+  /** Goes on with the present call on this account. */
   withAccount<T>(account: string, fn: () => T): T;
   /** Its rows in the stores stay. */
   forget(account: string): boolean;

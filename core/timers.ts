@@ -1,6 +1,7 @@
 import { errorText } from "../shared/error-text.ts";
 import { recordEquity } from "./accounts/recording.ts";
 import { runAutomations } from "./automation/runner.ts";
+import { asProgram } from "./call/call.ts";
 import type { Runtime } from "./runtime.ts";
 import { WATCH_DESK_MS } from "./watch/desk.ts";
 
@@ -32,7 +33,7 @@ const REPEATED: readonly Repeated[] = [
 /** Starts every timer; answers what stops them. A round comes whether or not the last one has ended. */
 export function startTimers(rt: Runtime): () => void {
   const timers = REPEATED.map(({ name, everyMs, run }) => {
-    const round = () => run(rt).catch((error) => rt.log(`${name}: ${errorText(error)}`));
+    const round = () => asProgram(() => run(rt)).catch((error) => rt.log(`${name}: ${errorText(error)}`));
     return setInterval(round, everyMs(rt)).unref();
   });
   return () => {

@@ -125,7 +125,7 @@ export class StatusDesk {
 }
 
 export async function accountSummary(rt: Runtime): Promise<AccountSummary> {
-  const info = await rt.account().broker.getAccount();
+  const info = await rt.resolve().broker.getAccount();
   const { login, name, server, currency, balance, equity, margin_level, leverage } = info;
   return { login, name, server, currency, balance, equity, margin_level, leverage };
 }

@@ -1,6 +1,6 @@
 import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
-import { callSource, withAuditSource } from "../core/accounts/context.ts";
+import { begin, callerNamed, sourceOf } from "../core/call/call.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { errorResult } from "../core/tools/result.ts";
 import { setLang } from "../shared/i18n/t.ts";
@@ -12,7 +12,7 @@ const registerTools: Runtime["registerTools"] = (server) => {
   const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
   server.registerTool("who", { title: "Who", description: "Who asks", inputSchema: {} }, async () => {
     await wait(1);
-    return text(JSON.stringify({ source: callSource() ?? "user" }));
+    return text(JSON.stringify({ source: sourceOf() ?? "user" }));
   });
   server.registerTool("say", { inputSchema: { text: z.string(), error: z.boolean().default(false) } }, (input) =>
     text(input.text, input.error || undefined),
@@ -32,7 +32,7 @@ beforeAll(async () => {
 
 test("each call reaches the tool under the source of its own caller", async () => {
   const sources = [undefined, "chat", "mcp", "team:risk:12", "terminal", undefined];
-  const answers = await Promise.all(sources.map((source) => withAuditSource(source, () => host.call("who"))));
+  const answers = await Promise.all(sources.map((source) => begin(callerNamed(source), () => host.call("who"))));
   expect(answers).toEqual(sources.map((source) => ({ ok: true, data: { source: source ?? "user" } })));
 });
 

@@ -1,14 +1,17 @@
 import { errorText } from "./error-text.ts";
+import type { Reason } from "./refusals/wording.ts";
 
 /** What became of an order. "unknown": it left for the terminal, and no answer tells whether it was carried out. */
 export type OrderFate = "sent" | "refused" | "unknown";
 
-/** What a failure tells about its order, beside its words. Nobody reads a fate out of the words. */
+/** What a failure tells beside its words. Nobody reads a reason or an order's fate out of the words. */
 export interface OrderFacts {
   /** On every failure of a tool that sends. */
   fate?: Exclude<OrderFate, "sent">;
   /** The token was not open any more: if somebody used it, they were told what came of the order. */
   spent?: true;
+  /** Of a refusal: the reasons, from which each reader's words are made. */
+  why?: readonly Reason[];
 }
 
 export type Failure = { ok: false; error: string } & OrderFacts;

@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node
 import { join, resolve } from "node:path";
 import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { callSource } from "../core/accounts/context.ts";
+import { sourceOf } from "../core/call/call.ts";
 import { McpHost } from "../main/mcp/host.ts";
 import type { ToolRegistry } from "../main/mcp/wrap-tools.ts";
 import { freshFolder } from "../test/fresh-folder.ts";
@@ -36,7 +36,7 @@ afterEach(() => host.stop());
 afterEach(() => void vi.unstubAllEnvs());
 
 function registerTools(server: ToolRegistry): void {
-  server.registerTool("who", { inputSchema: {} }, () => ({ content: [{ type: "text", text: `${callSource()}` }] }));
+  server.registerTool("who", { inputSchema: {} }, () => ({ content: [{ type: "text", text: `${sourceOf()}` }] }));
 }
 
 const client = (env: Record<string, string> = {}) =>

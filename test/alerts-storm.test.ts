@@ -12,7 +12,7 @@ import {
   STATE_ALERT_OPS,
 } from "../window/alerts/records.ts";
 import { alertLog, priceAlerts } from "../window/alerts/store.ts";
-import { fakeStorage } from "../window/state/testing.ts";
+import { fakeStorage } from "../window/base/state/testing.ts";
 import { startCore } from "./core-runtime.ts";
 
 /*

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { withAuditSource } from "../core/accounts/context.ts";
 import { runAutomations } from "../core/automation/runner.ts";
+import { begin, callerNamed } from "../core/call/call.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
+import "./owners-call.ts";
 
 const ACCOUNT = "Demo:1";
 const GOLD = { symbol: "xauusd" };
@@ -128,7 +129,7 @@ describe("a bracket by risk", () => {
 
 describe("waiting", () => {
   /** Answers once the wait has begun. */
-  async function begin(input: object) {
+  async function waiting(input: object) {
     const marked = vi.spyOn(core.rt.events, "lastId");
     const answer = core.call("wait_for_event", { timeout_seconds: 10, ...input });
     await vi.waitUntil(() => marked.mock.calls.length > 0, { interval: 2 });
@@ -140,7 +141,7 @@ describe("waiting", () => {
     const close = { event: "deal", entry: "OUT", symbol: "XAUUSD" };
     push({ ...close, time: 2e9 });
     push({ ...close, time: 1 });
-    const { answer } = await begin({ ...GOLD, kinds: ["position_closed"] });
+    const { answer } = await waiting({ ...GOLD, kinds: ["position_closed"] });
     core.rt.events.addPushed(close, "Demo:2");
     push({ ...close, symbol: "EURUSD" });
     push({ ...close, profit: 7 });
@@ -149,7 +150,7 @@ describe("waiting", () => {
   });
 
   test("after a reconnect, a close that happened meanwhile ends it, and an old deal doesn't", async () => {
-    const { answer } = await begin({});
+    const { answer } = await waiting({});
     await terminal.offline();
     const old = terminal.open({ ...BUY, time: terminal.market.clock.server() - 3600 });
     await new Promise((resolve) => setTimeout(resolve, 1100));
@@ -159,10 +160,10 @@ describe("waiting", () => {
   });
 
   test("a level is waited for while the terminal is gone for a moment, and an AI's other calls are told to try again", async () => {
-    const { answer } = await begin({ ...GOLD, price_above: 4010 });
+    const { answer } = await waiting({ ...GOLD, price_above: 4010 });
     const asked = terminal.commands("symbol_info").length;
     await vi.waitUntil(() => terminal.commands("symbol_info").length > asked);
-    const byAi = () => withAuditSource("chat", () => core.call("get_positions"));
+    const byAi = () => begin(callerNamed("chat"), () => core.call("get_positions"));
     terminal.fault("positions", { drop: "before", times: 1 });
     await expect(byAi()).rejects.toThrow("MT5 bridge disconnected. Nothing was sent: try again in a few seconds.");
     await terminal.offline();
@@ -332,7 +333,7 @@ describe("tasks", () => {
   test("lend no AI their maker's rights when it starts one early or gives it a new time", async () => {
     const task = { prompt, routine: "Pagi", repeat: "once", runs: 0 } as const;
     const { id } = core.rt.automations.add("task", null, task, "user", Date.now() + 60_000);
-    const update = (change: object) => withAuditSource("mcp", () => core.call("update_task", { id, ...change }));
+    const update = (change: object) => begin(callerNamed("mcp"), () => core.call("update_task", { id, ...change }));
     await update({ run_now: true });
     expect(core.rt.automations.get(id)).toMatchObject({ created_by: "user", data: { forced_by: "mcp" } });
     await core.call("update_task", { id, run_now: true });
@@ -354,7 +355,7 @@ describe("tasks", () => {
   test("a run that ends while a task gets its new schedule keeps its count and time", async () => {
     const { id } = await core.call("schedule_task", { prompt, at_wib: "08:30", repeat: "daily" });
     const ran = { runs: 1, last_run: "2026-01-01T01:30:00.000Z" };
-    const { broker } = core.rt.account();
+    const { broker } = core.rt.resolve();
     const account = await broker.getAccount();
     vi.spyOn(broker, "getAccount").mockImplementation(async () => {
       core.rt.automations.patch(id, { data: { prompt, repeat: "daily", ...ran } });

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { withAuditSource } from "../core/accounts/context.ts";
+import { begin, callerNamed } from "../core/call/call.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 
@@ -11,7 +11,7 @@ const LINE = { ...GOLD, kind: "hline", points: [{ t: 1, p: 2300 }] };
 let core: Awaited<ReturnType<typeof startCore>>;
 let terminal: SimulatedTerminal;
 const by = (source: string, name: string, input: Record<string, unknown>) =>
-  withAuditSource(source, () => core.call(name, input));
+  begin(callerNamed(source), () => core.call(name, input));
 
 beforeEach(async () => {
   core = await startCore();

@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { begin, callerNamed } from "../core/call/call.ts";
 import { setCoreLang } from "../core/text/ct.ts";
 import type { SimulatedTerminal, TerminalOptions } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -134,7 +135,7 @@ test("an account without a trade gets every page", async () => {
 
 test("an order of unknown fate is never told as none sent", async () => {
   await connect();
-  core.rt.audit.record("unknown", { action: "open", request: {}, account: "Demo:1", source: "chat" });
+  begin(callerNamed("chat"), () => core.rt.audit.record("unknown", { action: "open", request: {}, account: "Demo:1" }));
   const { text } = await render("daily_report");
   expect(text).toContain("Uncertain orders by AI: 1, refused: 0");
   expect(text).toContain("16:30 AI Chat open – uncertain");

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { withAuditSource } from "../core/accounts/context.ts";
+import { begin, callerNamed } from "../core/call/call.ts";
 import { buildDailyReport, dailyFigures } from "../core/report/daily-report.ts";
 import { weekStart } from "../core/report/weekly-review.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 import { until } from "./harness.ts";
+import "./owners-call.ts";
 
 const ACCOUNT = "Demo:1";
 const BUY = { symbol: "XAUUSD", side: "BUY", volume: 0.1 } as const;
@@ -28,13 +29,15 @@ afterEach(async () => {
 const report = (daysAgo = 0) => core.rt.withAccount(ACCOUNT, () => buildDailyReport(core.rt, daysAgo));
 
 test("the day's report tells what AIs did, and not what the user did", async () => {
-  const { guard } = core.rt.account();
+  const { guard } = core.rt.resolve();
   await guard.quickOpen(BUY);
-  const { result } = await withAuditSource("mcp", async () => {
+  const { result } = await begin(callerNamed("mcp"), async () => {
     await guard.previewOpen({ ...BUY, type: "limit", price: 3900, volume: 2 }).catch(() => {});
     return guard.quickOpen(BUY);
   });
-  core.rt.audit.record("unknown", { action: "close", request: { ticket: 7 }, account: ACCOUNT, source: "chat" });
+  begin(callerNamed("chat"), () =>
+    core.rt.audit.record("unknown", { action: "close", request: { ticket: 7 }, account: ACCOUNT }),
+  );
   await core.call("log_decision", { action: "bought", reasoning: "trend" });
   await core.call("add_journal_note", { note: "mine" });
   await core.call("save_trade_plan", {

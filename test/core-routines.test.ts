@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { withAuditSource } from "../core/accounts/context.ts";
+import { begin, callerNamed } from "../core/call/call.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import { startCore } from "./core-runtime.ts";
 
@@ -138,9 +138,9 @@ test("a routine has one schedule: it stays, is replaced in its own place, or goe
 test("steps that an AI changed are played within that AI's limits, also by the user's schedule", async () => {
   await save([DARK], { schedule: AT_EIGHT });
   const [task] = tasks();
-  await withAuditSource("mcp", () => save([DARK], { pinned: true }));
+  await begin(callerNamed("mcp"), () => save([DARK], { pinned: true }));
   expect(tasks()).toEqual([task]);
-  await withAuditSource("mcp", () => save([{ do: "look", theme: "light" }]));
+  await begin(callerNamed("mcp"), () => save([{ do: "look", theme: "light" }]));
   expect(tasks()).toEqual([{ ...task, created_by: "mcp" }]);
   await save([DARK]);
   expect(tasks()).toEqual([task]);
@@ -150,7 +150,7 @@ test("a schedule that the user paused and an AI resumed plays within that AI's l
   const { task: id } = (await save([DARK], { schedule: AT_EIGHT })).schedule;
   for (const source of [undefined, "mcp"]) {
     await core.call("update_task", { id, paused: true });
-    await withAuditSource(source, () => core.call("update_task", { id, paused: false }));
+    await begin(callerNamed(source), () => core.call("update_task", { id, paused: false }));
     expect(tasks()).toMatchObject([{ created_by: source ?? "user" }]);
   }
 });

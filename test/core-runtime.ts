@@ -5,6 +5,7 @@ import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { accountKey } from "../core/accounts/key.ts";
+import { apart, begin, callIfAny, OWNER } from "../core/call/call.ts";
 import type { AppConfig } from "../core/config.ts";
 import { createRuntime } from "../core/create-runtime.ts";
 import { riskLimitsSchema } from "../core/risk/limits.ts";
@@ -71,7 +72,7 @@ export async function startCore({ folder, limits, cfg, hooks }: CoreOptions = {}
     },
     { ...NO_PROGRAM, automationMs: BY_HAND, ...hooks },
   );
-  await rt.start();
+  await apart(() => rt.start());
 
   const server = new McpServer({ name: "core", version: "1" });
   rt.registerTools(server);
@@ -84,10 +85,11 @@ export async function startCore({ folder, limits, cfg, hooks }: CoreOptions = {}
     rt,
     folder: data,
     client,
-    /** The tool's answer; throws its error text. */
+    /** The tool's answer to the user, or to whose call it is made in; throws its error text. */
     // biome-ignore lint/suspicious/noExplicitAny: an answer is read as the test expects it
     async call(name: string, input: Record<string, unknown> = {}): Promise<any> {
-      const result = await client.callTool({ name, arguments: input });
+      const { by = OWNER, account } = callIfAny() ?? {};
+      const result = await begin(by, () => client.callTool({ name, arguments: input }), { account });
       const text = (result.content as { text: string }[])[0].text;
       if (result.isError) throw new Error(text);
       return JSON.parse(text);

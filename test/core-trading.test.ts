@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { withAuditSource } from "../core/accounts/context.ts";
+import { begin, callerNamed } from "../core/call/call.ts";
 import { type CoreOptions, startCore } from "./core-runtime.ts";
 
 const UNKNOWN = "unknown or already used confirm token; run the preview again";
@@ -57,7 +57,7 @@ test("a restart doesn't lift the limit of orders in an hour", async () => {
 
 test("a refusal lists every reason, and the audit log keeps them with who asked", async () => {
   await start({ limits: { max_lot_per_order: 0.01 } });
-  const refusal = withAuditSource("mcp", () => core.call("preview_order", { ...buy, symbol: "GBPUSD", volume: 2 }));
+  const refusal = begin(callerNamed("mcp"), () => core.call("preview_order", { ...buy, symbol: "GBPUSD", volume: 2 }));
   await expect(refusal).rejects.toThrow(/^Not allowed:\n- .*GBPUSD.*\n- volume 2 is above the limit of 0.01 lot/);
   const [row] = await core.call("get_audit_log");
   expect(row).toMatchObject({ outcome: "rejected", action: "open", symbol: "GBPUSD", source: "mcp" });
@@ -77,7 +77,7 @@ test("an AI that reads the audit log finds no token that can still be confirmed"
   await confirm(sent);
   const tokens = async () => (await core.call("get_audit_log")).map((row: { token: string }) => row.token);
   expect(await tokens()).toEqual(expect.arrayContaining([sent, open, grid]));
-  const read = await withAuditSource("mcp", tokens);
+  const read = await begin(callerNamed("mcp"), tokens);
   expect(read).toContain(sent);
   for (const token of new Set<string>(read)) {
     if (token) await expect(confirm(token)).rejects.toThrow(UNKNOWN);
@@ -117,7 +117,7 @@ test("grids are previewed, sent and listed as one", async () => {
 
 test("a pause that the user set stays the user's, across a restart too", async () => {
   await start();
-  const asAi = (tool: string, input = {}) => withAuditSource("terminal", () => core.call(tool, input));
+  const asAi = (tool: string, input = {}) => begin(callerNamed("terminal"), () => core.call(tool, input));
 
   expect(await asAi("resume_trading")).toEqual({ paused: false, note: "trading by AI was not paused" });
   expect(await asAi("pause_trading", { reason: " odd prices " })).toMatchObject({ by: "ai", reason: "odd prices" });

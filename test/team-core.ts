@@ -7,6 +7,7 @@ import type { TeamCase, TeamPlan } from "../shared/team.ts";
 import type { TerminalOptions } from "../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "./core-runtime.ts";
 import { GOLD_PLAN, isOpening } from "./team-plan.ts";
+import "./owners-call.ts";
 
 /** The core in LIVE, a terminal with gold held at 2000, and a desk whose clock the test moves. */
 export async function teamCore(options: CoreOptions = {}, terminalOptions: Partial<TerminalOptions> = {}) {

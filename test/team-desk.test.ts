@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
-import { withAuditSource } from "../core/accounts/context.ts";
+import { asProgram, begin, callerNamed } from "../core/call/call.ts";
 import { guardPending } from "../core/team/moves/order.ts";
 import { end } from "../core/team/moves/turns.ts";
 import { sleepAt } from "./sleep-at.ts";
@@ -40,10 +40,10 @@ describe("sending", () => {
     const id = await approved();
     for (const at of ["*", "trade"]) {
       sleepAt(terminal, at);
-      await expect(desk.execute(id)).rejects.toThrow("the computer slept");
+      await expect(asProgram(() => desk.execute(id))).rejects.toThrow("the computer slept");
     }
     expect(opens()).toBe(0);
-    expect([(await desk.execute(id)).status, opens()]).toEqual(["active", 2]);
+    expect([(await asProgram(() => desk.execute(id))).status, opens()]).toEqual(["active", 2]);
   });
 
   test.each([
@@ -84,7 +84,9 @@ describe("sending", () => {
     const id = await approved();
     terminal.setPrice("XAUUSD", 2003);
     expect(await desk.execute(id)).toMatchObject({ status: "risk_review", risk: { lock: null, decision: null } });
-    await withAuditSource(`team:risk:${id}`, () => call("submit_risk_review", { decision: "approve", reason: "go" }));
+    await begin(callerNamed(`team:risk:${id}`), () =>
+      call("submit_risk_review", { decision: "approve", reason: "go" }),
+    );
     expect([(await desk.execute(id)).outcome, terminal.sent]).toEqual(["expired", 0]);
   });
 
@@ -288,7 +290,7 @@ describe("an open position", () => {
     const core = await teamCore();
     const id = await core.approved(plan);
     await core.desk.execute(id);
-    const asGuard = (tool: string, args = {}) => withAuditSource(`team:guard:${id}`, () => core.call(tool, args));
+    const asGuard = (tool: string, args = {}) => begin(callerNamed(`team:guard:${id}`), () => core.call(tool, args));
     return { ...core, id, asGuard, positions: [...core.terminal.account.positions.values()] };
   }
 

@@ -4,6 +4,7 @@ import { start, submitAnalysis } from "../core/team/moves/turns.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import { teamCore } from "./team-core.ts";
 import { GOLD_PLAN } from "./team-plan.ts";
+import "./owners-call.ts";
 
 test.each<[string, number, Partial<RiskLimits>, number, string]>([
   ["the risk", 1, {}, 0.1, "0.1 lot total untuk 3 target (0.04 + 0.03 + 0.03), rugi di SL 100.00 USD"],

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { withAuditSource } from "../core/accounts/context.ts";
+import { begin, callerNamed } from "../core/call/call.ts";
 import { closeDb, openDb } from "../core/store/db.ts";
 import { start } from "../core/team/moves/turns.ts";
 import { roleTools } from "../core/team/roles.ts";
@@ -13,6 +13,7 @@ import { TEAM_DEFAULT } from "../shared/settings.ts";
 import { AI_ROLES } from "../shared/team.ts";
 import { teamCore } from "./team-core.ts";
 import { GOLD_PLAN } from "./team-plan.ts";
+import "./owners-call.ts";
 
 vi.setConfig({ testTimeout: 20_000 });
 
@@ -39,7 +40,7 @@ test("a case is opened by the user's settings, within the limits, and as a simul
   await expect(open()).rejects.toThrow("already working on XAUUSD");
   await expect(open({ symbol: "EURUSD" })).rejects.toThrow("1 team cases are already running");
 
-  const cancelled = await withAuditSource("chat", () => call("cancel_team_case", { id }));
+  const cancelled = await begin(callerNamed("chat"), () => call("cancel_team_case", { id }));
   expect(cancelled.summary).toBe("Cancelled by the AI (chat).");
   await open();
   await expect(open()).rejects.toThrow("the daily limit of 2 team cases");
@@ -75,7 +76,7 @@ test("a scheduled case is a task, which is left out while its symbol is busy and
 test("no AI opens a case that sends by itself where the user keeps that, now, later or by the user's own task", async () => {
   const { call, rt, key } = await teamCore({ hooks: { teamSettings: () => ({ ...TEAM_DEFAULT, mode: "advisor" }) } });
   const auto = { ...GOLD, mode: "auto" };
-  const byAi = (more: object) => withAuditSource("chat", () => call("open_team_case", { ...auto, ...more }));
+  const byAi = (more: object) => begin(callerNamed("chat"), () => call("open_team_case", { ...auto, ...more }));
   expect((await byAi({})).mode).toBe("advisor");
   await byAi({ in_minutes: 5 });
   await call("open_team_case", { ...auto, in_minutes: 5 });
@@ -92,7 +93,7 @@ test("no AI opens a case that sends by itself where the user keeps that, now, la
   expect(await run("EURUSD", "user")).toMatchObject({ data: { mode: "auto" } });
   expect(await run("GBPUSD", "mcp")).toMatchObject({ data: { mode: "advisor", trigger: "task" } });
   const schedule = { kind: "repeat", days: [1], times: ["08:00"] };
-  await withAuditSource("mcp", () => call("update_task", { id, schedule }));
+  await begin(callerNamed("mcp"), () => call("update_task", { id, schedule }));
   expect(tasks()[0]).toEqual(["auto", "mcp"]);
 });
 
@@ -101,7 +102,8 @@ test("each role hands in its own work, on its own case and in its turn; the risk
   const other = open({ symbol: "EURUSD" });
   const id = open({ challenger: true, mode: "advisor" });
   team.move(id, start());
-  const as = (role: string, tool: string, args = {}) => withAuditSource(`team:${role}:${id}`, () => call(tool, args));
+  const as = (role: string, tool: string, args = {}) =>
+    begin(callerNamed(`team:${role}:${id}`), () => call(tool, args));
   const decide = (args: object) => as("risk", "submit_risk_review", { reason: "so", ...args });
 
   await expect(call("submit_analysis")).rejects.toThrow("only the team's analyst");
@@ -124,7 +126,9 @@ test("each role hands in its own work, on its own case and in its turn; the risk
   expect(JSON.stringify(reduced)).not.toContain(team.need(id).risk.lock!.hash);
 
   await expect(desk.execute(id)).rejects.toThrow("advisor mode");
-  await expect(withAuditSource("terminal", () => call("execute_team_case", { id }))).rejects.toThrow("only the user");
+  await expect(begin(callerNamed("terminal"), () => call("execute_team_case", { id }))).rejects.toThrow(
+    "only the user",
+  );
   expect([(await call("execute_team_case", { id })).execution.lot, terminal.sent]).toEqual([0.02, 2]);
 });
 
@@ -146,7 +150,7 @@ test("an account sees only its own cases, and an unreadable row stops neither li
 test("the report counts results, vetoes and the reviewer's grades", async () => {
   const { call, approved, open, desk, team, terminal } = await teamCore();
   const review = (id: number, role: string) =>
-    withAuditSource(`team:reviewer:${id}`, () =>
+    begin(callerNamed(`team:reviewer:${id}`), () =>
       call("submit_review", { summary: "So.", grades: [{ role, grade: "right", why: "" }] }),
     );
   const won = await approved();

@@ -1,6 +1,6 @@
 import { onTestFinished } from "vitest";
-import { withAuditSource } from "../core/accounts/context.ts";
 import { accountKey } from "../core/accounts/key.ts";
+import { begin, callerNamed } from "../core/call/call.ts";
 import { WatchDesk, type WatchDeskOptions } from "../core/watch/desk.ts";
 import type { WatchEvent } from "../core/watch/job.ts";
 import type { Finding, TicketAction, Watch, WatchConfig } from "../shared/watch.ts";
@@ -8,6 +8,7 @@ import type { TerminalOptions } from "../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "./core-runtime.ts";
 import { isOpening } from "./team-plan.ts";
 import { GOLD_BUY, goldWatch } from "./watch-plan.ts";
+import "./owners-call.ts";
 
 /** The core in LIVE, a terminal with gold held at 2000, and a desk whose clock and ticks are the test's. */
 export async function watchCore(
@@ -42,15 +43,15 @@ export async function watchCore(
     /** The findings as the desk leaves them. */
     async found(watch: Watch, ...findings: Partial<Finding>[]) {
       const report = reported(watch, findings);
-      await desk.onReport(report);
+      await begin(callerNamed(`watch:${watch.id}`), () => desk.onReport(report));
       return report.findings.map(({ id }) => watches.findings.get(id)!);
     },
     async acted(watch: Watch, action: TicketAction) {
-      await desk.onReport(reported(watch, [], [action]));
+      await begin(callerNamed(`watch:${watch.id}`), () => desk.onReport(reported(watch, [], [action])));
       return watches.actions.of(watch.id, 1)[0];
     },
     callAs: (source: string, tool: string, args: Record<string, unknown>) =>
-      withAuditSource(source, () => core.call(tool, args)),
+      begin(callerNamed(source), () => core.call(tool, args)),
     /** Real new orders that reached the expert. */
     opens: () => terminal.commands("trade").filter(({ params }) => isOpening(params)).length,
   };

@@ -33,7 +33,7 @@ test("a position's stop moves only towards profit; closed early, its result coun
   expect([(await acted(gold, { do: "close", ...on })).status, booked().closed_at]).toEqual(["dry_run", null]);
   rt.setDryRun(false);
   terminal.setPrice("XAUUSD", 2005);
-  await vi.waitUntil(async () => (await rt.account().broker.getPositions())[0].profit === 5);
+  await vi.waitUntil(async () => (await rt.resolve().broker.getPositions())[0].profit === 5);
   expect((await acted(gold, { do: "close", ...on })).status_note).toContain("lebih awal (+5.00): It is time.");
   await tickUntil(() => booked().outcome);
   const { kind, r, profit, closed_at } = booked().outcome!;
@@ -152,7 +152,7 @@ test.each(["time", "void level"])("an order past its %s is cancelled, also while
 test("one empty list closes no ticket, and one that the broker shows again is open again", async () => {
   const { terminal, desk, booked, tickUntil, clock, rt } = await entered();
   const mend = terminal.fault("positions", { answer: [] });
-  await vi.waitUntil(async () => (await rt.account().broker.getPositions()).length === 0);
+  await vi.waitUntil(async () => (await rt.resolve().broker.getPositions()).length === 0);
   await desk.tick();
   expect(booked().closed_at).toBeNull();
   await desk.tick();

@@ -1,11 +1,12 @@
 import { errorText } from "../../shared/error-text.ts";
 import { RETCODE_TIMEOUT, retcodeOf } from "../bridge/no-answer.ts";
 import type { EaCondEntry, EaCondParams } from "../bridge/records.ts";
+import { arrangedBy, callerNamed } from "../call/call.ts";
 import type { CondOrder } from "../risk/conditional.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { maybeSent } from "./maybe-sent.ts";
-import { type ConditionalRow, endUnsent, noteSent, senderOf } from "./outcome.ts";
+import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
 
 /** The limits are sent again after this long even when nothing changed. */
@@ -222,7 +223,10 @@ function readOutcome(text: string): unknown {
 /** A row that can't be written must not hide what happened to the order. */
 function record(rt: Runtime, row: ConditionalRow, outcome: AuditOutcome, detail: unknown): void {
   try {
-    rt.account().guard.condRecord(outcome, row.id, row.data.symbol, row.data.ea_params, detail, senderOf(row));
+    const { guard } = rt.account();
+    arrangedBy(callerNamed(row.created_by), () =>
+      guard.condRecord(outcome, row.id, row.data.symbol, row.data.ea_params, detail),
+    );
   } catch (error) {
     rt.log(`conditional ${row.id}: the audit log could not be written:`, errorText(error));
   }

@@ -8,11 +8,6 @@ export type ConditionalRow = AutomationOf<"conditional">;
 
 const MAX_BODY = 400;
 
-/** Under whose name the order is sent and audited. Nobody is there to see it go, so the user's own count as an AI's. */
-export function senderOf({ created_by }: ConditionalRow): string {
-  return created_by === "user" ? "mcp" : created_by;
-}
-
 export function noteSent(rt: Runtime, row: ConditionalRow, executed: boolean, seen = ""): void {
   const { type, level } = row.data.condition;
   const outcome = executed ? ct("Terkirim.") : ct("DRY_RUN: tidak dikirim.");

@@ -6,6 +6,7 @@ import type { AppRequest } from "../runtime.ts";
 import { eaCondsDirty, eaParams } from "./ea-conditions.ts";
 import type { ConditionalOrder } from "./records.ts";
 import { runAutomations } from "./runner.ts";
+import "../../test/owners-call.ts";
 
 const ACCOUNT = "Zuvara-Demo:50012345";
 const DAY_MS = 86_400_000;
@@ -47,8 +48,8 @@ async function arm(level: number): Promise<number> {
   const id = add({ type: "price_above", level }, { runner: "ea" });
   const { data, due_at, created_by } = row(id)!;
   await core.rt.withAccount(ACCOUNT, async () => {
-    const ea_params = eaParams(id, data, due_at, created_by, core.rt.account().guard.condRequest(data.order));
-    await core.rt.account().broker.condAdd(ea_params);
+    const ea_params = eaParams(id, data, due_at, created_by, core.rt.resolve().guard.condRequest(data.order));
+    await core.rt.resolve().broker.condAdd(ea_params);
     core.rt.automations.patch(id, { data: { ...data, ea_params } });
   });
   eaCondsDirty(ACCOUNT);
@@ -79,14 +80,14 @@ describe("orders that this program watches", () => {
     expect(terminal.sent).toBe(1);
     expect(row(above)).toMatchObject({ status: "sent", data: { result: { order: expect.any(Number) } } });
     expect(row(below)?.status).toBe("pending");
-    expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", source: "mcp", account: ACCOUNT }]);
+    expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", source: null, account: ACCOUNT }]);
     const body = "BUY 0.01 XAUUSD: price_above 2000 (2000). Terkirim.";
     expect(notes).toEqual([{ op: "notify", title: `Order bersyarat #${above}`, body, by: "app", quiet: true }]);
   });
 
   test("wait for a candle that closes beyond the level after they were set", async () => {
     await start("1.23");
-    const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.account().broker.getCandles("XAUUSD", "H1", 2));
+    const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.resolve().broker.getCandles("XAUUSD", "H1", 2));
     const close = (level: number, after_bar: number) =>
       add({ type: "close_above", level, timeframe: "H1" }, { after_bar });
     const ids = [
@@ -169,7 +170,7 @@ describe("orders that the expert keeps", () => {
     await core.call("list_auto_stops");
     await pass();
     expect(row(id)).toMatchObject({ status: "sent", data: { result: { order: expect.any(Number) } } });
-    expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", token: `cond-${id}`, source: "mcp" }]);
+    expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "executed", token: `cond-${id}`, source: null }]);
     expect(notes.map(({ body }) => body)).toEqual(["BUY 0.01 XAUUSD: price_above 2010. Terkirim."]);
     expect(terminal.expert.conditions.size).toBe(0);
     expect((await core.call("get_risk_budget")).orders_per_hour.sent_last_hour).toBe(1);

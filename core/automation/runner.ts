@@ -1,14 +1,13 @@
 import { errorText } from "../../shared/error-text.ts";
 import { fateOf } from "../../shared/result.ts";
-import { withAuditSource } from "../accounts/context.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { lineBroke } from "../broker/line.ts";
+import { arrangedBy, callerNamed, sleptSince } from "../call/call.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import { answerLost } from "../risk/fate.ts";
 import type { Runtime } from "../runtime.ts";
-import { sleepCount } from "../steady-clock.ts";
 import { eaCondSilent, endedUnseen, syncEaConds } from "./ea-conditions.ts";
-import { type ConditionalRow, endUnsent, noteSent, senderOf } from "./outcome.ts";
+import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
@@ -53,10 +52,9 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
   // Without its broker the terminal shows old prices and can't send.
   const ownWatch = rt.bridge.brokerUp(account.key) === false ? [] : rows.filter(({ data }) => !data.runner);
   for (const row of ownWatch) {
-    const sleeps = sleepCount();
     const price = await claimMet(rt, row, now).catch(failed(row));
     // Not waited for here: behind a grid an order may wait for minutes, and prices go on meanwhile.
-    if (price !== undefined) sends.push(carryOut(rt, row, price, sleeps).catch(failed(row)));
+    if (price !== undefined) sends.push(carryOut(rt, row, price).catch(failed(row)));
   }
   looking.delete(account);
   await Promise.all(sends);
@@ -115,15 +113,15 @@ async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<
   return price !== undefined && rt.automations.claim(row.id, "pending", "triggered") ? price : undefined;
 }
 
-async function carryOut(rt: Runtime, row: ConditionalRow, price: number, sleeps: number): Promise<void> {
+async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promise<void> {
   const data = { ...row.data, triggered_at: new Date().toISOString() };
   let sent: ConfirmResult;
   try {
-    sent = await send(rt, row, sleeps);
+    sent = await send(rt, row);
   } catch (error) {
     // Nothing left for a line that broke, or a sleep of the computer: the order waits for its condition again, and isn't
     // lost. The log tells why.
-    const broke = async () => sleeps !== sleepCount() || (await lineBroke(rt.account().broker, error));
+    const broke = async () => sleptSince() || (await lineBroke(rt.account().broker, error));
     const waits = fateOf(error) === "refused" && (await broke());
     if (waits && rt.automations.claim(row.id, "triggered", "pending")) throw error;
     endUnsent(rt, { ...row, data }, fateOf(error), errorText(error));
@@ -148,12 +146,12 @@ async function pricePast(rt: Runtime, order: ConditionalOrder): Promise<number |
 }
 
 /** Through the same gate as every order, with every check as it stands now. */
-async function send(rt: Runtime, row: ConditionalRow, sleeps: number): Promise<ConfirmResult> {
+async function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
   if (row.created_by === "terminal" && !rt.hooks.terminalSends()) {
     throw new Error("the terminal AI is set to prepare orders only (slip mode); the order was not sent");
   }
-  return withAuditSource(senderOf(row), async () => {
+  return arrangedBy(callerNamed(row.created_by), async () => {
     const { confirm_token } = await rt.account().guard.previewOpen(row.data.order);
-    return rt.confirm(confirm_token, { arranged: true, sleeps });
+    return rt.confirm(confirm_token);
   });
 }

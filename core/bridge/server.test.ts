@@ -1,8 +1,10 @@
 import { once } from "node:events";
 import { connect, type Socket } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { inBulkLane } from "../call/call.ts";
 import { NoAnswerError } from "./no-answer.ts";
-import { BridgeNotConnectedError, type BridgeOptions, BridgeServer, inBulkLane, type PushedEvent } from "./server.ts";
+import { BridgeNotConnectedError, type BridgeOptions, BridgeServer, type PushedEvent } from "./server.ts";
+import "../../test/owners-call.ts";
 
 /** An expert of the test's own: a bare connection and the lines that came over it. */
 class Expert {

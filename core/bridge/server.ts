@@ -1,7 +1,7 @@
-import { AsyncLocalStorage } from "node:async_hooks";
 import { EventEmitter } from "node:events";
 import { createServer, type Socket } from "node:net";
 import { accountKey } from "../accounts/key.ts";
+import { apart, callIfAny } from "../call/call.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type Line, LineReader } from "./line-reader.ts";
 import type { EaEvent } from "./records.ts";
@@ -76,13 +76,6 @@ export class BridgeNotConnectedError extends Error {
   }
 }
 
-const lane = new AsyncLocalStorage<"bulk">();
-
-/** Requests made by `fn` and the work it starts wait for each other, so that a long scan never delays an order. */
-export function inBulkLane<T>(fn: () => T): T {
-  return lane.run("bulk", fn);
-}
-
 /**
  * Every MT5 terminal's expert connects here and stays: one session an account. A newer connection takes its place when it
  * greets with the same token, or when the session has fallen silent.
@@ -105,6 +98,10 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   }
 
   listen(): Promise<void> {
+    return apart(() => this.#listen());
+  }
+
+  #listen(): Promise<void> {
     const server = this.#server;
     return new Promise((resolve, reject) => {
       const settle = () => {
@@ -201,7 +198,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
       throw new BridgeNotConnectedError(account, left !== undefined && steadyNow() - left < JUST_LEFT_MS);
     }
     const limit = timeoutMs ?? this.#options.requestTimeoutMs;
-    return (await session.request(cmd, encodeParams(cmd, params), limit, lane.getStore() === "bulk")) as T;
+    return (await session.request(cmd, encodeParams(cmd, params), limit, callIfAny()?.lane === "bulk")) as T;
   }
 
   #onConnection(socket: Socket): void {

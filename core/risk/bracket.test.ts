@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { paperGuard } from "./paper-account.ts";
+import "../../test/owners-call.ts";
 
 describe("a bracket", () => {
   const bracket = { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, tps: [2010, 2020, 2030] } as const;

@@ -59,7 +59,7 @@ export interface Bracket {
 }
 
 /** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
-export async function placeBracket(guard: TradeGuard, request: BracketRequest, sleeps: number): Promise<Bracket> {
+export async function placeBracket(guard: TradeGuard, request: BracketRequest): Promise<Bracket> {
   const { era, mode } = guard;
   const { side, type = "market", price, sl, tps, comment } = request;
   const symbol = await resolveSymbol(guard.broker, request.symbol);
@@ -83,13 +83,13 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest, s
   /** Of a refused order nothing has left: a terminal that is gone for some seconds must not leave half a bracket. */
   async function confirmLeg(i: number): Promise<ConfirmResult> {
     try {
-      return await guard.confirm(tokens[i], { sleeps });
+      return await guard.confirm(tokens[i]);
     } catch (error) {
       const mayReturn = fateOf(error) === "refused" && (await lineBroke(guard.broker, error));
       if (!mayReturn || !(await lineReturns(guard))) throw error;
       await previewLeg(i);
       guard.assertEra(era);
-      return guard.confirm(tokens[i], { sleeps });
+      return guard.confirm(tokens[i]);
     }
   }
 

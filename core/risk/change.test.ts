@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { paperGuard } from "./paper-account.ts";
+import "../../test/owners-call.ts";
 
 // One unit of price moves 0.01 lots by 1 USD.
 const limited = () => paperGuard({ max_risk_per_trade_usd: 10 });

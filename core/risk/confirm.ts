@@ -2,7 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import type { ConfirmResult as Confirmed } from "../../shared/orders.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
-import { sleepCount } from "../steady-clock.ts";
+import { sleptSince } from "../call/call.ts";
 import { answerLost } from "./fate.ts";
 import type { TradeGuard } from "./guard.ts";
 import { GuardError } from "./guard-error.ts";
@@ -14,15 +14,6 @@ import { recheckChange, recheckOpen } from "./recheck.ts";
 
 export type ConfirmResult = Confirmed<TradeReply>;
 
-export interface ConfirmOptions {
-  /** The check that a quick order passed a moment ago; the re-checks are left out while it still covers the order. */
-  checked?: QuickCheck;
-  /** Arranged beforehand, such as a conditional order that came true: nobody has to be at the computer for it. */
-  arranged?: boolean;
-  /** The `sleepCount` when it was asked for, where that was before the confirmation. */
-  sleeps?: number;
-}
-
 export const previewRow = ({ token, request, symbol, account }: StoredPreview) => ({
   token,
   action: request.action,
@@ -31,11 +22,14 @@ export const previewRow = ({ token, request, symbol, account }: StoredPreview) =
   account,
 });
 
-/** Confirms one preview inside the guard's current turn. */
+/**
+ * Confirms one preview inside the guard's current turn. `checked` is the check that a quick order passed a moment ago: the
+ * re-checks are left out while it still covers the order.
+ */
 export async function confirmNow(
   guard: TradeGuard,
   preview: StoredPreview,
-  { checked, arranged, sleeps }: ConfirmOptions,
+  checked?: QuickCheck,
 ): Promise<ConfirmResult> {
   const { request } = preview;
   const row = previewRow(preview);
@@ -48,8 +42,8 @@ export async function confirmNow(
   const refuseStopped = () => {
     if (preview.declined) refuseFor([DECLINED]);
     if (preview.era !== guard.era) refuseFor([UNKNOWN_TOKEN]);
-    if (opens && sleeps !== sleepCount()) refuseFor([SLEPT]);
-    refuseFor(haltReasons(guard, opens, arranged));
+    if (opens && sleptSince()) refuseFor([SLEPT]);
+    refuseFor(haltReasons(guard, opens));
   };
 
   refuseStopped();

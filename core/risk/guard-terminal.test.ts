@@ -2,7 +2,9 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { isOpening } from "../../test/team-plan.ts";
+import { begin, OWNER } from "../call/call.ts";
 import { TradeGuard } from "./guard.ts";
+import "../../test/owners-call.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 } as const;
 
@@ -39,10 +41,10 @@ test("no new order goes out after a sleep of the computer that began while it wa
   try {
     for (const send of [() => guard.confirm(preview.confirm_token), () => guard.quickOpen(buy)]) {
       terminal.fault("*", { times: 1, match });
-      await expect(send()).rejects.toThrow("the computer slept while this order was under way");
+      await expect(begin(OWNER, send)).rejects.toThrow("the computer slept while this order was under way");
     }
     expect(terminal.sent).toBe(0);
-    await guard.quickOpen(buy);
+    await begin(OWNER, () => guard.quickOpen(buy));
     expect(terminal.sent).toBe(1);
   } finally {
     vi.useRealTimers();

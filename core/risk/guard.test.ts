@@ -1,11 +1,12 @@
 import { describe, expect, test } from "vitest";
 import { fateOf } from "../../shared/result.ts";
 import type { AiPause } from "../../shared/status.ts";
-import { withAuditSource } from "../accounts/context.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
+import { arrangedBy, begin, callerNamed } from "../call/call.ts";
 import { paperGuard } from "./paper-account.ts";
 import type { NewOrder } from "./previews/new-order.ts";
+import "../../test/owners-call.ts";
 
 const UNKNOWN = "unknown or already used confirm token; run the preview again";
 const buy: NewOrder = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 };
@@ -142,7 +143,7 @@ describe("DRY_RUN", () => {
 
 describe("AI callers", () => {
   const pause: AiPause = { paused: true, by: "user", reason: "lunch", at: "2026-01-06T12:00:00.000Z" };
-  const asAi = <T>(fn: () => T) => withAuditSource("mcp", fn);
+  const asAi = <T>(fn: () => T) => begin(callerNamed("mcp"), fn);
 
   test("are stopped by a pause, even one that comes during the last checks; the user is not", async () => {
     let paused: AiPause | undefined;
@@ -173,7 +174,7 @@ describe("AI callers", () => {
     await expect(asAi(() => guard.confirm(open))).rejects.toThrow(held);
     await expect(asAi(() => guard.confirm(grid))).rejects.toThrow(held);
     await asAi(() => guard.confirm(close));
-    await asAi(() => guard.confirm(arranged, { arranged: true }));
+    await arrangedBy(callerNamed("mcp"), () => guard.confirm(arranged));
     expect(paper.sent.map((request) => request.action)).toEqual(["close", "open"]);
   });
 });

@@ -3,10 +3,10 @@ import { errorText } from "../../shared/error-text.ts";
 import type { TradePreview } from "../../shared/orders.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
-import { type CallSource, callSource } from "../accounts/context.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
-import { sleepCount, steadyNow } from "../steady-clock.ts";
+import { sourceOf } from "../call/call.ts";
+import { steadyNow } from "../steady-clock.ts";
 import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
@@ -15,12 +15,12 @@ import { previewGrid } from "./bundles/grid.ts";
 import { type GridAction, listGrids, previewGridAction } from "./bundles/grid-groups.ts";
 import type { GridRequest } from "./bundles/grid-legs.ts";
 import { type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
-import { type ConfirmOptions, type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
+import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import { GuardError } from "./guard-error.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason, unwrittenReason } from "./halt.ts";
 import { type Confirmable, OpenPreviews, unknownToken } from "./open-previews.ts";
-import { type NewOrder, prepareOpen } from "./previews/new-order.ts";
+import { type NewOrder, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
 import { type OrderChange, prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
 import { type AutoRule, prepareAuto, prepareClose, prepareCloseMany, prepareModify } from "./previews/position.ts";
 import type { Figures, Prepared } from "./previews/prepared.ts";
@@ -189,20 +189,20 @@ export class TradeGuard {
 
   #next(): string {
     if (this.#dryRun) return "DRY_RUN is on: confirm_trade will only validate, no order is sent.";
-    return callSource() === "terminal" && this.opts.terminalSends?.()
+    return sourceOf() === "terminal" && this.opts.terminalSends?.()
       ? "Automatic sending is on: check this preview against what the user asked, then call confirm_trade yourself."
       : "Show this preview to the user. Call confirm_trade only after the user explicitly approves it.";
   }
 
   /** Confirmations take turns: two of them can't both pass the last free entry or the last order of the hour. */
-  confirm(token: string, { checked, arranged, sleeps = sleepCount() }: ConfirmOptions = {}): Promise<ConfirmResult> {
+  confirm(token: string, checked?: QuickCheck): Promise<ConfirmResult> {
     const asked = this.now();
     const result = this.#turn.then(() =>
       this.previews.spend(token, (preview) => {
-        if ("legs" in preview) return confirmBundle(this, preview, sleeps);
+        if ("legs" in preview) return confirmBundle(this, preview);
         // Behind a long grid a check grows old.
         const isFresh = this.now() - asked < QUICK_BURST_MS;
-        return confirmNow(this, preview, { checked: isFresh ? checked : undefined, arranged, sleeps });
+        return confirmNow(this, preview, isFresh ? checked : undefined);
       }),
     );
     this.#turn = result.catch(() => {});
@@ -289,8 +289,8 @@ export class TradeGuard {
     return riskBudget(this);
   }
 
-  bracket(request: BracketRequest, sleeps = sleepCount()): Promise<Bracket> {
-    return placeBracket(this, request, sleeps);
+  bracket(request: BracketRequest): Promise<Bracket> {
+    return placeBracket(this, request);
   }
 
   quickOpen(order: QuickOrder): Promise<ConfirmResult> {
@@ -319,15 +319,8 @@ export class TradeGuard {
   }
 
   /** What became of a conditional order; one that the expert sent, or may have sent, counts in the hour. */
-  condRecord(
-    outcome: AuditOutcome,
-    id: number,
-    symbol: string,
-    request: unknown,
-    detail: unknown,
-    source?: CallSource,
-  ): void {
+  condRecord(outcome: AuditOutcome, id: number, symbol: string, request: unknown, detail: unknown): void {
     if (outcome === "executed" || outcome === "unknown") this.sent.add();
-    this.audit.record(outcome, { token: `cond-${id}`, action: "open", symbol, request, detail, source });
+    this.audit.record(outcome, { token: `cond-${id}`, action: "open", symbol, request, detail });
   }
 }

@@ -1,11 +1,11 @@
-import { callSource } from "../accounts/context.ts";
+import { byAi, theCall } from "../call/call.ts";
 import type { TradeGuard } from "./guard.ts";
 import { hourlyProblems } from "./timing.ts";
 
-/** The pause as a refusal for this caller; the user's own window is never stopped. */
+/** The pause as a refusal for this caller. Only what the user does by hand is never stopped, and what looks after it. */
 export function aiStopReason(guard: TradeGuard): string | undefined {
   const pause = guard.opts.aiPause?.();
-  if (!pause || callSource() === undefined) return undefined;
+  if (!pause || !(byAi() || theCall().arranged)) return undefined;
   const byUser = pause.by === "user";
   const who = byUser ? "the user" : "an AI client";
   const why = pause.reason && ` (${pause.reason})`;
@@ -15,12 +15,12 @@ export function aiStopReason(guard: TradeGuard): string | undefined {
 
 /** Why this caller may open nothing, though it may close and protect. */
 export function aiHeldReason(guard: TradeGuard): string | undefined {
-  return callSource() === undefined ? undefined : guard.opts.aiOrdersHeld?.();
+  return byAi() ? guard.opts.aiOrdersHeld?.() : undefined;
 }
 
 /** What stops a request whatever its figures; cheap enough to ask again right before the send. */
-export function haltReasons(guard: TradeGuard, opens: boolean, arranged = false): string[] {
-  const stop = aiStopReason(guard) ?? (opens && !arranged ? aiHeldReason(guard) : undefined);
+export function haltReasons(guard: TradeGuard, opens: boolean): string[] {
+  const stop = aiStopReason(guard) ?? (opens && !theCall().arranged ? aiHeldReason(guard) : undefined);
   if (stop) return [stop];
   return opens ? hourlyProblems(guard) : [];
 }

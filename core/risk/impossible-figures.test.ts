@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
+import "../../test/owners-call.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 2340 } as const;
 const LIMITS = { max_spread_points: 100, max_daily_loss_usd: 500, max_risk_per_trade_usd: 50 };

@@ -1,12 +1,13 @@
 import { expect, test } from "vitest";
 import type { AiPause } from "../../shared/status.ts";
-import { callSource, withAuditSource } from "../accounts/context.ts";
 import { type RecordKind, UnreadableFigureError } from "../bridge/figures.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { Deal, TradeRequest } from "../bridge/records.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
+import { begin, callerNamed, sourceOf } from "../call/call.ts";
 import { paperGuard } from "./paper-account.ts";
 import { QUICK_BURST_MS } from "./quick.ts";
+import "../../test/owners-call.ts";
 
 // The gate's promises, each tried by the same storm: several callers preview, confirm (some twice), click, move pending
 // orders, decline and close at once, while the mode, the limits, the pause and the line change in the middle of whatever is
@@ -103,7 +104,7 @@ async function storm(seed: number) {
 
   const judge = (request: TradeRequest) => {
     if (guard.mode === "DRY_RUN") broken.add("mode");
-    if (pause && callSource() !== undefined) broken.add("pause");
+    if (pause && sourceOf() !== undefined) broken.add("pause");
     if (request.action === "modify_order" && limitsRisk) {
       const order = paper.orders.find(({ ticket }) => ticket === request.ticket);
       const after = order && riskOf(order.volume, request.price ?? order.price_open, request.sl ?? order.sl);
@@ -217,7 +218,7 @@ async function storm(seed: number) {
     paper.bend = (kind, record) => (kind === lie?.[0] ? { ...record, [lie[1]]: value } : record);
     if (lie) clock.now += QUICK_BURST_MS;
     const callers = Array.from({ length: 1 + Math.floor(random() * 4) }, (_, caller) =>
-      withAuditSource(pick([undefined, "mcp", "chat"]), () => act(`${round}-${caller}`)).catch((error: Error) =>
+      begin(callerNamed(pick([undefined, "mcp", "chat"])), () => act(`${round}-${caller}`)).catch((error: Error) =>
         refusals.push(error.message),
       ),
     );

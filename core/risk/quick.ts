@@ -1,7 +1,6 @@
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { Side } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { sleepCount } from "../steady-clock.ts";
 import { lotProblems, minimumProblems, stepProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -30,7 +29,6 @@ export interface QuickBurst {
 /** Checks and sends in one call. */
 export async function quickOpen(guard: TradeGuard, quick: QuickOrder): Promise<ConfirmResult> {
   const { era } = guard;
-  const sleeps = sleepCount();
   const account = guard.opts.account();
   const symbol = await resolveSymbol(guard.broker, quick.symbol);
   const order = { ...quick, type: "market" } as const;
@@ -48,7 +46,7 @@ export async function quickOpen(guard: TradeGuard, quick: QuickOrder): Promise<C
       },
     });
     try {
-      return await guard.confirm(confirm_token, { checked: burst.check, sleeps });
+      return await guard.confirm(confirm_token, burst.check);
     } catch (error) {
       guard.quickBurst = undefined;
       throw error;
@@ -58,7 +56,7 @@ export async function quickOpen(guard: TradeGuard, quick: QuickOrder): Promise<C
   guard.quickBurst = undefined;
   const { check, ...prepared } = await prepareOpen(guard, order, true);
   guard.assertEra(era);
-  const result = await guard.confirm(guard.store(prepared).confirm_token, { checked: check, sleeps });
+  const result = await guard.confirm(guard.store(prepared).confirm_token, check);
   if (result.executed && guard.era === era) guard.quickBurst = { at: guard.now(), account, symbol, check };
   return result;
 }

@@ -1,4 +1,4 @@
-import { type CallSource, callSource } from "../accounts/context.ts";
+import { sourceOf } from "../call/call.ts";
 import {
   type AccountRef,
   type AccountScope,
@@ -39,7 +39,7 @@ export interface AuditEntry {
   request: unknown;
   detail: unknown;
   account: string | null;
-  source: CallSource | null;
+  source: string | null;
 }
 
 export interface AuditRecord {
@@ -49,7 +49,6 @@ export interface AuditRecord {
   request: unknown;
   detail?: unknown;
   account?: string | null;
-  source?: CallSource | null;
 }
 
 /** Every preview, refusal and order, with who asked for it. Rows are only ever added. */
@@ -107,7 +106,7 @@ export class AuditLog {
       symbol ?? null,
       JSON.stringify(request),
       account ?? this.#scope() ?? null,
-      callSource() ?? null,
+      sourceOf() ?? null,
     );
   }
 
@@ -140,7 +139,7 @@ export class AuditLog {
       JSON.stringify(entry.request ?? null),
       JSON.stringify(entry.detail ?? null),
       entry.account ?? this.#scope() ?? null,
-      entry.source ?? callSource() ?? null,
+      sourceOf() ?? null,
     );
   }
 

@@ -2,14 +2,15 @@ import { join } from "node:path";
 import Database from "better-sqlite3";
 import { beforeEach, expect, test, vi } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
-import { withAuditSource } from "../accounts/context.ts";
 import type { Deal } from "../bridge/records.ts";
+import { begin, callerNamed } from "../call/call.ts";
 import { AuditLog } from "./audit.ts";
 import { EquityLog } from "./equity.ts";
 import { EventStore } from "./events.ts";
 import { Journal } from "./journal.ts";
 import { MAX_SCRIPTS, ScriptStore } from "./scripts.ts";
 import { WatchlistStore } from "./watchlists.ts";
+import "../../test/owners-call.ts";
 
 const folder = freshFolder();
 let files = 0;
@@ -41,8 +42,8 @@ const deal = (ticket: number, time = 100): Deal => ({
 test("the audit log notes the account and the caller, and answers for one account or all", () => {
   const audit = new AuditLog(file, scope);
   audit.record("previewed", { token: "t", action: "open", symbol: "EURUSD", request: { volume: 1 } });
-  withAuditSource("chat", () => audit.record("executed", { action: "open", request: {}, detail: { order: 5 } }));
-  audit.record("rejected", { action: "close", request: {}, account: "B", source: "mcp" });
+  begin(callerNamed("chat"), () => audit.record("executed", { action: "open", request: {}, detail: { order: 5 } }));
+  begin(callerNamed("mcp"), () => audit.record("rejected", { action: "close", request: {}, account: "B" }));
   account = undefined;
   audit.record("failed", { action: "close", request: {} });
 

@@ -1,11 +1,11 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { TeamCase } from "../../shared/team.ts";
-import { accountContext, type TradingAccount } from "../accounts/trading-account.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { LOST_MS, lineBroke } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
+import { onAccount } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
-import { sleepCount } from "../steady-clock.ts";
 import { guardClose, guardMoveStop, guardWatch } from "./guarding.ts";
 import { type Job, newsAhead } from "./job.ts";
 import { wrongStatus } from "./moves/move.ts";
@@ -74,8 +74,7 @@ export class TeamDesk {
   }
 
   execute(id: number, { byUser = false } = {}): Promise<TeamCase> {
-    const sleeps = sleepCount();
-    return this.#work(id, (job) => send(job, byUser, sleeps, () => this.#options.sendOff?.(job.read().account)));
+    return this.#work(id, (job) => send(job, byUser, () => this.#options.sendOff?.(job.read().account)));
   }
 
   /** Looks for an order that was on its way; `absent` is why the case ends if it never arrived. */
@@ -143,7 +142,7 @@ export class TeamDesk {
         now,
         lostMs,
       };
-      await accountContext.run(account, () => work(job));
+      await onAccount(account, () => work(job));
       return job.read();
     });
   }

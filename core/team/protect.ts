@@ -1,5 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
-import { asApp } from "../accounts/context.ts";
+import { inNameOf, PROGRAM } from "../call/call.ts";
 import { flat } from "../desks/flat.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job, lineFailed } from "./job.ts";
@@ -20,7 +20,7 @@ export async function protectIn(job: Job, positions: readonly number[]): Promise
   const failures: string[] = [];
   for (const ticket of bare) {
     try {
-      await asApp(() => carryOut(job, () => job.guard.previewAuto(ticket, rule)));
+      await inNameOf(PROGRAM, () => carryOut(job, () => job.guard.previewAuto(ticket, rule)));
       ruled.push(ticket);
     } catch (error) {
       failures.push(`${ticket}: ${errorText(error)}`);

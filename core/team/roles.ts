@@ -1,5 +1,5 @@
 import { AI_ROLES, type ReportRole, type TeamRole } from "../../shared/team.ts";
-import { type CallSource, callSource } from "../accounts/context.ts";
+import { type SeatName, sourceOf } from "../call/call.ts";
 
 const MARKET_READS = [
   "get_symbol_info",
@@ -47,10 +47,10 @@ const ROLE_TOOLS: Record<TeamRole, string[]> = {
 /** All that a role's session is offered. */
 export const roleTools = (role: TeamRole): string[] => [...ROLE_READS[role], "get_team_case", ...ROLE_TOOLS[role]];
 
-export const teamSource = (role: ReportRole, caseId: number): CallSource => `team:${role}:${caseId}`;
+export const teamSource = (role: ReportRole, caseId: number): SeatName => `team:${role}:${caseId}`;
 
 /** The seat that a call comes from; none for every other caller. */
-export function teamCaller(source = callSource()): { role: TeamRole; caseId: number } | undefined {
+export function teamCaller(source = sourceOf()): { role: TeamRole; caseId: number } | undefined {
   const [, name, id] = /^team:([a-z]+):(\d+)$/.exec(source ?? "") ?? [];
   const role = AI_ROLES.find((role) => role === name);
   return role && { role, caseId: Number(id) };

@@ -1,15 +1,14 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
-import { withAuditSource } from "../accounts/context.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import { hasItsBroker, LineError, lineBroke } from "../broker/line.ts";
+import { inNameOf, sleptSince, theCall } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
 import { iso } from "../iso.ts";
 import type { Bracket } from "../risk/bracket.ts";
 import { SLEPT } from "../risk/open-previews.ts";
 import { fixed } from "../risk/volume.ts";
-import { sleepCount } from "../steady-clock.ts";
 import { ct } from "../text/ct.ts";
 import type { Job } from "./job.ts";
 import { wrongStatus } from "./moves/move.ts";
@@ -44,12 +43,7 @@ function approved(now: TeamCase, byUser: boolean): { plan: TeamPlan; lot: number
  * Sends the approved order. A case is sent once: that it is being sent is on disk before the first order leaves, and
  * from then on nothing sends or ends it but the knowledge of what the broker did.
  */
-export async function send(
-  job: Job,
-  byUser: boolean,
-  sleeps: number,
-  sendOff: () => string | undefined,
-): Promise<void> {
+export async function send(job: Job, byUser: boolean, sendOff: () => string | undefined): Promise<void> {
   const { broker, guard, move } = job;
   const { id, symbol } = job.read();
   approved(job.read(), byUser);
@@ -58,7 +52,7 @@ export async function send(
     broker.checked.getAccount(),
   ]);
   // The approval still stands, and may be used at the prices of after the sleep.
-  if (sleeps !== sleepCount()) throw new LineError(SLEPT);
+  if (sleptSince()) throw new LineError(SLEPT);
 
   // From here to the bracket nothing waits: the case, the mode and the user's permission stay what they are.
   const now = job.read();
@@ -88,10 +82,10 @@ export async function send(
     comment: orderComment(id),
   };
   // Unless the user pressed the button it is an AI's order: the pause and a locked window's hold stop it.
-  const source = byUser ? undefined : teamSource("executor", id);
+  const sender = byUser ? theCall().by : ({ kind: "seat", seat: teamSource("executor", id) } as const);
   let bracket: Bracket;
   try {
-    bracket = await withAuditSource(source, () => guard.bracket(order));
+    bracket = await inNameOf(sender, () => guard.bracket(order));
   } catch (error) {
     // A bracket throws only before its first order; what happens later is told in its legs.
     if (await lineBroke(broker, error)) throw backToApproved(job, errorText(error));
@@ -104,7 +98,7 @@ export async function send(
 
   const taken = takenLegs(bracket, price);
   const expected = bracket.legs.filter(({ sent, fate }) => sent || fate === "unknown").length;
-  if (expected === 0 && sleeps !== sleepCount()) throw backToApproved(job, SLEPT);
+  if (expected === 0 && sleptSince()) throw backToApproved(job, SLEPT);
   if (expected === 0 && !(await hasItsBroker(broker))) throw backToApproved(job);
   // The rule with a trailing stop takes the place of the bracket's own.
   const ruled = plan.trail_distance ? [] : bracket.legs.flatMap((leg) => (leg.break_even && leg.result?.order) ?? []);

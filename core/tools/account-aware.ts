@@ -1,10 +1,10 @@
 import { z } from "zod";
 import { errorText } from "../../shared/error-text.ts";
 import { accountLabel } from "../accounts/book.ts";
-import { callSource } from "../accounts/context.ts";
-import { accountContext, type TradingAccount } from "../accounts/trading-account.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
+import { byAi, onAccount, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AccountRow, AnyTool, ToolExtra } from "./tool.ts";
 
@@ -28,10 +28,10 @@ export function accountAware(
     const refusal = await rt.hooks.toolGate({ tool: tool.name, account: account.key, args });
     if (refusal) throw new Error(refusal);
     try {
-      return await accountContext.run(account, () => tool.run(args, rt, call));
+      return await onAccount(account, () => tool.run(args, rt, call));
     } catch (error) {
       const isSafe = tool.does === "reads" || tool.does === "previews";
-      if (!(error instanceof NoAnswerError && isSafe && callSource() !== undefined)) throw error;
+      if (!(error instanceof NoAnswerError && isSafe && byAi())) throw error;
       throw new Error(`${error.message}. Nothing was sent: try again in a few seconds.`, { cause: error });
     }
   }
@@ -51,7 +51,7 @@ export function accountAware(
     async run({ account, ...args }, call) {
       const reference = typeof account === "string" ? account.trim() : "";
       if (!["all", "semua"].includes(reference.toLowerCase())) {
-        return runFor(rt.resolve(reference || undefined), args, call);
+        return runFor(reference ? rt.resolve(reference) : (theCall().account ?? rt.resolve()), args, call);
       }
       if (tool.accounts !== "all") {
         throw new Error(

@@ -1,10 +1,9 @@
 import { errorText } from "../../shared/error-text.ts";
 import { orderName, type Watch, type WatchAction, type WatchFinding } from "../../shared/watch.ts";
-import { asApp } from "../accounts/context.ts";
-import { accountContext, type TradingAccount } from "../accounts/trading-account.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
 import { LOST_MS, lineBack } from "../broker/line.ts";
+import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
-import { sleepCount } from "../steady-clock.ts";
 import { ct } from "../text/ct.ts";
 import { act, ownTicket, refuseAction, unsureAction } from "./act.ts";
 import { careFor } from "./care.ts";
@@ -65,8 +64,11 @@ export class WatchDesk {
   }
 
   /** Actions first, since they may make room; all in the order of the report. Never rejects. */
-  async onReport({ watch, actions, findings }: StoredReport): Promise<void> {
-    const sleeps = sleepCount();
+  onReport(report: StoredReport): Promise<void> {
+    return inNameOf(PROGRAM, () => this.#carryOut(report));
+  }
+
+  async #carryOut({ watch, actions, findings }: StoredReport): Promise<void> {
     for (const { id } of actions) this.#acting.add(id);
     for (const { id } of findings) this.#reported.add(id);
     const account = this.#options.accounts.get(watch.account ?? "");
@@ -78,7 +80,7 @@ export class WatchDesk {
       this.#acting.delete(action.id);
     }
     for (const { id } of findings) {
-      await this.#logged(() => this.#takeUp(watch, id, sleeps));
+      await this.#logged(() => this.#takeUp(watch, id));
       this.#reported.delete(id);
     }
   }
@@ -122,19 +124,19 @@ export class WatchDesk {
     await Promise.all(looks);
   }
 
-  async #takeUp({ config }: Watch, id: number, sleeps: number): Promise<void> {
+  async #takeUp({ config }: Watch, id: number): Promise<void> {
     const finding = this.#books.watches.findings.get(id);
     if (finding?.status === "waiting") {
       const text = `${orderName(finding)} ${finding.symbol}: ${finding.reason}`;
       return this.#books.tell("waiting", { watch_id: finding.watch_id, finding: id }, text);
     }
     if (finding?.status !== "new" || this.#inFlight.has(id)) return;
-    if (config.entry !== "team") return this.#send(finding, sleeps);
+    if (config.entry !== "team") return this.#send(finding);
     const account = this.#connected(finding.account)?.key;
-    return this.#flying(id, () => asApp(() => hand(this.#books, finding, account, this.#options.handOver)));
+    return this.#flying(id, () => hand(this.#books, finding, account, this.#options.handOver));
   }
 
-  async #send(finding: WatchFinding, sleeps = sleepCount()): Promise<void> {
+  async #send(finding: WatchFinding): Promise<void> {
     const books = this.#books;
     const { id, status, watch_id } = finding;
     if (!books.watches.findings.claimFinding(id, status, "sending")) return;
@@ -144,7 +146,7 @@ export class WatchDesk {
     const account = this.#connected(finding.account);
     if (!account) return endFinding(books, finding, "sending", { status: "refused", text: notConnected() });
     books.changed();
-    await this.#flying(id, () => this.#lane(account, (job) => sendClaimed(job, finding, byUser, sleeps)));
+    await this.#flying(id, () => this.#lane(account, (job) => sendClaimed(job, finding, byUser)));
   }
 
   async #act(action: WatchAction): Promise<void> {
@@ -166,8 +168,7 @@ export class WatchDesk {
   }
 
   #lane(account: TradingAccount, work: (job: Job) => Promise<void>): Promise<void> {
-    const job = { ...this.#books, ...account, mode: account.guard.mode };
-    return this.#lanes.take(account.key, () => accountContext.run(account, () => asApp(() => work(job))));
+    return onAccount(account, () => this.#lanes.take(account.key, () => work({ ...this.#books, ...account })));
   }
 
   #logged(work: () => Promise<void>, ...about: string[]): Promise<void> {

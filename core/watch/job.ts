@@ -1,13 +1,11 @@
-import type { ExecutionMode } from "../../shared/status.ts";
 import type { FindingStatus, Watch, WatchFinding } from "../../shared/watch.ts";
 import { wibDayStart } from "../../shared/wib.ts";
-import { withAuditSource } from "../accounts/context.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { lineBack, lineBroke } from "../broker/line.ts";
+import { inNameOf, theCall } from "../call/call.ts";
 import { GuardError } from "../risk/guard-error.ts";
-import { sleepCount } from "../steady-clock.ts";
 import { watchSource } from "./seat.ts";
 import type { WatchStore } from "./store/store.ts";
 
@@ -48,10 +46,7 @@ export interface Books {
 }
 
 /** Work at one account's broker. */
-export interface Job extends Books, TradingAccount {
-  /** In which it was asked for. */
-  mode: ExecutionMode;
-}
+export interface Job extends Books, TradingAccount {}
 
 /** How often a piece of work is begun that the line may break off. */
 export const TRIES = 3;
@@ -81,21 +76,18 @@ export function limitReached({ watches, now }: Books, { id, config }: Watch): nu
 export const isOverdue = ({ now }: Books, { valid_until }: WatchFinding): boolean => Date.parse(valid_until) <= now();
 
 /**
- * Through the gate as the watch's own request: the pause of trading by AI holds it, and the audit log names it. It may
- * have waited for minutes, and what was asked for in simulation never sends.
+ * Through the gate as the watch's own request: the pause of trading by AI holds it, and the audit log names it. What its
+ * user pressed is the user's. It may have waited for minutes, and what was asked for in simulation never sends.
  */
-export const asWatch = (
-  { guard, mode }: Job,
-  watchId: number,
-  preview: () => Promise<{ confirm_token: string }>,
-  sleeps = sleepCount(),
-) =>
-  withAuditSource(watchSource(watchId), async () => {
-    if (mode === "DRY_RUN" && guard.mode === "LIVE") {
+export function asWatch({ guard }: Job, watchId: number, preview: () => Promise<{ confirm_token: string }>) {
+  const { by, begun } = theCall();
+  return inNameOf(by.kind === "owner" ? by : { kind: "seat", seat: watchSource(watchId) }, async () => {
+    if (begun.mode === "DRY_RUN" && guard.mode === "LIVE") {
       throw new GuardError(["simulation was switched off after this was asked for."]);
     }
-    return guard.confirm((await preview()).confirm_token, { sleeps });
+    return guard.confirm((await preview()).confirm_token);
   });
+}
 
 /** What the broker holds, by ticket. */
 export interface Held {

@@ -1,4 +1,4 @@
-import { callSource } from "../accounts/context.ts";
+import { type SeatName, sourceOf } from "../call/call.ts";
 
 const WATCH_READS = [
   "get_symbol_info",
@@ -20,10 +20,10 @@ const WATCH_READS = [
 /** All that a round's session may call. */
 export const WATCH_TOOLS = [...WATCH_READS, "report_watch_result"];
 
-export const watchSource = (watchId: number) => `watch:${watchId}`;
+export const watchSource = (watchId: number): SeatName => `watch:${watchId}`;
 
 /** The watch whose round is calling. */
 export function watchCaller(): number | undefined {
-  const id = /^watch:(\d+)$/.exec(callSource() ?? "")?.[1];
+  const id = /^watch:(\d+)$/.exec(sourceOf() ?? "")?.[1];
   return id === undefined ? undefined : Number(id);
 }

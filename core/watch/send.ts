@@ -2,9 +2,9 @@ import { errorText } from "../../shared/error-text.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { Watch, WatchFinding } from "../../shared/watch.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
+import { sleptSince } from "../call/call.ts";
 import { daysSince, findOrder, foundTickets } from "../desks/find-order.ts";
 import { GuardError } from "../risk/guard-error.ts";
-import { sleepCount } from "../steady-clock.ts";
 import { ct } from "../text/ct.ts";
 import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached, mayBeginAgain, TRIES } from "./job.ts";
 import { orderComment, orderFor, orderText, placedText, type SizedOrder } from "./order.ts";
@@ -44,20 +44,14 @@ async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promis
  * Sends a finding that was claimed as "sending". A finding is sent once: nothing leads back from that status, and once
  * its order may have left, nothing leads on from it but the knowledge of what the broker did.
  */
-export async function sendClaimed(
-  job: Job,
-  finding: WatchFinding,
-  byUser: boolean,
-  sleeps: number,
-  tries = TRIES,
-): Promise<void> {
+export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boolean, tries = TRIES): Promise<void> {
   const { watches, guard, tell } = job;
   const { id, watch_id } = finding;
   let prepared: SizedOrder | Ending;
   try {
     prepared = await prepare(job, finding, byUser);
   } catch (error) {
-    if (await mayBeginAgain(job, error, tries)) return sendClaimed(job, finding, byUser, sleeps, tries - 1);
+    if (await mayBeginAgain(job, error, tries)) return sendClaimed(job, finding, byUser, tries - 1);
     prepared = refused(unreadable(error).slice(0, 380));
   }
   if ("text" in prepared) return endFinding(job, finding, "sending", prepared);
@@ -68,7 +62,7 @@ export async function sendClaimed(
   let ticket: number | undefined;
   let absent = ct("Broker menjawab tanpa nomor order dan ordernya tidak terlihat di MT5: {what}.", { what });
   try {
-    const { executed, result } = await asWatch(job, watch_id, () => guard.previewOpen(order), sleeps);
+    const { executed, result } = await asWatch(job, watch_id, () => guard.previewOpen(order));
     if (!executed) {
       const note = `${ct("Simulasi (DRY_RUN): {what} tidak dikirim.", { what })} ${cutNote}`.trim();
       watches.findings.claimFinding(id, "sending", "dry_run", { note });
@@ -77,10 +71,10 @@ export async function sendClaimed(
     ticket = result?.order;
   } catch (error) {
     if (fateOf(error) === "refused") {
-      if (sleeps !== sleepCount()) return notSent(job, finding, slept());
+      if (sleptSince()) return notSent(job, finding, slept());
       if (!(await mayBeginAgain(job, error, tries))) return notSent(job, finding, refusalText(error, finding));
       watches.findings.setFindingSize(id);
-      return sendClaimed(job, finding, byUser, sleeps, tries - 1);
+      return sendClaimed(job, finding, byUser, tries - 1);
     }
     absent = lostAndAbsent(what);
   }

@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { callSource } from "../../core/accounts/context.ts";
+import { byAi } from "../../core/call/call.ts";
 import { openCommand } from "../../core/report/report-file.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import type { Window } from "../../desktop/window.ts";
@@ -87,7 +87,7 @@ export class WindowOperations {
 
   /** A routine that the user plays may move the chart, whatever an AI may do. */
   askScreen(request: AppRequest, limitMs: number): Promise<unknown> {
-    const by_user = request.routine === true && callSource() === undefined;
+    const by_user = request.routine === true && !byAi();
     const what = request.op.startsWith("view_") ? "chart" : "screen";
     return this.#hooks.asking.ask("chart", what, { ...request, by_user }, limitMs);
   }

@@ -4,7 +4,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { withAuditSource } from "../../core/accounts/context.ts";
+import { begin, callerNamed } from "../../core/call/call.ts";
 import type { Window } from "../../desktop/window.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { startCore } from "../../test/core-runtime.ts";
@@ -16,6 +16,7 @@ import { type AiActions, createAiActions } from "./actions.ts";
 import { AiActivity } from "./activity.ts";
 import { makeToolGate } from "./tool-gate.ts";
 import { UiPolicy } from "./ui-policy.ts";
+import "../../test/owners-call.ts";
 
 type Request = { op: string; [field: string]: unknown };
 const ACCOUNT = "Zuvara-Demo:50012345";
@@ -90,7 +91,7 @@ beforeEach(async () => {
 });
 afterEach(() => core.stop());
 
-const asAi = <T>(work: () => T, source = "terminal"): T => withAuditSource(source, work);
+const asAi = <T>(work: () => T, source = "terminal"): T => begin(callerNamed(source), work);
 const port = (op: string, fields: object = {}, source = "terminal") =>
   asAi(() => actions.appPort({ op, ...fields }), source);
 const logged = () => actions.appPort({ op: "ui_actions", until: now + 1 }) as Promise<object[]>;

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { callSource } from "../../core/accounts/context.ts";
+import { going, sourceOf, theCall } from "../../core/call/call.ts";
 import type { AppRequest } from "../../core/runtime.ts";
 import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -12,7 +12,6 @@ import { type WindowHooks, WindowOperations } from "./actions-window.ts";
 import type { AiActivity, AiCallRecord } from "./activity.ts";
 import { wasSent } from "./activity-outcome.ts";
 import type { AskUser } from "./ask-user.ts";
-import { callerSignal, withCaller } from "./caller.ts";
 import { CONTROL_STOPPED, type UiPolicy } from "./ui-policy.ts";
 import { AiUndo, type UndoReport } from "./undo.ts";
 import { ACTING, CHART_OPS } from "./window-ops.ts";
@@ -88,7 +87,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
 
   async function govern(request: AppRequest, source: UiSource | undefined): Promise<unknown> {
     const { op, patch } = request;
-    const verdict = policy.check(op, callSource(), request);
+    const verdict = policy.check(op, sourceOf(), request);
     if (source && (ACTING.has(op) || op === "ui_highlight") && hooks.window()?.minimized) {
       policy.end();
       throw new Error(
@@ -113,7 +112,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     if (request.op === "ui_actions") {
       return actionLog.between(Number(request.since ?? 0), Number(request.until ?? now()));
     }
-    const source = policy.sourceOf(callSource());
+    const source = policy.sourceOf(sourceOf());
     return source && changesApp(request.op) ? change(request, source) : govern(request, source);
   }
 
@@ -145,7 +144,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     followTools: (server) =>
       wrapTools(
         undo.followTools(server),
-        (_, call) => (input, extra) => withCaller(callerSignal() ?? extra.signal, () => call(input, extra)),
+        (_, call) => (input, extra) => going({ signal: theCall().signal ?? extra.signal }, () => call(input, extra)),
       ),
   };
 }

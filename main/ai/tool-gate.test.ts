@@ -1,13 +1,12 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { withAuditSource } from "../../core/accounts/context.ts";
+import { begin, callerNamed } from "../../core/call/call.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { UiPermission } from "../../shared/settings.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import { settingsOf } from "../settings/in-force.ts";
 import { askWords, makeAskUser, uiLabel } from "./ask-user.ts";
-import { withCaller } from "./caller.ts";
 import { makeToolGate } from "./tool-gate.ts";
 import { UiPolicy } from "./ui-policy.ts";
 
@@ -35,7 +34,7 @@ function gate(permission: UiPermission, { holdsAiOrders = false, allows = true, 
     noteDataWrite: (source, tool) => said.push(`${source} ${tool}`),
   });
   const call = (source: string | undefined, tool: string, args = {}) =>
-    withAuditSource(source, () => pass({ tool, account: "A", args }));
+    begin(callerNamed(source), () => pass({ tool, account: "A", args }));
   return { call, said, perms };
 }
 
@@ -111,7 +110,8 @@ test("a question whose AI is stopped is taken back", async () => {
   const userData = freshFolder();
   const askUser = makeAskUser({ asking: { ask }, userData, cursor: () => "off", scheduledAllowed() {} });
   const stop = new AbortController();
-  void withCaller(stop.signal, () => askUser("chat", "journal", "add_journal_note", {}));
+  const chat = { kind: "ai", client: "chat" } as const;
+  void begin(chat, () => askUser("chat", "journal", "add_journal_note", {}), { signal: stop.signal });
   stop.abort();
   const work = asked[0][1];
   expect(work).toBeDefined();
@@ -119,5 +119,6 @@ test("a question whose AI is stopped is taken back", async () => {
     ["ui_ask", work],
     ["ui_give_up", work],
   ]);
-  await expect(withCaller(stop.signal, () => askUser("chat", "alert", "set_alert", {}))).rejects.toThrow("stopped");
+  const late = begin(chat, () => askUser("chat", "alert", "set_alert", {}), { signal: stop.signal });
+  await expect(late).rejects.toThrow("stopped");
 });

@@ -1,5 +1,4 @@
-import { AsyncLocalStorage } from "node:async_hooks";
-import { callSource } from "../../core/accounts/context.ts";
+import { byAi, sourceOf, theCall } from "../../core/call/call.ts";
 import type { GateQuestion, ToolGate } from "../../core/runtime.ts";
 import { AI_NEW_ORDER_TOOLS } from "../../core/tools/rights.ts";
 import type { RoutineStep } from "../../shared/routines.ts";
@@ -13,10 +12,11 @@ const HELD =
 export const aiOrdersHeld = (pin: { holdsAiOrders: boolean }): string | undefined =>
   pin.holdsAiOrders ? HELD : undefined;
 
-const granted = new AsyncLocalStorage<string | undefined>();
-
-/** For a call that an AI's click set off: the window has put the question of the control's kind already. */
-export const withGranted = <T>(kind: string | undefined, call: () => T): T => granted.run(kind, call);
+/** The kind that the user was asked about for the control whose click set off this call. */
+function granted(): string | undefined {
+  const { by } = theCall();
+  return by.kind === "ai" ? by.click?.granted : undefined;
+}
 
 /** How an AI's work in the window and on the user's data is governed. */
 interface AiPolicy {
@@ -51,12 +51,11 @@ export function makeToolGate({ policy, pin, terminalSends, askUser, noteDataWrit
   const needsYes = (source: UiSource) => source === "chat" && terminalSends() && !policy.allows("terminalInput");
 
   return async ({ tool, account, args }: GateQuestion) => {
-    const caller = callSource();
-    const source = policy.sourceOf(caller);
+    const source = policy.sourceOf(sourceOf());
     if (source) {
       try {
         const { ask } = policy.tool(tool, source);
-        if (ask && ask !== granted.getStore()) await askUser(source, ask, tool, args);
+        if (ask && ask !== granted()) await askUser(source, ask, tool, args);
         const prompt = promptIn(tool, args);
         if (prompt && needsYes(source)) await askUser(source, "task", tool, { prompt });
         await noteDataWrite(source, tool, account);
@@ -64,6 +63,6 @@ export function makeToolGate({ policy, pin, terminalSends, askUser, noteDataWrit
         return (error as Error).message;
       }
     }
-    return caller !== undefined && AI_NEW_ORDER_TOOLS.has(tool) ? aiOrdersHeld(pin) : undefined;
+    return byAi() && AI_NEW_ORDER_TOOLS.has(tool) ? aiOrdersHeld(pin) : undefined;
   };
 }

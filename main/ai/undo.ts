@@ -1,5 +1,5 @@
-import { AsyncLocalStorage } from "node:async_hooks";
 import { isDeepStrictEqual } from "node:util";
+import { callIfAny, going } from "../../core/call/call.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import { DATA_TOOLS } from "../../core/tools/rights.ts";
 import { errorText } from "../../shared/error-text.ts";
@@ -83,8 +83,6 @@ const changed = ({ settings, appAlerts, accounts, chart }: Work): boolean =>
  */
 export class AiUndo {
   readonly #hooks: UndoHooks;
-  /** The writes of the running tool call; each is told when the call has ended. */
-  readonly #call = new AsyncLocalStorage<Ended[]>();
   #work: Work | undefined;
   /** Each operation waits for those before it: a press must not overtake the value that it is to send off. */
   #noted: Promise<unknown> = Promise.resolve();
@@ -137,7 +135,7 @@ export class AiUndo {
   /** Told by the gate right before an AI's tool runs. Never fails: the tool's work doesn't hang on its undo. */
   async noteDataWrite(source: UiSource, tool: string, account: string): Promise<void> {
     const part = DATA_TOOLS.get(tool);
-    const call = this.#call.getStore();
+    const call = callIfAny()?.atEnd;
     if (part && account && call) await this.#quietly(() => this.#watchWrite(source, part, account, call));
   }
 
@@ -147,7 +145,7 @@ export class AiUndo {
       if (!DATA_TOOLS.has(tool)) return handler;
       return (input, extra) => {
         const writes: Ended[] = [];
-        return this.#call.run(writes, async () => {
+        return going({ atEnd: writes }, async () => {
           try {
             return await handler(input, extra);
           } finally {
@@ -203,7 +201,7 @@ export class AiUndo {
     const told = () => changed(work) && this.#hooks.dataChanged(source);
     if (part === "drawings")
       call.push(
-        data.watchDrawings(() => this.#call.getStore() === call),
+        data.watchDrawings(() => callIfAny()?.atEnd === call),
         told,
       );
     else if (part !== "alerts") call.push(data.watchStore(part), told);

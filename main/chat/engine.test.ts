@@ -1,12 +1,12 @@
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
+import { theCall } from "../../core/call/call.ts";
 import type { ChatSettingsView, ChatStreamEvent } from "../../shared/chat.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { type AnthropicStep, SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
 import { SimulatedOpenAi } from "../../sim/providers/openai.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
-import { callerSignal } from "../ai/caller.ts";
 import { OpenAiBridge } from "../providers/openai-bridge.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { ToolHost } from "../tool-host.ts";
@@ -224,7 +224,7 @@ test("a stop ends the answer at once, bills it, and lets the next question in", 
     call: () =>
       new Promise((done) => {
         finish = done;
-        caller = callerSignal();
+        caller = theCall().signal;
       }),
   });
   model.script.push({ tools: [use("get_positions"), use("get_quotes")] }, { text: "Hello." });

@@ -2,13 +2,12 @@ import type Anthropic from "@anthropic-ai/sdk";
 import { AnthropicError, APIConnectionError, APIError, APIUserAbortError } from "@anthropic-ai/sdk";
 import type { MessageStream } from "@anthropic-ai/sdk/lib/MessageStream";
 import type { Message, ToolResultBlockParam, ToolUseBlock, Usage } from "@anthropic-ai/sdk/resources/messages";
-import { withAuditSource } from "../../core/accounts/context.ts";
+import { begin } from "../../core/call/call.ts";
 import { CORE_TOOLS } from "../../core/tools/rights.ts";
 import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import type { TradePreview } from "../../shared/orders.ts";
-import { withCaller } from "../ai/caller.ts";
 import { cutText } from "../cut-text.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
@@ -218,9 +217,9 @@ export class ChatTurn {
     if (CHAT_FORBIDDEN.has(name)) {
       return failed(t("Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip."));
     }
-    const answer = await withCaller(this.#stop.signal, () =>
-      withAuditSource("chat", () => this.#hooks.tools.call(name, input)),
-    );
+    const answer = await begin({ kind: "ai", client: "chat" }, () => this.#hooks.tools.call(name, input), {
+      signal: this.#stop.signal,
+    });
     if (!answer.ok) return failed(answer.error);
     const offer = offerOf(name, () => answer.data);
     step({ status: "ok", ...offer });

@@ -1,14 +1,15 @@
 import { expect, test } from "vitest";
-import { callSource } from "../../core/accounts/context.ts";
+import { sourceOf } from "../../core/call/call.ts";
 import { attributed } from "./by-click.ts";
+import "../../test/owners-call.ts";
 
 function windowCalls(terminalSends = true) {
   const ran: string[] = [];
   const noted: string[] = [];
   const call = attributed(
     async (name) => {
-      ran.push(`${name} for ${callSource() ?? "the user"}`);
-      return { ok: true, data: name === "preview_order" ? { confirm_token: `of ${callSource() ?? "the user"}` } : {} };
+      ran.push(`${name} for ${sourceOf() ?? "the user"}`);
+      return { ok: true, data: name === "preview_order" ? { confirm_token: `of ${sourceOf() ?? "the user"}` } : {} };
     },
     {
       called({ source, tool, ok }) {

@@ -1,11 +1,10 @@
 import { z } from "zod";
-import { withAuditSource } from "../../core/accounts/context.ts";
+import { inNameOf } from "../../core/call/call.ts";
 import { CHANGING_TOOLS, DECIDING_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { AI_HAND, type AiHand } from "../../shared/ui-control.ts";
 import type { AiGovernance } from "../ai/governance.ts";
-import { withGranted } from "../ai/tool-gate.ts";
 import { type CallTool, callReport } from "./call-report.ts";
 
 /** Far more than can be confirmed at any one time. */
@@ -41,7 +40,9 @@ export function attributed(call: CallTool, { called, terminalSends, log }: Click
       const why = t("Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.");
       return { ...failed(why), fate: "refused" };
     }
-    const answer = await withAuditSource(hand.source, () => withGranted(hand.granted, () => call(name, args)));
+    const answer = await inNameOf({ kind: "ai", client: hand.source, click: { granted: hand.granted } }, () =>
+      call(name, args),
+    );
     const token = answer.ok && tokenIn(answer.data);
     if (token) previewedBy.set(token, hand.source);
     for (const old of [...previewedBy.keys()].slice(0, -TOKENS_KEPT)) previewedBy.delete(old);

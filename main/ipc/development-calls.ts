@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { withAuditSource } from "../../core/accounts/context.ts";
+import { callerNamed, inNameOf } from "../../core/call/call.ts";
 import type { Window } from "../../desktop/window.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { Note } from "../../shim/endpoint.ts";
@@ -74,7 +74,7 @@ export function developmentCalls({ ai, window, switches }: Program, call: CallTo
     const tool = /^ai:(\w+)$/.exec(name)?.[1];
     if (tool && activityTest) return noted("terminal", tool, args, await call(tool, args));
     const [, source, named] = /^as:(.+):(\w+)$/.exec(name) ?? [];
-    if (source) return noted(source, named, args, await withAuditSource(source, () => call(named, args)));
+    if (source) return noted(source, named, args, await inNameOf(callerNamed(source), () => call(named, args)));
 
     const open = window.ready;
     if (!open || !Object.hasOwn(pageCalls, name)) return undefined;

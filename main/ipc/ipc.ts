@@ -1,3 +1,4 @@
+import { begin, OWNER } from "../../core/call/call.ts";
 import type { Messages } from "../../desktop/messages.ts";
 import type { API_TABLE, WindowApi } from "../../shared/api.ts";
 import type { CH, Channel } from "../../shared/channels.ts";
@@ -20,15 +21,16 @@ export interface Ipc {
 
 /**
  * Only the main window's own page reaches these handlers: the toolkit lets no other in.
- * Requests wait for `ready`, so that a page that is quicker than the start finds the program as it will be.
+ * Requests wait for `ready`, so that a page that is quicker than the start finds the program as it will be. What the window
+ * asks is its user's call, unless it tells that an AI's click set it off.
  */
 export const makeIpc = (messages: Pick<Messages, "handle" | "on">, ready: Promise<unknown>): Ipc => ({
   handle: (channel, handler) =>
     messages.handle(channel, async (...args: unknown[]) => {
       await ready;
-      return handler(...args);
+      return begin(OWNER, () => handler(...args));
     }),
-  on: (channel, listener) => messages.on(channel, listener),
+  on: (channel, listener) => messages.on(channel, (...args: unknown[]) => begin(OWNER, () => listener(...args))),
 });
 
 /** Tells a failure of the work as an answer. */

@@ -2,7 +2,7 @@ import type { Socket } from "node:net";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
-import { type CallSource, withAuditSource } from "../../core/accounts/context.ts";
+import { begin, callerNamed } from "../../core/call/call.ts";
 import { MCP_INSTRUCTIONS } from "../../core/tools/context/instructions.ts";
 import { errorResult, orderFacts, resultText, type ToolResult } from "../../core/tools/result.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
@@ -16,7 +16,7 @@ const MAX_UNREAD_BYTES = 8 * 1024 * 1024;
 /** What a seat token stands for: the work of one desk on one account. */
 export interface SeatGrant {
   /** "team:{role}:{caseId}" or "watch:{watchId}". */
-  source: CallSource;
+  source: string;
   account: string;
   /** The only tools that it is offered. */
   tools: readonly string[];
@@ -29,7 +29,7 @@ export interface Seat extends SeatGrant {
 
 /** A call that has ended or was refused. */
 export interface CallReport extends OrderFacts {
-  source: CallSource;
+  source: string;
   tool: string;
   args: Record<string, unknown>;
   ok: boolean;
@@ -56,7 +56,7 @@ const TURN_OVER = "This session's turn is over: the case has moved on. Stop here
 /** Serves the tools to one client, in its own name, until its connection ends. */
 export async function serveClient(
   socket: Socket,
-  { source, seat }: { source: CallSource; seat?: Seat },
+  { source, seat }: { source: string; seat?: Seat },
   hooks: SessionHooks,
 ): Promise<void> {
   const running = new Set<Promise<unknown>>();
@@ -88,7 +88,7 @@ export async function serveClient(
       tell(() => hooks.onCall?.({ source, tool, args, ok: false, text }));
       return errorResult(prepared ? SLIP_WAITS : NO_SLIP);
     }
-    const result = await withAuditSource(source, () => handler(args, extra));
+    const result = await handler(args, extra);
     const text = resultText(result);
     const facts = result.isError && SENDING_TOOLS.has(tool) && orderFacts(result);
     tell(() => hooks.onCall?.({ source, tool, args, ok: !result.isError, text, ...facts }));
@@ -104,7 +104,7 @@ export async function serveClient(
     wrapTools(server, (tool, handler) => {
       if (seatTools && !seatTools.has(tool)) return undefined;
       return (input, extra) => {
-        const answer = call(tool, handler, input, extra);
+        const answer = begin(callerNamed(source), () => call(tool, handler, input, extra));
         running.add(answer);
         const ended = () => running.delete(answer);
         answer.then(ended, ended);

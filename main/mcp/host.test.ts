@@ -4,7 +4,7 @@ import { connect, createServer } from "node:net";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { z } from "zod";
-import { callSource } from "../../core/accounts/context.ts";
+import { sourceOf } from "../../core/call/call.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
@@ -26,7 +26,7 @@ function registerTools(server: ToolRegistry): void {
   const inputSchema = { account: z.string().optional(), broken: z.boolean().optional() };
   for (const name of ["who", "confirm_trade", "quick_order", "preview_order", "preview_none"]) {
     server.registerTool(name, { inputSchema }, ({ account, broken }) => ({
-      ...answer({ source: callSource(), account, ...(name === "preview_order" && { confirm_token: "t1" }) }),
+      ...answer({ source: sourceOf(), account, ...(name === "preview_order" && { confirm_token: "t1" }) }),
       ...(broken && { isError: true }),
     }));
   }

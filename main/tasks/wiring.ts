@@ -1,6 +1,6 @@
-import { withAuditSource } from "../../core/accounts/context.ts";
 import { serverOffsetMin } from "../../core/automation/schedule.ts";
 import { lineBack } from "../../core/broker/line.ts";
+import { begin, callerNamed, PROGRAM } from "../../core/call/call.ts";
 import { namedSymbols } from "../../shared/routines.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { Program } from "../program.ts";
@@ -58,7 +58,7 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       const needsNames = namedSymbols(rt.routines.get(name)?.steps ?? []).length > 0;
       // It runs once, also when the terminal is gone for a moment, or not yet there after the program's start.
       if (needsNames && broker?.ready === false) await lineBack(broker);
-      return withAuditSource(uiSourceOf(maker), () => tools.call("run_routine", { name }));
+      return begin(uiSourceOf(maker) ? callerNamed(maker) : PROGRAM, () => tools.call("run_routine", { name }));
     },
     team: teamTaskHooks(rt, tools),
     serverOffsetMin: async (account) => serverOffsetMin(rt.resolve(account ?? undefined).broker),

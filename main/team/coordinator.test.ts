@@ -2,7 +2,7 @@ import { spawn } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { withAuditSource } from "../../core/accounts/context.ts";
+import { begin, callerNamed } from "../../core/call/call.ts";
 import { remember } from "../../core/team/moves/order.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import { teamCore } from "../../test/team-core.ts";
@@ -11,6 +11,7 @@ import { DeskSessions } from "../seats/sessions.ts";
 import { SeatTokens } from "../seats/tokens.ts";
 import { TeamCoordinator } from "./coordinator.ts";
 import { teamNote } from "./events.ts";
+import "../../test/owners-call.ts";
 
 vi.setConfig({ testTimeout: 30_000 });
 const until = <T>(holds: () => T) => vi.waitUntil(holds, { timeout: 15_000, interval: 10 });
@@ -64,7 +65,7 @@ async function office(scripts: Record<string, string> = {}) {
     reaches: (id: number, status: TeamCase["status"]) => until(() => team.need(id).status === status && team.need(id)),
     async handIn(id: number, role: string, tool: string, args: object) {
       await until(() => coordinator?.live.some((live) => live.caseId === id && live.role === role));
-      await withAuditSource(`team:${role}:${id}`, () => core.call(tool, { ...args }));
+      await begin(callerNamed(`team:${role}:${id}`), () => core.call(tool, { ...args }));
     },
   };
 }

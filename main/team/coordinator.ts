@@ -1,4 +1,4 @@
-import { AsyncResource } from "node:async_hooks";
+import { asProgram } from "../../core/call/call.ts";
 import type { TeamDesk } from "../../core/team/desk.ts";
 import { type Move, roleAt } from "../../core/team/moves/move.ts";
 import { guardPending, isGuardDecision } from "../../core/team/moves/order.ts";
@@ -102,19 +102,19 @@ export class TeamCoordinator {
     return this.#sessions.stop();
   }
 
-  /** Asks for a pass soon. Bound, because the pass is the program's own work: not that caller's, nor that account's. */
-  readonly poke = AsyncResource.bind((): void => {
+  /** Asks for a pass soon, which is the program's own work, whoever asks. */
+  readonly poke = (): void => {
     if (this.#queued || !this.#timer) return;
     this.#queued = true;
     setImmediate(() => {
       this.#queued = false;
       try {
-        if (!this.#stopped) this.#pass();
+        if (!this.#stopped) asProgram(() => this.#pass());
       } catch (error) {
         this.#options.log(errorText(error));
       }
     });
-  });
+  };
 
   #pass(): void {
     const { team, held } = this.#options;

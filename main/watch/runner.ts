@@ -1,3 +1,4 @@
+import { asProgram } from "../../core/call/call.ts";
 import type { WatchBoardData } from "../../shared/desks.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -92,7 +93,11 @@ export class WatchRunner {
   }
 
   /** Never rejects. Each watch is looked at by itself: a slow terminal or a failure holds up no other. */
-  async tick(): Promise<void> {
+  tick(): Promise<void> {
+    return asProgram(() => this.#tick());
+  }
+
+  async #tick(): Promise<void> {
     const { watches, now, log } = this.#options;
     try {
       this.#rounds.watchClock();

@@ -49,7 +49,7 @@ export function makeTranslator<Phrase extends string>(tables: readonly Record<st
 }
 
 /** Once from left to right, so that a value that itself holds braces stays as it is. */
-function fill(text: string, values: Values): string {
+export function fill(text: string, values: Values): string {
   let filled = "";
   let from = 0;
   for (let open = text.indexOf("{"); open >= 0; open = text.indexOf("{", open + 1)) {

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { withAuditSource } from "../../core/accounts/context.ts";
+import { begin, callerNamed } from "../../core/call/call.ts";
 import { createAiActions } from "../../main/ai/actions.ts";
 import { AiActivity } from "../../main/ai/activity.ts";
 import { UiPolicy } from "../../main/ai/ui-policy.ts";
@@ -33,7 +33,8 @@ async function aiOn(page: Page) {
     }),
   });
   // biome-ignore lint/suspicious/noExplicitAny: an answer is read as the test expects it
-  const ai = (op: string, fields = {}): Promise<any> => withAuditSource("terminal", () => appPort({ op, ...fields }));
+  const ai = (op: string, fields = {}): Promise<any> =>
+    begin(callerNamed("terminal"), () => appPort({ op, ...fields }));
   return { ai, undoAi, asking };
 }
 
@@ -47,7 +48,7 @@ test("an AI arranges the chart; undo takes back its work and leaves the user's",
   const page = await openDevPage("ringkasan");
   await page.addInitScript(SLOW_OPENING);
   await page.reload();
-  await page.evaluate('import("/market/screen.tsx").then(() => {})');
+  await page.evaluate('import("/app/market.tsx").then(() => {})');
   await page.locator(".overview").waitFor();
   const { ai, undoAi, asking } = await aiOn(page);
   await expect(ai("layout_get")).rejects.toThrow("the user is not on the Market screen");

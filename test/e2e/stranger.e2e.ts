@@ -91,8 +91,8 @@ async function lookAtDialog(page: Page, inspector: Inspector, name: string): Pro
 }
 
 async function walkScreens(page: Page, inspector: Inspector): Promise<void> {
-  const { SCREENS } = await vi.importActual<{ SCREENS: object }>("../../window/routes.ts");
-  await vi.importActual("../../window/screens.ts");
+  const { SCREENS } = await vi.importActual<{ SCREENS: object }>("../../window/base/routes.ts");
+  await vi.importActual("../../window/app/screens.ts");
   const routes = Object.keys(SCREENS);
   expect(routes).toContain("pasar");
   for (const route of routes.filter((route) => route !== "pasar")) {

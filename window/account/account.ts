@@ -1,6 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountKind, AccountView } from "../../shared/status.ts";
-import type { AccountFigures } from "../app-context.ts";
+import type { AccountFigures } from "../base/app-context.ts";
 
 export const maskLogin = (login: string): string => `•••${login.slice(-3)}`;
 

@@ -1,5 +1,5 @@
 import { round } from "../../core/analysis/round.ts";
-import type { ToolAnswer } from "../data/tools.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;

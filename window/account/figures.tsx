@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import { type AccountFigures, useAccount, useApp } from "../app-context.ts";
-import { formatNumber, formatSigned } from "../format.ts";
-import { Tip } from "../widgets/tip.tsx";
+import { type AccountFigures, useAccount, useApp } from "../base/app-context.ts";
+import { formatNumber, formatSigned } from "../base/format.ts";
+import { Tip } from "../base/widgets/tip.tsx";
 import { freeMarginState, type MarginFigures, type MarginState, marginState, toUsdAmount } from "./account.ts";
 import "./figures.css";
 

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { stored } from "../state/stored.ts";
+import { stored } from "../base/state/stored.ts";
 
 const hidden = stored("zuv.acct.hideId", z.boolean(), false);
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
-import { useAccount } from "../app-context.ts";
-import { useAccountKey } from "../state/account-key.ts";
+import { useAccount } from "../base/app-context.ts";
+import { useAccountKey } from "../base/state/account-key.ts";
 
 const CLOCK_CHANGE = 10 * 60_000;
 

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { AccountView } from "../../shared/status.ts";
-import { useApp } from "../app-context.ts";
+import { useApp } from "../base/app-context.ts";
 
 /** In the order of `keys`; accounts that came since follow. */
 export function inOrderOf(keys: readonly string[], accounts: readonly AccountView[]): AccountView[] {

@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useRef } from "react";
-import { useAccount, useApp } from "../app-context.ts";
-import { useNow } from "../clocks.ts";
-import { useTool } from "../data/use-tool.ts";
-import { listen } from "../state/events.ts";
+import { useAccount, useApp } from "../base/app-context.ts";
+import { useNow } from "../base/clocks.ts";
+import { useTool } from "../base/data/use-tool.ts";
+import { listen } from "../base/state/events.ts";
 import { type ClosedProfit, type HistoryDeal, realizedProfit } from "./closed-profit.ts";
 import { useServerClockOffset } from "./server-clock.ts";
 

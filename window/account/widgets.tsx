@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountKind, AccountView } from "../../shared/status.ts";
-import { useApp } from "../app-context.ts";
+import { useApp } from "../base/app-context.ts";
 import {
   accountColourClass,
   accountInitials,

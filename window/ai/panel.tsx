@@ -1,12 +1,12 @@
 import { useLayoutEffect, useRef } from "react";
 import type { AiRun, AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../errors.ts";
-import { clockText } from "../format.ts";
-import { showTerminal } from "../frame/open-terminal.ts";
-import { Button, IconButton } from "../widgets/button.tsx";
-import { Icon } from "../widgets/icons.tsx";
-import { useLayer } from "../widgets/layers.ts";
+import { humaniseError } from "../base/errors.ts";
+import { clockText } from "../base/format.ts";
+import { Button, IconButton } from "../base/widgets/button.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
+import { useLayer } from "../base/widgets/layers.ts";
+import { showTerminal } from "../panels/open-terminal.ts";
 import { longPhase, PHASES, phaseMark, runTitle, shortPhase, sourceName } from "./runs.ts";
 import "./panel.css";
 

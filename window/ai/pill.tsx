@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { showTerminal } from "../frame/open-terminal.ts";
-import { useWindowEvent } from "../state/events.ts";
+import { useWindowEvent } from "../base/state/events.ts";
+import { showTerminal } from "../panels/open-terminal.ts";
 import { AiPanel } from "./panel.tsx";
 import { newestFailure, PHASES, phaseMark, pillText, runToShow } from "./runs.ts";
 import { useAiRuns } from "./use-ai-runs.ts";

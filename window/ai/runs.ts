@@ -1,6 +1,6 @@
 import type { AiPhase, AiRun } from "../../shared/ai-activity.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import { clockText } from "../format.ts";
+import { clockText } from "../base/format.ts";
 import { teamRoleName } from "../team/roles.ts";
 
 export const PHASES: readonly AiPhase[] = [1, 2, 3, 4, 5];

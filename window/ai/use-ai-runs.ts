@@ -1,7 +1,7 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import type { AiRun } from "../../shared/ai-activity.ts";
-import { windowApi } from "../api.ts";
+import { windowApi } from "../base/api.ts";
 
 const CLOCK_MS = 5000;
 

@@ -1,8 +1,8 @@
 import { useMemo } from "react";
 import type { ChartDrawing } from "../../shared/drawings.ts";
-import { callTool } from "../data/call-tool.ts";
-import { useTool } from "../data/use-tool.ts";
-import { useAccountKey } from "../state/account-key.ts";
+import { callTool } from "../base/data/call-tool.ts";
+import { useTool } from "../base/data/use-tool.ts";
+import { useAccountKey } from "../base/state/account-key.ts";
 import { isTrendLineKind } from "./line-level.ts";
 import { type AlertLine, alertAccountMatches, alertDrawnLines, type PriceAlert } from "./records.ts";
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { candlesOf } from "../../core/studies/testing.ts";
-import { timeOfSeconds } from "../chart/candle-time.ts";
-import { barTimes } from "../chart/view/bar-times.ts";
+import { timeOfSeconds } from "../base/chart/candle-time.ts";
+import { barTimes } from "../base/chart/view/bar-times.ts";
 import { unsavedDrawing } from "../drawings/record.ts";
 import { conditionMet, evaluateAlerts } from "./evaluate.ts";
 import { trendLineLevel } from "./line-level.ts";

@@ -1,5 +1,5 @@
 import type { ChartDrawing } from "../../shared/drawings.ts";
-import type { BarTimes } from "../chart/view/bar-times.ts";
+import type { BarTimes } from "../base/chart/view/bar-times.ts";
 
 export const isTrendLineKind = (kind: string): boolean => kind === "trend" || kind === "ray" || kind === "extended";
 

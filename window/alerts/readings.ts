@@ -1,7 +1,7 @@
 import type { Candle } from "../../core/studies/records.ts";
 import type { ChartDrawing } from "../../shared/drawings.ts";
-import { secondsOfTime } from "../chart/candle-time.ts";
-import { barTimes } from "../chart/view/bar-times.ts";
+import { secondsOfTime } from "../base/chart/candle-time.ts";
+import { barTimes } from "../base/chart/view/bar-times.ts";
 import { computeStudy } from "../studies/compute.ts";
 import { isScriptStudy } from "../studies/definitions.ts";
 import { isTrendLineKind, trendLineLevel } from "./line-level.ts";

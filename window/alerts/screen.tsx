@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { useAccountChoice } from "../account/widgets.tsx";
-import { useApp } from "../app-context.ts";
+import { useApp } from "../base/app-context.ts";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { Page, PageHead } from "../base/widgets/page.tsx";
+import { Section } from "../base/widgets/section.tsx";
 import { WhileConnected } from "../connection/wait.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { Page, PageHead } from "../widgets/page.tsx";
-import { Section } from "../widgets/section.tsx";
 import { AlertDialog } from "./dialog/dialog.tsx";
 import { draftOfAlert } from "./dialog/draft.ts";
 import { EaAlertForm } from "./ea/form.tsx";

@@ -1,4 +1,4 @@
-import { type Status, StatusChip } from "../widgets/status-chip.tsx";
+import { type Status, StatusChip } from "../base/widgets/status-chip.tsx";
 import type { PriceAlert } from "./records.ts";
 import { ALERT_STATE_LABELS } from "./words.ts";
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
-import { CACHE_KEY } from "../state/stored.ts";
-import { fakeStorage, fillStorage } from "../state/testing.ts";
+import { CACHE_KEY } from "../base/state/stored.ts";
+import { fakeStorage, fillStorage } from "../base/state/testing.ts";
 import { expiryTime, type PriceAlert } from "./records.ts";
 import { addAlert, followReturnedLine, priceAlerts } from "./store.ts";
 import { mergeStudyAlerts } from "./take-over.ts";

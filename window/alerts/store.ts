@@ -1,5 +1,5 @@
-import { listOf } from "../state/schemas.ts";
-import { stored } from "../state/stored.ts";
+import { listOf } from "../base/state/schemas.ts";
+import { stored } from "../base/state/stored.ts";
 import {
   type AlertCondition,
   type AlertLogEntry,

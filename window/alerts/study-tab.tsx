@@ -1,13 +1,13 @@
 import { type FormEvent, useState } from "react";
 import { cleanInputs } from "../../core/studies/inputs.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { Button, IconButton } from "../base/widgets/button.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
+import { Select } from "../base/widgets/select.tsx";
 import type { StudyDefinition } from "../studies/definitions.ts";
 import { type StudyInstance, studyDigits, studyLabel } from "../studies/instance.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import { Button, IconButton } from "../widgets/button.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { Icon } from "../widgets/icons.tsx";
-import { Select } from "../widgets/select.tsx";
 import { type AlertCondition, newAlertId, newAlertRecord, type PriceAlert } from "./records.ts";
 import { AlertStateChip } from "./state-chip.tsx";
 import { addAlert, priceAlerts, removeAlert } from "./store.ts";

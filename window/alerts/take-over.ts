@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { stored } from "../state/stored.ts";
+import { stored } from "../base/state/stored.ts";
 import { type AlertCondition, newAlertRecord, type PriceAlert } from "./records.ts";
 import { priceAlerts, savePriceAlerts } from "./store.ts";
 

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import type { TelegramStatus } from "../../shared/telegram.ts";
-import { windowApi } from "../api.ts";
-import { store } from "../state/store.ts";
+import { windowApi } from "../base/api.ts";
+import { store } from "../base/state/store.ts";
 
 const status = store<TelegramStatus | undefined>(undefined);
 

@@ -1,6 +1,6 @@
 import type { StudyInputs } from "../../core/studies/records.ts";
 import { locale, t } from "../../shared/i18n/t.ts";
-import { CLOCK, formatNumber } from "../format.ts";
+import { CLOCK, formatNumber } from "../base/format.ts";
 import { findStudy, isScriptStudy, type LabelledPlot, type StudyDefinition } from "../studies/definitions.ts";
 import { studyDigits, studyLabel } from "../studies/instance.ts";
 import {

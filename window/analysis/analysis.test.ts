@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { pivots } from "../../core/analysis/pivots.ts";
-import { typedCalls } from "../data/tools.ts";
+import { typedCalls } from "../base/data/tools.ts";
 import { fetchDailyHistory } from "./daily-history.ts";
 import { pivotSlot } from "./pivot-table.tsx";
 import { dayAt, pathValueAt, seasonDayLabel, seasonLayout, signedPercentText } from "./season-layout.ts";

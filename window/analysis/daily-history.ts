@@ -1,5 +1,5 @@
-import { settled } from "../data/settled.ts";
-import type { CallTool, ToolAnswer } from "../data/tools.ts";
+import { settled } from "../base/data/settled.ts";
+import type { CallTool, ToolAnswer } from "../base/data/tools.ts";
 
 const DAILY_PAGE = 1000;
 const MOST_PAGES = 5;

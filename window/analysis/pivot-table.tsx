@@ -1,8 +1,8 @@
 import { type PIVOT_FORMULAS, type PivotLevel, pivots } from "../../core/analysis/pivots.ts";
 import type { Prices } from "../../core/studies/bars.ts";
 import { t, tText } from "../../shared/i18n/t.ts";
-import { formatNumber } from "../format.ts";
-import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { formatNumber } from "../base/format.ts";
+import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 
 export type PivotKind = (typeof PIVOT_FORMULAS)[number];
 

@@ -1,7 +1,7 @@
 import type { Vote } from "../../core/analysis/oscillators.ts";
 import type { TechnicalRating, VoteTally } from "../../core/analysis/rating.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { formatNumber } from "../format.ts";
+import { formatNumber } from "../base/format.ts";
 import { LeanMeter, LeanWord, VoteBadge } from "./lean-parts.tsx";
 
 const tallyText = ({ sell, neutral, buy }: VoteTally) =>

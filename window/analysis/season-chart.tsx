@@ -1,7 +1,7 @@
 import { type PointerEvent, useMemo, useState } from "react";
 import type { SeasonPoint } from "../../core/analysis/seasonality.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { monthShort } from "../format.ts";
+import { monthShort } from "../base/format.ts";
 import {
   dayAt,
   MONTH_START_DAYS,

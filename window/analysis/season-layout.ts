@@ -1,6 +1,6 @@
 import type { SeasonPoint } from "../../core/analysis/seasonality.ts";
-import { multiplesOf } from "../chart/scales/ticks.ts";
-import { formatSigned, monthShort } from "../format.ts";
+import { multiplesOf } from "../base/chart/scales/ticks.ts";
+import { formatSigned, monthShort } from "../base/format.ts";
 
 /** In the drawing's own units. */
 export const SEASON_BOX = { width: 880, height: 300, left: 48, right: 768, top: 14, bottom: 274 };

@@ -1,6 +1,6 @@
 import type { SeasonalityResult } from "../../core/analysis/seasonality.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { monthShort } from "../format.ts";
+import { monthShort } from "../base/format.ts";
 import { toneOf } from "./lean.ts";
 import { signedPercentText } from "./season-layout.ts";
 

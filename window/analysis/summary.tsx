@@ -1,10 +1,10 @@
 import { useMemo, useState } from "react";
 import { summarize } from "../../core/analysis/rating.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { useTool } from "../data/use-tool.ts";
-import { AI_ALLOW } from "../widgets/ai-marks.ts";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { useTool } from "../base/data/use-tool.ts";
+import { AI_ALLOW } from "../base/widgets/ai-marks.ts";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { type PivotKind, PivotTable } from "./pivot-table.tsx";
 import { Rating } from "./rating.tsx";
 import "./summary.css";

@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { isMac } from "../platform.ts";
+import { isMac } from "../base/platform.ts";
 import { asksTerminal, type Conditional, type Task } from "./texts.ts";
 
 /** What has to stay switched on for the things that wait to happen. */

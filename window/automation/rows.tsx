@@ -3,14 +3,15 @@ import type { AiRun } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { longPhase, PHASES, phaseMark, runTitle } from "../ai/runs.ts";
-import { callTool } from "../data/call-tool.ts";
-import { handNow } from "../data/hand.ts";
-import { openTerminalOnMarket } from "../frame/open-terminal.ts";
-import { emit } from "../state/events.ts";
-import type { AiMark } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { SINGLE_PRESS } from "../widgets/single-press.ts";
-import { StatusChip } from "../widgets/status-chip.tsx";
+import { callTool } from "../base/data/call-tool.ts";
+import { handNow } from "../base/data/hand.ts";
+import { emit } from "../base/state/events.ts";
+import type { AiMark } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
+import { StatusChip } from "../base/widgets/status-chip.tsx";
+import { openTerminalOnMarket } from "../panels/open-terminal.ts";
+import { automationTimeText } from "../schedule/time-text.ts";
 import { startMark } from "./start-mark.ts";
 import {
   asksTerminal,
@@ -30,7 +31,6 @@ import {
   taskStatus,
   taskText,
 } from "./texts.ts";
-import { automationTimeText } from "./time-text.ts";
 
 /** Waits for a row's call, and shows its refusal. */
 export type Act = (call: Promise<IpcResult>) => void;

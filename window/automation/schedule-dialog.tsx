@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
-import { callTool } from "../data/call-tool.ts";
+import { callTool } from "../base/data/call-tool.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Dialog } from "../base/widgets/dialog.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
 import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { SchedulePicker } from "../schedule/picker.tsx";
-import { Button } from "../widgets/button.tsx";
-import { Dialog } from "../widgets/dialog.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
 import { startMark } from "./start-mark.ts";
 import { type Task, taskText } from "./texts.ts";
 

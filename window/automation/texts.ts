@@ -1,11 +1,11 @@
 import { z } from "zod";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import type { ToolAnswer } from "../data/tools.ts";
-import { humaniseError } from "../errors.ts";
-import { joined } from "../joined.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
+import { humaniseError } from "../base/errors.ts";
+import { joined } from "../base/joined.ts";
+import type { Status } from "../base/widgets/status-chip.tsx";
 import { scheduleEndText, scheduleText } from "../schedule/texts.ts";
-import type { Status } from "../widgets/status-chip.tsx";
-import { automationTimeText } from "./time-text.ts";
+import { automationTimeText } from "../schedule/time-text.ts";
 
 /** What the rows of the table say. */
 

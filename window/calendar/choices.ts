@@ -1,6 +1,6 @@
 import { z } from "zod";
-import { keyOf, listOf } from "../state/schemas.ts";
-import { stored } from "../state/stored.ts";
+import { keyOf, listOf } from "../base/state/schemas.ts";
+import { stored } from "../base/state/stored.ts";
 
 /** Thirty hours back hold all of today, in any zone. */
 export const CALENDAR_PERIODS = {

@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
-import { CLOCK_ZONES, countdownText, toZoneDate, useNow, ZONE_LABELS } from "../clocks.ts";
+import { CLOCK_ZONES, countdownText, toZoneDate, useNow, ZONE_LABELS } from "../base/clocks.ts";
+import { Button } from "../base/widgets/button.tsx";
 import { relativeMinutesText } from "../news/news.ts";
-import { Button } from "../widgets/button.tsx";
 import { CurrencyTag, ImpactMark } from "./parts.tsx";
 import { type Clock, indonesianTimes, MINUTE, type Release } from "./releases.ts";
 import "./next-release.css";

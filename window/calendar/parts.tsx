@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
+import { Chips } from "../base/widgets/chips.tsx";
+import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { type Importance, impactLabel } from "../news/news.ts";
-import { Chips } from "../widgets/chips.tsx";
-import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
 import { CALENDAR_CURRENCIES, type Impact } from "./choices.ts";
 import "./parts.css";
 

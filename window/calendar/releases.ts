@@ -7,7 +7,7 @@ import {
   ZONE_LABELS,
   zoneClockText,
   zoneDayStart,
-} from "../clocks.ts";
+} from "../base/clocks.ts";
 import { type CalendarEvent, relativeMinutesText } from "../news/news.ts";
 
 export const MINUTE = 60_000;

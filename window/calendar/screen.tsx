@@ -1,14 +1,14 @@
 import { useMemo, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { useApp } from "../app-context.ts";
-import { clockZone, useNow, ZONE_LABELS, zoneDayStart } from "../clocks.ts";
+import { useApp } from "../base/app-context.ts";
+import { clockZone, useNow, ZONE_LABELS, zoneDayStart } from "../base/clocks.ts";
+import { useTool } from "../base/data/use-tool.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { EmptyLine } from "../base/widgets/empty-state.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { Page, PageHead } from "../base/widgets/page.tsx";
+import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { WhileConnected } from "../connection/wait.tsx";
-import { useTool } from "../data/use-tool.ts";
-import { Button } from "../widgets/button.tsx";
-import { EmptyLine } from "../widgets/empty-state.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { Page, PageHead } from "../widgets/page.tsx";
-import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
 import {
   CALENDAR_CURRENCIES,
   CALENDAR_PERIODS,

@@ -1,10 +1,10 @@
 import { Fragment, memo, useMemo } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { useNow, zoneClockText } from "../clocks.ts";
-import { figureText } from "../format.ts";
-import { IconButton } from "../widgets/button.tsx";
-import { Icon } from "../widgets/icons.tsx";
-import { RowsInSight } from "../widgets/rows-in-sight.tsx";
+import { useNow, zoneClockText } from "../base/clocks.ts";
+import { figureText } from "../base/format.ts";
+import { IconButton } from "../base/widgets/button.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
+import { RowsInSight } from "../base/widgets/rows-in-sight.tsx";
 import type { ReleasesProps } from "./next-release.tsx";
 import { CurrencyTag, ImpactMark } from "./parts.tsx";
 import {

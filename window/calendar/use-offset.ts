@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { clockOffsetOf } from "../clocks.ts";
+import { clockOffsetOf } from "../base/clocks.ts";
 import type { NewsCalendar } from "../news/news.ts";
 
 /** The broker's clock minus UTC, worked out once, at the moment that an answer arrives. */

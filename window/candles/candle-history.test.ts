@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { Candle } from "../../core/studies/records.ts";
-import { timeOfSeconds } from "../chart/candle-time.ts";
-import { resampleCandles } from "../chart/resample.ts";
-import { parseTimeframe } from "../chart/timeframes.ts";
+import { timeOfSeconds } from "../base/chart/candle-time.ts";
+import { resampleCandles } from "../base/chart/resample.ts";
+import { parseTimeframe } from "../base/chart/timeframes.ts";
 import { CandleHistory, firstWindow } from "./candle-history.ts";
 
 /** A broker with one candle a minute, whose pages arrive when the test says so. */

@@ -1,8 +1,8 @@
 import type { Candle } from "../../core/studies/records.ts";
 import type { Timeframe } from "../../shared/timeframes.ts";
-import { resampleCandles, resampleTail } from "../chart/resample.ts";
-import type { TimeframeInfo } from "../chart/timeframes.ts";
-import { store } from "../state/store.ts";
+import { resampleCandles, resampleTail } from "../base/chart/resample.ts";
+import type { TimeframeInfo } from "../base/chart/timeframes.ts";
+import { store } from "../base/state/store.ts";
 
 /** The most candles that one call gives. */
 export const CANDLE_PAGE = 1000;

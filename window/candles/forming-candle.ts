@@ -1,5 +1,5 @@
 import type { Candle } from "../../core/studies/records.ts";
-import { secondsOfTime } from "../chart/candle-time.ts";
+import { secondsOfTime } from "../base/chart/candle-time.ts";
 
 /** The candles with the last one closing at the bid; the very same list when it does already. */
 function withBid(candles: readonly Candle[], bid: number): readonly Candle[] {

@@ -2,8 +2,8 @@ import { replaceEqualDeep } from "@tanstack/react-query";
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import type { SymbolInfo } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { useTool } from "../data/use-tool.ts";
-import { useSetting } from "../state/settings.ts";
+import { useTool } from "../base/data/use-tool.ts";
+import { useSetting } from "../base/state/settings.ts";
 import { useQuotePush } from "./quote-push.ts";
 import { quoteStore } from "./quote-store.ts";
 

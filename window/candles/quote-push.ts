@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { errorText } from "../../shared/error-text.ts";
 import type { QuoteWatchResult } from "../../shared/status.ts";
-import { windowApi } from "../api.ts";
+import { windowApi } from "../base/api.ts";
 import type { LiveQuote } from "./quote-store.ts";
 
 interface QuotePush {

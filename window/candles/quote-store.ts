@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from "react";
-import { signal } from "../state/store.ts";
+import { signal } from "../base/state/store.ts";
 
 export interface LiveQuote {
   /** The broker's own name, with its suffix. */

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { formatNumber } from "../format.ts";
+import { formatNumber } from "../base/format.ts";
 import { useLiveQuote } from "./quote-store.ts";
 
 // A quote draws only this again, not the screen around it.

@@ -1,6 +1,6 @@
 import type { Candle } from "../../core/studies/records.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { formatNumber, formatTime } from "../format.ts";
+import { formatNumber, formatTime } from "../base/format.ts";
 import "./recent-candles-table.css";
 
 const ROWS = 15;

@@ -1,5 +1,5 @@
 import type { StudyEnv } from "../../core/studies/records.ts";
-import { store } from "../state/store.ts";
+import { store } from "../base/state/store.ts";
 
 /** What every study is told of the broker's clock; empty until its offset is known. */
 export const studyEnv = store<StudyEnv>({});

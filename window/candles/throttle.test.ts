@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { timeOfSeconds } from "../chart/candle-time.ts";
+import { timeOfSeconds } from "../base/chart/candle-time.ts";
 import { seriesThrottle } from "./throttle.ts";
 
 const series = (count: number, open = 1) =>

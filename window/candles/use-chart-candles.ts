@@ -1,10 +1,10 @@
 import { useEffect, useLayoutEffect, useMemo, useRef } from "react";
 import type { Candle } from "../../core/studies/records.ts";
-import type { TimeframeInfo } from "../chart/timeframes.ts";
-import { callTool } from "../data/call-tool.ts";
-import type { ToolAnswer } from "../data/tools.ts";
-import { type ToolQuery, useTool } from "../data/use-tool.ts";
-import { useAccountKey } from "../state/account-key.ts";
+import type { TimeframeInfo } from "../base/chart/timeframes.ts";
+import { callTool } from "../base/data/call-tool.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
+import { type ToolQuery, useTool } from "../base/data/use-tool.ts";
+import { useAccountKey } from "../base/state/account-key.ts";
 import { type AskPage, CANDLE_PAGE, CandleHistory, firstWindow, type HeldCandles } from "./candle-history.ts";
 
 const CANDLES_EVERY_MS = 5000;

@@ -1,9 +1,9 @@
 import { type KeyboardEvent, useRef } from "react";
 import { MAX_CHAT_MESSAGE } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { AI_HARD_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { SINGLE_PRESS } from "../widgets/single-press.ts";
+import { AI_HARD_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { formatDollars } from "./labels.ts";
 import { ChatModelField } from "./model-field.tsx";
 import type { ChatSession } from "./session.ts";

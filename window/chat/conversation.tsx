@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { SINGLE_PRESS } from "../widgets/single-press.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { ChatItem, StepMark } from "./item.tsx";
 import { CHAT_STARTERS } from "./labels.ts";
 import type { ChatSession } from "./session.ts";

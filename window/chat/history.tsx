@@ -1,11 +1,11 @@
 import { type FormEvent, useRef, useState } from "react";
 import type { ConversationSummary } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { Button, IconButton } from "../widgets/button.tsx";
-import { useBorrowedFocus } from "../widgets/focus.ts";
-import { Icon } from "../widgets/icons.tsx";
-import { useLayer } from "../widgets/layers.ts";
-import { Tip } from "../widgets/tip.tsx";
+import { Button, IconButton } from "../base/widgets/button.tsx";
+import { useBorrowedFocus } from "../base/widgets/focus.ts";
+import { Icon } from "../base/widgets/icons.tsx";
+import { useLayer } from "../base/widgets/layers.ts";
+import { Tip } from "../base/widgets/tip.tsx";
 import { chatTimeLabel } from "./labels.ts";
 import type { ChatSession } from "./session.ts";
 

@@ -1,10 +1,10 @@
 import { memo } from "react";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../errors.ts";
-import { Button } from "../widgets/button.tsx";
-import { Icon } from "../widgets/icons.tsx";
-import { Markdown } from "../widgets/markdown.tsx";
+import { humaniseError } from "../base/errors.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
+import { Markdown } from "../base/widgets/markdown.tsx";
 import { toolStepLabel } from "./labels.ts";
 import type { ChatSession } from "./session.ts";
 

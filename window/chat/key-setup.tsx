@@ -2,13 +2,13 @@ import { type FormEvent, useState } from "react";
 import { ANTHROPIC_KEY_STEP } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
-import { windowApi } from "../api.ts";
-import { emit } from "../state/events.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { Field } from "../widgets/field.tsx";
-import { SecretInput } from "../widgets/secret-input.tsx";
+import { windowApi } from "../base/api.ts";
+import { emit } from "../base/state/events.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { Field } from "../base/widgets/field.tsx";
+import { SecretInput } from "../base/widgets/secret-input.tsx";
 
 const KEYS_PAGE = "console.anthropic.com/settings/keys";
 

@@ -1,5 +1,5 @@
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
-import { formatNumber, isToday, localClock } from "../format.ts";
+import { formatNumber, isToday, localClock } from "../base/format.ts";
 
 /** What an empty conversation offers to ask. */
 export const CHAT_STARTERS: readonly Phrase[] = [

@@ -1,11 +1,11 @@
 import { useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { useApp } from "../app-context.ts";
+import { useApp } from "../base/app-context.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { useLayer } from "../base/widgets/layers.ts";
 import { chatSettings } from "../settings/ai/chat-settings.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { useLayer } from "../widgets/layers.ts";
 import { ChatHistory } from "./history.tsx";
 import { formatDollars } from "./labels.ts";
 import { ChatModelField } from "./model-field.tsx";

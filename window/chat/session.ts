@@ -5,8 +5,8 @@ import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
 import { failed } from "../../shared/result.ts";
+import { store } from "../base/state/store.ts";
 import type { SlipRequest } from "../slip/open-slip.ts";
-import { store } from "../state/store.ts";
 import { withoutText, withStep, withText } from "./transcript.ts";
 
 interface KeptPreview extends SlipOffer {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { ListedPosition } from "../orders/position-rules.ts";
 import { type CloseAsk, closeOffer, confirmedAsk } from "./close-ask.ts";
+import type { ListedPosition } from "./position-rules.ts";
 
 const list = [
   [1, 12.5],

@@ -1,6 +1,6 @@
 import { orNaN } from "../../core/analysis/round.ts";
-import { closeKindText, type ListedPosition } from "../orders/position-rules.ts";
 import type { CloseProgress } from "./close-many.ts";
+import { closeKindText, type ListedPosition } from "./position-rules.ts";
 import { closeName } from "./receipts.ts";
 
 /** What a close button asks for: one position, those in profit, or all; `locked` counts those that must stay. */

@@ -1,6 +1,5 @@
-import { closeKindText, type FactsOf, type ListedPosition } from "../orders/position-rules.ts";
-import { isAccountNew } from "../state/account-key.ts";
-import { type Readable, store } from "../state/store.ts";
+import { isAccountNew } from "../base/state/account-key.ts";
+import { type Readable, store } from "../base/state/store.ts";
 import type { CloseAsk } from "./close-ask.ts";
 import {
   type CloseProgress,
@@ -10,6 +9,7 @@ import {
   closeProfitableOneByOne,
 } from "./close-many.ts";
 import { type CloseOutcome, type CloseOutside, closeOneForReceipt, PAGE } from "./close-one.ts";
+import { closeKindText, type FactsOf, type ListedPosition } from "./position-rules.ts";
 import { type CloseReport, pushCloseReceipt } from "./receipts.ts";
 
 /** A closed position takes this long to leave its list, which isn't read again before. */

@@ -2,18 +2,18 @@ import { useEffect, useState } from "react";
 import { orNaN } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { UsdNote } from "../account/figures.tsx";
-import { useApp } from "../app-context.ts";
-import { formatNumber, formatSigned, lotText } from "../format.ts";
-import { type ListedPosition, sideArrowText } from "../orders/position-rules.ts";
-import { openQuickOrderSettings } from "../orders/quick-settings.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { Dialog } from "../widgets/dialog.tsx";
-import { SINGLE_PRESS } from "../widgets/single-press.ts";
-import { useArmed } from "../widgets/use-armed.ts";
+import { useApp } from "../base/app-context.ts";
+import { formatNumber, formatSigned, lotText } from "../base/format.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Dialog } from "../base/widgets/dialog.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
+import { useArmed } from "../base/widgets/use-armed.ts";
+import { openQuickOrderSettings } from "../slip/quick-settings.ts";
 import { type CloseAsk, type CloseOffer, closeOffer, confirmedAsk, profitSum } from "./close-ask.ts";
 import type { CloseProgress } from "./close-many.ts";
 import { closeWithReceipt } from "./close-one.ts";
+import { type ListedPosition, sideArrowText } from "./position-rules.ts";
 import "./close-dialog.css";
 
 interface CloseAllDialogProps {

@@ -1,8 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { IpcResult } from "../../shared/result.ts";
-import { typedCalls } from "../data/tools.ts";
-import type { ListedPosition } from "../orders/position-rules.ts";
-import { setCurrentAccountKey } from "../state/account-key.ts";
+import { typedCalls } from "../base/data/tools.ts";
+import { setCurrentAccountKey } from "../base/state/account-key.ts";
 import { CloseDesk } from "./close-desk.ts";
 import {
   type CloseProgress,
@@ -12,6 +11,7 @@ import {
   closeProfitableOneByOne,
 } from "./close-many.ts";
 import { type CloseOutside, closePositionNow } from "./close-one.ts";
+import type { ListedPosition } from "./position-rules.ts";
 import { closeReceipts } from "./receipts.ts";
 
 const LOST =

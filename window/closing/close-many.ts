@@ -1,8 +1,8 @@
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../errors.ts";
-import { accountSwitchedText, type FactsOf, type ListedPosition, receiptRowOf } from "../orders/position-rules.ts";
-import { ask, confirm } from "../orders/without-slip.ts";
+import { humaniseError } from "../base/errors.ts";
+import { ask, confirm } from "../slip/without-slip.ts";
 import { type CloseOutcome, type CloseOutside, closeOneForReceipt, PAGE } from "./close-one.ts";
+import { accountSwitchedText, type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
 
 const LOOK_MS = 400;
 const QUIET_MS = 6000;

@@ -1,9 +1,9 @@
 import { t } from "../../shared/i18n/t.ts";
-import { callTool } from "../data/call-tool.ts";
-import type { CallTool } from "../data/tools.ts";
-import { closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "../orders/position-rules.ts";
-import { ask, confirm } from "../orders/without-slip.ts";
-import { currentAccountKey } from "../state/account-key.ts";
+import { callTool } from "../base/data/call-tool.ts";
+import type { CallTool } from "../base/data/tools.ts";
+import { currentAccountKey } from "../base/state/account-key.ts";
+import { ask, confirm } from "../slip/without-slip.ts";
+import { closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
 import { pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
 
 /** What came of a close action. */

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { formatSigned } from "../format.ts";
+import { formatSigned } from "../base/format.ts";
 
 const RISE_MS = 550;
 

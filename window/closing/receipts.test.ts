@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { HistoryDeal } from "../account/closed-profit.ts";
-import { listen } from "../state/events.ts";
+import { listen } from "../base/state/events.ts";
 import {
   type CloseReport,
   closeReceipts,

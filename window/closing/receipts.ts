@@ -1,8 +1,8 @@
 import { round } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { type HistoryDeal, isClosing } from "../account/closed-profit.ts";
-import { emit } from "../state/events.ts";
-import { store } from "../state/store.ts";
+import { emit } from "../base/state/events.ts";
+import { store } from "../base/state/store.ts";
 
 export interface ReceiptRow {
   ticket: number;

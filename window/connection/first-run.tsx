@@ -1,12 +1,12 @@
 import { type ReactNode, useCallback, useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { windowApi } from "../api.ts";
-import { useApp } from "../app-context.ts";
-import { useWindowEvent } from "../state/events.ts";
-import { saveSettings } from "../state/settings.ts";
-import { Button } from "../widgets/button.tsx";
-import { Dialog } from "../widgets/dialog.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
+import { windowApi } from "../base/api.ts";
+import { useApp } from "../base/app-context.ts";
+import { useWindowEvent } from "../base/state/events.ts";
+import { saveSettings } from "../base/state/settings.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Dialog } from "../base/widgets/dialog.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
 import { WebRequestGuide } from "./web-request-guide.tsx";
 import "./first-run.css";
 

@@ -1,15 +1,15 @@
 import { useState } from "react";
 import { type Phrase, t, tText } from "../../shared/i18n/t.ts";
 import type { AppStatus } from "../../shared/status.ts";
-import { windowApi } from "../api.ts";
-import { useApp } from "../app-context.ts";
-import { isLinux } from "../platform.ts";
-import { AI_DENY, AI_HARD_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { Popover } from "../widgets/popover.tsx";
-import { SINGLE_PRESS } from "../widgets/single-press.ts";
-import { Tip } from "../widgets/tip.tsx";
+import { windowApi } from "../base/api.ts";
+import { useApp } from "../base/app-context.ts";
+import { isLinux } from "../base/platform.ts";
+import { AI_DENY, AI_HARD_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { Popover } from "../base/widgets/popover.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
+import { Tip } from "../base/widgets/tip.tsx";
 import { useMt5Restart } from "./mt5-restart.ts";
 import "./status.css";
 

@@ -1,8 +1,8 @@
 import { Activity, type ReactNode, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { useApp } from "../app-context.ts";
-import { refreshAll } from "../data/questions.ts";
-import { ErrorText } from "../widgets/error-text.tsx";
+import { useApp } from "../base/app-context.ts";
+import { refreshAll } from "../base/data/questions.ts";
+import { ErrorText } from "../base/widgets/error-text.tsx";
 import "./wait.css";
 
 /** Stands in a screen's place until the active account's expert is connected. `what` names what the screen would show. */

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { windowApi } from "../api.ts";
-import { Button } from "../widgets/button.tsx";
-import { Dialog } from "../widgets/dialog.tsx";
+import { windowApi } from "../base/api.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Dialog } from "../base/widgets/dialog.tsx";
 import { Mt5OptionsPicture } from "./mt5-options-picture.tsx";
 import "./web-request-guide.css";
 

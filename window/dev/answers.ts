@@ -1,6 +1,7 @@
 import type { ComponentType } from "react";
-import { type LoadView, SCREENS } from "../routes.ts";
-import "../screens.ts";
+import { type LoadView, SCREENS } from "../base/routes.ts";
+// biome-ignore lint/style/noRestrictedImports: the pages of window/dev are added to the real screens
+import "../app/screens.ts";
 import { type Answers, installApi } from "./fake-api.ts";
 
 installApi(Object.values(import.meta.glob<Answers>("./answers/*.ts", { eager: true })));

@@ -1,8 +1,8 @@
-import { CandleChart } from "../chart/candle-chart.tsx";
-import { defaultBoxSize } from "../chart/kinds/box-size.ts";
-import { CHART_KINDS, isPriceChartKind } from "../chart/kinds/chart-kinds.ts";
-import { buildPriceChart } from "../chart/kinds/price-chart.ts";
-import type { CandleChartProps } from "../chart/props.ts";
+import { CandleChart } from "../base/chart/candle-chart.tsx";
+import { defaultBoxSize } from "../base/chart/kinds/box-size.ts";
+import { CHART_KINDS, isPriceChartKind } from "../base/chart/kinds/chart-kinds.ts";
+import { buildPriceChart } from "../base/chart/kinds/price-chart.ts";
+import type { CandleChartProps } from "../base/chart/props.ts";
 import { BAR_SECONDS, madeUpCandles, madeUpStudy } from "./chart-data.ts";
 import { scene } from "./fake-api.ts";
 

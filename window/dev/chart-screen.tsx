@@ -1,14 +1,14 @@
 import { useEffect, useMemo, useState } from "react";
 import { BUILTIN_STUDIES } from "../../core/studies/catalogue.ts";
-import { createRangeBus } from "../chart/buses.ts";
-import { CandleChart } from "../chart/candle-chart.tsx";
-import type { ChartPoint } from "../chart/geometry.ts";
-import { CHART_KINDS } from "../chart/kinds/chart-kinds.ts";
-import type { ChartLook } from "../chart/paint/look.ts";
-import type { CandleChartProps, ChartDraw } from "../chart/props.ts";
-import type { ScaleMode } from "../chart/scales/price-scale.ts";
-import type { StudyAction, StudyView } from "../chart/study-view.ts";
-import { ContextMenu, type MenuItem } from "../widgets/menu.tsx";
+import { createRangeBus } from "../base/chart/buses.ts";
+import { CandleChart } from "../base/chart/candle-chart.tsx";
+import type { ChartPoint } from "../base/chart/geometry.ts";
+import { CHART_KINDS } from "../base/chart/kinds/chart-kinds.ts";
+import type { ChartLook } from "../base/chart/paint/look.ts";
+import type { CandleChartProps, ChartDraw } from "../base/chart/props.ts";
+import type { ScaleMode } from "../base/chart/scales/price-scale.ts";
+import type { StudyAction, StudyView } from "../base/chart/study-view.ts";
+import { ContextMenu, type MenuItem } from "../base/widgets/menu.tsx";
 import { madeUpCandles, madeUpExecs, madeUpNews, madeUpStudy, SERVER_OFFSET_MS } from "./chart-data.ts";
 import { scene } from "./fake-api.ts";
 

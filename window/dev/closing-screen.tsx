@@ -1,13 +1,13 @@
 import { useState } from "react";
-import { useApp } from "../app-context.ts";
+import { useApp } from "../base/app-context.ts";
+import { useTool } from "../base/data/use-tool.ts";
+import { Button } from "../base/widgets/button.tsx";
 import type { CloseAsk } from "../closing/close-ask.ts";
 import { CloseAllDialog } from "../closing/close-dialog.tsx";
-import { useTool } from "../data/use-tool.ts";
+import { commonSymbolName } from "../closing/position-rules.ts";
 import { BulkManageMenu } from "../orders/bulk-menu.tsx";
-import { commonSymbolName } from "../orders/position-rules.ts";
 import { InstantCloseSettings } from "../settings/quick-close.tsx";
 import { QuickOrderSettings } from "../settings/quick-orders.tsx";
-import { Button } from "../widgets/button.tsx";
 import { scene } from "./fake-api.ts";
 
 /** Closing many positions and its settings: picture.mjs closing x.png --click All [--scenario running,together]. */

@@ -1,6 +1,6 @@
 import type { Candle } from "../../core/studies/records.ts";
 import { type ChartDrawing, DRAWING_KINDS, type DrawingKind, POINTS } from "../../shared/drawings.ts";
-import { secondsOfTime } from "../chart/candle-time.ts";
+import { secondsOfTime } from "../base/chart/candle-time.ts";
 import { unsavedDrawing } from "../drawings/record.ts";
 
 const TEXTS: Partial<Record<DrawingKind, string>> = {

@@ -1,6 +1,6 @@
 import { API_TABLE, type WindowApi } from "../../shared/api.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
-import type { ToolAnswer, ToolArgs, ToolName } from "../data/tools.ts";
+import type { ToolAnswer, ToolArgs, ToolName } from "../base/data/tools.ts";
 
 /**
  * The window without its main process, for looking at screens while they are written. Each file in answers/ gives some

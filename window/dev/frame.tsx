@@ -1,10 +1,10 @@
 import { AiActivityPill } from "../ai/pill.tsx";
 import { EaMissingState } from "../connection/wait.tsx";
-import { toolboxBoxStore } from "../frame/panel-box.ts";
-import { Toolbox } from "../frame/toolbox.tsx";
 import { NewsBanner } from "../news/banner.tsx";
 import { type CalendarEvent, highImpactSoon } from "../news/news.ts";
 import { NewsTable } from "../news/table.tsx";
+import { toolboxBoxStore } from "../panels/panel-box.ts";
+import { Toolbox } from "../panels/toolbox.tsx";
 import { calendar } from "./answers/frame.ts";
 import { scene } from "./fake-api.ts";
 

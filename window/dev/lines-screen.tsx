@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
-import { CandleChart } from "../chart/candle-chart.tsx";
-import type { ChartLine } from "../chart/chart-line.ts";
-import { formatNumber, formatSigned } from "../format.ts";
+import { CandleChart } from "../base/chart/candle-chart.tsx";
+import type { ChartLine } from "../base/chart/chart-line.ts";
+import { formatNumber, formatSigned } from "../base/format.ts";
 import { madeUpCandles } from "./chart-data.ts";
 import { scene } from "./fake-api.ts";
 

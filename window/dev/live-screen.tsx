@@ -1,14 +1,14 @@
 import { useMemo, useState } from "react";
-import { useApp } from "../app-context.ts";
+import { useApp } from "../base/app-context.ts";
+import { defaultBoxSize } from "../base/chart/kinds/box-size.ts";
+import { CHART_KINDS, type ChartKindId, isChartKind, isPriceChartKind } from "../base/chart/kinds/chart-kinds.ts";
+import { TimeframePicker } from "../base/chart/timeframe-picker/timeframe-picker.tsx";
+import { parseTimeframe } from "../base/chart/timeframes.ts";
 import { LiveChart } from "../candles/live-chart.tsx";
 import { NO_QUOTE_FEED, QuoteFeed } from "../candles/quote-feed.ts";
 import { QuoteCell } from "../candles/quote-views.tsx";
 import { RecentCandlesTable } from "../candles/recent-candles-table.tsx";
 import { useChartCandles } from "../candles/use-chart-candles.ts";
-import { defaultBoxSize } from "../chart/kinds/box-size.ts";
-import { CHART_KINDS, type ChartKindId, isChartKind, isPriceChartKind } from "../chart/kinds/chart-kinds.ts";
-import { TimeframePicker } from "../chart/timeframe-picker/timeframe-picker.tsx";
-import { parseTimeframe } from "../chart/timeframes.ts";
 
 /** The way from the tools to a live chart, put together as a screen would: picture.mjs live [--scenario oldea]. */
 export function LiveScreen() {

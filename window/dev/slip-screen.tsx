@@ -1,5 +1,5 @@
+import { Button } from "../base/widgets/button.tsx";
 import { type SlipOrder, useSlip } from "../slip/open-slip.ts";
-import { Button } from "../widgets/button.tsx";
 
 const ticket = 51_204_388;
 const order = { symbol: "XAUUSD", side: "BUY", sl: 2341.5 } as const;

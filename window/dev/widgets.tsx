@@ -1,18 +1,18 @@
 import { useState } from "react";
-import { formatAmount, formatSigned } from "../format.ts";
+import { formatAmount, formatSigned } from "../base/format.ts";
+import { Button, IconButton } from "../base/widgets/button.tsx";
+import { useCommands } from "../base/widgets/commands.ts";
+import { Dialog } from "../base/widgets/dialog.tsx";
+import { EmptyState } from "../base/widgets/empty-state.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { Field } from "../base/widgets/field.tsx";
+import type { Point } from "../base/widgets/floating.tsx";
+import { ContextMenu, Menu, type MenuItem } from "../base/widgets/menu.tsx";
+import { Popover } from "../base/widgets/popover.tsx";
+import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
+import { Tabs } from "../base/widgets/tabs.tsx";
+import { Toggle } from "../base/widgets/toggle.tsx";
 import { SymbolCombobox } from "../symbols/combobox.tsx";
-import { Button, IconButton } from "../widgets/button.tsx";
-import { useCommands } from "../widgets/commands.ts";
-import { Dialog } from "../widgets/dialog.tsx";
-import { EmptyState } from "../widgets/empty-state.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { Field } from "../widgets/field.tsx";
-import type { Point } from "../widgets/floating.tsx";
-import { ContextMenu, Menu, type MenuItem } from "../widgets/menu.tsx";
-import { Popover } from "../widgets/popover.tsx";
-import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
-import { Tabs } from "../widgets/tabs.tsx";
-import { Toggle } from "../widgets/toggle.tsx";
 
 const ROWS = [
   ["XAUUSD", 0.1, 122.4],

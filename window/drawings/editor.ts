@@ -1,5 +1,5 @@
 import type { ChartDrawing } from "../../shared/drawings.ts";
-import { type Readable, readable, store } from "../state/store.ts";
+import { type Readable, readable, store } from "../base/state/store.ts";
 import { hideDraw, keepTool } from "./prefs.ts";
 import type { DrawingInput, DrawingTool } from "./record.ts";
 import type { ChartDrawings } from "./store/chart-drawings.ts";

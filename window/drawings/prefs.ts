@@ -1,6 +1,6 @@
 import { z } from "zod";
 import type { ChartDrawing } from "../../shared/drawings.ts";
-import { stored } from "../state/stored.ts";
+import { stored } from "../base/state/stored.ts";
 
 export const DRAWING_GLYPHS = ["▲", "▼", "★", "✓", "✕", "!", "?", "●", "⚑", "$"] as const;
 

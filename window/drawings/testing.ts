@@ -1,9 +1,9 @@
 import type { Candle } from "../../core/studies/records.ts";
 import type { ChartDrawing } from "../../shared/drawings.ts";
-import { timeOfSeconds } from "../chart/candle-time.ts";
-import type { ChartGeometry } from "../chart/geometry.ts";
-import { roundTo } from "../chart/view/numbers.ts";
-import { typedCalls } from "../data/tools.ts";
+import { timeOfSeconds } from "../base/chart/candle-time.ts";
+import type { ChartGeometry } from "../base/chart/geometry.ts";
+import { roundTo } from "../base/chart/view/numbers.ts";
+import { typedCalls } from "../base/data/tools.ts";
 import { type DrawingInput, unsavedDrawing } from "./record.ts";
 import { ChartDrawings } from "./store/chart-drawings.ts";
 

@@ -1,7 +1,7 @@
 import { sum } from "../../core/analysis/sum.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { type MarginFigures, toUsdAmount } from "../account/account.ts";
-import type { AccountFigures } from "../app-context.ts";
+import type { AccountFigures } from "../base/app-context.ts";
 import { isUnlimitedLeverage } from "../slip/figures.ts";
 
 type Figures = MarginFigures &

@@ -1,11 +1,11 @@
 import { t } from "../../shared/i18n/t.ts";
 import { toUsdAmount } from "../account/account.ts";
 import { Amount } from "../account/figures.tsx";
-import { useApp } from "../app-context.ts";
-import type { AnswerForAll, ToolAnswer } from "../data/tools.ts";
-import { humaniseError } from "../errors.ts";
-import { formatNumber, formatSigned } from "../format.ts";
-import { Section } from "../widgets/section.tsx";
+import { useApp } from "../base/app-context.ts";
+import type { AnswerForAll, ToolAnswer } from "../base/data/tools.ts";
+import { humaniseError } from "../base/errors.ts";
+import { formatNumber, formatSigned } from "../base/format.ts";
+import { Section } from "../base/widgets/section.tsx";
 import { AccountCell } from "./account-cell.tsx";
 import { percentText } from "./texts.ts";
 import "./figures.css";

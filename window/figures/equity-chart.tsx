@@ -1,8 +1,8 @@
 import { useMemo, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import type { ToolAnswer } from "../data/tools.ts";
-import { formatAmount, formatTime, formatWithUnit } from "../format.ts";
-import { EmptyLine } from "../widgets/empty-state.tsx";
+import type { ToolAnswer } from "../base/data/tools.ts";
+import { formatAmount, formatTime, formatWithUnit } from "../base/format.ts";
+import { EmptyLine } from "../base/widgets/empty-state.tsx";
 import { EQUITY_CHART_HEIGHT, equityLayout, PLOT_BOTTOM, PLOT_TOP } from "./equity-layout.ts";
 import { GridLine, Readout } from "./plot-parts.tsx";
 import { TableLink } from "./table-link.tsx";

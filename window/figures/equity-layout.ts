@@ -1,5 +1,5 @@
-import { multiplesOf, niceStep } from "../chart/scales/ticks.ts";
-import { formatAmount, formatTime } from "../format.ts";
+import { multiplesOf, niceStep } from "../base/chart/scales/ticks.ts";
+import { formatAmount, formatTime } from "../base/format.ts";
 import { axisMoneyLabel } from "./texts.ts";
 
 export const EQUITY_CHART_HEIGHT = 240;

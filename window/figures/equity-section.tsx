@@ -1,6 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { Section } from "../widgets/section.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { Section } from "../base/widgets/section.tsx";
 import { type EquityAnswer, EquityChart } from "./equity-chart.tsx";
 import "./figures.css";
 

@@ -1,7 +1,7 @@
 import { WEEKDAYS } from "../../core/analysis/performance/days.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { CLOCK_ZONES, zoneHoursText } from "../clocks.ts";
-import { weekdayLong } from "../format.ts";
+import { CLOCK_ZONES, zoneHoursText } from "../base/clocks.ts";
+import { weekdayLong } from "../base/format.ts";
 import type { BreakdownBy } from "./choices.ts";
 
 interface GroupName {

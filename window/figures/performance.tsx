@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { Amount } from "../account/figures.tsx";
-import type { ToolAnswer } from "../data/tools.ts";
-import { humaniseError } from "../errors.ts";
-import { formatAmount, formatNumber, formatWithUnit } from "../format.ts";
-import { EmptyLine } from "../widgets/empty-state.tsx";
-import { Section } from "../widgets/section.tsx";
+import type { ToolAnswer } from "../base/data/tools.ts";
+import { humaniseError } from "../base/errors.ts";
+import { formatAmount, formatNumber, formatWithUnit } from "../base/format.ts";
+import { EmptyLine } from "../base/widgets/empty-state.tsx";
+import { Section } from "../base/widgets/section.tsx";
 import { KeyFigure } from "./key-figure.tsx";
 import { ProfitBars } from "./profit-bars.tsx";
 import { TableLink } from "./table-link.tsx";

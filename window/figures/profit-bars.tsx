@@ -1,6 +1,6 @@
 import { useId } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { formatSigned } from "../format.ts";
+import { formatSigned } from "../base/format.ts";
 import { BARS_HEIGHT, barsLayout } from "./bars-layout.ts";
 import { GridLine, Readout } from "./plot-parts.tsx";
 import { useChosenMark, usePlotWidth } from "./use-plot.ts";

@@ -1,5 +1,5 @@
 import { locale, t } from "../../shared/i18n/t.ts";
-import { formatNumber } from "../format.ts";
+import { formatNumber } from "../base/format.ts";
 
 export const percentText = (value: number | null | undefined, decimals = 1): string =>
   Number.isFinite(value) ? `${formatNumber(value, decimals)}%` : "–";

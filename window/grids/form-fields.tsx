@@ -1,10 +1,10 @@
 import type { ComponentProps, ReactNode } from "react";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { formatNumber } from "../format.ts";
-import { Field } from "../widgets/field.tsx";
-import { NumberInput } from "../widgets/number-input.tsx";
-import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { formatNumber } from "../base/format.ts";
+import { Field } from "../base/widgets/field.tsx";
+import { NumberInput } from "../base/widgets/number-input.tsx";
+import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { gridKindRule } from "./grid-kinds.ts";
 import {
   AUTOMATIC_STOPS,

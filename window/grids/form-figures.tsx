@@ -1,9 +1,10 @@
 import type { GridLeg } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { formatNumber, formatPrice, formatSigned, lotText } from "../format.ts";
-import { NumberHeads } from "../widgets/number-heads.tsx";
+import { formatNumber, formatPrice, formatSigned, lotText } from "../base/format.ts";
+import type { GridFormState } from "../base/order-draft.ts";
+import { NumberHeads } from "../base/widgets/number-heads.tsx";
 import { gridKindLabel } from "./grid-kinds.ts";
-import type { GridFormState, GridPlanView } from "./grid-plan.ts";
+import type { GridPlanView } from "./grid-plan.ts";
 
 export function GridLegsTable({ plan, legs, digits }: { plan: GridFormState; legs: GridLeg[]; digits: number }) {
   return (

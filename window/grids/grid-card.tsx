@@ -1,22 +1,16 @@
 import { type Ref, useState } from "react";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../errors.ts";
-import { formatNumber, formatSigned, lotText } from "../format.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button, IconButton } from "../widgets/button.tsx";
-import { Field } from "../widgets/field.tsx";
-import { Icon } from "../widgets/icons.tsx";
-import { NumberInput } from "../widgets/number-input.tsx";
+import { humaniseError } from "../base/errors.ts";
+import { formatNumber, formatSigned, lotText } from "../base/format.ts";
+import type { GridFormState } from "../base/order-draft.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button, IconButton } from "../base/widgets/button.tsx";
+import { Field } from "../base/widgets/field.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
+import { NumberInput } from "../base/widgets/number-input.tsx";
 import { gridLimitProblems } from "./grid-checks.ts";
-import {
-  AUTOMATIC_STOPS,
-  type GridFormState,
-  type GridPlanView,
-  type GridQuote,
-  gridPlanFromRange,
-  leastLot,
-} from "./grid-plan.ts";
+import { AUTOMATIC_STOPS, type GridPlanView, type GridQuote, gridPlanFromRange, leastLot } from "./grid-plan.ts";
 import { GridKindChoice } from "./kind-choice.tsx";
 import { GridStopField, type PlanProps, type StopName } from "./stop-field.tsx";
 import "./grid-card.css";

@@ -1,6 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
-import { lotText } from "../format.ts";
-import type { GridFormState, GridPlanView } from "./grid-plan.ts";
+import { lotText } from "../base/format.ts";
+import type { GridFormState } from "../base/order-draft.ts";
+import type { GridPlanView } from "./grid-plan.ts";
 
 /** What the account allows a grid; a limit that isn't known yet is left to the guard. */
 interface GridLimits {

@@ -1,13 +1,14 @@
 import { type FormEvent, useState } from "react";
 import type { GridRequest } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../errors.ts";
-import { Button } from "../widgets/button.tsx";
+import { humaniseError } from "../base/errors.ts";
+import type { GridFormState } from "../base/order-draft.ts";
+import { Button } from "../base/widgets/button.tsx";
 import { LotFields, PlaceFields, StopFields } from "./form-fields.tsx";
 import { GridLegsTable, GridSums } from "./form-figures.tsx";
 import { gridLimitProblems } from "./grid-checks.ts";
 import { gridSlipTitle } from "./grid-kinds.ts";
-import { type GridFormState, type GridQuote, gridDefaults, gridPlanView } from "./grid-plan.ts";
+import { type GridQuote, gridDefaults, gridPlanView } from "./grid-plan.ts";
 import "./grid-form.css";
 
 interface GridFormProps {

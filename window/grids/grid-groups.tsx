@@ -1,11 +1,11 @@
 import { type MouseEvent, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { useApp } from "../app-context.ts";
-import { useTool } from "../data/use-tool.ts";
+import { useApp } from "../base/app-context.ts";
+import { useTool } from "../base/data/use-tool.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { EmptyState } from "../base/widgets/empty-state.tsx";
 import { useSlip } from "../slip/open-slip.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { EmptyState } from "../widgets/empty-state.tsx";
 import type { RunningGrid } from "./running-grid.ts";
 import { RunningGridCard } from "./running-grid-card.tsx";
 import "./grid-side.css";

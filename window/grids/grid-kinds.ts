@@ -1,6 +1,6 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import { sideName, typeName } from "../orders/type-name.ts";
-import type { GridFormState } from "./grid-plan.ts";
+import type { GridFormState } from "../base/order-draft.ts";
+import { sideName, typeName } from "../base/type-name.ts";
 
 export type GridKind = Pick<GridFormState, "side" | "kind">;
 

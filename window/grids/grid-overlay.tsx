@@ -1,13 +1,13 @@
 import type { KeyboardEvent } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { axisClipId, type ChartGeometry } from "../chart/geometry.ts";
-import { claimKey } from "../chart/view/pointer.ts";
-import { useHeld } from "../chart/view/use-held.ts";
-import { formatNumber, lotText } from "../format.ts";
-import { sideName } from "../orders/type-name.ts";
+import { axisClipId, type ChartGeometry } from "../base/chart/geometry.ts";
+import { claimKey } from "../base/chart/view/pointer.ts";
+import { useHeld } from "../base/chart/view/use-held.ts";
+import { formatNumber, lotText } from "../base/format.ts";
+import type { GridFormState } from "../base/order-draft.ts";
+import { sideName } from "../base/type-name.ts";
 import { gridKindLabel } from "./grid-kinds.ts";
 import {
-  type GridFormState,
   type GridPlanView,
   type GridQuote,
   gridLastPrice,

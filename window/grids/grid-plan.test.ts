@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { groupGrids } from "../../core/risk/bundles/group-grids.ts";
+import type { GridFormState } from "../base/order-draft.ts";
 import { gridLimitProblems } from "./grid-checks.ts";
 import {
   defaultGridStep,
   draggedGridPlan,
-  type GridFormState,
   gridDefaults,
   gridPlanFromRange,
   gridPlanView,

@@ -8,39 +8,12 @@ import {
   gridTotals,
 } from "../../core/risk/bundles/grid-legs.ts";
 import { fixed } from "../../core/risk/volume.ts";
+import type { GridFormState } from "../base/order-draft.ts";
 
 export type GridQuote = Pick<
   SymbolInfo,
   "bid" | "ask" | "digits" | "volume_step" | "volume_min" | "tick_value" | "tick_size"
 >;
-
-/** A grid while it is being planned, in the form or on the chart. It keeps the values of the modes that are off. */
-export interface GridFormState {
-  side: Side;
-  kind: GridRequest["kind"];
-  orders: number;
-  /** Price distance between neighbours. */
-  step: number;
-  /** The first order is a market order, and `first` is not used. */
-  atMarket: boolean;
-  first: number;
-  /** Lots of the first order. */
-  volume: number;
-  lotMode: "same" | "add" | "multiply";
-  lotAdd: number;
-  lotMul: number;
-  slMode: "price" | "distance" | "none";
-  /** None: automatic, as for `tp`. */
-  sl: number | undefined;
-  slDist: number;
-  tpMode: "distance" | "price" | "basket" | "none";
-  tp: number | undefined;
-  tpDist: number;
-  /** Profit target of the whole grid, in the account's currency. */
-  basket: number;
-  /** Minutes after which waiting orders are removed; 0 for never. */
-  expiry: number;
-}
 
 /** A stop that was typed for one place of the grid would be wrong at another. */
 export const AUTOMATIC_STOPS = { sl: undefined, tp: undefined } as const;

@@ -1,9 +1,9 @@
 import { type FormEvent, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { typedPrice } from "../orders/typed-levels.ts";
-import { Button } from "../widgets/button.tsx";
-import { Field } from "../widgets/field.tsx";
-import { useLayer } from "../widgets/layers.ts";
+import { typedPrice } from "../base/typed-price.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Field } from "../base/widgets/field.tsx";
+import { useLayer } from "../base/widgets/layers.ts";
 
 /** 0 removes a level; one that is missing stays as each order has it. */
 export interface GridStops {

@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { GRID_KINDS, type GridKind, gridKindKey, gridKindLabel } from "./grid-kinds.ts";
 import "./grid-side.css";
 

@@ -1,4 +1,4 @@
-import type { ChartGeometry } from "../chart/geometry.ts";
+import type { ChartGeometry } from "../base/chart/geometry.ts";
 import { gridMembers, type RunningGrid } from "./running-grid.ts";
 
 type Plot = Pick<ChartGeometry, "top" | "plotH">;

@@ -1,10 +1,10 @@
 import { useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { Amount } from "../account/figures.tsx";
-import type { ToolArgs } from "../data/tools.ts";
-import { formatNumber, formatPrice, formatSigned, lotText } from "../format.ts";
-import { Button } from "../widgets/button.tsx";
-import { NumberHeads } from "../widgets/number-heads.tsx";
+import type { ToolArgs } from "../base/data/tools.ts";
+import { formatNumber, formatPrice, formatSigned, lotText } from "../base/format.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { NumberHeads } from "../base/widgets/number-heads.tsx";
 import { type GridStops, GridStopsForm } from "./grid-stops-form.tsx";
 import { gridMembers, gridTitle, gridTypeText, type RunningGrid } from "./running-grid.ts";
 

@@ -1,7 +1,7 @@
 import type { GridGroup } from "../../core/risk/bundles/group-grids.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { decimalsOf, formatTime } from "../format.ts";
-import { typeName } from "../orders/type-name.ts";
+import { decimalsOf, formatTime } from "../base/format.ts";
+import { typeName } from "../base/type-name.ts";
 
 /** What `groupGrids` makes of the window's lists. */
 export type RunningGrid = GridGroup<string>;

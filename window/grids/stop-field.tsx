@@ -1,6 +1,7 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import { NumberInput } from "../widgets/number-input.tsx";
-import { type GridFormState, type GridQuote, gridStopDefaults, priceUnit } from "./grid-plan.ts";
+import type { GridFormState } from "../base/order-draft.ts";
+import { NumberInput } from "../base/widgets/number-input.tsx";
+import { type GridQuote, gridStopDefaults, priceUnit } from "./grid-plan.ts";
 
 export type StopName = "sl" | "tp";
 

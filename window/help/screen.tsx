@@ -1,11 +1,11 @@
 import { type MouseEvent, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
-import { windowApi } from "../api.ts";
-import { Button } from "../widgets/button.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { Field } from "../widgets/field.tsx";
-import { Page, PageHead } from "../widgets/page.tsx";
+import { windowApi } from "../base/api.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { Field } from "../base/widgets/field.tsx";
+import { Page, PageHead } from "../base/widgets/page.tsx";
 import { helpGuide } from "./guide.ts";
 import { matchingSections } from "./search.ts";
 import { HelpSection, sectionElementId } from "./section.tsx";

@@ -1,13 +1,13 @@
 import { type ChangeEvent, type FormEvent, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
-import { useApp } from "../app-context.ts";
-import { callTool } from "../data/call-tool.ts";
-import { store } from "../state/store.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { Field } from "../widgets/field.tsx";
+import { useApp } from "../base/app-context.ts";
+import { callTool } from "../base/data/call-tool.ts";
+import { store } from "../base/state/store.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { Field } from "../base/widgets/field.tsx";
 import { EMPTY_DRAFT, noteOf, noteProblem } from "./notes.ts";
 
 /** Outlasts a look at another screen, and a change of account that nobody asked for. */

@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import type { AnswerForAll, ToolAnswer } from "../data/tools.ts";
+import type { AnswerForAll, ToolAnswer } from "../base/data/tools.ts";
 
 type Notes = ToolAnswer<"get_journal">;
 

@@ -1,13 +1,13 @@
 import { t } from "../../shared/i18n/t.ts";
 import { ChartGrid } from "./charts/chart-grid.tsx";
 import { DrawingRail } from "./drawings/controls.tsx";
-import { MarketRail, SidePanel } from "./panel/side-panel.tsx";
+import { type FrameRail, MarketRail, SidePanel } from "./panel/side-panel.tsx";
 import { MarketPlot } from "./plot/market-plot.tsx";
 import { ToolboxPlace } from "./positions/positions.tsx";
 import { RangeBar } from "./range-bar.tsx";
 import { TerminalPlace } from "./terminal.tsx";
 
-export function ChartArea() {
+export function ChartArea({ RightRail }: { RightRail: FrameRail }) {
   return (
     <div className="mk-body">
       <ToolboxPlace side="left" />
@@ -24,7 +24,7 @@ export function ChartArea() {
       <ToolboxPlace side="right" />
       <TerminalPlace side="right" />
       <SidePanel />
-      <MarketRail />
+      <MarketRail RightRail={RightRail} />
     </div>
   );
 }

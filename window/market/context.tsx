@@ -1,12 +1,12 @@
 import { type Context, createContext, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
 import type { Candle } from "../../core/studies/records.ts";
-import { useApp } from "../app-context.ts";
+import { useApp } from "../base/app-context.ts";
+import { parseTimeframe, type TimeframeInfo } from "../base/chart/timeframes.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
+import { useTool } from "../base/data/use-tool.ts";
+import { decimalsOf } from "../base/format.ts";
 import { NO_QUOTE_FEED, QuoteFeed, type SymbolFacts } from "../candles/quote-feed.ts";
 import { type ChartCandles, useChartCandles } from "../candles/use-chart-candles.ts";
-import { parseTimeframe, type TimeframeInfo } from "../chart/timeframes.ts";
-import type { ToolAnswer } from "../data/tools.ts";
-import { useTool } from "../data/use-tool.ts";
-import { decimalsOf } from "../format.ts";
 import { suffixOf, withoutSuffix } from "../symbols/base-name.ts";
 import { chosenSymbol, chosenTimeframe, positionsHeld } from "./state.ts";
 

@@ -1,9 +1,9 @@
 import { round } from "../../core/analysis/round.ts";
 import type { ChartDrawing } from "../../shared/drawings.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { store } from "../base/state/store.ts";
+import { modifierName } from "../base/widgets/keys.ts";
 import { kindName } from "../drawings/kinds/index.ts";
-import { store } from "../state/store.ts";
-import { modifierName } from "../widgets/keys.ts";
 import type { MenuScope } from "./menus/scope.ts";
 import { setNote } from "./messages.ts";
 

@@ -1,11 +1,11 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { chartSettings } from "../base/chart-settings.ts";
+import { useAccountKey } from "../base/state/account-key.ts";
+import { useSetting } from "../base/state/settings.ts";
 import { highImpactSoon, useNewsCalendar } from "../news/news.ts";
-import { useAccountKey } from "../state/account-key.ts";
-import { useSetting } from "../state/settings.ts";
 import { followMainChart } from "./charts/multi-chart.ts";
 import { useMarket, usePositions } from "./context.tsx";
-import { chartSettings } from "./settings/chart-settings.ts";
 import { panelTab } from "./state.ts";
 
 const ANNOUNCED_MINUTES = 30;

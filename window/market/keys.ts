@@ -1,5 +1,5 @@
-import type { ScaleMode } from "../chart/scales/price-scale.ts";
-import { useCommands } from "../widgets/commands.ts";
+import type { ScaleMode } from "../base/chart/scales/price-scale.ts";
+import { useCommands } from "../base/widgets/commands.ts";
 import { openAlertDraft } from "./alerts/open.ts";
 import { useChartDigits, useMarket } from "./context.tsx";
 import { copiedDrawing, copyDrawing, duplicateDrawing } from "./drawing-copies.ts";

@@ -1,10 +1,10 @@
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../errors.ts";
+import { humaniseError } from "../base/errors.ts";
+import { AI_ALLOW } from "../base/widgets/ai-marks.ts";
+import { ErrorText } from "../base/widgets/error-text.tsx";
 import { NewsBanner } from "../news/banner.tsx";
 import { highImpactSoon, useNewsCalendar } from "../news/news.ts";
 import { SymbolNotAllowedNote } from "../symbols/allow-symbol.tsx";
-import { AI_ALLOW } from "../widgets/ai-marks.ts";
-import { ErrorText } from "../widgets/error-text.tsx";
 import { useMarket, useMarketCandles } from "./context.tsx";
 import { useDrawingEditor } from "./drawings/context.tsx";
 import { shownSettings } from "./settings/draft.ts";

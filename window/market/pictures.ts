@@ -1,8 +1,8 @@
 import type { ChartShot } from "../../shared/analyses.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
-import { windowApi } from "../api.ts";
-import { store } from "../state/store.ts";
+import { windowApi } from "../base/api.ts";
+import { store } from "../base/state/store.ts";
 import { quickMessage, sayBad, sayGood } from "./messages.ts";
 import { screenStore } from "./screen-store.ts";
 import { chosenSymbol, chosenTimeframe } from "./state.ts";

@@ -1,12 +1,12 @@
 import { type FormEvent, useId, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
-import { parseTimeframe } from "../chart/timeframes.ts";
-import { useNow } from "../clocks.ts";
-import { aiAllow } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { MomentInput } from "../widgets/moment-input.tsx";
-import { Tip } from "../widgets/tip.tsx";
+import { parseTimeframe } from "../base/chart/timeframes.ts";
+import { useNow } from "../base/clocks.ts";
+import { aiAllow } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { MomentInput } from "../base/widgets/moment-input.tsx";
+import { Tip } from "../base/widgets/tip.tsx";
 import { useMarket } from "./context.tsx";
 import { BeastPanel } from "./quick-queue/panel.tsx";
 import { goTo, setTimeframe } from "./state.ts";

@@ -1,4 +1,4 @@
-import { type Store, store } from "../state/store.ts";
+import { type Store, store } from "../base/state/store.ts";
 
 const resets: (() => void)[] = [];
 

@@ -1,7 +1,7 @@
-import { type ReactNode, useEffect } from "react";
+import { type ComponentType, type ReactNode, useEffect } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { countRender } from "../base/count-render.ts";
 import { EaMissingState, useIsGone } from "../connection/wait.tsx";
-import { countRender } from "../count-render.ts";
 import { AlertDialogHost } from "./alerts/dialog-host.tsx";
 import { ChartArea } from "./chart-area.tsx";
 import { MarketProvider } from "./context.tsx";
@@ -12,6 +12,7 @@ import { MarketKeys } from "./keys.ts";
 import { OpenMenu } from "./menus/open-menu.tsx";
 import { NotesRow } from "./notes-row.tsx";
 import { MarketSeasonality } from "./panel/seasonality.tsx";
+import type { FrameRail } from "./panel/side-panel.tsx";
 import { resetScreenStores } from "./screen-store.ts";
 import { ChartSettingsHost } from "./settings/host.tsx";
 import { ShareHost } from "./share-host.tsx";
@@ -41,8 +42,14 @@ function WhileConnected({ children }: { children: ReactNode }) {
   );
 }
 
+interface MarketScreenProps {
+  RightRail: FrameRail;
+  /** Routines play on this screen and know it, so it is given their menu. */
+  RoutineMenu: ComponentType;
+}
+
 /** It only composes: every part reads what it shows from the context and the stores, so nothing here is drawn twice. */
-export function MarketScreen() {
+export function MarketScreen({ RightRail, RoutineMenu }: MarketScreenProps) {
   countRender("market");
   useEffect(() => resetScreenStores, []);
   return (
@@ -54,10 +61,10 @@ export function MarketScreen() {
           <TerminalSwitch />
           <WhileConnected>
             <div className="market">
-              <Toolbar />
+              <Toolbar RoutineMenu={RoutineMenu} />
               <UnsureOrdersNote />
               <NotesRow />
-              <ChartArea />
+              <ChartArea RightRail={RightRail} />
             </div>
             <OpenMenu />
             <MarketSeasonality />

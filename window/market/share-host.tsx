@@ -1,6 +1,6 @@
 import type { ChartShot } from "../../shared/analyses.ts";
 import type { IpcResult } from "../../shared/result.ts";
-import { useApp } from "../app-context.ts";
+import { useApp } from "../base/app-context.ts";
 import { useLiveQuote } from "../candles/quote-store.ts";
 import { askedAnalysis } from "../shared-analyses/service.ts";
 import { ShareAnalysisDialog } from "../shared-analyses/share-dialog.tsx";

@@ -1,7 +1,7 @@
 import { z } from "zod";
-import { parseTimeframe } from "../chart/timeframes.ts";
-import type { GotoRequest } from "../chart/view/goto.ts";
-import { stored } from "../state/stored.ts";
+import { parseTimeframe } from "../base/chart/timeframes.ts";
+import type { GotoRequest } from "../base/chart/view/goto.ts";
+import { stored } from "../base/state/stored.ts";
 import { screenStore } from "./screen-store.ts";
 
 /** Without the broker's suffix. */

@@ -1,7 +1,7 @@
 import { z } from "zod";
-import { type ChartKindId, isChartKind } from "../chart/kinds/chart-kinds.ts";
-import { fields } from "../state/schemas.ts";
-import { storedBy } from "../state/stored.ts";
+import { type ChartKindId, isChartKind } from "../base/chart/kinds/chart-kinds.ts";
+import { fields } from "../base/state/schemas.ts";
+import { storedBy } from "../base/state/stored.ts";
 
 // What each symbol's chart remembers: `chartKindOf(symbol).use()`.
 

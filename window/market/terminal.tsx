@@ -1,11 +1,11 @@
 import { lazy, Suspense, useEffect } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { windowApi } from "../api.ts";
-import { terminalOpen, toggleTerminal } from "../frame/open-terminal.ts";
-import { type DockSide, marketSideOf, terminalBoxStore, toolboxBoxStore } from "../frame/panel-box.ts";
-import { IconButton } from "../widgets/button.tsx";
-import { useCommands } from "../widgets/commands.ts";
-import { Icon } from "../widgets/icons.tsx";
+import { windowApi } from "../base/api.ts";
+import { IconButton } from "../base/widgets/button.tsx";
+import { useCommands } from "../base/widgets/commands.ts";
+import { Icon } from "../base/widgets/icons.tsx";
+import { terminalOpen, toggleTerminal } from "../panels/open-terminal.ts";
+import { type DockSide, marketSideOf, terminalBoxStore, toolboxBoxStore } from "../panels/panel-box.ts";
 import { useMarket } from "./context.tsx";
 import { chartOnly } from "./state.ts";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { nextUndoStamp } from "../state/undo-stamp.ts";
+import { nextUndoStamp } from "../base/state/undo-stamp.ts";
 import { nextRedo, nextUndo, redoNewest } from "./undo-order.ts";
 
 function history() {

@@ -1,4 +1,4 @@
-import type { UndoStamps } from "../state/undo-stamp.ts";
+import type { UndoStamps } from "../base/state/undo-stamp.ts";
 
 interface History {
   peek(): UndoStamps;

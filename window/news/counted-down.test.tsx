@@ -1,6 +1,6 @@
 import { renderToStaticMarkup } from "react-dom/server";
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { ToolQuery } from "../data/use-tool.ts";
+import type { ToolQuery } from "../base/data/use-tool.ts";
 import { type NewsCalendar, useCountedDown } from "./news.ts";
 
 const reading = { data: { events: [{ minutes_from_now: 3 }] } } as ToolQuery<NewsCalendar>;

@@ -1,9 +1,9 @@
 import { useMemo } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { useApp } from "../app-context.ts";
-import { useNow } from "../clocks.ts";
-import type { ToolAnswer } from "../data/tools.ts";
-import { type ToolQuery, useTool } from "../data/use-tool.ts";
+import { useApp } from "../base/app-context.ts";
+import { useNow } from "../base/clocks.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
+import { type ToolQuery, useTool } from "../base/data/use-tool.ts";
 
 export type NewsCalendar = ToolAnswer<"get_economic_calendar">;
 

@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
-import type { ToolQuery } from "../data/use-tool.ts";
-import { humaniseError } from "../errors.ts";
-import { figureText, formatTime } from "../format.ts";
+import type { ToolQuery } from "../base/data/use-tool.ts";
+import { humaniseError } from "../base/errors.ts";
+import { figureText, formatTime } from "../base/format.ts";
 import { impactLabel, type NewsCalendar, relativeMinutesText } from "./news.ts";
 import "./table.css";
 

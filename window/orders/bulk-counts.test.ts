@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import type { ListedOrder, ListedPosition } from "../closing/position-rules.ts";
 import { bulkCounts } from "./bulk-counts.ts";
-import type { ListedOrder, ListedPosition } from "./position-rules.ts";
 
 test("only what may be managed counts, of the side that the list shows", () => {
   const entry = (type: string, sl: number, tp: number, own = true) => ({ type, sl, tp, own });

@@ -1,4 +1,4 @@
-import type { ListedOrder, ListedPosition } from "./position-rules.ts";
+import type { ListedOrder, ListedPosition } from "../closing/position-rules.ts";
 
 export interface BulkScope {
   positions: readonly ListedPosition[];

@@ -1,9 +1,9 @@
 import { t } from "../../shared/i18n/t.ts";
-import type { ToolArgs } from "../data/tools.ts";
+import type { ToolArgs } from "../base/data/tools.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
+import { Menu, type MenuItem } from "../base/widgets/menu.tsx";
 import { useSlip } from "../slip/open-slip.ts";
-import { Button } from "../widgets/button.tsx";
-import { Icon } from "../widgets/icons.tsx";
-import { Menu, type MenuItem } from "../widgets/menu.tsx";
 import { type BulkScope, bulkCounts } from "./bulk-counts.ts";
 
 /** The kinds of pending orders that are cancelled together by kind. */

@@ -1,10 +1,10 @@
 import { type ReactNode, useCallback, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { SideLabel } from "../account/figures.tsx";
-import { lotText } from "../format.ts";
+import { lotText } from "../base/format.ts";
+import { canManage, type ListedOrder, type ListedPosition, type OwnershipLimits } from "../closing/position-rules.ts";
 import { type SlipOrder, useSlip } from "../slip/open-slip.ts";
 import { LevelsForm } from "./levels-form.tsx";
-import { canManage, type ListedOrder, type ListedPosition, type OwnershipLimits } from "./position-rules.ts";
 import type { LevelChanges, LevelName } from "./typed-levels.ts";
 import "./entry-table.css";
 

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { alertKindPhrase } from "../../shared/alert-kinds.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { SideLabel, SignedValue } from "../account/figures.tsx";
-import { decimalsOf, formatNumber, formatTime, lotText } from "../format.ts";
+import { decimalsOf, formatNumber, formatTime, lotText } from "../base/format.ts";
 import { dealCloseReason, eventTime, type ListedEvent } from "./event-text.ts";
 
 /** A number with the decimals that it came with. */

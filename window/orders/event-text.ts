@@ -1,5 +1,5 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import type { ToolAnswer } from "../data/tools.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
 
 export type ListedEvent = ToolAnswer<"get_events">["events"][number];
 

@@ -4,7 +4,7 @@ import { expect, test, vi } from "vitest";
 import { UsdNote } from "../account/figures.tsx";
 import { EventRow } from "./event-row.tsx";
 
-vi.mock("../app-context.ts", () => ({ useApp: () => ({ currency: "USC" }), useAccount: () => ({}) }));
+vi.mock("../base/app-context.ts", () => ({ useApp: () => ({ currency: "USC" }), useAccount: () => ({}) }));
 
 const textOf = (element: ReactElement) => renderToStaticMarkup(element).replace(/<[^>]*>/g, "");
 

@@ -1,7 +1,7 @@
 import { FIRST_SETTINGS } from "../../shared/defaults.ts";
 import type { Phrase } from "../../shared/i18n/t.ts";
 import type { EditableSettings } from "../../shared/settings.ts";
-import { useSetting } from "../state/settings.ts";
+import { useSetting } from "../base/state/settings.ts";
 
 type FloatLevels = EditableSettings["floatLevels"];
 

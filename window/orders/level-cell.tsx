@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { formatPrice } from "../format.ts";
+import { formatPrice } from "../base/format.ts";
 import type { LevelName } from "./typed-levels.ts";
 import "./entry-table.css";
 

@@ -1,15 +1,8 @@
 import { type KeyboardEvent, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { Field } from "../widgets/field.tsx";
-import {
-  type LevelChanges,
-  type LevelName,
-  type Levels,
-  levelChanges,
-  priceText,
-  type TypedLevels,
-  typedPrice,
-} from "./typed-levels.ts";
+import { priceText, typedPrice } from "../base/typed-price.ts";
+import { Field } from "../base/widgets/field.tsx";
+import { type LevelChanges, type LevelName, type Levels, levelChanges, type TypedLevels } from "./typed-levels.ts";
 
 /** What is typed over the levels as they are now; a field that wasn't touched follows them. */
 export function useLevelTyping(levels: Levels, digits: number) {

@@ -1,7 +1,7 @@
 import { type FormEvent, useEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { Button } from "../widgets/button.tsx";
-import { useLayer } from "../widgets/layers.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { useLayer } from "../base/widgets/layers.ts";
 import { LevelFields, useLevelTyping } from "./level-fields.tsx";
 import type { LevelChanges, LevelName, Levels } from "./typed-levels.ts";
 

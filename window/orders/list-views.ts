@@ -1,8 +1,8 @@
 import { z } from "zod";
 import type { Phrase } from "../../shared/i18n/t.ts";
-import { fields, keyOf } from "../state/schemas.ts";
-import { stored } from "../state/stored.ts";
-import type { ListedPosition } from "./position-rules.ts";
+import { fields, keyOf } from "../base/state/schemas.ts";
+import { stored } from "../base/state/stored.ts";
+import type { ListedPosition } from "../closing/position-rules.ts";
 
 type Sorter = (a: ListedPosition, b: ListedPosition) => number;
 

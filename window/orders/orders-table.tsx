@@ -1,8 +1,9 @@
 import { memo } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { formatTime } from "../format.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
+import { formatTime } from "../base/format.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import type { ListedOrder } from "../closing/position-rules.ts";
 import {
   type EditableRow,
   EntryRow,
@@ -12,7 +13,6 @@ import {
   useRowSlip,
 } from "./entry-rows.tsx";
 import { LevelCell } from "./level-cell.tsx";
-import type { ListedOrder } from "./position-rules.ts";
 
 export function PendingOrdersTable({ orders, ...table }: EntryTableProps & { orders: readonly ListedOrder[] }) {
   const rowOf = useEditableRows(table);

@@ -2,18 +2,18 @@ import { memo, useCallback, useState } from "react";
 import { orNaN } from "../../core/analysis/round.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { SignedValue } from "../account/figures.tsx";
+import { countRender } from "../base/count-render.ts";
+import { formatPrice } from "../base/format.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { BoltIcon } from "../closing/bolt-icon.tsx";
 import { CloseOneDialog } from "../closing/close-dialog.tsx";
 import { closeWithReceipt } from "../closing/close-one.ts";
-import { countRender } from "../count-render.ts";
-import { formatPrice } from "../format.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { SINGLE_PRESS } from "../widgets/single-press.ts";
+import type { ListedPosition } from "../closing/position-rules.ts";
+import { useInstantClose } from "../slip/quick-settings.ts";
 import { type EditableRow, EntryRow, type EntryTableProps, levelCellProps, useEditableRows } from "./entry-rows.tsx";
 import { LevelCell } from "./level-cell.tsx";
-import type { ListedPosition } from "./position-rules.ts";
-import { useInstantClose } from "./quick-settings.ts";
 
 export function PositionsTable({ positions, ...table }: EntryTableProps & { positions: readonly ListedPosition[] }) {
   const { digits, onChanged } = table;

@@ -1,6 +1,6 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
+import type { ListedPosition } from "../closing/position-rules.ts";
 import { POSITION_SORTERS } from "./list-views.ts";
-import type { ListedPosition } from "./position-rules.ts";
 
 const SYMBOLS = ["XAUUSD", "EURUSD", "GBPJPY", "BTCUSD", "US500"];
 

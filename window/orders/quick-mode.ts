@@ -1,6 +1,6 @@
 import { useMemo } from "react";
-import { settings } from "../state/settings.ts";
-import { type QuickMode, quickModeOf } from "./quick-settings.ts";
+import { settings } from "../base/state/settings.ts";
+import { type QuickMode, quickModeOf } from "../slip/quick-settings.ts";
 
 interface QuickOrderMode {
   mode: QuickMode;

@@ -1,4 +1,4 @@
-import { store } from "../state/store.ts";
+import { store } from "../base/state/store.ts";
 
 /** The risk limits show their lot per order once, and put this back. */
 export const lotLimitWanted = store(false);

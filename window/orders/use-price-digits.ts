@@ -1,5 +1,5 @@
 import { useMemo, useState } from "react";
-import { type ListedOrder, type ListedPosition, priceDigits } from "./position-rules.ts";
+import { type ListedOrder, type ListedPosition, priceDigits } from "../closing/position-rules.ts";
 
 /** The decimals of each symbol's prices, as far as they have been seen since the list opened. */
 export function usePriceDigits(positions: readonly ListedPosition[] = [], orders: readonly ListedOrder[] = []) {

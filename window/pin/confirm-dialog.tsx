@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { windowApi } from "../api.ts";
-import { Button } from "../widgets/button.tsx";
-import { Dialog } from "../widgets/dialog.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
+import { windowApi } from "../base/api.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Dialog } from "../base/widgets/dialog.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
 import { PinField } from "./field.tsx";
 import { PIN_LENGTH } from "./pad.ts";
 import { pinProblemText, refusedPinText } from "./state.ts";

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
-import { Field } from "../widgets/field.tsx";
-import { SecretInput } from "../widgets/secret-input.tsx";
+import { Field } from "../base/widgets/field.tsx";
+import { SecretInput } from "../base/widgets/secret-input.tsx";
 import { PIN_LENGTH } from "./pad.ts";
 
 interface PinFieldProps {

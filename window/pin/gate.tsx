@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from "react";
 import { createPortal } from "react-dom";
-import { windowApi } from "../api.ts";
+import { windowApi } from "../base/api.ts";
 import { PinConfirmDialog } from "./confirm-dialog.tsx";
 import { PinLockScreen } from "./lock-screen.tsx";
 import { currentPinState, setPinAsker, usePinState } from "./state.ts";

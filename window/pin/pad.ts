@@ -1,6 +1,6 @@
 import type { WindowApi } from "../../shared/api.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { store } from "../state/store.ts";
+import { store } from "../base/state/store.ts";
 import { pinProblemText, refusedPinText } from "./state.ts";
 
 export const PIN_LENGTH = 6;

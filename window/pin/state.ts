@@ -2,8 +2,8 @@ import { replaceEqualDeep } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { PinResult, PinView } from "../../shared/pin.ts";
-import { windowApi } from "../api.ts";
-import { readable, store } from "../state/store.ts";
+import { windowApi } from "../base/api.ts";
+import { readable, store } from "../base/state/store.ts";
 
 /** Asks the person for the PIN, telling why; answers whether a good one was given. */
 type PinAsker = (reason: string) => Promise<boolean>;

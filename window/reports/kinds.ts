@@ -1,6 +1,6 @@
 import type { Phrase } from "../../shared/i18n/t.ts";
-import { callTool } from "../data/call-tool.ts";
-import type { ToolFailure } from "../data/tools.ts";
+import { callTool } from "../base/data/call-tool.ts";
+import type { ToolFailure } from "../base/data/tools.ts";
 
 export interface ReportOptions {
   symbol: string;

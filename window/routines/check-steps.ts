@@ -1,8 +1,8 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { namedSymbols, type RoutineStep } from "../../shared/routines.ts";
-import { isChartKind } from "../chart/kinds/chart-kinds.ts";
-import { callTool } from "../data/call-tool.ts";
+import { isChartKind } from "../base/chart/kinds/chart-kinds.ts";
+import { callTool } from "../base/data/call-tool.ts";
 import { isScriptStudy, offeredStudies } from "../studies/definitions.ts";
 import { ROUTINE_PANEL_TABS } from "./steps.ts";
 

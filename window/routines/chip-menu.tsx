@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
-import { IconButton } from "../widgets/button.tsx";
-import { Icon } from "../widgets/icons.tsx";
-import { Menu, type MenuItem } from "../widgets/menu.tsx";
+import { IconButton } from "../base/widgets/button.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
+import { Menu, type MenuItem } from "../base/widgets/menu.tsx";
 import { isPlaying, playMark, playRoutine, playState } from "./play.ts";
 import { beginRecording, openRoutinesTab, recorderState, recordShortcutText } from "./recorder.ts";
 import { useRoutineList } from "./saved.ts";

@@ -1,9 +1,9 @@
 import { cleanInputs } from "../../core/studies/inputs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { StepOf } from "../../shared/routines.ts";
+import { NumberInput } from "../base/widgets/number-input.tsx";
+import { Select } from "../base/widgets/select.tsx";
 import { offeredStudies, type StudyDefinition } from "../studies/definitions.ts";
-import { NumberInput } from "../widgets/number-input.tsx";
-import { Select } from "../widgets/select.tsx";
 import { inputsText } from "./steps.ts";
 
 interface IndicatorFieldsProps {

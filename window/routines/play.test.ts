@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { closePlay, playRoutine, playState, routineProgress, stopPlay } from "./play.ts";
 
 const { callTool } = vi.hoisted(() => ({ callTool: vi.fn() }));
-vi.mock("../data/call-tool.ts", () => ({ callTool }));
-vi.mock("../ai-control/requests/handles.ts", () => ({
+vi.mock("../base/data/call-tool.ts", () => ({ callTool }));
+vi.mock("../market/handles/reach.ts", () => ({
   chartView: () => ({ handOver: () => {} }),
   marketScreen: () => ({ snapshot: () => ({}) }),
 }));

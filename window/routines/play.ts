@@ -1,11 +1,11 @@
 import { failed as refused } from "../../shared/result.ts";
 import type { RoutineProgress } from "../../shared/routines.ts";
-import { chartView, ensureMarketScreen, marketScreen } from "../ai-control/requests/handles.ts";
-import { callTool } from "../data/call-tool.ts";
-import { handNow } from "../data/hand.ts";
+import { callTool } from "../base/data/call-tool.ts";
+import { handNow } from "../base/data/hand.ts";
+import { type Readable, store } from "../base/state/store.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { chartView, ensureMarketScreen, marketScreen } from "../market/handles/reach.ts";
 import type { MarketSnapshot } from "../market/handles/snapshot.ts";
-import { type Readable, store } from "../state/store.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
 import type { RoutineView } from "./saved.ts";
 
 /** The routine that is being played, whoever started it. The main process plays; the window follows, and may ask to stop. */

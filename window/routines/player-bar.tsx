@@ -2,12 +2,12 @@ import { useEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { userJustStopped } from "../ai-control/guide/guide.ts";
 import { guide } from "../ai-control/guide/state.ts";
-import { humaniseError } from "../errors.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { Icon } from "../widgets/icons.tsx";
-import { useLayer } from "../widgets/layers.ts";
-import { WorkBar } from "../widgets/work-bars.tsx";
+import { humaniseError } from "../base/errors.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
+import { useLayer } from "../base/widgets/layers.ts";
+import { WorkBar } from "../base/widgets/work-bars.tsx";
 import { closePlay, isPlaying, playState, type RoutinePlayState, stopPlay, undoPlay } from "./play.ts";
 
 const LOOKS = {

@@ -1,9 +1,9 @@
 import { useEffect } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_ROUTINE_STEPS } from "../../shared/routines.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { WorkBar, WorkDot } from "../widgets/work-bars.tsx";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { WorkBar, WorkDot } from "../base/widgets/work-bars.tsx";
 import {
   beginRecording,
   cancelRecording,

@@ -1,4 +1,4 @@
-import { fakeStorage } from "../state/testing.ts";
+import { fakeStorage } from "../base/state/testing.ts";
 import { offeredStudies } from "../studies/definitions.ts";
 import { MAX_STUDIES, newStudyInstance } from "../studies/instance.ts";
 import { diffViewIntoSteps } from "./view-diff.ts";

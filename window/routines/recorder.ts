@@ -2,11 +2,11 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { MAX_ROUTINE_STEPS, type RoutineStep } from "../../shared/routines.ts";
 import { actionKindOf } from "../ai-control/map/zones.ts";
-import { callTool } from "../data/call-tool.ts";
-import { isMac } from "../platform.ts";
-import { askedTab } from "../routes.ts";
-import { currentAccountKey } from "../state/account-key.ts";
-import { type Readable, store } from "../state/store.ts";
+import { callTool } from "../base/data/call-tool.ts";
+import { isMac } from "../base/platform.ts";
+import { askedTab } from "../base/routes.ts";
+import { currentAccountKey } from "../base/state/account-key.ts";
+import { type Readable, store } from "../base/state/store.ts";
 import { isFull, routinesOf } from "./saved.ts";
 import { diffViewIntoSteps, type StudyMemory } from "./view-diff.ts";
 

@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { automationTimeText } from "../automation/time-text.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { StatusChip } from "../base/widgets/status-chip.tsx";
 import { scheduleText } from "../schedule/texts.ts";
-import { Button } from "../widgets/button.tsx";
-import { StatusChip } from "../widgets/status-chip.tsx";
+import { automationTimeText } from "../schedule/time-text.ts";
 import { playMark } from "./play.ts";
 import type { RoutineView } from "./saved.ts";
 import { routineStepText } from "./steps.ts";

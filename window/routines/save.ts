@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { type RoutineStep, routineNameKey } from "../../shared/routines.ts";
-import { callTool } from "../data/call-tool.ts";
+import { callTool } from "../base/data/call-tool.ts";
 import { type EditableSchedule, scheduleRequest, validateSchedule } from "../schedule/editable.ts";
 import { type StepsGround, validateRoutineSteps } from "./check-steps.ts";
 import { type RoutineView, routinesOf } from "./saved.ts";

@@ -1,6 +1,6 @@
 import { MAX_ROUTINES } from "../../shared/routines.ts";
-import type { ToolAnswer } from "../data/tools.ts";
-import { useTool } from "../data/use-tool.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
+import { useTool } from "../base/data/use-tool.ts";
 
 type Answer = ToolAnswer<"list_routines">;
 export type RoutineView = Extract<Answer, { steps: readonly unknown[] }>;

@@ -1,11 +1,11 @@
 import { CHART_COUNTS } from "../../shared/chart-layouts.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { ACTIVE_SYMBOL, type RoutineStep, type StepOf } from "../../shared/routines.ts";
-import { CHART_KINDS } from "../chart/kinds/chart-kinds.ts";
+import { CHART_KINDS } from "../base/chart/kinds/chart-kinds.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { type Choice, Select } from "../base/widgets/select.tsx";
 import { useWorkspaces } from "../market/charts/multi-chart.ts";
 import { SymbolCombobox } from "../symbols/combobox.tsx";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import { type Choice, Select } from "../widgets/select.tsx";
 import { IndicatorFields } from "./indicator-fields.tsx";
 import { chartsOf, ROUTINE_PANEL_TABS, ROUTINE_SCREENS, ROUTINE_TIMEFRAMES, type StepKind } from "./steps.ts";
 

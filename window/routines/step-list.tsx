@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_ROUTINE_STEPS, type RoutineStep } from "../../shared/routines.ts";
-import { currentAccountKey } from "../state/account-key.ts";
-import { Button, IconButton } from "../widgets/button.tsx";
-import { Icon } from "../widgets/icons.tsx";
-import { Select } from "../widgets/select.tsx";
+import { currentAccountKey } from "../base/state/account-key.ts";
+import { Button, IconButton } from "../base/widgets/button.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
+import { Select } from "../base/widgets/select.tsx";
 import { RoutineStepEditor } from "./step-editor.tsx";
 import { askingLast, asksAi, defaultRoutineStep, ROUTINE_STEP_KINDS, type StepKind } from "./steps.ts";
 import { currentViewSteps } from "./view-state.ts";

@@ -1,6 +1,6 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { ACTIVE_SYMBOL, type RoutineStep, type StepOf } from "../../shared/routines.ts";
-import { joined } from "../joined.ts";
+import { joined } from "../base/joined.ts";
 
 export type StepKind = RoutineStep["do"];
 

@@ -1,11 +1,11 @@
 import type { StudyInputs } from "../../core/studies/records.ts";
 import { layoutChartCount } from "../../shared/chart-layouts.ts";
 import type { RoutineStep } from "../../shared/routines.ts";
+import { settings } from "../base/state/settings.ts";
 import { readMultiChartState } from "../market/charts/multi-chart.ts";
 import { chosenSymbol, chosenTimeframe, panelOpen, panelTab } from "../market/state.ts";
 import { shownPair, shownStudies } from "../market/studies/shown-studies.ts";
 import { chartKindOf } from "../market/symbol-prefs.ts";
-import { settings } from "../state/settings.ts";
 import { findStudy, isScriptStudy } from "../studies/definitions.ts";
 import type { StudyInstance } from "../studies/instance.ts";
 import type { ViewState } from "./view-diff.ts";

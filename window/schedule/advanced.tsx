@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import { MomentInput } from "../widgets/moment-input.tsx";
-import { NumberInput } from "../widgets/number-input.tsx";
-import { Select } from "../widgets/select.tsx";
+import { MomentInput } from "../base/widgets/moment-input.tsx";
+import { NumberInput } from "../base/widgets/number-input.tsx";
+import { Select } from "../base/widgets/select.tsx";
 import { type PartProps, Row } from "./row.tsx";
 import { dateInZone } from "./zones.ts";
 

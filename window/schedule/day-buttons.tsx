@@ -1,6 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
-import { weekdayLong, weekdayShort } from "../format.ts";
-import { toggled } from "../widgets/toggled.ts";
+import { weekdayLong, weekdayShort } from "../base/format.ts";
+import { toggled } from "../base/widgets/toggled.ts";
 import { WEEK_ORDER } from "./editable.ts";
 import "./day-buttons.css";
 

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { CANDLE_TFS, SCHEDULE_KINDS, SESSION_IDS } from "../../core/automation/schedule.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { useNow } from "../clocks.ts";
-import { MomentInput } from "../widgets/moment-input.tsx";
-import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
-import { Select } from "../widgets/select.tsx";
+import { useNow } from "../base/clocks.ts";
+import { MomentInput } from "../base/widgets/moment-input.tsx";
+import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
+import { Select } from "../base/widgets/select.tsx";
 import { Advanced } from "./advanced.tsx";
 import { type EditableSchedule, nextRuns, runsPerWeek, validateSchedule } from "./editable.ts";
 import { RepeatFields } from "./repeat-fields.tsx";

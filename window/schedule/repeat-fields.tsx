@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { HHMM, MAX_TIMES, MIN_EVERY_MIN } from "../../core/automation/schedule.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { Button, IconButton } from "../widgets/button.tsx";
-import { Icon } from "../widgets/icons.tsx";
-import { MomentInput } from "../widgets/moment-input.tsx";
-import { NumberInput } from "../widgets/number-input.tsx";
+import { Button, IconButton } from "../base/widgets/button.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
+import { MomentInput } from "../base/widgets/moment-input.tsx";
+import { NumberInput } from "../base/widgets/number-input.tsx";
 import { DayButtons } from "./day-buttons.tsx";
 import { WEEK_ORDER, WORK_DAYS } from "./editable.ts";
 import { type PartProps, Row } from "./row.tsx";

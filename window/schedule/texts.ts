@@ -1,6 +1,6 @@
 import { DEFAULT_TZ, nextRun, type Schedule, wallOf } from "../../core/automation/schedule.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import { monthShort, weekdayLong, weekdayShort } from "../format.ts";
+import { monthShort, weekdayLong, weekdayShort } from "../base/format.ts";
 import { WEEK_ORDER, WORK_DAYS } from "./editable.ts";
 import { zoneLabel } from "./zones.ts";
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { failed } from "../../shared/result.ts";
-import { clockOffsetOf } from "../clocks.ts";
-import { callTool } from "../data/call-tool.ts";
+import { clockOffsetOf } from "../base/clocks.ts";
+import { callTool } from "../base/data/call-tool.ts";
 
 async function readOffset(): Promise<number | null> {
   const answer = await callTool("get_account_summary").catch(failed);

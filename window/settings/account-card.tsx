@@ -2,7 +2,7 @@ import { useEffect, useId, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { AccountChip, AccountStateTag, AccountWho } from "../account/widgets.tsx";
-import { Icon } from "../widgets/icons.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
 import { AccountForm } from "./account-form.tsx";
 import "./account-card.css";
 

@@ -4,14 +4,14 @@ import type { AccountRisk } from "../../shared/risk.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { maskLogin } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
-import { windowApi } from "../api.ts";
-import { useApp } from "../app-context.ts";
+import { windowApi } from "../base/api.ts";
+import { useApp } from "../base/app-context.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { Field } from "../base/widgets/field.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
+import { Toggle } from "../base/widgets/toggle.tsx";
 import { requireRiskPin } from "../pin/state.ts";
-import { Button } from "../widgets/button.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { Field } from "../widgets/field.tsx";
-import { SINGLE_PRESS } from "../widgets/single-press.ts";
-import { Toggle } from "../widgets/toggle.tsx";
 import {
   followedForm,
   isChanged,

@@ -1,9 +1,9 @@
 import { type FormEvent, useEffect, useId, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_ACCOUNTS } from "../../shared/settings.ts";
-import { useApp } from "../app-context.ts";
-import { Button } from "../widgets/button.tsx";
-import { Field } from "../widgets/field.tsx";
+import { useApp } from "../base/app-context.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Field } from "../base/widgets/field.tsx";
 import { AccountCard } from "./account-card.tsx";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";

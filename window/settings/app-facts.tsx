@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { windowApi } from "../api.ts";
-import { useApp } from "../app-context.ts";
-import { emit } from "../state/events.ts";
-import { Button } from "../widgets/button.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
+import { windowApi } from "../base/api.ts";
+import { useApp } from "../base/app-context.ts";
+import { emit } from "../base/state/events.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
 

@@ -1,6 +1,6 @@
 import { LANGUAGES, t } from "../../shared/i18n/t.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
 

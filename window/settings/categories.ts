@@ -1,6 +1,6 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { PinView } from "../../shared/pin.ts";
-import { AI_DENY, type AiMark, aiAllow } from "../widgets/ai-marks.ts";
+import { AI_DENY, type AiMark, aiAllow } from "../base/widgets/ai-marks.ts";
 
 export interface SettingsCategory {
   name(): string;

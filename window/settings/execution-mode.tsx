@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { useApp } from "../app-context.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
+import { useApp } from "../base/app-context.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
 

@@ -1,12 +1,12 @@
 import { Fragment, useEffect, useMemo, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { windowApi } from "../api.ts";
+import { windowApi } from "../base/api.ts";
+import { readSettings, saveSettings, settings } from "../base/state/settings.ts";
+import { AI_ALLOW, AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { Page, PageHead } from "../base/widgets/page.tsx";
 import { usePinState } from "../pin/state.ts";
-import { readSettings, saveSettings, settings } from "../state/settings.ts";
-import { AI_ALLOW, AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { Page, PageHead } from "../widgets/page.tsx";
 import {
   type CategoryId,
   isPinClosed,

@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Toggle } from "../base/widgets/toggle.tsx";
 import { playCloseSound } from "../closing/close-sound.ts";
-import { Button } from "../widgets/button.tsx";
-import { Toggle } from "../widgets/toggle.tsx";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
 

@@ -1,13 +1,13 @@
 import { type FormEvent, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { EditableSettings, OrderMagicMode } from "../../shared/settings.ts";
-import { saveSettings } from "../state/settings.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { Field } from "../widgets/field.tsx";
-import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
-import { typedNumber } from "./numbers.ts";
+import { typedNumber } from "../base/numbers.ts";
+import { saveSettings } from "../base/state/settings.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { Field } from "../base/widgets/field.tsx";
+import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
 

@@ -1,7 +1,7 @@
 import { eaVersionAtLeast } from "../../shared/ea-version.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { AccountRisk, RiskOverride } from "../../shared/risk.ts";
-import { numberText, typedNumber } from "./numbers.ts";
+import { numberText, typedNumber } from "../base/numbers.ts";
 
 /** The newest expert that this window knows. */
 export const LATEST_EA_VERSION = "1.27";

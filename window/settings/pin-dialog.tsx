@@ -1,13 +1,13 @@
 import { useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { PinResult, PinView } from "../../shared/pin.ts";
-import { windowApi } from "../api.ts";
+import { windowApi } from "../base/api.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Dialog } from "../base/widgets/dialog.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
 import { PinField } from "../pin/field.tsx";
 import { PIN_LENGTH } from "../pin/pad.ts";
 import { pinProblemText, refusedPinText } from "../pin/state.ts";
-import { Button } from "../widgets/button.tsx";
-import { Dialog } from "../widgets/dialog.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
 
 export type PinDialogMode = "set" | "change" | "off";
 

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { saveSettings, settings } from "../state/settings.ts";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { saveSettings, settings } from "../base/state/settings.ts";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { SettingsSection } from "./section.tsx";
 
 /** Milliseconds between two looks at the price; 0 has the expert push every tick. */

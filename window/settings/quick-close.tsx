@@ -1,14 +1,14 @@
 import { useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { useApp } from "../app-context.ts";
+import { useApp } from "../base/app-context.ts";
+import { useTool } from "../base/data/use-tool.ts";
+import { formatSigned } from "../base/format.ts";
+import { saveSettings, settings } from "../base/state/settings.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
 import { profitSum } from "../closing/close-ask.ts";
-import { useTool } from "../data/use-tool.ts";
-import { formatSigned } from "../format.ts";
-import { focusQuickWish, INSTANT_CLOSE_FLAGS, type InstantFlag } from "../orders/quick-settings.ts";
-import { saveSettings, settings } from "../state/settings.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
+import { focusQuickWish, INSTANT_CLOSE_FLAGS, type InstantFlag } from "../slip/quick-settings.ts";
 import { SettingRow, SettingSwitch, SettingsSection } from "./section.tsx";
 import "./quick-sections.css";
 

@@ -1,18 +1,13 @@
 import { type KeyboardEvent, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { typedNumber } from "../base/numbers.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { ChoiceCards } from "../base/widgets/choice-cards.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { Field } from "../base/widgets/field.tsx";
 import { useQuickOrderMode } from "../orders/quick-mode.ts";
-import {
-  QUICK_MODES,
-  type QuickMode,
-  type QuickOrderChange,
-  saveQuickOrderSettings,
-} from "../orders/quick-settings.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { ChoiceCards } from "../widgets/choice-cards.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { Field } from "../widgets/field.tsx";
-import { typedNumber } from "./numbers.ts";
+import { QUICK_MODES, type QuickMode, type QuickOrderChange, saveQuickOrderSettings } from "../slip/quick-settings.ts";
 import { SettingsSection } from "./section.tsx";
 import "./quick-sections.css";
 

@@ -1,9 +1,9 @@
 import { type FormEvent, useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { Button } from "../widgets/button.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
-import { Field } from "../widgets/field.tsx";
-import { numberText, typedNumber } from "./numbers.ts";
+import { numberText, typedNumber } from "../base/numbers.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
+import { Field } from "../base/widgets/field.tsx";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
 

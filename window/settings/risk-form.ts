@@ -1,6 +1,6 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
-import { numberText, typedNumber } from "./numbers.ts";
+import { numberText, typedNumber } from "../base/numbers.ts";
 
 interface NumberField {
   label: Phrase;

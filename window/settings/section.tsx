@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
-import type { AiMark } from "../widgets/ai-marks.ts";
-import "../widgets/toggle.css";
+import type { AiMark } from "../base/widgets/ai-marks.ts";
+import "../base/widgets/toggle.css";
 import "./section.css";
 
 interface SettingsSectionProps {

@@ -3,12 +3,12 @@ import { TELEGRAM_BOT_HELP } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { readTelegramStatus, useTelegramStatus } from "../alerts/telegram-status.ts";
-import { windowApi } from "../api.ts";
-import { humaniseError } from "../errors.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { Field } from "../widgets/field.tsx";
-import { SecretInput } from "../widgets/secret-input.tsx";
+import { windowApi } from "../base/api.ts";
+import { humaniseError } from "../base/errors.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Field } from "../base/widgets/field.tsx";
+import { SecretInput } from "../base/widgets/secret-input.tsx";
 import { SettingsSection } from "./section.tsx";
 
 function ComingSoon({ stored }: { stored: boolean }) {

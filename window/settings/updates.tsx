@@ -2,11 +2,11 @@ import { type FormEvent, useEffect, useState } from "react";
 import { RELEASE_LOCATION_HINT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { InstallerFile, UpdateState } from "../../shared/update.ts";
-import { windowApi } from "../api.ts";
-import { useUpdateState } from "../frame/use-main-data.ts";
-import { Button } from "../widgets/button.tsx";
-import { Field } from "../widgets/field.tsx";
-import { useCopied } from "../widgets/use-copied.ts";
+import { windowApi } from "../base/api.ts";
+import { useUpdateState } from "../base/data/use-main-data.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Field } from "../base/widgets/field.tsx";
+import { useCopied } from "../base/widgets/use-copied.ts";
 import { SettingsSection } from "./section.tsx";
 import { useSettings } from "./use-settings.ts";
 

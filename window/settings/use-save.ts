@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { EditableSettings, SettingsView } from "../../shared/settings.ts";
-import { saveSettings, settings } from "../state/settings.ts";
+import { saveSettings, settings } from "../base/state/settings.ts";
 
 type Patch = Partial<EditableSettings>;
 

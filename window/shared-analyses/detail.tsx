@@ -1,11 +1,11 @@
 import { Fragment, useCallback, useState } from "react";
 import type { SharedAnalysis } from "../../shared/analyses.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { windowApi } from "../api.ts";
-import { formatNumber, localMoment } from "../format.ts";
-import { Button } from "../widgets/button.tsx";
-import { Dialog } from "../widgets/dialog.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
+import { windowApi } from "../base/api.ts";
+import { formatNumber, localMoment } from "../base/format.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Dialog } from "../base/widgets/dialog.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
 import { levelsOf } from "./outcome.ts";
 import { OutcomeBadge, PostAuthor, PostMarket, StatusLine, useAnalysisPicture } from "./parts.tsx";
 import { copyLink, dataOf, errorOf, type Said, saidOf, useAnswer } from "./service.ts";

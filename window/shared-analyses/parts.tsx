@@ -1,8 +1,8 @@
 import { useCallback, useState } from "react";
 import type { SharedAnalysis } from "../../shared/analyses.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { windowApi } from "../api.ts";
-import { StatusChip } from "../widgets/status-chip.tsx";
+import { windowApi } from "../base/api.ts";
+import { StatusChip } from "../base/widgets/status-chip.tsx";
 import type { AnalysisOutcome } from "./outcome.ts";
 import { type Said, useAnswer } from "./service.ts";
 import { directionLabel, formatR, outcomeLabel } from "./texts.ts";

@@ -1,6 +1,6 @@
 import type { AnalysisPage, SharedAnalysis } from "../../shared/analyses.ts";
 import type { IpcResult } from "../../shared/result.ts";
-import { store } from "../state/store.ts";
+import { store } from "../base/state/store.ts";
 
 interface Listed {
   items: SharedAnalysis[];

@@ -2,8 +2,8 @@ import { useEffect, useState } from "react";
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
-import { windowApi } from "../api.ts";
-import { stored } from "../state/stored.ts";
+import { windowApi } from "../base/api.ts";
+import { stored } from "../base/state/stored.ts";
 
 /** The post that the screen is to open; it takes it when it appears. */
 export const askedAnalysis = stored("zuv.analisa.open", z.string(), "", { session: true });

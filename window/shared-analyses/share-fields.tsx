@@ -1,10 +1,10 @@
 import type { ChangeEvent } from "react";
 import { AUTHOR_NAME_EXAMPLE } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { formatNumber } from "../format.ts";
-import { priceText, typedPrice } from "../orders/typed-levels.ts";
-import { Field } from "../widgets/field.tsx";
-import { SegmentedChoice } from "../widgets/segmented-choice.tsx";
+import { formatNumber } from "../base/format.ts";
+import { priceText, typedPrice } from "../base/typed-price.ts";
+import { Field } from "../base/widgets/field.tsx";
+import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { pairKey, type SharedChart, type ShareFields } from "./share-form.ts";
 import { directionLabel } from "./texts.ts";
 

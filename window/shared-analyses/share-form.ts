@@ -1,6 +1,6 @@
 import type { SharedAnalysis, ShareRequest } from "../../shared/analyses.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { typedPrice } from "../orders/typed-levels.ts";
+import { typedPrice } from "../base/typed-price.ts";
 import { rewardToRisk } from "./outcome.ts";
 
 const CURRENCY =

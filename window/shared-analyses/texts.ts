@@ -1,6 +1,6 @@
 import type { SharedAnalysis } from "../../shared/analyses.ts";
 import { locale, t } from "../../shared/i18n/t.ts";
-import { decimalsOf, formatNumber, formatSigned } from "../format.ts";
+import { decimalsOf, formatNumber, formatSigned } from "../base/format.ts";
 import { ANALYSIS_EXPIRY_DAYS, type AnalysisOutcome } from "./outcome.ts";
 
 export const directionLabel = (direction: SharedAnalysis["direction"]): string =>

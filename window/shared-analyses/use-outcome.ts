@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useState } from "react";
 import type { SharedAnalysis } from "../../shared/analyses.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../account/server-clock.ts";
-import { useApp } from "../app-context.ts";
-import { callTool } from "../data/call-tool.ts";
+import { useApp } from "../base/app-context.ts";
+import { callTool } from "../base/data/call-tool.ts";
 import { type AnalysisOutcome, levelsOf } from "./outcome.ts";
 import { CANDLE_PAGE, outcomeFromHistory, type ReadCandles } from "./outcome-history.ts";
 

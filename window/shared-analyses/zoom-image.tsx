@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useEffectEvent, useId, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { Button, IconButton } from "../widgets/button.tsx";
-import { Icon } from "../widgets/icons.tsx";
+import { Button, IconButton } from "../base/widgets/button.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
 import { type Point, type Size, type View, viewsOf, ZOOM_MAX, ZOOM_STEP } from "./zoom-view.ts";
 import "./zoom-image.css";
 

@@ -1,10 +1,10 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { accountKind } from "../account/account.ts";
-import { useNow } from "../clocks.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { useArmed } from "../widgets/use-armed.ts";
+import { useNow } from "../base/clocks.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { useArmed } from "../base/widgets/use-armed.ts";
 import type { SlipPreview } from "./preview.ts";
 import { type SlipPhase, secondsLeft } from "./session.ts";
 

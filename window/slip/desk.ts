@@ -1,6 +1,6 @@
 import type { ConfirmResult } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
-import { signal } from "../state/store.ts";
+import { signal } from "../base/state/store.ts";
 import type { SlipRequest } from "./open-slip.ts";
 import { type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
 

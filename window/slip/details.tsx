@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../errors.ts";
+import { humaniseError } from "../base/errors.ts";
 import { bulkFigures, orderFigures, type SlipUnits } from "./figures.ts";
 import { SlipGridTable } from "./grid-table.tsx";
 import { SlipNews } from "./news.tsx";

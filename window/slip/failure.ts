@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../errors.ts";
+import { humaniseError } from "../base/errors.ts";
 
 /** Why an order did not go through, or that nobody knows whether it did. */
 export const failureText = (error: string, unsure: boolean): string =>

@@ -1,6 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
-import { formatAmount, formatNumber, formatSigned, formatTime, lotText } from "../format.ts";
-import { typeName } from "../orders/type-name.ts";
+import { formatAmount, formatNumber, formatSigned, formatTime, lotText } from "../base/format.ts";
+import { typeName } from "../base/type-name.ts";
 import { levelChangeText } from "./levels.ts";
 import type { SlipPreview } from "./preview.ts";
 

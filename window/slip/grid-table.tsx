@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
-import { formatNumber, formatPrice, lotText } from "../format.ts";
-import { typeName } from "../orders/type-name.ts";
-import { NumberHeads } from "../widgets/number-heads.tsx";
+import { formatNumber, formatPrice, lotText } from "../base/format.ts";
+import { typeName } from "../base/type-name.ts";
+import { NumberHeads } from "../base/widgets/number-heads.tsx";
 import { gridFigures, type SlipUnits } from "./figures.ts";
 import type { SlipLeg, SlipPreview } from "./preview.ts";
 import { SlipRows } from "./rows.tsx";

@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { decimalsOf, formatNumber } from "../format.ts";
+import { decimalsOf, formatNumber } from "../base/format.ts";
 import type { Level, SlipPreview } from "./preview.ts";
 
 const PRICE_FIELDS = [

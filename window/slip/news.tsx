@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { useTool } from "../data/use-tool.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { type CalendarEvent, highImpactSoon, relativeMinutesText, useCountedDown } from "../news/news.ts";
 
 /** The releases that move the price of an order's symbol now, on the account that the order is for. */

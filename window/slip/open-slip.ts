@@ -1,6 +1,6 @@
 import { createContext, useContext } from "react";
 import type { SlipOffer } from "../../shared/orders.ts";
-import type { ToolArgs, ToolThat } from "../data/tools.ts";
+import type { ToolArgs, ToolThat } from "../base/data/tools.ts";
 
 type PreviewTool = ToolThat<{ does: "previews" }>;
 

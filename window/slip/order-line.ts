@@ -1,6 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
-import { lotText } from "../format.ts";
-import { typeName } from "../orders/type-name.ts";
+import { lotText } from "../base/format.ts";
+import { typeName } from "../base/type-name.ts";
 import type { SlipPreview } from "./preview.ts";
 
 /** The guard writes figures with a decimal point; beside prices like 2.350,42 a "0.1" could be read as another lot. */

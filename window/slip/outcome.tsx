@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
-import { formatAmount } from "../format.ts";
-import { ErrorText } from "../widgets/error-text.tsx";
+import { formatAmount } from "../base/format.ts";
+import { ErrorText } from "../base/widgets/error-text.tsx";
 import { failureText } from "./failure.ts";
 import { SlipSteps } from "./steps.tsx";
 

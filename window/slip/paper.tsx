@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import { Modal } from "../widgets/modal.tsx";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { Modal } from "../base/widgets/modal.tsx";
 
 interface SlipFrameProps {
   title: string;

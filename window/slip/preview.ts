@@ -1,5 +1,5 @@
 import type { TradePreview } from "../../shared/orders.ts";
-import type { ToolAnswer, ToolThat } from "../data/tools.ts";
+import type { ToolAnswer, ToolThat } from "../base/data/tools.ts";
 
 type FieldOf<Kinds> = Kinds extends unknown ? keyof Kinds : never;
 type ValueOf<Kinds, Field> = Kinds extends unknown ? Kinds[Field & keyof Kinds] : never;

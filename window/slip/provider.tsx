@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
-import { windowApi } from "../api.ts";
-import { useApp } from "../app-context.ts";
-import { callTool } from "../data/call-tool.ts";
+import { windowApi } from "../base/api.ts";
+import { useApp } from "../base/app-context.ts";
+import { callTool } from "../base/data/call-tool.ts";
 import { SlipDesk } from "./desk.ts";
 import { SlipContext } from "./open-slip.ts";
 import { OrderSlip } from "./order-slip.tsx";

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { BundleProgress } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView } from "../../shared/status.ts";
-import { typedCalls } from "../data/tools.ts";
+import { typedCalls } from "../base/data/tools.ts";
 import { SlipDesk } from "./desk.ts";
 import type { SlipRequest } from "./open-slip.ts";
 import { type SlipSurroundings, secondsLeft } from "./session.ts";

@@ -2,8 +2,8 @@ import { t } from "../../shared/i18n/t.ts";
 import type { BundleProgress, BundleStep, ConfirmResult } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView, ExecutionMode } from "../../shared/status.ts";
-import { handNow } from "../data/hand.ts";
-import type { CallTool, ToolFailure } from "../data/tools.ts";
+import { handNow } from "../base/data/hand.ts";
+import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
 import type { SlipPreview } from "./preview.ts";
 

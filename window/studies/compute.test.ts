@@ -1,14 +1,14 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { candlesOf, realistic } from "../../core/studies/testing.ts";
-import { windowApi } from "../api.ts";
-import { resampleCandles } from "../chart/resample.ts";
-import { parseTimeframe } from "../chart/timeframes.ts";
+import { windowApi } from "../base/api.ts";
+import { resampleCandles } from "../base/chart/resample.ts";
+import { parseTimeframe } from "../base/chart/timeframes.ts";
 import { computeChartStudy, computeStudy, computeStudyOnTimeframe } from "./compute.ts";
 import { findStudy, offeredStudies } from "./definitions.ts";
 import { loadHigherTfCandles } from "./higher-candles.ts";
 import { newStudyInstance, type StudyChanges, settlingBars } from "./instance.ts";
 
-vi.mock("../api.ts", () => ({ windowApi: { tool: vi.fn() } }));
+vi.mock("../base/api.ts", () => ({ windowApi: { tool: vi.fn() } }));
 afterEach(() => void vi.useRealTimers().clearAllMocks());
 
 const placed = (type: string, changes: StudyChanges = {}) => ({ ...newStudyInstance(findStudy(type)!), ...changes });

@@ -1,11 +1,11 @@
 import type { Candle } from "../../core/studies/records.ts";
 import { errorText } from "../../shared/error-text.ts";
 import type { Timeframe } from "../../shared/timeframes.ts";
+import { callTool } from "../base/data/call-tool.ts";
+import { humaniseError } from "../base/errors.ts";
+import { currentAccountKey } from "../base/state/account-key.ts";
+import { store } from "../base/state/store.ts";
 import { CANDLE_PAGE } from "../candles/candle-history.ts";
-import { callTool } from "../data/call-tool.ts";
-import { humaniseError } from "../errors.ts";
-import { currentAccountKey } from "../state/account-key.ts";
-import { store } from "../state/store.ts";
 
 const FEWEST = 50;
 const MOST = 5000;

@@ -1,8 +1,8 @@
 import { z } from "zod";
 import { cleanInputs } from "../../core/studies/inputs.ts";
 import type { StudyInputs } from "../../core/studies/records.ts";
-import { barSeconds, parseTimeframe } from "../chart/timeframes.ts";
-import { clamped, listOf } from "../state/schemas.ts";
+import { barSeconds, parseTimeframe } from "../base/chart/timeframes.ts";
+import { clamped, listOf } from "../base/state/schemas.ts";
 import { findStudy, isScriptStudy, type LabelledPlot, type StudyDefinition } from "./definitions.ts";
 
 /** How many studies a chart draws. */

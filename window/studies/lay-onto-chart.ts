@@ -1,6 +1,6 @@
 import type { Candle, StudyDraw } from "../../core/studies/records.ts";
-import { secondsOfTime } from "../chart/candle-time.ts";
-import type { StudyView } from "../chart/study-view.ts";
+import { secondsOfTime } from "../base/chart/candle-time.ts";
+import type { StudyView } from "../base/chart/study-view.ts";
 
 /*
  * What must always hold: a chart's bar shows nothing that wasn't final by its end. A bar of the other timeframe closes

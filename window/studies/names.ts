@@ -1,7 +1,7 @@
-import type { ChartScript } from "../scripts/script-study.ts";
-import { scriptOf } from "../scripts/script-study.ts";
 import { findStudy, isScriptStudy } from "./definitions.ts";
 import { type StudyInstance, studyArguments } from "./instance.ts";
+import type { ChartScript } from "./scripts/script-study.ts";
+import { scriptOf } from "./scripts/script-study.ts";
 
 /** What a placed study is called in lists: "MACD" and "12 26 9". */
 export function studyNameParts(study: StudyInstance, scripts: readonly ChartScript[] | undefined) {

@@ -1,9 +1,9 @@
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
-import { callTool } from "../data/call-tool.ts";
-import type { ToolAnswer } from "../data/tools.ts";
-import { currentAccountKey } from "../state/account-key.ts";
-import { storedBy } from "../state/stored.ts";
+import { callTool } from "../base/data/call-tool.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
+import { currentAccountKey } from "../base/state/account-key.ts";
+import { storedBy } from "../base/state/stored.ts";
 
 /** The name of the list that the watchlist panel shows for an account. */
 export const shownWatchlist = storedBy((account = "") => `zuv.wl.active:${account}`, z.string().optional(), undefined);

@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { windowApi } from "../api.ts";
-import { callTool } from "../data/call-tool.ts";
+import { windowApi } from "../base/api.ts";
+import { callTool } from "../base/data/call-tool.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
 import { requireRiskPin } from "../pin/state.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { ErrorText } from "../widgets/error-text.tsx";
 import { useAllowedSymbols } from "./use-symbols.ts";
 import "./allow-symbol.css";
 

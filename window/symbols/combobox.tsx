@@ -1,7 +1,7 @@
 import { type InputHTMLAttributes, type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { Floating } from "../widgets/floating.tsx";
-import { ON_TOP } from "../widgets/on-top.tsx";
+import { Floating } from "../base/widgets/floating.tsx";
+import { ON_TOP } from "../base/widgets/on-top.tsx";
 import { queryOf, suggestions } from "./rows.ts";
 import { FAR_SEARCH_MIN, useBrokerSearch, useSymbolList } from "./use-symbols.ts";
 import "./combobox.css";

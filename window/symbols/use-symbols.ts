@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useState } from "react";
-import { useApp } from "../app-context.ts";
-import { callTool } from "../data/call-tool.ts";
-import { useTool } from "../data/use-tool.ts";
-import { useAccountKey } from "../state/account-key.ts";
+import { useApp } from "../base/app-context.ts";
+import { callTool } from "../base/data/call-tool.ts";
+import { useTool } from "../base/data/use-tool.ts";
+import { useAccountKey } from "../base/state/account-key.ts";
 import { type BrokerRow, brokerRows, marketRows, queryOf, type SymbolRow } from "./rows.ts";
 
 const SYMBOLS_MS = 60_000;

@@ -1,9 +1,9 @@
 import { t } from "../../shared/i18n/t.ts";
-import { useApp } from "../app-context.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { SINGLE_PRESS } from "../widgets/single-press.ts";
-import { useArmed } from "../widgets/use-armed.ts";
+import { useApp } from "../base/app-context.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
+import { useArmed } from "../base/widgets/use-armed.ts";
 import { canCancel, canRetry, type ShownCase, waitsForUser } from "./cases.ts";
 import type { CaseActions } from "./use-case-actions.ts";
 

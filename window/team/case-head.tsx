@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
-import { useNow } from "../clocks.ts";
-import { clockText, dayClockText } from "../format.ts";
-import { useCopied } from "../widgets/use-copied.ts";
+import { useNow } from "../base/clocks.ts";
+import { clockText, dayClockText } from "../base/format.ts";
+import { useCopied } from "../base/widgets/use-copied.ts";
 import type { ShownCase } from "./cases.ts";
 import { minutesSecondsText, oneLine, shortened } from "./texts.ts";
 

@@ -1,7 +1,7 @@
 import type { TeamBoardCase } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
-import { dayClockText } from "../format.ts";
+import { dayClockText } from "../base/format.ts";
 import { isRunning } from "./cases.ts";
 import { TeamRoleIcon } from "./marks.tsx";
 import { teamShortStatus } from "./status.ts";

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import type { LiveTeamSession } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { ErrorText } from "../widgets/error-text.tsx";
+import { ErrorText } from "../base/widgets/error-text.tsx";
 import { CaseButtons } from "./case-buttons.tsx";
 import { CaseHead } from "./case-head.tsx";
 import { isRunning, type ShownCase } from "./cases.ts";

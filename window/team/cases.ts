@@ -1,5 +1,5 @@
 import type { TeamBoardCase } from "../../shared/desks.ts";
-import type { ToolAnswer } from "../data/tools.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
 
 /** One case with all its notes. */
 export type ShownCase = ToolAnswer<"get_team_case">;

@@ -2,12 +2,12 @@ import { useState } from "react";
 import type { TeamBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TeamCase } from "../../shared/team.ts";
-import { useApp } from "../app-context.ts";
-import { Button } from "../widgets/button.tsx";
-import { PageHead } from "../widgets/page.tsx";
-import { SINGLE_PRESS } from "../widgets/single-press.ts";
-import { StatusChip } from "../widgets/status-chip.tsx";
-import { Tip } from "../widgets/tip.tsx";
+import { useApp } from "../base/app-context.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { PageHead } from "../base/widgets/page.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
+import { StatusChip } from "../base/widgets/status-chip.tsx";
+import { Tip } from "../base/widgets/tip.tsx";
 import { canCancel, isRunning } from "./cases.ts";
 import type { CaseActions } from "./use-case-actions.ts";
 

@@ -1,7 +1,7 @@
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { ReportRole } from "../../shared/team.ts";
-import { useApp } from "../app-context.ts";
-import { Button } from "../widgets/button.tsx";
+import { useApp } from "../base/app-context.ts";
+import { Button } from "../base/widgets/button.tsx";
 import { TeamRoleIcon } from "./marks.tsx";
 
 const POINTS: readonly [role: ReportRole, promise: Phrase, how: Phrase][] = [

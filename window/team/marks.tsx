@@ -1,6 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
-import { useNow } from "../clocks.ts";
-import { Icon } from "../widgets/icons.tsx";
+import { useNow } from "../base/clocks.ts";
+import { Icon } from "../base/widgets/icons.tsx";
 import { isActor, teamRoleName } from "./roles.ts";
 import { minutesSecondsText } from "./texts.ts";
 import "./marks.css";

@@ -1,8 +1,8 @@
 import type { LiveTeamSession } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TeamPlan } from "../../shared/team.ts";
-import { clockText } from "../format.ts";
-import { Icon } from "../widgets/icons.tsx";
+import { clockText } from "../base/format.ts";
+import { Icon } from "../base/widgets/icons.tsx";
 import type { ShownCase } from "./cases.ts";
 import { AutomaticTag, TeamRoleIcon } from "./marks.tsx";
 import { noteView, type ShownNote } from "./notes.ts";

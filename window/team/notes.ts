@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { level, type TeamNoteKind, type TeamPlan } from "../../shared/team.ts";
-import { humaniseError } from "../errors.ts";
+import { humaniseError } from "../base/errors.ts";
 import type { ShownCase } from "./cases.ts";
 import { type Actor, AUTO_ROLES } from "./roles.ts";
 import {

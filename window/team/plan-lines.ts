@@ -1,7 +1,7 @@
 import type { TeamBoardCase } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
-import type { ChartLine } from "../chart/chart-line.ts";
+import type { ChartLine } from "../base/chart/chart-line.ts";
 
 type Planned = Pick<TeamBoardCase, "id" | "symbol" | "status" | "levels">;
 

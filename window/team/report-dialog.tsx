@@ -1,7 +1,7 @@
 import type { TeamBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { grade } from "../../shared/team.ts";
-import { Dialog } from "../widgets/dialog.tsx";
+import { Dialog } from "../base/widgets/dialog.tsx";
 import { AutomaticTag, RoleName } from "./marks.tsx";
 import { GRADE_LABELS, numberText, sentences, signedText } from "./texts.ts";
 import "./dialogs.css";

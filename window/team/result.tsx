@@ -1,8 +1,8 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { TeamExecution, TeamReview } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
-import { useApp } from "../app-context.ts";
-import { StatusChip } from "../widgets/status-chip.tsx";
+import { useApp } from "../base/app-context.ts";
+import { StatusChip } from "../base/widgets/status-chip.tsx";
 import type { ShownCase } from "./cases.ts";
 import { RoleName } from "./marks.tsx";
 import { GRADE_LABELS, numberText, signedText } from "./texts.ts";

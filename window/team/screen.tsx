@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { TEAM_DEFAULT } from "../../shared/settings.ts";
-import { useApp } from "../app-context.ts";
-import { useSetting } from "../state/settings.ts";
-import { Button } from "../widgets/button.tsx";
+import { useApp } from "../base/app-context.ts";
+import { useSetting } from "../base/state/settings.ts";
+import { Button } from "../base/widgets/button.tsx";
 import { CaseList } from "./case-list.tsx";
 import { CaseView } from "./case-view.tsx";
 import { TeamHeader } from "./header.tsx";

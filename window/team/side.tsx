@@ -3,7 +3,7 @@ import type { TeamBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { RiskCheck } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
-import { Icon } from "../widgets/icons.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
 import type { ShownCase } from "./cases.ts";
 import { useTimeLeft } from "./marks.tsx";
 import { teamRoleName } from "./roles.ts";

@@ -1,7 +1,7 @@
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import type { TeamPlan } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
-import { joined } from "../joined.ts";
+import { joined } from "../base/joined.ts";
 
 export const CONFIDENCE_LABELS = {
   low: "Keyakinan rendah",

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { failed, type IpcResult } from "../../shared/result.ts";
-import { useApp } from "../app-context.ts";
-import { callTool } from "../data/call-tool.ts";
-import { useAccountKey } from "../state/account-key.ts";
+import { useApp } from "../base/app-context.ts";
+import { callTool } from "../base/data/call-tool.ts";
+import { useAccountKey } from "../base/state/account-key.ts";
 import type { ShownCase } from "./cases.ts";
 import { openErrorText } from "./texts.ts";
 import { reloadTeam } from "./use-team-board.ts";

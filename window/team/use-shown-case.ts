@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { TeamBoardCase } from "../../shared/desks.ts";
-import { windowApi } from "../api.ts";
-import { useTool } from "../data/use-tool.ts";
+import { windowApi } from "../base/api.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { caseToShow } from "./cases.ts";
 import { selectedCase } from "./selection.ts";
 

@@ -1,7 +1,7 @@
 import type { TeamBoardData } from "../../shared/desks.ts";
-import { windowApi } from "../api.ts";
-import { refreshTool } from "../data/questions.ts";
-import { type PushedSource, usePushed } from "../data/use-pushed.ts";
+import { windowApi } from "../base/api.ts";
+import { refreshTool } from "../base/data/questions.ts";
+import { type PushedSource, usePushed } from "../base/data/use-pushed.ts";
 
 const BOARD: PushedSource<TeamBoardData> = {
   name: "teamBoard",

@@ -1,5 +1,5 @@
-import { terminalOpen } from "../frame/open-terminal.ts";
-import { store } from "../state/store.ts";
+import { store } from "../base/state/store.ts";
+import { terminalOpen } from "../panels/open-terminal.ts";
 
 /** The request that waits until the panel has a session; a newer one replaces it. */
 export const pendingAsk = store<string | undefined>(undefined);

@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { store } from "../state/store.ts";
+import { store } from "../base/state/store.ts";
 
 interface BannerInfo {
   version: string | null;

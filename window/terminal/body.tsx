@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 import { z } from "zod";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import { keyboardTaken } from "../widgets/layers.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { keyboardTaken } from "../base/widgets/layers.ts";
 import { withoutKeys } from "./input.ts";
 import { activeEmulator, mountTerminal, typeIntoActive } from "./sessions.ts";
 import { StarterCard } from "./starter/cards.tsx";

@@ -1,9 +1,9 @@
 import { FitAddon } from "@xterm/addon-fit";
 import { type IDisposable, type ITerminalOptions, Terminal } from "@xterm/xterm";
 import "@xterm/xterm/css/xterm.css";
-import { windowApi } from "../api.ts";
-import { BRAND_ICON } from "../frame/brand-mark.tsx";
-import { isMac, isWindows } from "../platform.ts";
+import { windowApi } from "../base/api.ts";
+import { isMac, isWindows } from "../base/platform.ts";
+import { BRAND_ICON } from "../base/widgets/brand-mark.tsx";
 import { LOGO, terminalBanner, terminalBannerInfo } from "./banner.ts";
 import { keyGoesTo } from "./input.ts";
 import { terminalOptions, terminalPrefs, terminalTheme } from "./look/prefs.ts";

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, type RefObject, useRef, useState } from "react";
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
-import { stored } from "../state/stored.ts";
+import { stored } from "../base/state/stored.ts";
 
 export const LEAST_HEIGHT = 160;
 const USUAL_HEIGHT = 280;

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { fakeStorage } from "../state/testing.ts";
+import { fakeStorage } from "../base/state/testing.ts";
 
 const ok = <T>(data: T) => ({ ok: true, data });
 const pushes: Record<string, (...values: unknown[]) => void> = {};
@@ -22,7 +22,7 @@ const api = {
 let shown: string[];
 let type: (text: string) => void;
 
-vi.mock("../api.ts", () => ({ windowApi: api }));
+vi.mock("../base/api.ts", () => ({ windowApi: api }));
 vi.mock("./emulator.ts", () => ({
   Emulator: class {
     size = [80, 24];

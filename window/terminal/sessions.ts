@@ -1,7 +1,7 @@
 import type { WaitingTerminal } from "../../shared/ai-clients.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
-import { windowApi } from "../api.ts";
+import { windowApi } from "../base/api.ts";
 import { styled } from "./banner.ts";
 import { Emulator } from "./emulator.ts";
 import { activateTab, activeTab, findTab, newTerminalTab, patchTab, removeTab, tabOf, terminalTabs } from "./tabs.ts";

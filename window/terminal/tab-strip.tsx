@@ -1,11 +1,11 @@
 import { useId, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import { IconButton } from "../widgets/button.tsx";
-import type { Point } from "../widgets/floating.tsx";
-import { Icon } from "../widgets/icons.tsx";
-import { ContextMenu } from "../widgets/menu.tsx";
-import { SINGLE_PRESS } from "../widgets/single-press.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { IconButton } from "../base/widgets/button.tsx";
+import type { Point } from "../base/widgets/floating.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
+import { ContextMenu } from "../base/widgets/menu.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { activeEmulator, closeAllTabs, closeOtherTabs, closeTerminalTab } from "./sessions.ts";
 import { aiCliAgents } from "./starter/agents.ts";
 import { activateTab, newTerminalTab, terminalTabs } from "./tabs.ts";

@@ -1,5 +1,5 @@
 import type { AiCli, WaitingTerminal } from "../../shared/ai-clients.ts";
-import { store } from "../state/store.ts";
+import { store } from "../base/state/store.ts";
 
 export interface TerminalTab {
   /** Never given twice. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { IpcResult } from "../../shared/result.ts";
-import { typedCalls } from "../data/tools.ts";
+import { typedCalls } from "../base/data/tools.ts";
 import { madeUpBoard } from "../dev/watch-data.ts";
 import { boardCommands } from "./commands.ts";
 

@@ -2,10 +2,10 @@ import type { WindowApi } from "../../shared/api.ts";
 import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
-import type { CallTool } from "../data/tools.ts";
-import { ask, confirm, send } from "../orders/without-slip.ts";
+import type { CallTool } from "../base/data/tools.ts";
+import { store } from "../base/state/store.ts";
 import { failureText } from "../slip/failure.ts";
-import { store } from "../state/store.ts";
+import { ask, confirm, send } from "../slip/without-slip.ts";
 
 export interface BoardView {
   error?: string;

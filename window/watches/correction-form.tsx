@@ -2,10 +2,10 @@ import { useId, useState } from "react";
 import type { WatchBoardFinding } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_CORRECTIONS } from "../../shared/watch.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { Field } from "../widgets/field.tsx";
-import { toggled } from "../widgets/toggled.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Field } from "../base/widgets/field.tsx";
+import { toggled } from "../base/widgets/toggled.ts";
 import type { BoardCommands } from "./commands.ts";
 import { CORRECTION_REASONS, correctionField, isCorrection, ruleOf } from "./corrections.ts";
 

@@ -1,6 +1,6 @@
 import type { WatchBoardData } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { joined } from "../joined.ts";
+import { joined } from "../base/joined.ts";
 import type { BoardCommands, BoardView } from "./commands.ts";
 import { FindingCard } from "./finding-card.tsx";
 import { cardsAndLines } from "./history.ts";

@@ -1,9 +1,9 @@
 import type { WatchBoardFinding } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { useApp } from "../app-context.ts";
-import { joined } from "../joined.ts";
+import { useApp } from "../base/app-context.ts";
+import { joined } from "../base/joined.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { selectedCase } from "../team/selection.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
 import type { BoardCommands } from "./commands.ts";
 import { RateButtons } from "./correction-form.tsx";
 import type { WatchHistoryLine } from "./history.ts";

@@ -1,5 +1,5 @@
 import type { WatchBoardAction, WatchBoardData, WatchBoardFinding } from "../../shared/desks.ts";
-import { dayClockText, isToday } from "../format.ts";
+import { dayClockText, isToday } from "../base/format.ts";
 import { findingStatusText } from "./texts.ts";
 
 const SHOWN_LINES = 12;

@@ -2,8 +2,8 @@ import { memo, useState } from "react";
 import type { WatchBoardRound } from "../../shared/desks.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { RoundUsage } from "../../shared/watch.ts";
-import { clockText, formatNumber } from "../format.ts";
-import { joined } from "../joined.ts";
+import { clockText, formatNumber } from "../base/format.ts";
+import { joined } from "../base/joined.ts";
 import { costText, roundStatusText, usageText } from "./texts.ts";
 import "./rounds.css";
 

@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { WatchConfig } from "../../shared/watch.ts";
 import { roundsPerWeek, type WatchSlot } from "../../shared/watch-schedule.ts";
-import { weekdayShort } from "../format.ts";
+import { weekdayShort } from "../base/format.ts";
 import { WEEK_ORDER } from "../schedule/editable.ts";
 import { dottedClock } from "../schedule/texts.ts";
 

@@ -1,10 +1,10 @@
 import type { WatchBoardFinding, WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { orderName } from "../../shared/watch.ts";
-import { dayClockText } from "../format.ts";
-import { Button } from "../widgets/button.tsx";
-import { Dialog } from "../widgets/dialog.tsx";
-import { SINGLE_PRESS } from "../widgets/single-press.ts";
+import { dayClockText } from "../base/format.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Dialog } from "../base/widgets/dialog.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { priceText, sideText, sizingText } from "./texts.ts";
 
 interface SendDialogProps {

@@ -12,7 +12,7 @@ import {
   isToday,
   lotText,
   weekdayLong,
-} from "../format.ts";
+} from "../base/format.ts";
 
 export const dayAndClockText = (time: string | number, now: number): string =>
   isToday(time, now) ? clockText(time) : `${weekdayLong(new Date(time).getDay())} ${clockText(time)}`;

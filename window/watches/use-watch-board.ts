@@ -1,6 +1,6 @@
 import type { WatchBoardData } from "../../shared/desks.ts";
-import { windowApi } from "../api.ts";
-import { type PushedSource, usePushed } from "../data/use-pushed.ts";
+import { windowApi } from "../base/api.ts";
+import { type PushedSource, usePushed } from "../base/data/use-pushed.ts";
 
 const BOARD: PushedSource<WatchBoardData> = {
   name: "watchBoard",

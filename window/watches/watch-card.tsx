@@ -1,12 +1,12 @@
 import { memo } from "react";
 import type { WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { clockText, lotText } from "../format.ts";
-import { joined } from "../joined.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { Tip } from "../widgets/tip.tsx";
-import { Toggle } from "../widgets/toggle.tsx";
+import { clockText, lotText } from "../base/format.ts";
+import { joined } from "../base/joined.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Tip } from "../base/widgets/tip.tsx";
+import { Toggle } from "../base/widgets/toggle.tsx";
 import { type BoardCommands, onlyLooksText } from "./commands.ts";
 import { Learned } from "./learned.tsx";
 import { exceeds } from "./lot-limit.ts";

@@ -1,8 +1,8 @@
 import { t } from "../../shared/i18n/t.ts";
-import { AI_DENY } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { EmptyState } from "../widgets/empty-state.tsx";
-import { Tip } from "../widgets/tip.tsx";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { EmptyState } from "../base/widgets/empty-state.tsx";
+import { Tip } from "../base/widgets/tip.tsx";
 import type { ColumnProps } from "./findings-column.tsx";
 import { WatchCard } from "./watch-card.tsx";
 

@@ -1,4 +1,4 @@
-import { store } from "../state/store.ts";
+import { store } from "../base/state/store.ts";
 import type { ScanTimeframe, WatchSource } from "./polling.ts";
 import { pollQuotes, type QuoteState } from "./quotes.ts";
 import { type ScanState, scanKey, scanSymbols } from "./scan.ts";

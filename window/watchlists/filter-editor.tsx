@@ -1,8 +1,8 @@
 import { type FormEvent, useState } from "react";
 import { t, tText } from "../../shared/i18n/t.ts";
-import { typedNumber } from "../settings/numbers.ts";
-import { Button } from "../widgets/button.tsx";
-import { Icon } from "../widgets/icons.tsx";
+import { typedNumber } from "../base/numbers.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
 import {
   isWordField,
   MAX_WATCH_FILTERS,

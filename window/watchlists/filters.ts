@@ -3,8 +3,8 @@ import { RATING } from "../../core/analysis/rating.ts";
 import { MAX_SCREEN_FILTERS, passes, SCREEN_OPS } from "../../core/analysis/screener.ts";
 import { type Phrase, t, tText } from "../../shared/i18n/t.ts";
 import { LEAN_WORDS } from "../analysis/lean.ts";
-import { figureText } from "../format.ts";
-import { keyOf } from "../state/schemas.ts";
+import { figureText } from "../base/format.ts";
+import { keyOf } from "../base/state/schemas.ts";
 import { figuresOf, type WatchScanRow } from "./scan.ts";
 
 export const MAX_WATCH_FILTERS = MAX_SCREEN_FILTERS;

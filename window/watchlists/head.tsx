@@ -1,9 +1,9 @@
 import { t } from "../../shared/i18n/t.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Icon } from "../base/widgets/icons.tsx";
+import { Menu, type MenuItem } from "../base/widgets/menu.tsx";
 import type { Watchlist } from "../symbols/active-watchlist.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { Icon } from "../widgets/icons.tsx";
-import { Menu, type MenuItem } from "../widgets/menu.tsx";
 import { WATCH_SCAN_TIMEFRAMES } from "./polling.ts";
 import { MARKET_WATCH_KEY, scanTimeframe } from "./prefs.ts";
 import type { WatchlistSession } from "./session.ts";

@@ -1,10 +1,10 @@
 import { type FormEvent, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_WATCHLIST_NAME } from "../../shared/watchlists.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { useBorrowedFocus } from "../widgets/focus.ts";
-import { useLayer } from "../widgets/layers.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { useBorrowedFocus } from "../base/widgets/focus.ts";
+import { useLayer } from "../base/widgets/layers.ts";
 import type { ListNameForm, WatchlistSession } from "./session.ts";
 
 interface NameFormProps {

@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { useNow } from "../clocks.ts";
+import { useNow } from "../base/clocks.ts";
 
 interface StallNoticeProps {
   what: string;

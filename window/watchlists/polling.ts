@@ -1,6 +1,6 @@
-import { type Outcome, settled } from "../data/settled.ts";
-import type { ToolAnswer } from "../data/tools.ts";
-import type { Store } from "../state/store.ts";
+import { type Outcome, settled } from "../base/data/settled.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
+import type { Store } from "../base/state/store.ts";
 
 const BACKOFF_STEPS_MS = [5000, 15_000, 60_000];
 

@@ -1,6 +1,6 @@
 import { z } from "zod";
-import { listOf } from "../state/schemas.ts";
-import { stored, storedBy } from "../state/stored.ts";
+import { listOf } from "../base/state/schemas.ts";
+import { stored, storedBy } from "../base/state/stored.ts";
 import { type WatchFilter, watchFilter } from "./filters.ts";
 import { WATCH_SCAN_TIMEFRAMES } from "./polling.ts";
 

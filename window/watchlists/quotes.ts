@@ -1,5 +1,5 @@
-import type { ToolAnswer } from "../data/tools.ts";
-import type { Store } from "../state/store.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
+import type { Store } from "../base/state/store.ts";
 import { backOff, LINK_ERROR_PATTERN, type Stall, startLoop, type WatchSource, watchCallQueue } from "./polling.ts";
 
 const QUOTE_PERIOD_MS = 5000;

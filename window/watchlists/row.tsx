@@ -1,8 +1,8 @@
 import type { MouseEvent } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import type { Point } from "../widgets/floating.tsx";
-import { Icon, LineIcon } from "../widgets/icons.tsx";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import type { Point } from "../base/widgets/floating.tsx";
+import { Icon, LineIcon } from "../base/widgets/icons.tsx";
 import type { WatchRow } from "./order.ts";
 import type { Reorder } from "./use-reorder.ts";
 import { Values } from "./values.tsx";

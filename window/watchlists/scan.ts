@@ -1,6 +1,6 @@
 import type { ScanRow } from "../../core/analysis/screener.ts";
-import type { ToolAnswer } from "../data/tools.ts";
-import type { Store } from "../state/store.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
+import type { Store } from "../base/state/store.ts";
 import {
   backOff,
   LINK_ERROR_PATTERN,

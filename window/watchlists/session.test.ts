@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { IpcResult } from "../../shared/result.ts";
-import { typedCalls } from "../data/tools.ts";
-import { fakeStorage } from "../state/testing.ts";
+import { typedCalls } from "../base/data/tools.ts";
+import { fakeStorage } from "../base/state/testing.ts";
 import { shownWatchlist } from "../symbols/active-watchlist.ts";
 import type { WatchFilter } from "./filters.ts";
 import { filtersOf, MARKET_WATCH_KEY, setFilters, storedFilters } from "./prefs.ts";

@@ -1,8 +1,8 @@
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_WATCHLIST_NAME, MAX_WATCHLIST_SYMBOLS, MAX_WATCHLISTS } from "../../shared/watchlists.ts";
-import { type Outcome, settled } from "../data/settled.ts";
-import type { CallTool } from "../data/tools.ts";
-import { store } from "../state/store.ts";
+import { type Outcome, settled } from "../base/data/settled.ts";
+import type { CallTool } from "../base/data/tools.ts";
+import { store } from "../base/state/store.ts";
 import { shownWatchlist, type Watchlist } from "../symbols/active-watchlist.ts";
 import type { WatchSort } from "./order.ts";
 import { filtersOf, MARKET_WATCH_KEY, setFilters, storedFilters } from "./prefs.ts";

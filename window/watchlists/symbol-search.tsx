@@ -1,13 +1,13 @@
 import { type FormEvent, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { MAX_WATCHLIST_SYMBOLS as max } from "../../shared/watchlists.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { useBorrowedFocus } from "../base/widgets/focus.ts";
+import { Icon } from "../base/widgets/icons.tsx";
+import { useLayer } from "../base/widgets/layers.ts";
 import { additions, queryOf, type SymbolRow } from "../symbols/rows.ts";
 import { FAR_SEARCH_MIN, useBrokerSearch } from "../symbols/use-symbols.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import { Button } from "../widgets/button.tsx";
-import { useBorrowedFocus } from "../widgets/focus.ts";
-import { Icon } from "../widgets/icons.tsx";
-import { useLayer } from "../widgets/layers.ts";
 
 interface WatchSymbolSearchProps {
   /** Market Watch. */

@@ -1,9 +1,9 @@
 import { type KeyboardEvent, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import type { Point } from "../base/widgets/floating.tsx";
+import { ContextMenu, type MenuItem } from "../base/widgets/menu.tsx";
 import type { SymbolRow } from "../symbols/rows.ts";
-import { aiConfirm } from "../widgets/ai-marks.ts";
-import type { Point } from "../widgets/floating.tsx";
-import { ContextMenu, type MenuItem } from "../widgets/menu.tsx";
 import { nextSort, type WatchRow, type WatchSort } from "./order.ts";
 import { Row, type RowActions } from "./row.tsx";
 import { arrowStep, useReorder } from "./use-reorder.ts";

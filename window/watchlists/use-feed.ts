@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { callTool } from "../data/call-tool.ts";
+import { callTool } from "../base/data/call-tool.ts";
 import { WatchFeed } from "./feed.ts";
 import type { ScanTimeframe, WatchSource } from "./polling.ts";
 

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useState } from "react";
 import { MAX_WATCHLIST_SYMBOLS } from "../../shared/watchlists.ts";
-import { windowApi } from "../api.ts";
-import { useApp } from "../app-context.ts";
-import { callTool } from "../data/call-tool.ts";
-import { useTool } from "../data/use-tool.ts";
+import { windowApi } from "../base/api.ts";
+import { useApp } from "../base/app-context.ts";
+import { callTool } from "../base/data/call-tool.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { shownWatchlist } from "../symbols/active-watchlist.ts";
 import type { SymbolList } from "../symbols/use-symbols.ts";
 import { inOwnOrder } from "./order.ts";

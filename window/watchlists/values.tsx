@@ -1,6 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import { LeanWord } from "../analysis/lean-parts.tsx";
-import { formatNumber } from "../format.ts";
+import { formatNumber } from "../base/format.ts";
 import type { WatchRow } from "./order.ts";
 import { errorOf, figuresOf } from "./scan.ts";
 

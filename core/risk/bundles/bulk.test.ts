@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { paperGuard } from "../paper-account.ts";
+import "../../../test/owners-call.ts";
 
 describe("bulk actions", () => {
   test("clear what the limits let them clear and say what they left out", async () => {

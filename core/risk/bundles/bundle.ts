@@ -104,7 +104,7 @@ function shortfall(steps: readonly BundleStep[], failed: number): string {
 }
 
 /** Sends the steps one after another inside the current turn. A failed step never stops the ones after it. */
-export async function confirmBundle(guard: TradeGuard, bundle: Bundle, sleeps: number): Promise<ConfirmResult> {
+export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   refuseStopped(guard, bundle);
   const { mode } = guard;
   bundle.left = mode;
@@ -115,11 +115,11 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle, sleeps: n
   let unwritten: string | undefined;
   let waits = true;
   for (const leg of bundle.legs) {
-    let { step, audit_error, cause } = await confirmStep(guard, leg, sleeps);
+    let { step, audit_error, cause } = await confirmStep(guard, leg);
     // Without this a terminal that is gone for some seconds leaves half a grid. Of a refused step nothing has left.
     if (waits && step.fate === "refused" && (await lineBroke(guard.broker, cause))) {
       waits = await lineReturns(guard);
-      if (waits) ({ step, audit_error } = await confirmStep(guard, leg, sleeps));
+      if (waits) ({ step, audit_error } = await confirmStep(guard, leg));
     }
     unwritten ??= audit_error;
     steps.push(step);
@@ -179,10 +179,9 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
 async function confirmStep(
   guard: TradeGuard,
   { label, preview }: BundleLeg,
-  sleeps: number,
 ): Promise<{ step: BundleStep; audit_error?: string; cause?: unknown }> {
   try {
-    const { executed, fate, result, audit_error } = await confirmNow(guard, preview, { sleeps });
+    const { executed, fate, result, audit_error } = await confirmNow(guard, preview);
     const order = typeof result.order === "number" && { order: result.order };
     return { step: { step: label, sent: executed, ...(fate && { fate }), ...order }, audit_error };
   } catch (error) {

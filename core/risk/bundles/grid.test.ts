@@ -3,6 +3,7 @@ import type { BundleProgress } from "../../../shared/orders.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import { paperGuard } from "../paper-account.ts";
 import type { GridRequest } from "./grid-legs.ts";
+import "../../../test/owners-call.ts";
 
 const grid: GridRequest = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 5, step: 2, volume: 0.01 };
 

@@ -4,6 +4,7 @@ import type { Deal } from "../../bridge/records.ts";
 import { paperGuard } from "../paper-account.ts";
 import { insideHours } from "../timing.ts";
 import type { NewOrder } from "./new-order.ts";
+import "../../../test/owners-call.ts";
 
 const buy: NewOrder = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 };
 const sell: NewOrder = { ...buy, side: "SELL" };

@@ -6,7 +6,6 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsd } from "../../broker/usd-rates.ts";
 import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
 import { bracketSize } from "../../risk/bracket-size.ts";
-import { sleepCount } from "../../steady-clock.ts";
 import { moveValue } from "../market/move-value.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -99,9 +98,8 @@ export const bracketTools = [
       if (given.length !== 1) throw new Error("give exactly one of volume, risk_percent, risk_usd");
       const account = rt.account();
       if (volume) return account.guard.bracket({ ...request, volume });
-      const sleeps = sleepCount();
       const sizing = await sizeByRisk(account, request, { amount: given[0], inUsd: risk_usd !== undefined });
-      return { ...(await account.guard.bracket({ ...request, volume: sizing.lots }, sleeps)), sizing };
+      return { ...(await account.guard.bracket({ ...request, volume: sizing.lots })), sizing };
     },
   }),
 ];

@@ -1,10 +1,10 @@
 import { z } from "zod";
 import { TIMEFRAMES } from "../../../shared/timeframes.ts";
-import { author } from "../../accounts/context.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
 import { CONDITION_TYPES, type ConditionalOrder, type ConditionType } from "../../automation/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { author } from "../../call/call.ts";
 import { fixed } from "../../risk/volume.ts";
 import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { author } from "../../accounts/context.ts";
+import { author } from "../../call/call.ts";
 import { PLAN_STATUSES } from "../../store/plans.ts";
 import { ownName, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";

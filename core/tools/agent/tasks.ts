@@ -1,6 +1,5 @@
 import { z } from "zod";
 import { wibMoment } from "../../../shared/wib.ts";
-import { author, callSource } from "../../accounts/context.ts";
 import { showNote } from "../../automation/outcome.ts";
 import { type AutomationOf, type ScheduledTask, TASK_REPEATS, type TaskRepeat } from "../../automation/records.ts";
 import {
@@ -14,6 +13,7 @@ import {
   scheduleInput,
   taskSchedule,
 } from "../../automation/schedule.ts";
+import { author, sourceOf } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { defineTool } from "../tool.ts";
@@ -156,7 +156,7 @@ export const updateTaskTools = [
         throw new Error("give one of paused, run_now or schedule");
       }
       const row = waitingTask(rt, id);
-      const source = callSource();
+      const source = sourceOf();
       if (asked) {
         const { schedule, due } = await readSchedule(asked, rt.account().broker);
         // Read again: a run may have ended while the broker was asked for its clock.

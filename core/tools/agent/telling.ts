@@ -1,8 +1,8 @@
 import { z } from "zod";
 import type { DrawingPoint } from "../../../shared/drawings.ts";
 import type { Timeframe } from "../../../shared/timeframes.ts";
-import { author } from "../../accounts/context.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { author } from "../../call/call.ts";
 import { drawingSource } from "../chart/drawing-source.ts";
 import { ownName, symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";

@@ -1,8 +1,8 @@
 import { z } from "zod";
 import { MAX_CHARTS } from "../../../shared/chart-layouts.ts";
 import { type ChartViewRequest, chartViewAnswerSchema } from "../../../shared/chart-view.ts";
-import { callSource } from "../../accounts/context.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { sourceOf } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -105,7 +105,7 @@ export const chartViewTools = [
         to,
         back_seconds,
         chart,
-        by: callSource() ?? "app",
+        by: sourceOf() ?? "app",
       });
     },
   }),

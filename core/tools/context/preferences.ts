@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { author } from "../../accounts/context.ts";
+import { author } from "../../call/call.ts";
 import { defineTool } from "../tool.ts";
 import { whosePreferences } from "./parts.ts";
 

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { author, callSource } from "../../accounts/context.ts";
+import { author, byAi } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { NoteBody, NoteKind } from "../../store/context/records.ts";
 import { defineTool } from "../tool.ts";
@@ -138,7 +138,6 @@ export const sessionTools = [
       status: status.optional(),
       open_questions: lines.optional(),
     },
-    run: ({ id, open_questions: open, ...change }, rt) =>
-      rt.context.updateNote(id, { ...change, open }, callSource() === undefined),
+    run: ({ id, open_questions: open, ...change }, rt) => rt.context.updateNote(id, { ...change, open }, !byAi()),
   }),
 ];

@@ -1,6 +1,6 @@
 import { z } from "zod";
-import { author } from "../../accounts/context.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { author } from "../../call/call.ts";
 import { MAX_ATTACHMENT, notOnAccount, STRATEGY_STATUSES } from "../../store/context/records.ts";
 import { ownName, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";

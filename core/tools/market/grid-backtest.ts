@@ -1,6 +1,5 @@
 import { setImmediate } from "node:timers/promises";
 import { z } from "zod";
-import { author } from "../../accounts/context.ts";
 import { type GridBacktestResult, gridBacktest, gridLevels } from "../../analysis/grid-backtest.ts";
 import type { GridReplayRun } from "../../analysis/grid-replay.ts";
 import { dayKey } from "../../analysis/performance/days.ts";
@@ -8,6 +7,7 @@ import { round, roundOrNull } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
 import { isoFromUnix, isoOrNull } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { author } from "../../call/call.ts";
 import { symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";

@@ -1,9 +1,9 @@
 import { z } from "zod";
 import { changePct } from "../../analysis/screener.ts";
 import type { QuoteRow } from "../../bridge/records.ts";
-import { inBulkLane } from "../../bridge/server.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { inBulkLane } from "../../call/call.ts";
 import { defineTool } from "../tool.ts";
 import { CHANGE_NOTE, pickSymbols, SCAN_PARALLEL, selectionInput } from "./pick-symbols.ts";
 import { previousDay } from "./read-candles.ts";

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { brokerCandles } from "../../analysis/testing.ts";
 import { readCandles } from "./read-candles.ts";
+import "../../../test/owners-call.ts";
 
 const history = brokerCandles(Array.from({ length: 2600 }, (_, i) => i));
 

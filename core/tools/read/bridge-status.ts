@@ -36,7 +36,7 @@ export const bridgeStatusTools = [
 /** Nothing while its terminal is away, or while it can't be told which account is meant. */
 function brokerInReach(rt: Runtime): Broker | undefined {
   try {
-    const { broker } = rt.account();
+    const { broker } = rt.resolve();
     return broker.ready ? broker : undefined;
   } catch {
     return undefined;

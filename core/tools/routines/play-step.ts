@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { ACTIVE_SYMBOL, type RoutineStep, type StepOf } from "../../../shared/routines.ts";
-import { callSource } from "../../accounts/context.ts";
+import { sourceOf } from "../../call/call.ts";
 import type { AppRequest, Runtime } from "../../runtime.ts";
 import { addTask } from "../agent/tasks.ts";
 import { ownName } from "../symbol-text.ts";
@@ -30,7 +30,7 @@ async function shown(rt: Runtime, step: { symbol?: string; timeframe?: string },
 async function showChart(rt: Runtime, step: StepOf<"chart">, playedFor: string | undefined): Promise<string> {
   const move = await shown(rt, step, playedFor);
   if (!move.symbol && !move.timeframe) return "kept the open symbol";
-  await ask(rt, { op: "view_set", ...move, by: callSource() ?? "app" });
+  await ask(rt, { op: "view_set", ...move, by: sourceOf() ?? "app" });
   return "done";
 }
 

@@ -8,7 +8,7 @@ import {
   routineSteps,
   stepText,
 } from "../../../shared/routines.ts";
-import { author } from "../../accounts/context.ts";
+import { author } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
 import { defineTool } from "../tool.ts";

@@ -1,9 +1,9 @@
 import { z } from "zod";
 import { routineNameKey } from "../../../shared/routines.ts";
-import { author } from "../../accounts/context.ts";
 import { TASK_REPEATS } from "../../automation/records.ts";
 import { HHMM, SCHEDULE_HELP, scheduleInput, taskSchedule } from "../../automation/schedule.ts";
 import type { AutomationStore } from "../../automation/store.ts";
+import { author } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { type FirstRun, firstRun, hasTaskRoom, MAX_TASKS, nextRunOf, putTask } from "../agent/tasks.ts";
 

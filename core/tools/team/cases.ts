@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { type TeamCase, TURN } from "../../../shared/team.ts";
-import { callSource } from "../../accounts/context.ts";
+import { sourceOf, theCall } from "../../call/call.ts";
 import { TeamError } from "../../team/error.ts";
 import { teamReport } from "../../team/report.ts";
 import { teamCaller } from "../../team/roles.ts";
@@ -83,7 +83,7 @@ export const teamCaseTools = [
     input: { id, reason: z.string().max(200).optional() },
     async run({ id, reason }, rt) {
       if (teamCaller()) throw new TeamError("wrong_role", "a team role cannot cancel a case");
-      const source = callSource();
+      const source = sourceOf();
       const why = reason?.trim() || (source ? `Cancelled by the AI (${source}).` : "Cancelled by the user.");
       return caseView(await rt.teamDesk.cancel(id, why, source ? "app" : "user"));
     },
@@ -102,7 +102,7 @@ export const teamCaseTools = [
     unasked: "never",
     input: { id },
     async run({ id }, rt) {
-      if (callSource() !== undefined) {
+      if (theCall().by.kind !== "owner") {
         const why = "only the user sends an advisor-mode case, with the Eksekusi button in the app";
         throw new TeamError("wrong_role", why);
       }

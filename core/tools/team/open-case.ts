@@ -1,11 +1,11 @@
 import { z } from "zod";
 import { MAX_TEAM_REQUEST } from "../../../shared/team.ts";
-import { callSource } from "../../accounts/context.ts";
 import { recordEquity } from "../../accounts/recording.ts";
 import { TASK_REPEATS, type TeamRequest } from "../../automation/records.ts";
 import { HHMM, SCHEDULE_HELP, scheduleInput } from "../../automation/schedule.ts";
 import { lineBack } from "../../broker/line.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
+import { byAi, sourceOf } from "../../call/call.ts";
 import { flat } from "../../desks/flat.ts";
 import type { Runtime } from "../../runtime.ts";
 import { TeamError } from "../../team/error.ts";
@@ -59,7 +59,7 @@ export const openCase = defineTool({
   },
   async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, ...when }, rt) {
     if (teamCaller()) throw new TeamError("wrong_role", "a team role cannot open another case");
-    const mode = askedMode(wanted, callSource() !== undefined);
+    const mode = askedMode(wanted, byAi());
     const { key, broker } = rt.account();
     // Nobody would open it again for a terminal that is gone for a moment.
     if (origin && !broker.ready) await lineBack(broker);
@@ -87,7 +87,7 @@ export const openCase = defineTool({
         mode: mode ?? settings.mode,
         challenger: challenger ?? settings.challenger,
         simulated: rehearsed || notice !== undefined,
-        trigger: callSource() ?? origin ?? "user",
+        trigger: sourceOf() ?? origin ?? "user",
         notice,
       },
       settings.maxRunning,

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { callSource } from "../../accounts/context.ts";
+import { byAi } from "../../call/call.ts";
 import { defineTool } from "../tool.ts";
 
 export const auditTools = [
@@ -13,7 +13,7 @@ export const auditTools = [
     input: { limit: z.int().min(1).max(200).default(20) },
     run({ limit }, rt) {
       const rows = rt.audit.recent(limit);
-      if (callSource() === undefined) return rows;
+      if (!byAi()) return rows;
       // Who reads an open token could send what the user is still looking at.
       return rows.map((row) => (row.token !== null && rt.canConfirm(row.token) ? { ...row, token: null } : row));
     },

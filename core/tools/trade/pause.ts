@@ -1,11 +1,11 @@
 import { z } from "zod";
-import { callSource } from "../../accounts/context.ts";
+import { byAi } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { defineTool } from "../tool.ts";
 
 const heldByUser = (rt: Runtime) => {
   const pause = rt.aiPause();
-  return pause?.by === "user" && callSource() !== undefined ? pause : undefined;
+  return pause?.by === "user" && byAi() ? pause : undefined;
 };
 
 /**
@@ -25,7 +25,7 @@ export const pauseTools = [
     unasked: "always",
     input: { reason: z.string().max(200).optional() },
     run({ reason }, rt) {
-      const pause = heldByUser(rt) ?? rt.setAiPause(true, callSource() === undefined ? "user" : "ai", reason);
+      const pause = heldByUser(rt) ?? rt.setAiPause(true, byAi() ? "ai" : "user", reason);
       return {
         ...pause,
         note: "No AI client can preview or send orders now. Tell the user; they can resume in the app (Settings, AI).",
@@ -51,7 +51,7 @@ export const pauseTools = [
           "the user paused trading by AI in the app; only the user can resume it there (Settings, AI). Tell them, and do not look for another way.",
         );
       }
-      rt.setAiPause(false, callSource() === undefined ? "user" : "ai");
+      rt.setAiPause(false, byAi() ? "ai" : "user");
       return { paused: false, was };
     },
   }),

@@ -2,8 +2,8 @@ import { z } from "zod";
 import { MAX_WATCH_NAME, MAX_WATCHES, type Watch, watchConfig } from "../../../shared/watch.ts";
 import { roundsPerWeek } from "../../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../../shared/wib.ts";
-import { author, callSource } from "../../accounts/context.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
+import { author, byAi } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { defineTool } from "../tool.ts";
 
@@ -18,7 +18,6 @@ const DECIDES = {
   unasked: "never",
 } as const;
 
-const byAi = () => callSource() !== undefined;
 const openTickets = ({ watches }: Runtime, id: number) => watches.tickets.openOf(id).map(({ ticket }) => ticket);
 
 function watchView(rt: Runtime, watch: Watch) {

@@ -4,7 +4,7 @@ import { openDialogs } from "../map/dialogs.ts";
 import { resolveRef } from "../map/refs.ts";
 import { roleOf } from "../map/roles.ts";
 import { aiZoneOf } from "../map/zones.ts";
-import { fieldsOf, type WindowRequest } from "../requests/op.ts";
+import { fieldsOf, type WindowRequest } from "../op.ts";
 import { type OwnFields, performUiAction } from "./perform.ts";
 import { inTerminal, typeIntoTerminal } from "./terminal.ts";
 import { shownName } from "./words.ts";

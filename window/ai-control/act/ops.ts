@@ -1,7 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { UI_FIELDS } from "../../../shared/ui-control.ts";
 import { resolveRef } from "../map/refs.ts";
-import { fieldsOf, type Ops, type WindowRequest } from "../requests/op.ts";
+import { fieldsOf, type Ops, type WindowRequest } from "../op.ts";
 import { uiKey } from "./key.ts";
 import { performUiAction } from "./perform.ts";
 import { uiSelect } from "./select.ts";

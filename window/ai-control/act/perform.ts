@@ -1,5 +1,5 @@
 import { AI_HAND, type UiActionAnswer } from "../../../shared/ui-control.ts";
-import { touchAs } from "../../data/hand.ts";
+import { touchAs } from "../../base/data/hand.ts";
 import { checkStillWanted, showGuide } from "../guide/guide.ts";
 import { ensureInView } from "../guide/in-view.ts";
 import { clearHighlight, clearHighlightAfter, pointAt, pressCursor } from "../guide/pointer.ts";
@@ -12,8 +12,8 @@ import { screenPlace, uiGeneration } from "../map/refs.ts";
 import { roleOf } from "../map/roles.ts";
 import { isShown } from "../map/shown.ts";
 import { actionKindOf } from "../map/zones.ts";
-import type { WindowRequest } from "../requests/op.ts";
-import { wait } from "../requests/waits.ts";
+import type { WindowRequest } from "../op.ts";
+import { wait } from "../waits.ts";
 import { checkUiPermission, demandOf } from "./permission.ts";
 import { settleDom } from "./settle.ts";
 import { inTurn } from "./turns.ts";

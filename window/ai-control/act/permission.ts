@@ -3,7 +3,7 @@ import { neverText } from "../../../shared/ui-kinds.ts";
 import { askUserConsent } from "../guide/consent.ts";
 import { isPermissionKind, KIND_TEXTS } from "../guide/kinds.ts";
 import { actionKindOf, aiZoneOf } from "../map/zones.ts";
-import type { WindowRequest } from "../requests/op.ts";
+import type { WindowRequest } from "../op.ts";
 
 const DENY_SENTENCE =
   "this control is not for AI: LIVE mode, accounts, AI settings, updates and the chat input are the user's alone. Tell the user what to click (highlight_ui can point at it).";

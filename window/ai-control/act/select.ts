@@ -6,7 +6,7 @@ import { collectControls } from "../map/collect-controls.ts";
 import { resolveRef } from "../map/refs.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import { isHardDeny } from "../map/zones.ts";
-import { fieldsOf, type WindowRequest } from "../requests/op.ts";
+import { fieldsOf, type WindowRequest } from "../op.ts";
 import { performUiAction, type UiAction } from "./perform.ts";
 import { demandOf } from "./permission.ts";
 import { enterValue } from "./set.ts";

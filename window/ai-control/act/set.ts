@@ -2,7 +2,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { UI_FIELDS } from "../../../shared/ui-control.ts";
 import { resolveRef } from "../map/refs.ts";
 import { roleOf } from "../map/roles.ts";
-import { fieldsOf, type WindowRequest } from "../requests/op.ts";
+import { fieldsOf, type WindowRequest } from "../op.ts";
 import { performUiAction } from "./perform.ts";
 import { demandOf } from "./permission.ts";
 import { inTerminal, typeIntoTerminal } from "./terminal.ts";

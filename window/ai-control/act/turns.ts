@@ -1,8 +1,8 @@
 import { GIVEN_UP } from "../../../shared/ui-control.ts";
 import { stopGuide } from "../guide/guide.ts";
 import { guideNow } from "../guide/state.ts";
-import type { WindowRequest } from "../requests/op.ts";
-import { until } from "../requests/waits.ts";
+import type { WindowRequest } from "../op.ts";
+import { until } from "../waits.ts";
 
 /** A little less than the main process waits for an action: one that it has called unanswered must never be done. */
 const IN_TIME_MS = 70_000;

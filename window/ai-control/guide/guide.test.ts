@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { requireControl } from "../../market/handles/reach.ts";
 import { giveUp } from "../act/turns.ts";
-import { requireControl } from "../requests/handles.ts";
 import { answerConsent } from "./consent.ts";
 import { resumeGuide, showGuide, stopGuide } from "./guide.ts";
 import { GUIDE_OPS } from "./ops.ts";

@@ -1,7 +1,7 @@
 import { z } from "zod";
-import { stored } from "../../state/stored.ts";
+import { stored } from "../../base/state/stored.ts";
 import { squeezeText } from "../map/squeeze.ts";
-import type { WindowRequest } from "../requests/op.ts";
+import type { WindowRequest } from "../op.ts";
 import { countdown } from "./countdown.ts";
 import { clearHighlight } from "./pointer.ts";
 import { type AiGuideState, guideNow, setGuide } from "./state.ts";

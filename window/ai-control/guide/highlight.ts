@@ -5,7 +5,7 @@ import { roleOf, structuralRole } from "../map/roles.ts";
 import { isShown } from "../map/shown.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import { aiZoneOf } from "../map/zones.ts";
-import { fieldsOf, type WindowRequest } from "../requests/op.ts";
+import { fieldsOf, type WindowRequest } from "../op.ts";
 import { checkStillWanted, showGuide } from "./guide.ts";
 import { ensureInView } from "./in-view.ts";
 import { clearHighlight, clearHighlightAfter, pointAt } from "./pointer.ts";

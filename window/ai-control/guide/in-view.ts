@@ -1,4 +1,4 @@
-import { wait } from "../requests/waits.ts";
+import { wait } from "../waits.ts";
 
 const MARGIN = { top: 60, bottom: 20 };
 const SCROLLED_MS = 60;

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { beforeOthers } from "../act/turns.ts";
 import { squeezeText } from "../map/squeeze.ts";
-import { fieldsOf, type Ops } from "../requests/op.ts";
+import { fieldsOf, type Ops } from "../op.ts";
 import { askUserConsent } from "./consent.ts";
 import { keepGuide, offerUndo, showGuide, userJustStopped } from "./guide.ts";
 import { uiHighlight } from "./highlight.ts";

@@ -3,8 +3,8 @@ import { mapRoot } from "../map/dialogs.ts";
 import { resolveRef, screenPlace } from "../map/refs.ts";
 import { regionOf, UI_REGIONS } from "../map/regions.ts";
 import { isShown } from "../map/shown.ts";
-import { fieldsOf, type WindowRequest } from "../requests/op.ts";
-import { wait } from "../requests/waits.ts";
+import { fieldsOf, type WindowRequest } from "../op.ts";
+import { wait } from "../waits.ts";
 import { showGuide } from "./guide.ts";
 import { centreInView, roomMade, selfAndHolders } from "./in-view.ts";
 

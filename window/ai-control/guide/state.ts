@@ -1,5 +1,5 @@
 import type { EditableSettings } from "../../../shared/settings.ts";
-import { store } from "../../state/store.ts";
+import { store } from "../../base/state/store.ts";
 
 export type CursorMotion = EditableSettings["aiCursor"];
 

@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { until } from "../requests/waits.ts";
+import { until } from "../waits.ts";
 import { checkStillWanted } from "./guide.ts";
 import { guideNow, setGuide } from "./state.ts";
 

@@ -4,8 +4,8 @@ import { resolveRef, screenPlace } from "../map/refs.ts";
 import { isShown, pageText } from "../map/shown.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import { isHardDeny } from "../map/zones.ts";
-import { fieldsOf, type WindowRequest } from "../requests/op.ts";
-import { until as comesTrue, wait } from "../requests/waits.ts";
+import { fieldsOf, type WindowRequest } from "../op.ts";
+import { until as comesTrue, wait } from "../waits.ts";
 import { onUserClick } from "./user-click.ts";
 
 const USUAL_WAIT_S = 10;

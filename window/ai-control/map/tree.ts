@@ -1,5 +1,5 @@
 import type { UiMapAnswer } from "../../../shared/ui-control.ts";
-import type { WindowRequest } from "../requests/op.ts";
+import type { WindowRequest } from "../op.ts";
 import { collectControls } from "./collect-controls.ts";
 import { mapRoot } from "./dialogs.ts";
 import { elementRecords, limitWithin, MAP_NOTE } from "./element-records.ts";

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from "react";
-import { OnTop } from "../../widgets/on-top.tsx";
-import { keepBarsOff } from "../../widgets/work-bars.tsx";
+import { OnTop } from "../../base/widgets/on-top.tsx";
+import { keepBarsOff } from "../../base/widgets/work-bars.tsx";
 import { glideMs } from "../guide/pointer.ts";
 import type { AiGuideState } from "../guide/state.ts";
 import { AiCallout } from "./callout.tsx";

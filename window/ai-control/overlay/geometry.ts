@@ -1,5 +1,5 @@
-import type { Point } from "../../widgets/floating.tsx";
-import { overlap } from "../../widgets/work-bars.tsx";
+import type { Point } from "../../base/widgets/floating.tsx";
+import { overlap } from "../../base/widgets/work-bars.tsx";
 
 export interface Box {
   x: number;

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState } from "react";
-import type { Point } from "../../widgets/floating.tsx";
-import { topModal } from "../../widgets/layers.ts";
+import type { Point } from "../../base/widgets/floating.tsx";
+import { topModal } from "../../base/widgets/layers.ts";
 import { cutOff } from "../guide/in-view.ts";
 import { clearHighlight } from "../guide/pointer.ts";
 import { type Box, cursorPoint } from "./geometry.ts";

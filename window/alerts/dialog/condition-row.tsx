@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from "react";
 import { ALERT_OPS } from "../../../shared/app-alerts.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { Select } from "../../widgets/select.tsx";
+import { Select } from "../../base/widgets/select.tsx";
 import { isChannelOp, isMoveOp, STATE_ALERT_OPS } from "../records.ts";
 import { conditionText } from "../texts.ts";
 import { opLabel } from "../words.ts";

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { AI_DENY, aiConfirm } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Dialog } from "../../widgets/dialog.tsx";
+import { AI_DENY, aiConfirm } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Dialog } from "../../base/widgets/dialog.tsx";
 import { useTelegramStatus } from "../telegram-status.ts";
 import { type AlertDialogDraft, choicesOf } from "./draft.ts";
 import { type AlertForm, eaCopyOf, firstForm, submitAlertDialog } from "./form.ts";

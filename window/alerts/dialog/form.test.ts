@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { callTool } from "../../data/call-tool.ts";
-import { fakeStorage, fillStorage } from "../../state/testing.ts";
+import { callTool } from "../../base/data/call-tool.ts";
+import { fakeStorage, fillStorage } from "../../base/state/testing.ts";
 import { DEFAULT_ALERT_NOTIFY } from "../records.ts";
 import { addAlert, patchAlert, priceAlerts } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
@@ -9,7 +9,7 @@ import { type AlertDialogDraft, choicesOf, draftOfAlert } from "./draft.ts";
 import { type AlertForm, eaCopyOf, firstForm, submitAlertDialog, withPlaceholder } from "./form.ts";
 import { type ConditionRowForm, changeMainRow, EXTRA_ROW, firstRow, readConditionRow } from "./row-form.ts";
 
-vi.mock("../../data/call-tool.ts", () => ({ callTool: vi.fn() }));
+vi.mock("../../base/data/call-tool.ts", () => ({ callTool: vi.fn() }));
 
 const NOW = new Date(2026, 5, 10, 12).getTime();
 const MACD = studySource("macd", "macd");

@@ -1,7 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
-import { callTool } from "../../data/call-tool.ts";
-import { humaniseError } from "../../errors.ts";
+import { callTool } from "../../base/data/call-tool.ts";
+import { humaniseError } from "../../base/errors.ts";
 import {
   type AlertCondition,
   type AlertNotify,

@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import type { TelegramStatus } from "../../../shared/telegram.ts";
+import { AI_DENY, type AiMark } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Select } from "../../base/widgets/select.tsx";
+import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { playAlertSound } from "../../sound/alert-sound.ts";
-import { AI_DENY, type AiMark } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Select } from "../../widgets/select.tsx";
-import { StatusChip } from "../../widgets/status-chip.tsx";
 import { type AlertNotify, DEFAULT_ALERT_NOTIFY } from "../records.ts";
 import { ALERT_REPEAT_CHOICES, ALERT_SOUND_CHOICES, worded } from "../words.ts";
 import { Section, type SectionProps } from "./sections.tsx";

@@ -1,6 +1,6 @@
 import { round } from "../../../core/analysis/round.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { priceText, typedPrice } from "../../orders/typed-levels.ts";
+import { priceText, typedPrice } from "../../base/typed-price.ts";
 import { type AlertCondition, channelEdges, isChannelOp, isMoveOp, LINE_ALERT_OPS } from "../records.ts";
 import { conditionDigits } from "../texts.ts";
 import { typedFigure } from "../typed-figure.ts";

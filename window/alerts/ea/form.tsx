@@ -1,12 +1,12 @@
 import { type FormEvent, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
-import { useApp } from "../../app-context.ts";
-import { callTool } from "../../data/call-tool.ts";
-import { useTool } from "../../data/use-tool.ts";
-import { aiConfirm } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Field } from "../../widgets/field.tsx";
+import { useApp } from "../../base/app-context.ts";
+import { callTool } from "../../base/data/call-tool.ts";
+import { useTool } from "../../base/data/use-tool.ts";
+import { aiConfirm } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Field } from "../../base/widgets/field.tsx";
 import { typedFigure } from "../typed-figure.ts";
 import { EA_ALERT_KINDS } from "./kinds.ts";
 

@@ -1,5 +1,5 @@
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
-import type { ToolArgs } from "../../data/tools.ts";
+import type { ToolArgs } from "../../base/data/tools.ts";
 
 type EaAlertKind = NonNullable<ToolArgs<"set_alert">["kind"]>;
 

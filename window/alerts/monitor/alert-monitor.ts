@@ -1,6 +1,6 @@
 import { useEffect } from "react";
-import { useAccountKey } from "../../state/account-key.ts";
-import { useWindowEvent } from "../../state/events.ts";
+import { useAccountKey } from "../../base/state/account-key.ts";
+import { useWindowEvent } from "../../base/state/events.ts";
 import { followReturnedLine } from "../store.ts";
 
 /** Watches the alerts while the active account's expert is connected; shows nothing. */

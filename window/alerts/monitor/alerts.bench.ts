@@ -1,6 +1,6 @@
 import { OFFERED_STUDIES } from "../../../core/studies/catalogue.ts";
 import { realistic } from "../../../core/studies/testing.ts";
-import { fakeStorage } from "../../state/testing.ts";
+import { fakeStorage } from "../../base/state/testing.ts";
 import { priceAlerts } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
 

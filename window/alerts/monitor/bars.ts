@@ -1,10 +1,10 @@
 import type { Candle } from "../../../core/studies/records.ts";
+import { secondsOfTime } from "../../base/chart/candle-time.ts";
+import { resampleCandles, timeframeBarEnd } from "../../base/chart/resample.ts";
+import { barSeconds, type TimeframeInfo } from "../../base/chart/timeframes.ts";
+import { callTool } from "../../base/data/call-tool.ts";
 import { CANDLE_PAGE } from "../../candles/candle-history.ts";
 import { studyEnv } from "../../candles/study-env.ts";
-import { secondsOfTime } from "../../chart/candle-time.ts";
-import { resampleCandles, timeframeBarEnd } from "../../chart/resample.ts";
-import { barSeconds, type TimeframeInfo } from "../../chart/timeframes.ts";
-import { callTool } from "../../data/call-tool.ts";
 import { settlingBars } from "../../studies/instance.ts";
 import { LEAST_CANDLES, type PlotValues } from "../readings.ts";
 import { type AlertCondition, isMoveOp } from "../records.ts";

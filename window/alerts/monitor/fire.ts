@@ -1,8 +1,8 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
-import { windowApi } from "../../api.ts";
-import { callTool } from "../../data/call-tool.ts";
-import { withHand } from "../../data/hand.ts";
+import { windowApi } from "../../base/api.ts";
+import { callTool } from "../../base/data/call-tool.ts";
+import { withHand } from "../../base/data/hand.ts";
 import { type AlertLogEntry, type AlertNotify, newAlertId } from "../records.ts";
 import { alertLog, saveAlertLog } from "../store.ts";
 import { showAlertToast, soundAlert } from "./toasts.ts";

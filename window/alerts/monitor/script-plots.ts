@@ -1,8 +1,8 @@
-import { callTool } from "../../data/call-tool.ts";
-import { unlessItCrashed } from "../../scripts/crash-guard.ts";
-import { runScript } from "../../scripts/run-script.ts";
-import { numbersOf } from "../../scripts/script-runs.ts";
-import { scriptOf } from "../../scripts/script-study.ts";
+import { callTool } from "../../base/data/call-tool.ts";
+import { unlessItCrashed } from "../../studies/scripts/crash-guard.ts";
+import { runScript } from "../../studies/scripts/run-script.ts";
+import { numbersOf } from "../../studies/scripts/script-runs.ts";
+import { scriptOf } from "../../studies/scripts/script-study.ts";
 import type { AlertSource } from "../records.ts";
 import type { AlertBars } from "./bars.ts";
 

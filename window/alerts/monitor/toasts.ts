@@ -1,6 +1,6 @@
-import { chartSettings } from "../../market/settings/chart-settings.ts";
+import { chartSettings } from "../../base/chart-settings.ts";
+import { store } from "../../base/state/store.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
-import { store } from "../../state/store.ts";
 
 const MOST_TOASTS = 4;
 

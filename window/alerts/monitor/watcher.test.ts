@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { candlesOf } from "../../../core/studies/testing.ts";
-import { fakeStorage } from "../../state/testing.ts";
+import { fakeStorage } from "../../base/state/testing.ts";
 import { CHART_ALERT_NOTIFY, type PriceAlert } from "../records.ts";
 import { alertLog, patchAlert, priceAlerts } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
@@ -12,7 +12,7 @@ const zuv = vi.hoisted(
   () => Object.assign(globalThis, { zuv: { tool: vi.fn(), telegramSend: vi.fn(), getSettings: vi.fn() } }).zuv,
 );
 const { runScript, sounding } = vi.hoisted(() => ({ runScript: vi.fn(), sounding: new Set<object>() }));
-vi.mock("../../scripts/run-script.ts", () => ({ runScript }));
+vi.mock("../../studies/scripts/run-script.ts", () => ({ runScript }));
 vi.mock("../../sound/alert-sound.ts", () => ({
   playAlertSound: (...sound: unknown[]) => {
     sounding.add(sound);

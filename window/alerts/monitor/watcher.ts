@@ -1,6 +1,6 @@
 import type { ChartDrawing } from "../../../shared/drawings.ts";
-import { parseTimeframe } from "../../chart/timeframes.ts";
-import { callTool } from "../../data/call-tool.ts";
+import { parseTimeframe } from "../../base/chart/timeframes.ts";
+import { callTool } from "../../base/data/call-tool.ts";
 import { isScriptStudy } from "../../studies/definitions.ts";
 import { DRAWING_REUSE_MS, drawnLineExists, fetchChartDrawings } from "../drawn-lines.ts";
 import { evaluateAlerts } from "../evaluate.ts";

@@ -1,7 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { AI_DENY } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
-import { StatusChip } from "../../widgets/status-chip.tsx";
+import { AI_DENY } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { alertSwitch } from "../alert-switch.ts";
 import { alertConditions, type PriceAlert } from "../records.ts";
 import { AlertStateChip } from "../state-chip.tsx";

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { OFFERED_STUDIES } from "../../../core/studies/catalogue.ts";
-import { fakeStorage, fillStorage } from "../../state/testing.ts";
+import { fakeStorage, fillStorage } from "../../base/state/testing.ts";
 import { DEFAULT_ALERT_NOTIFY } from "../records.ts";
 import { patchAlert, priceAlerts, saveAlertDefaults } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";

@@ -1,8 +1,8 @@
 import { z } from "zod";
 import { ALERT_OPTIONS, type AlertPatch, alertPatch } from "../../../shared/app-alerts.ts";
-import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/requests/op.ts";
-import { parseTimeframe } from "../../chart/timeframes.ts";
-import { chartSettings } from "../../market/settings/chart-settings.ts";
+import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
+import { parseTimeframe } from "../../base/chart/timeframes.ts";
+import { chartSettings } from "../../base/chart-settings.ts";
 import {
   type AlertCondition,
   type AlertNotify,

@@ -1,6 +1,6 @@
 import { getLang, t } from "../../../shared/i18n/t.ts";
-import { toZoneDate, zoneClockText } from "../../clocks.ts";
-import { figureText } from "../../format.ts";
+import { toZoneDate, zoneClockText } from "../../base/clocks.ts";
+import { figureText } from "../../base/format.ts";
 import { relativeMinutesText } from "../../news/news.ts";
 import type { ListCard, OneCard, ShareRow } from "../card/model.ts";
 import { CALENDAR_CURRENCIES } from "../choices.ts";

@@ -1,7 +1,7 @@
 import { z } from "zod";
-import { type ClockZone, toZoneDate, zoneDayStart } from "../../clocks.ts";
-import { fields, keyOf } from "../../state/schemas.ts";
-import { stored } from "../../state/stored.ts";
+import { type ClockZone, toZoneDate, zoneDayStart } from "../../base/clocks.ts";
+import { fields, keyOf } from "../../base/state/schemas.ts";
+import { stored } from "../../base/state/stored.ts";
 import { CARD_PALETTES, SHARE_SIZES } from "../card/style.ts";
 import { CALENDAR_CURRENCIES, IMPACT_RANK, type Impact } from "../choices.ts";
 import { type Clock, DAY, HOUR, type Release } from "../releases.ts";

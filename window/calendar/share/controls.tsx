@@ -1,11 +1,11 @@
 import { type ReactNode, useId, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { CLOCK_ZONES, toZoneDate, zoneClockText } from "../../clocks.ts";
-import { weekdayShort } from "../../format.ts";
-import { keyOf } from "../../state/schemas.ts";
-import { Field } from "../../widgets/field.tsx";
-import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
-import { toggled } from "../../widgets/toggled.ts";
+import { CLOCK_ZONES, toZoneDate, zoneClockText } from "../../base/clocks.ts";
+import { weekdayShort } from "../../base/format.ts";
+import { keyOf } from "../../base/state/schemas.ts";
+import { Field } from "../../base/widgets/field.tsx";
+import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
+import { toggled } from "../../base/widgets/toggled.ts";
 import { SHARE_SIZES } from "../card/style.ts";
 import { CurrencyChips, CurrencyTag, ImpactChoice } from "../parts.tsx";
 import { releaseKey } from "../releases.ts";

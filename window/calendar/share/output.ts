@@ -1,6 +1,6 @@
 import type { ShareImagesRequest } from "../../../shared/files.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { windowApi } from "../../api.ts";
+import { windowApi } from "../../base/api.ts";
 import type { SharePage } from "../card/model.ts";
 import { cardPng } from "../card/render.ts";
 import type { ShareChoices } from "./choices.ts";

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { IconButton } from "../../widgets/button.tsx";
-import { ErrorText } from "../../widgets/error-text.tsx";
+import { IconButton } from "../../base/widgets/button.tsx";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { renderCard } from "../card/render.ts";
 import { SHARE_SIZES } from "../card/style.ts";
 import type { Share } from "./use-share.ts";

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
-import type { ClockZone } from "../../clocks.ts";
-import { useTool } from "../../data/use-tool.ts";
+import type { ClockZone } from "../../base/clocks.ts";
+import { useTool } from "../../base/data/use-tool.ts";
 import { pageCards, type Ruler } from "../card/layout.ts";
 import { contextOf, loadCardFonts } from "../card/render.ts";
 import type { Impact } from "../choices.ts";

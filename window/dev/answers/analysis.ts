@@ -3,7 +3,7 @@ import { combineRegimes } from "../../../core/analysis/combined-regime.ts";
 import { findEntryZones } from "../../../core/analysis/entry-zones.ts";
 import { readAverages, readRsi, readStochastic } from "../../../core/analysis/indicator-readings.ts";
 import { analyzeTimeframe } from "../../../core/analysis/regime.ts";
-import { timeOfSeconds } from "../../chart/candle-time.ts";
+import { timeOfSeconds } from "../../base/chart/candle-time.ts";
 import type { ToolAnswers } from "../fake-api.ts";
 import { bars, symbolInfo } from "./candles.ts";
 

@@ -1,6 +1,6 @@
 import type { SymbolInfo } from "../../../core/bridge/records.ts";
-import { timeOfSeconds } from "../../chart/candle-time.ts";
-import { parseTimeframe } from "../../chart/timeframes.ts";
+import { timeOfSeconds } from "../../base/chart/candle-time.ts";
+import { parseTimeframe } from "../../base/chart/timeframes.ts";
 import { type Answers, scene, type ToolAnswers } from "../fake-api.ts";
 
 const SERVER_OFFSET_S = 3 * 3600;

@@ -1,5 +1,5 @@
+import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import type { ListedEvent } from "../../orders/event-text.ts";
-import type { ListedOrder, ListedPosition } from "../../orders/position-rules.ts";
 import { scene, type ToolAnswers } from "../fake-api.ts";
 import { serverTime } from "./frame.ts";
 

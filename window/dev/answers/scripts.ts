@@ -1,5 +1,5 @@
 import { SCRIPT_EXAMPLE } from "../../../shared/i18n/passages.ts";
-import type { ChartScript } from "../../scripts/script-study.ts";
+import type { ChartScript } from "../../studies/scripts/script-study.ts";
 import type { ToolAnswers } from "../fake-api.ts";
 
 const made = (id: number, name: string, code: string, status: string | null = null): ChartScript => {

@@ -1,6 +1,6 @@
 import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/orders.ts";
 import { OrderError } from "../../../shared/result.ts";
-import type { ToolAnswer, ToolArgs } from "../../data/tools.ts";
+import type { ToolAnswer, ToolArgs } from "../../base/data/tools.ts";
 import type { CalendarEvent } from "../../news/news.ts";
 import type { SlipOrder } from "../../slip/open-slip.ts";
 import type { SlipPreview } from "../../slip/preview.ts";

@@ -6,7 +6,7 @@ import {
   LineStyle,
   type UTCTimestamp,
 } from "lightweight-charts";
-import { secondsOfTime } from "../../chart/candle-time.ts";
+import { secondsOfTime } from "../../base/chart/candle-time.ts";
 import { CANDLES, LINES, STUDIES } from "./long-history.ts";
 import { pageBox } from "./mount.ts";
 

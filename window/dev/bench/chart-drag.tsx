@@ -1,4 +1,4 @@
-import { CandleChart } from "../../chart/candle-chart.tsx";
+import { CandleChart } from "../../base/chart/candle-chart.tsx";
 import { useDraw } from "../../drawings/layer/use-draw.tsx";
 import { madeUpDrawings } from "../drawing-data.ts";
 import { editor, HOST } from "./editor.ts";

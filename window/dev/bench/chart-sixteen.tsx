@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
-import { createCrossBus, createRangeBus } from "../../chart/buses.ts";
-import { CandleChart } from "../../chart/candle-chart.tsx";
+import { createCrossBus, createRangeBus } from "../../base/chart/buses.ts";
+import { CandleChart } from "../../base/chart/candle-chart.tsx";
 import { madeUpCandles } from "../chart-data.ts";
 import { countPaints, mount } from "./mount.ts";
 

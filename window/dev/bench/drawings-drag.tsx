@@ -1,4 +1,4 @@
-import { CandleChart } from "../../chart/candle-chart.tsx";
+import { CandleChart } from "../../base/chart/candle-chart.tsx";
 import { KINDS } from "../../drawings/kinds/index.ts";
 import { useDraw } from "../../drawings/layer/use-draw.tsx";
 import { madeUpCandles } from "../chart-data.ts";

@@ -1,4 +1,4 @@
-import { typedCalls } from "../../data/tools.ts";
+import { typedCalls } from "../../base/data/tools.ts";
 import { DrawingEditor } from "../../drawings/editor.ts";
 import { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
 

@@ -1,4 +1,4 @@
-import type { ChartLine } from "../../chart/chart-line.ts";
+import type { ChartLine } from "../../base/chart/chart-line.ts";
 import { madeUpCandles, madeUpStudy } from "../chart-data.ts";
 
 /* What the chart and its anchor both show. Only studies of lines and histograms: the anchor has nothing else. */

@@ -1,5 +1,5 @@
-import "../../tokens.css";
-import "../../base.css";
+import "../../base/tokens.css";
+import "../../base/base.css";
 import type { ReactNode } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";

@@ -1,5 +1,5 @@
-import "../../tokens.css";
-import "../../base.css";
+import "../../base/tokens.css";
+import "../../base/base.css";
 
 export { uiAudit } from "../../ai-control/map/audit.ts";
 export { uiFind } from "../../ai-control/map/find.ts";

@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { circle } from "../../widgets/icons.tsx";
+import { circle } from "../../base/widgets/icons.tsx";
 import type { Kind } from "./kind.ts";
 import { fibLadder } from "./parts/fib-ladder.ts";
 import { fibLevelsOf } from "./parts/fib-levels.ts";

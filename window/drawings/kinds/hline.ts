@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { circle } from "../../widgets/icons.tsx";
+import { circle } from "../../base/widgets/icons.tsx";
 import type { Kind } from "./kind.ts";
 import { GRAB_PX, level } from "./parts/level.ts";
 

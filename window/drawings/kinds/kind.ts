@@ -1,6 +1,6 @@
 import type { ChartDrawing, DrawingPoint } from "../../../shared/drawings.ts";
-import type { ChartGeometry } from "../../chart/geometry.ts";
-import type { Keys } from "../../widgets/keys.ts";
+import type { ChartGeometry } from "../../base/chart/geometry.ts";
+import type { Keys } from "../../base/widgets/keys.ts";
 import type { Picture, Spot } from "./parts/picture.ts";
 
 /** What a picture is made from. */

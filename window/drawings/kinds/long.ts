@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { box } from "../../widgets/icons.tsx";
+import { box } from "../../base/widgets/icons.tsx";
 import type { Kind } from "./kind.ts";
 import { position } from "./parts/position.ts";
 

@@ -1,6 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { formatNumber } from "../../format.ts";
-import { box, circle } from "../../widgets/icons.tsx";
+import { formatNumber } from "../../base/format.ts";
+import { box, circle } from "../../base/widgets/icons.tsx";
 import type { Kind } from "./kind.ts";
 import { through } from "./parts/paths.ts";
 import { grabsPoint, noteShows, plate } from "./parts/plate.ts";

@@ -1,4 +1,4 @@
-import { circle } from "../../widgets/icons.tsx";
+import { circle } from "../../base/widgets/icons.tsx";
 import type { Kind } from "./kind.ts";
 import { dragHint, straight } from "./parts/straight.ts";
 

@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { formatNumber } from "../../format.ts";
+import { formatNumber } from "../../base/format.ts";
 import type { Kind } from "./kind.ts";
 import { line, middle, polygon } from "./parts/paths.ts";
 import { pattern } from "./parts/pattern.ts";

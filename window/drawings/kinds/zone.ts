@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { formatNumber } from "../../format.ts";
+import { formatNumber } from "../../base/format.ts";
 import type { Kind } from "./kind.ts";
 import { area } from "./parts/area.ts";
 

@@ -1,8 +1,8 @@
 // biome-ignore-all lint/a11y/noStaticElementInteractions: this is for the pointer; the keys are the surface's
 import { type MouseEvent, type PointerEvent, useLayoutEffect, useMemo, useRef } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
-import type { ChartGeometry, PagePoint } from "../../chart/geometry.ts";
-import { capture } from "../../chart/view/pointer.ts";
+import type { ChartGeometry, PagePoint } from "../../base/chart/geometry.ts";
+import { capture } from "../../base/chart/view/pointer.ts";
 import type { DrawingEditor } from "../editor.ts";
 import { lockAll } from "../prefs.ts";
 import { type DrawingLook, Drawn } from "./drawn.tsx";

@@ -1,6 +1,6 @@
 import { memo, useMemo } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
-import { type ChartGeometry, labelsClipId } from "../../chart/geometry.ts";
+import { type ChartGeometry, labelsClipId } from "../../base/chart/geometry.ts";
 import { isLocked } from "../prefs.ts";
 import { Figure } from "./figure.tsx";
 import { AiMarks, Grips, LevelSigns } from "./marks.tsx";

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
-import { fakeStorage } from "../../state/testing.ts";
+import { fakeStorage } from "../../base/state/testing.ts";
 import { DrawingEditor } from "../editor.ts";
 import { keepTool, lockAll } from "../prefs.ts";
 import type { DrawingTool } from "../record.ts";

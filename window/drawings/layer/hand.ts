@@ -1,8 +1,8 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
 import { type ChartDrawing, type DrawingPoint, isFreehandKind } from "../../../shared/drawings.ts";
-import type { ChartGeometry } from "../../chart/geometry.ts";
-import type { AskNote } from "../../chart/props.ts";
-import { store } from "../../state/store.ts";
+import type { ChartGeometry } from "../../base/chart/geometry.ts";
+import type { AskNote } from "../../base/chart/props.ts";
+import { store } from "../../base/state/store.ts";
 import type { DrawingEditor } from "../editor.ts";
 import { KINDS, pointCount } from "../kinds/index.ts";
 import type { Spot } from "../kinds/parts/picture.ts";

@@ -1,7 +1,7 @@
 import { type ChartDrawing, isFreehandKind } from "../../../shared/drawings.ts";
-import type { ChartGeometry } from "../../chart/geometry.ts";
-import { within } from "../../chart/view/numbers.ts";
-import { store } from "../../state/store.ts";
+import type { ChartGeometry } from "../../base/chart/geometry.ts";
+import { within } from "../../base/chart/view/numbers.ts";
+import { store } from "../../base/state/store.ts";
 import type { Spot } from "../kinds/parts/picture.ts";
 import { isLocked } from "../prefs.ts";
 import type { DrawingTool } from "../record.ts";

@@ -1,4 +1,4 @@
-import { axisClipId, type ChartGeometry } from "../../chart/geometry.ts";
+import { axisClipId, type ChartGeometry } from "../../base/chart/geometry.ts";
 import { drawingColor } from "../palette.ts";
 import { aiSourceText } from "../record.ts";
 import { at, Figure } from "./figure.tsx";

@@ -1,6 +1,6 @@
 import { type ChartDrawing, type DrawingPoint, isFreehandKind } from "../../../shared/drawings.ts";
-import type { ChartGeometry } from "../../chart/geometry.ts";
-import { roundTo } from "../../chart/view/numbers.ts";
+import type { ChartGeometry } from "../../base/chart/geometry.ts";
+import { roundTo } from "../../base/chart/view/numbers.ts";
 import { KINDS } from "../kinds/index.ts";
 import type { Spot } from "../kinds/parts/picture.ts";
 

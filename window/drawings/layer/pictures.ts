@@ -1,5 +1,5 @@
 import type { ChartDrawing, DrawingPoint } from "../../../shared/drawings.ts";
-import type { ChartGeometry } from "../../chart/geometry.ts";
+import type { ChartGeometry } from "../../base/chart/geometry.ts";
 import { KINDS } from "../kinds/index.ts";
 import type { Kind } from "../kinds/kind.ts";
 import type { Label, Picture, Spot } from "../kinds/parts/picture.ts";

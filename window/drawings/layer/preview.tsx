@@ -1,5 +1,5 @@
 import { isFreehandKind } from "../../../shared/drawings.ts";
-import type { ChartGeometry } from "../../chart/geometry.ts";
+import type { ChartGeometry } from "../../base/chart/geometry.ts";
 import { pointCount } from "../kinds/index.ts";
 import { Figure } from "./figure.tsx";
 import type { DrawingDraft, DrawingHand } from "./hand.ts";

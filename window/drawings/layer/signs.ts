@@ -1,5 +1,5 @@
-import type { ChartGeometry } from "../../chart/geometry.ts";
-import { TAG_HEIGHT } from "../../chart/paint/placement.ts";
+import type { ChartGeometry } from "../../base/chart/geometry.ts";
+import { TAG_HEIGHT } from "../../base/chart/paint/placement.ts";
 import { KINDS } from "../kinds/index.ts";
 import { rectangle, withinX, withinY } from "../kinds/parts/paths.ts";
 import type { Label, Path, Spot } from "../kinds/parts/picture.ts";

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import type { ChartDraw } from "../../chart/props.ts";
+import type { ChartDraw } from "../../base/chart/props.ts";
 import type { DrawingEditor } from "../editor.ts";
 import { hideDraw, keepTool, magnet } from "../prefs.ts";
 import { shownOn } from "../record.ts";

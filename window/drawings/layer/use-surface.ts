@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
-import type { ChartGeometry } from "../../chart/geometry.ts";
-import { useCommands } from "../../widgets/commands.ts";
-import { keyboardTaken, useLayer } from "../../widgets/layers.ts";
+import type { ChartGeometry } from "../../base/chart/geometry.ts";
+import { useCommands } from "../../base/widgets/commands.ts";
+import { keyboardTaken, useLayer } from "../../base/widgets/layers.ts";
 import { isLocked } from "../prefs.ts";
 import type { DrawingHand } from "./hand.ts";
 import type { DrawingKeys } from "./keys.ts";

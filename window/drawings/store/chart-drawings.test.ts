@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
-import { listen } from "../../state/events.ts";
+import { listen } from "../../base/state/events.ts";
 import { drawingRestoreInput } from "../record.ts";
 import { settled, sketch, testDrawings } from "../testing.ts";
 

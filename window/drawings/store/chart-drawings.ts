@@ -1,7 +1,7 @@
 import type { ChartDrawing } from "../../../shared/drawings.ts";
-import { emit } from "../../state/events.ts";
-import { type Readable, store } from "../../state/store.ts";
-import type { UndoStamps } from "../../state/undo-stamp.ts";
+import { emit } from "../../base/state/events.ts";
+import { type Readable, store } from "../../base/state/store.ts";
+import type { UndoStamps } from "../../base/state/undo-stamp.ts";
 import { type DrawingInput, type DrawingPatch, drawingRestoreInput, unsavedDrawing } from "../record.ts";
 import { DrawingHistory, type DrawingUndoStep } from "./history.ts";
 import { type DrawingsOf, DrawingWrites, LATE_LIST_MS } from "./writes.ts";

@@ -1,5 +1,5 @@
 import type { ChartDrawing } from "../../../shared/drawings.ts";
-import { nextUndoStamp, type UndoStamps } from "../../state/undo-stamp.ts";
+import { nextUndoStamp, type UndoStamps } from "../../base/state/undo-stamp.ts";
 import type { DrawingPatch } from "../record.ts";
 
 const MOST_STEPS = 100;

@@ -1,9 +1,9 @@
 import { useEffect, useMemo } from "react";
-import { windowApi } from "../../api.ts";
-import { callTool } from "../../data/call-tool.ts";
-import { refreshTool } from "../../data/questions.ts";
-import { useTool } from "../../data/use-tool.ts";
-import { useAccountKey } from "../../state/account-key.ts";
+import { windowApi } from "../../base/api.ts";
+import { callTool } from "../../base/data/call-tool.ts";
+import { refreshTool } from "../../base/data/questions.ts";
+import { useTool } from "../../base/data/use-tool.ts";
+import { useAccountKey } from "../../base/state/account-key.ts";
 import { ChartDrawings } from "./chart-drawings.ts";
 
 const EVERY_MS = 10_000;

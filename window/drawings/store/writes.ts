@@ -1,8 +1,8 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { errorText } from "../../../shared/error-text.ts";
-import { handNow, withHand } from "../../data/hand.ts";
-import type { CallTool } from "../../data/tools.ts";
+import { handNow, withHand } from "../../base/data/hand.ts";
+import type { CallTool } from "../../base/data/tools.ts";
 import { type DrawingPatch, drawingRestoreInput } from "../record.ts";
 
 /** For so long an answer may still be one that was read before a change. */

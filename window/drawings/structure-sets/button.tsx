@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { type AnalysisLayer, analysisSet } from "../../../core/analysis/chart-analysis.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { Button } from "../../widgets/button.tsx";
-import { LineIcon } from "../../widgets/icons.tsx";
-import { Popover } from "../../widgets/popover.tsx";
-import { Tip } from "../../widgets/tip.tsx";
+import { Button } from "../../base/widgets/button.tsx";
+import { LineIcon } from "../../base/widgets/icons.tsx";
+import { Popover } from "../../base/widgets/popover.tsx";
+import { Tip } from "../../base/widgets/tip.tsx";
 import { hideDraw } from "../prefs.ts";
 import type { ChartDrawings } from "../store/chart-drawings.ts";
 import { StructureForm } from "./form.tsx";

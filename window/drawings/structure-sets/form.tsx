@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { ANALYSIS_LAYERS, type AnalysisLayer } from "../../../core/analysis/chart-analysis.ts";
 import { LANGUAGES, t } from "../../../shared/i18n/t.ts";
-import { aiConfirm } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
-import { ErrorText } from "../../widgets/error-text.tsx";
-import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
+import { aiConfirm } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
+import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { fitsTimeframe, isBrokerTimeframe, layerHint, layerName, layersWhere } from "./layers.ts";
 import { structureOptions } from "./options.ts";
 import { Swatch } from "./swatch.tsx";

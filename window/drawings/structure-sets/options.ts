@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { ANALYSIS_DENSITIES, ANALYSIS_LAYERS, DEFAULT_LAYERS } from "../../../core/analysis/chart-analysis.ts";
-import { fields, listOf } from "../../state/schemas.ts";
-import { stored } from "../../state/stored.ts";
+import { fields, listOf } from "../../base/state/schemas.ts";
+import { stored } from "../../base/state/stored.ts";
 
 /** What the user last chose to have drawn. */
 export const structureOptions = stored(

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { fakeStorage } from "../../state/testing.ts";
+import { fakeStorage } from "../../base/state/testing.ts";
 import { sketch } from "../testing.ts";
 import { fitsTimeframe } from "./layers.ts";
 import { structureOptions } from "./options.ts";

@@ -3,9 +3,9 @@ import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { type Lang, locale, t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import type { Timeframe } from "../../../shared/timeframes.ts";
-import { callTool } from "../../data/call-tool.ts";
-import type { ToolArgs } from "../../data/tools.ts";
-import { localClock } from "../../format.ts";
+import { callTool } from "../../base/data/call-tool.ts";
+import type { ToolArgs } from "../../base/data/tools.ts";
+import { localClock } from "../../base/format.ts";
 
 const STRUCTURE_SET_PREFIX = analysisSet("");
 

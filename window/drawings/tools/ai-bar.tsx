@@ -1,8 +1,8 @@
 import { useState } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { AI_DENY } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
+import { AI_DENY } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
 import { isLocked, lockAll } from "../prefs.ts";
 import { isAiDrawing } from "../record.ts";
 import { AiBadge } from "./ai-badge.tsx";

@@ -1,7 +1,7 @@
 import { type PointerEvent, useEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { LineIcon } from "../../widgets/icons.tsx";
-import { MenuList } from "../../widgets/menu.tsx";
+import { LineIcon } from "../../base/widgets/icons.tsx";
+import { MenuList } from "../../base/widgets/menu.tsx";
 import { KINDS, kindName } from "../kinds/index.ts";
 import { DRAWING_GLYPHS, glyph } from "../prefs.ts";
 import type { DrawingTool } from "../record.ts";

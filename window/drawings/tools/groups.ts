@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { t } from "../../../shared/i18n/t.ts";
-import { stored } from "../../state/stored.ts";
+import { stored } from "../../base/state/stored.ts";
 import type { DrawingTool } from "../record.ts";
 
 export interface ToolGroup {

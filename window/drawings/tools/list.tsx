@@ -1,10 +1,10 @@
 import { memo } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { formatNumber } from "../../format.ts";
-import { AI_DENY } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
-import { LineIcon } from "../../widgets/icons.tsx";
+import { formatNumber } from "../../base/format.ts";
+import { AI_DENY } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { LineIcon } from "../../base/widgets/icons.tsx";
 import type { DrawingEditor } from "../editor.ts";
 import { KINDS, kindName } from "../kinds/index.ts";
 import { hasFibLevels } from "../kinds/parts/fib-levels.ts";

@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
-import { Button } from "../../widgets/button.tsx";
-import { LineIcon } from "../../widgets/icons.tsx";
-import { Tip } from "../../widgets/tip.tsx";
+import { Button } from "../../base/widgets/button.tsx";
+import { LineIcon } from "../../base/widgets/icons.tsx";
+import { Tip } from "../../base/widgets/tip.tsx";
 
 interface RailButtonProps extends ComponentProps<typeof Button> {
   label: string;

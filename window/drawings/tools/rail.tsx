@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import type { PagePoint } from "../../chart/geometry.ts";
-import { aiAllow } from "../../widgets/ai-marks.ts";
-import { useCommands } from "../../widgets/commands.ts";
-import { ICONS } from "../../widgets/icons.tsx";
+import type { PagePoint } from "../../base/chart/geometry.ts";
+import { aiAllow } from "../../base/widgets/ai-marks.ts";
+import { useCommands } from "../../base/widgets/commands.ts";
+import { ICONS } from "../../base/widgets/icons.tsx";
 import type { DrawingEditor } from "../editor.ts";
 import { KINDS } from "../kinds/index.ts";
 import { hideDraw, keepTool, lockAll, magnet } from "../prefs.ts";

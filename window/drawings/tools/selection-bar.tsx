@@ -1,10 +1,10 @@
 import type { ReactNode } from "react";
 import { type ChartDrawing, DRAWING_MAX_WIDTH } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import type { PagePoint } from "../../chart/geometry.ts";
-import { aiAllow, aiConfirm } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Tip } from "../../widgets/tip.tsx";
+import type { PagePoint } from "../../base/chart/geometry.ts";
+import { aiAllow, aiConfirm } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Tip } from "../../base/widgets/tip.tsx";
 import type { DrawingEditor } from "../editor.ts";
 import { kindName } from "../kinds/index.ts";
 import { DRAWING_COLOR_NAMES, drawingColor, LINE_STYLE_NAMES } from "../palette.ts";

@@ -1,6 +1,6 @@
 import type { ComponentProps } from "react";
-import { type Button, IconButton } from "../../widgets/button.tsx";
-import { Icon, type IconName } from "../../widgets/icons.tsx";
+import { type Button, IconButton } from "../../base/widgets/button.tsx";
+import { Icon, type IconName } from "../../base/widgets/icons.tsx";
 
 interface SmallActionProps extends ComponentProps<typeof Button> {
   label: string;

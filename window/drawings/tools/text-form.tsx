@@ -1,9 +1,9 @@
 import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import { type ChartDrawing, MAX_DRAWING_TEXT } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { Button } from "../../widgets/button.tsx";
-import { useLayer } from "../../widgets/layers.ts";
-import { Tip } from "../../widgets/tip.tsx";
+import { Button } from "../../base/widgets/button.tsx";
+import { useLayer } from "../../base/widgets/layers.ts";
+import { Tip } from "../../base/widgets/tip.tsx";
 import { fibLevelsOf, hasFibLevels, parseFibLevels } from "../kinds/parts/fib-levels.ts";
 
 interface TextProps {

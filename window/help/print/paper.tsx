@@ -1,6 +1,6 @@
 import { Fragment, type ReactNode } from "react";
 import { locale, t } from "../../../shared/i18n/t.ts";
-import { BrandMark } from "../../frame/brand-mark.tsx";
+import { BrandMark } from "../../base/widgets/brand-mark.tsx";
 import { HelpSection } from "../section.tsx";
 import type { GuideSection } from "../written.ts";
 import "./paper.css";

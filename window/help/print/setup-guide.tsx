@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
+import { formatNumber, formatSigned } from "../../base/format.ts";
+import { Button } from "../../base/widgets/button.tsx";
 import { Mt5OptionsPicture } from "../../connection/mt5-options-picture.tsx";
-import { formatNumber, formatSigned } from "../../format.ts";
 import { SlipRows } from "../../slip/rows.tsx";
-import { Button } from "../../widgets/button.tsx";
 import { helpGuide } from "../guide.ts";
 import { GuidePaper } from "./paper.tsx";
 import "../../slip/slip.css";

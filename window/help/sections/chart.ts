@@ -1,5 +1,5 @@
+import { DEFAULT_STARRED_TIMEFRAMES, STANDARD_TIMEFRAMES } from "../../base/chart/timeframes.ts";
 import { MAX_CANDLES } from "../../candles/candle-history.ts";
-import { DEFAULT_STARRED_TIMEFRAMES, STANDARD_TIMEFRAMES } from "../../chart/timeframes.ts";
 import type { WrittenSection } from "../written.ts";
 
 export const chart: WrittenSection = {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { priceAlerts } from "../../alerts/store.ts";
 import { alertWith } from "../../alerts/testing.ts";
-import { fakeStorage } from "../../state/testing.ts";
+import { fakeStorage } from "../../base/state/testing.ts";
 import { moveAlertLine } from "./actions.ts";
 import { alertRequest } from "./open.ts";
 

@@ -1,7 +1,7 @@
 import { isChannelOp, isPlainPriceAlert, type PriceAlert } from "../../alerts/records.ts";
 import { alertTitle } from "../../alerts/texts.ts";
 import { ALERT_STATE_LABELS } from "../../alerts/words.ts";
-import type { ChartLine } from "../../chart/chart-line.ts";
+import type { ChartLine } from "../../base/chart/chart-line.ts";
 
 const PREFIX = "a:";
 const LOWER = "~lo";

@@ -1,8 +1,8 @@
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { priceAlerts } from "../../alerts/store.ts";
-import { formatNumber } from "../../format.ts";
-import type { MenuItem } from "../../widgets/menu.tsx";
+import { formatNumber } from "../../base/format.ts";
+import type { MenuItem } from "../../base/widgets/menu.tsx";
 import type { MenuScope } from "../menus/scope.ts";
 import { alertAtPriceItem, lineAlertOf, toggleLineAlert } from "./actions.ts";
 import { canFollow } from "./choices.ts";

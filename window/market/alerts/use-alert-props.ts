@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import { priceAlerts } from "../../alerts/store.ts";
-import type { ChartLine } from "../../chart/chart-line.ts";
+import type { ChartLine } from "../../base/chart/chart-line.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { showMenu } from "../menus/open-menu.tsx";

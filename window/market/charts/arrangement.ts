@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { isChartLayout, layoutChartCount, layoutForCount, SINGLE_CHART } from "../../../shared/chart-layouts.ts";
-import { parseTimeframe, type TimeframeInfo } from "../../chart/timeframes.ts";
-import { fields, listOf } from "../../state/schemas.ts";
+import { parseTimeframe, type TimeframeInfo } from "../../base/chart/timeframes.ts";
+import { fields, listOf } from "../../base/state/schemas.ts";
 
 /** Several charts side by side, as values: what is stored of them, and what becomes of them when the layout changes. */
 

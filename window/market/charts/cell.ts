@@ -1,5 +1,5 @@
 import { createContext, type RefObject, useLayoutEffect, useState } from "react";
-import type { ChartLook } from "../../chart/paint/look.ts";
+import type { ChartLook } from "../../base/chart/paint/look.ts";
 
 const NARROW_WIDTH = 380;
 const NARROW_HEIGHT = 220;

@@ -1,6 +1,6 @@
 import { type ReactElement, useState } from "react";
 import { SINGLE_CHART } from "../../../shared/chart-layouts.ts";
-import { useCommands } from "../../widgets/commands.ts";
+import { useCommands } from "../../base/widgets/commands.ts";
 import { useMarketCandles } from "../context.tsx";
 import { userTouches } from "../handles/chart-view.ts";
 import { activateChart, maxedChart, resizeSplit, toggleMaxed, useMultiChart } from "./multi-chart.ts";

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from "react";
 import { chartLayoutsByCount, layoutChartCount } from "../../../shared/chart-layouts.ts";
 import { type Phrase, t, tText } from "../../../shared/i18n/t.ts";
-import { Button, IconButton } from "../../widgets/button.tsx";
-import { Popover } from "../../widgets/popover.tsx";
+import { Button, IconButton } from "../../base/widgets/button.tsx";
+import { Popover } from "../../base/widgets/popover.tsx";
 import { type ChartSync, READY_TIMEFRAME_SETS } from "./arrangement.ts";
 import { LayoutIcon } from "./layout-icon.tsx";
 import { applyTfSet, chooseLayout, toggleSync, useMultiChart } from "./multi-chart.ts";

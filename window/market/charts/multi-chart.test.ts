@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { layoutForCount } from "../../../shared/chart-layouts.ts";
-import { withHand } from "../../data/hand.ts";
-import { setCurrentAccountKey } from "../../state/account-key.ts";
-import { fakeStorage } from "../../state/testing.ts";
+import { withHand } from "../../base/data/hand.ts";
+import { setCurrentAccountKey } from "../../base/state/account-key.ts";
+import { fakeStorage } from "../../base/state/testing.ts";
 import { resetScreenStores } from "../screen-store.ts";
 import { chosenSymbol, chosenTimeframe, setSymbol, setTimeframe } from "../state.ts";
 import { READY_TIMEFRAME_SETS } from "./arrangement.ts";

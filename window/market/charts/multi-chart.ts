@@ -1,7 +1,7 @@
 import { layoutChartCount, layoutForCount } from "../../../shared/chart-layouts.ts";
-import { handNow } from "../../data/hand.ts";
-import { currentAccountKey, useAccountKey } from "../../state/account-key.ts";
-import { storedBy } from "../../state/stored.ts";
+import { handNow } from "../../base/data/hand.ts";
+import { currentAccountKey, useAccountKey } from "../../base/state/account-key.ts";
+import { storedBy } from "../../base/state/stored.ts";
 import { screenStore } from "../screen-store.ts";
 import { chosenSymbol, chosenTimeframe, gotoRequest, setSymbol, setTimeframe } from "../state.ts";
 import {

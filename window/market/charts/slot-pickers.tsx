@@ -1,12 +1,12 @@
 import { type ReactNode, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { starredTimeframes } from "../../chart/timeframe-picker/lists.ts";
-import { parseTimeframeList } from "../../chart/timeframes.ts";
+import { starredTimeframes } from "../../base/chart/timeframe-picker/lists.ts";
+import { parseTimeframeList } from "../../base/chart/timeframes.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Popover } from "../../base/widgets/popover.tsx";
 import { recentSymbols, SymbolOption, starredSymbols } from "../../symbols/picker.tsx";
 import { matching, queryOf, quickRows } from "../../symbols/rows.ts";
 import { useSymbolList } from "../../symbols/use-symbols.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Popover } from "../../widgets/popover.tsx";
 import { type Slot, slotTimeframe } from "./arrangement.ts";
 
 const SLOT_TIMEFRAMES = ["M1", "M5", "M15", "M30", "H1", "H4", "D1", "W1", "MN1"];

@@ -1,10 +1,10 @@
 import { useMemo } from "react";
-import type { StudyView } from "../../chart/study-view.ts";
+import type { StudyView } from "../../base/chart/study-view.ts";
+import { chartSettings } from "../../base/chart-settings.ts";
 import { findStudy } from "../../studies/definitions.ts";
 import type { StudyInstance } from "../../studies/instance.ts";
 import { usePairStudies } from "../../studies/store/stored-lists.ts";
 import { type StudiesChart, useStudyViews } from "../../studies/store/use-study-views.ts";
-import { chartSettings } from "../settings/chart-settings.ts";
 import { useMarketStudies } from "../studies/context.tsx";
 
 /** Those of the active chart, or this symbol's own where each has its own. A narrow chart has no room for panes. */

@@ -1,7 +1,7 @@
 import { createContext, useContext, useEffect, useMemo, useState } from "react";
 import { SINGLE_CHART } from "../../../shared/chart-layouts.ts";
-import { createCrossBus, createRangeBus, type RangeBus } from "../../chart/buses.ts";
-import type { CandleChartProps, ChartPlace } from "../../chart/props.ts";
+import { createCrossBus, createRangeBus, type RangeBus } from "../../base/chart/buses.ts";
+import type { CandleChartProps, ChartPlace } from "../../base/chart/props.ts";
 import { useMultiChart } from "./multi-chart.ts";
 
 const crossBus = createCrossBus();

@@ -1,9 +1,9 @@
 import { type FormEvent, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { Button, IconButton } from "../../widgets/button.tsx";
-import { useBorrowedFocus } from "../../widgets/focus.ts";
-import { Icon } from "../../widgets/icons.tsx";
-import { useLayer } from "../../widgets/layers.ts";
+import { Button, IconButton } from "../../base/widgets/button.tsx";
+import { useBorrowedFocus } from "../../base/widgets/focus.ts";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { useLayer } from "../../base/widgets/layers.ts";
 import { hasWorkspace, MAX_WORKSPACES, roomForWorkspace } from "./arrangement.ts";
 import { LayoutIcon } from "./layout-icon.tsx";
 import { deleteWorkspace, openWorkspace, saveWorkspace, useWorkspaces } from "./multi-chart.ts";

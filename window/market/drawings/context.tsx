@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useMemo } from "react";
-import { useApp } from "../../app-context.ts";
+import { useApp } from "../../base/app-context.ts";
 import { DrawingEditor } from "../../drawings/editor.ts";
 import { useChartDrawings } from "../../drawings/store/use-chart-drawings.ts";
 import { useMarketCandles } from "../context.tsx";

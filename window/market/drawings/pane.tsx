@@ -1,9 +1,9 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { modifierName } from "../../base/widgets/keys.ts";
 import { StructureSets } from "../../drawings/structure-sets/cards.tsx";
 import { isStructureDrawing, type StructureSet } from "../../drawings/structure-sets/sets.ts";
 import { AiDrawingsBar } from "../../drawings/tools/ai-bar.tsx";
 import { DrawingsList } from "../../drawings/tools/list.tsx";
-import { modifierName } from "../../widgets/keys.ts";
 import { useMarket } from "../context.tsx";
 import { setNote, setUndoableNote } from "../messages.ts";
 import { useDrawingEditor } from "./context.tsx";

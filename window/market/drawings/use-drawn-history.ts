@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
-import { DAY_SECONDS, secondsOfTime } from "../../chart/candle-time.ts";
+import { DAY_SECONDS, secondsOfTime } from "../../base/chart/candle-time.ts";
 import { KINDS } from "../../drawings/kinds/index.ts";
 import { useShown } from "../../drawings/layer/use-draw.tsx";
 import type { ChartDrawings } from "../../drawings/store/chart-drawings.ts";

@@ -1,9 +1,9 @@
 import { type MouseEvent, useEffect } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { Tip } from "../../base/widgets/tip.tsx";
 import { gridDefaults } from "../../grids/grid-plan.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
-import { Tip } from "../../widgets/tip.tsx";
 import { useMarket } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { chosenSymbol } from "../state.ts";

@@ -1,11 +1,11 @@
 import { useEffect, useRef } from "react";
-import { useApp } from "../../app-context.ts";
-import type { ChartGeometry } from "../../chart/geometry.ts";
+import { useApp } from "../../base/app-context.ts";
+import type { ChartGeometry } from "../../base/chart/geometry.ts";
+import { useLayer } from "../../base/widgets/layers.ts";
 import { GridCard } from "../../grids/grid-card.tsx";
 import { gridSlipTitle } from "../../grids/grid-kinds.ts";
 import { GridOverlay } from "../../grids/grid-overlay.tsx";
 import { useSlip } from "../../slip/open-slip.ts";
-import { useLayer } from "../../widgets/layers.ts";
 import { useMarket } from "../context.tsx";
 import type { PlotProps } from "../plot/plot-props.ts";
 import { dropGridPlan, gridPlan, useHasGridPlan, usePlannedGrid } from "./plan.ts";

@@ -1,4 +1,4 @@
-import { useApp } from "../../app-context.ts";
+import { useApp } from "../../base/app-context.ts";
 import { GridGroups } from "../../grids/grid-groups.tsx";
 import { gridDigits } from "../../grids/running-grid.ts";
 import { useMarket } from "../context.tsx";

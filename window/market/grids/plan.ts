@@ -1,6 +1,7 @@
+import type { GridFormState } from "../../base/order-draft.ts";
 import type { SymbolFacts } from "../../candles/quote-feed.ts";
 import { quoteStore, useLiveQuote } from "../../candles/quote-store.ts";
-import { draggedGridPlan, type GridFormState, type GridQuote, gridPlanView } from "../../grids/grid-plan.ts";
+import { draggedGridPlan, type GridQuote, gridPlanView } from "../../grids/grid-plan.ts";
 import { type Market, useMarket } from "../context.tsx";
 import { screenStore } from "../screen-store.ts";
 

@@ -1,8 +1,8 @@
 import type { PointerEvent } from "react";
 import type { ChartMove } from "../../../shared/chart-view.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { barSeconds, parseTimeframe, type TimeframeInfo } from "../../chart/timeframes.ts";
-import type { GotoRequest } from "../../chart/view/goto.ts";
+import { barSeconds, parseTimeframe, type TimeframeInfo } from "../../base/chart/timeframes.ts";
+import type { GotoRequest } from "../../base/chart/view/goto.ts";
 import { type Slot, slotTimeframe } from "../charts/arrangement.ts";
 import { activateChart, changeSlot, chartCount, shownCharts } from "../charts/multi-chart.ts";
 import { setNote } from "../messages.ts";

@@ -1,11 +1,11 @@
 import { useEffect, useLayoutEffect } from "react";
-import { registerChartView, registerMarketScreen } from "../../ai-control/requests/handles.ts";
 import { kindName } from "../../drawings/kinds/index.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { PANEL_TABS } from "../panel/tabs.ts";
 import { chartViewHandle, reportLoaded } from "./chart-view.ts";
 import { marketScreenHandle } from "./market-screen.ts";
+import { registerChartView, registerMarketScreen } from "./reach.ts";
 
 function useChartViewControl(): void {
   const { symbol, plan, baseName } = useMarket();

@@ -1,5 +1,5 @@
 import { CHART_COUNTS, layoutForCount, MAX_CHARTS } from "../../../shared/chart-layouts.ts";
-import { parseTimeframe } from "../../chart/timeframes.ts";
+import { parseTimeframe } from "../../base/chart/timeframes.ts";
 import { applyChartLayout, type MultiChartState } from "../charts/arrangement.ts";
 
 export interface LayoutRequest {

@@ -1,9 +1,9 @@
-import { CHART_KINDS, isChartKind } from "../../chart/kinds/chart-kinds.ts";
-import { keyOf } from "../../state/schemas.ts";
+import { CHART_KINDS, isChartKind } from "../../base/chart/kinds/chart-kinds.ts";
+import { CANDLE_PALETTES, CHART_BACKGROUNDS } from "../../base/chart-colors.ts";
+import { chartSettings } from "../../base/chart-settings.ts";
+import { keyOf } from "../../base/state/schemas.ts";
 import { MAX_WORKSPACES } from "../charts/arrangement.ts";
 import { openWorkspace, rearrange, savedWorkspaces, saveWorkspace, shownCharts } from "../charts/multi-chart.ts";
-import { chartSettings } from "../settings/chart-settings.ts";
-import { CANDLE_PALETTES, CHART_BACKGROUNDS } from "../settings/colors.ts";
 import { chosenSymbol, type PanelTabId } from "../state.ts";
 import { chartKindOf } from "../symbol-prefs.ts";
 import { type LayoutRequest, requestedLayout } from "./layout-request.ts";

@@ -1,10 +1,10 @@
-import type { ChartKindId } from "../../chart/kinds/chart-kinds.ts";
-import { currentAccountKey } from "../../state/account-key.ts";
+import type { ChartKindId } from "../../base/chart/kinds/chart-kinds.ts";
+import { type ChartSettings, chartSettings } from "../../base/chart-settings.ts";
+import { currentAccountKey } from "../../base/state/account-key.ts";
 import type { StudyInstance } from "../../studies/instance.ts";
 import { loadPairStudies, storedStudies } from "../../studies/store/stored-lists.ts";
 import type { MultiChartState } from "../charts/arrangement.ts";
 import { rearrange, shownCharts } from "../charts/multi-chart.ts";
-import { type ChartSettings, chartSettings } from "../settings/chart-settings.ts";
 import { chosenSymbol } from "../state.ts";
 import { marketStudies } from "../studies/context.tsx";
 import { shownPair } from "../studies/shown-studies.ts";

@@ -1,8 +1,8 @@
-import { until } from "../../ai-control/requests/waits.ts";
-import { refreshTool } from "../../data/questions.ts";
-import { scriptOf } from "../../scripts/script-study.ts";
+import { until } from "../../ai-control/waits.ts";
+import { refreshTool } from "../../base/data/questions.ts";
 import { findStudy, isScriptStudy } from "../../studies/definitions.ts";
 import { MAX_STUDIES, type StudyChanges } from "../../studies/instance.ts";
+import { scriptOf } from "../../studies/scripts/script-study.ts";
 import { marketStudies } from "../studies/context.tsx";
 import { shownStudies } from "../studies/shown-studies.ts";
 

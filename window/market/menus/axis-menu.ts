@@ -1,8 +1,8 @@
 import { t } from "../../../shared/i18n/t.ts";
-import type { AxisMenuEvent } from "../../chart/props.ts";
-import type { ScaleMode } from "../../chart/scales/price-scale.ts";
-import type { MenuItem } from "../../widgets/menu.tsx";
-import { chartSettings } from "../settings/chart-settings.ts";
+import type { AxisMenuEvent } from "../../base/chart/props.ts";
+import type { ScaleMode } from "../../base/chart/scales/price-scale.ts";
+import { chartSettings } from "../../base/chart-settings.ts";
+import type { MenuItem } from "../../base/widgets/menu.tsx";
 import { openChartSettings } from "../settings/open.ts";
 import { priceScaleOf } from "../symbol-prefs.ts";
 

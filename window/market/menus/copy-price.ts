@@ -1,7 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { windowApi } from "../../api.ts";
-import { formatNumber } from "../../format.ts";
-import type { MenuItem } from "../../widgets/menu.tsx";
+import { windowApi } from "../../base/api.ts";
+import { formatNumber } from "../../base/format.ts";
+import type { MenuItem } from "../../base/widgets/menu.tsx";
 import { setNote } from "../messages.ts";
 
 /** The menu entry that copies a price as a terminal reads it: with a point, and nothing between the thousands. */

@@ -1,9 +1,9 @@
 import { expect, test, vi } from "vitest";
-import { parseTimeframe, STANDARD_TIMEFRAMES } from "../../chart/timeframes.ts";
+import { parseTimeframe, STANDARD_TIMEFRAMES } from "../../base/chart/timeframes.ts";
+import { canRun } from "../../base/widgets/commands.ts";
 import { DrawingEditor } from "../../drawings/editor.ts";
 import type { DrawingInput } from "../../drawings/record.ts";
 import { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
-import { canRun } from "../../widgets/commands.ts";
 import { duplicateDrawing } from "../drawing-copies.ts";
 import { drawingMenu } from "./drawing-menu.ts";
 

@@ -1,13 +1,13 @@
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import { STANDARD_TIMEFRAMES } from "../../base/chart/timeframes.ts";
+import { callTool } from "../../base/data/call-tool.ts";
+import { humaniseError } from "../../base/errors.ts";
+import type { MenuItem } from "../../base/widgets/menu.tsx";
 import { quoteStore } from "../../candles/quote-store.ts";
-import { STANDARD_TIMEFRAMES } from "../../chart/timeframes.ts";
-import { callTool } from "../../data/call-tool.ts";
 import { kindName } from "../../drawings/kinds/index.ts";
 import { isLocked } from "../../drawings/prefs.ts";
 import type { DrawingPatch } from "../../drawings/record.ts";
-import { humaniseError } from "../../errors.ts";
-import type { MenuItem } from "../../widgets/menu.tsx";
 import { drawingAlertEntries } from "../alerts/drawing-entries.ts";
 import { copyDrawing, duplicateDrawing } from "../drawing-copies.ts";
 import { setNote } from "../messages.ts";

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
-import type { PagePoint } from "../../chart/geometry.ts";
-import { AI_DENY } from "../../widgets/ai-marks.ts";
-import { ContextMenu, type MenuItem } from "../../widgets/menu.tsx";
+import type { PagePoint } from "../../base/chart/geometry.ts";
+import { AI_DENY } from "../../base/widgets/ai-marks.ts";
+import { ContextMenu, type MenuItem } from "../../base/widgets/menu.tsx";
 import { useMarket } from "../context.tsx";
 import { screenStore } from "../screen-store.ts";
 

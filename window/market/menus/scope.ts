@@ -1,5 +1,5 @@
-import type { OrderDraft } from "../../app-context.ts";
-import type { TimeframeInfo } from "../../chart/timeframes.ts";
+import type { TimeframeInfo } from "../../base/chart/timeframes.ts";
+import type { OrderDraft } from "../../base/order-draft.ts";
 import type { DrawingEditor } from "../../drawings/editor.ts";
 import type { MarketStudies } from "../studies/context.tsx";
 

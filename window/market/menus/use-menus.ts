@@ -1,8 +1,8 @@
 import { useCallback, useLayoutEffect, useMemo, useRef } from "react";
-import { useApp } from "../../app-context.ts";
+import { useApp } from "../../base/app-context.ts";
+import type { PagePoint } from "../../base/chart/geometry.ts";
+import type { MenuItem } from "../../base/widgets/menu.tsx";
 import { quoteStore } from "../../candles/quote-store.ts";
-import type { PagePoint } from "../../chart/geometry.ts";
-import type { MenuItem } from "../../widgets/menu.tsx";
 import { useChartDigits, useMarket, useMarketCandles } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import type { PlotProps } from "../plot/plot-props.ts";

@@ -1,9 +1,9 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { TechnicalSummaryPanel } from "../../analysis/summary.tsx";
-import { useApp } from "../../app-context.ts";
-import { useTool } from "../../data/use-tool.ts";
-import { formatNumber } from "../../format.ts";
-import { ErrorText } from "../../widgets/error-text.tsx";
+import { useApp } from "../../base/app-context.ts";
+import { useTool } from "../../base/data/use-tool.ts";
+import { formatNumber } from "../../base/format.ts";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { useMarket } from "../context.tsx";
 import { EntryZones } from "./entry-zones.tsx";
 import { SeasonalityButton } from "./seasonality.tsx";

@@ -1,7 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { useDarkScheme } from "../../base/widgets/use-dark-scheme.ts";
 import { RecentCandlesTable } from "../../candles/recent-candles-table.tsx";
 import { Mt5ParityCheck } from "../../studies/parity/parity-check.tsx";
-import { useDarkScheme } from "../../widgets/use-dark-scheme.ts";
 import { useMarket, useMarketCandles, useOrders, usePositions } from "../context.tsx";
 import { useChartZones, useNewsMarkers } from "../plot/use-mark-props.ts";
 import { useChartLook } from "../settings/look.ts";

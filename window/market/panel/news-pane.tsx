@@ -1,7 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { AI_ALLOW } from "../../base/widgets/ai-marks.ts";
 import { useNewsCalendar } from "../../news/news.ts";
 import { NewsTable } from "../../news/table.tsx";
-import { AI_ALLOW } from "../../widgets/ai-marks.ts";
 import { useMarket } from "../context.tsx";
 
 export function NewsPane() {

@@ -1,7 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { SeasonalityDialog } from "../../analysis/seasonality-dialog.tsx";
-import { AI_ALLOW } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
+import { AI_ALLOW } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
 import { screenStore } from "../screen-store.ts";
 import { chosenSymbol } from "../state.ts";
 

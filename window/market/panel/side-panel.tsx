@@ -1,10 +1,10 @@
+import type { ComponentType, ReactNode } from "react";
 import { t, tText } from "../../../shared/i18n/t.ts";
-import { ErrorBoundary } from "../../error-boundary.tsx";
-import { RailButton } from "../../frame/rail-button.tsx";
-import { RightRail } from "../../frame/rails.tsx";
-import { AI_ALLOW } from "../../widgets/ai-marks.ts";
-import { Icon } from "../../widgets/icons.tsx";
-import { Tabs } from "../../widgets/tabs.tsx";
+import { ErrorBoundary } from "../../base/error-boundary.tsx";
+import { AI_ALLOW } from "../../base/widgets/ai-marks.ts";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { RailButton } from "../../base/widgets/rail-button.tsx";
+import { Tabs } from "../../base/widgets/tabs.tsx";
 import { chartOnly, panelOpen, panelTab, showPanelTab } from "../state.ts";
 import { PANEL_TABS, type PanelTab } from "./tabs.ts";
 import "./side-panel.css";
@@ -70,7 +70,10 @@ function RailTab({ id, name, icon, useCount = useNoCount }: PanelTab) {
   );
 }
 
-export function MarketRail() {
+/** The frame's, which knows all screens. This one has it in its own body, with buttons of its own. */
+export type FrameRail = ComponentType<{ route: "pasar"; children: ReactNode }>;
+
+export function MarketRail({ RightRail }: { RightRail: FrameRail }) {
   if (chartOnly.use()) return null;
   return (
     <RightRail route="pasar">

@@ -1,6 +1,6 @@
 import type { ComponentType } from "react";
 import type { Phrase } from "../../../shared/i18n/t.ts";
-import type { IconName } from "../../widgets/icons.tsx";
+import type { IconName } from "../../base/widgets/icons.tsx";
 import { AlertsPane } from "../alerts/controls.tsx";
 import { DrawingsPane, useDrawingCount } from "../drawings/pane.tsx";
 import { GridPane } from "../grids/pane.tsx";

@@ -1,8 +1,8 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { AI_DENY } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
 import { toolHint } from "../../drawings/kinds/index.ts";
-import { AI_DENY } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { type Note, note, quickMessage } from "../messages.ts";
 import { useUndo } from "../use-undo.ts";

@@ -1,7 +1,7 @@
 import type { ReactElement } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { formatNumber } from "../../format.ts";
-import { ErrorText } from "../../widgets/error-text.tsx";
+import { formatNumber } from "../../base/format.ts";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { useBars } from "./use-bars.ts";
 

@@ -1,5 +1,5 @@
 import { useMemo, useState } from "react";
-import { livePriceChart } from "../../chart/kinds/price-chart.ts";
+import { livePriceChart } from "../../base/chart/kinds/price-chart.ts";
 import { useMarketCandles } from "../context.tsx";
 import { useKindProps } from "./use-kind-props.ts";
 

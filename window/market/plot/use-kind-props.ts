@@ -1,8 +1,8 @@
 import { useMemo } from "react";
-import { steadyBoxSize } from "../../chart/kinds/box-size.ts";
-import { isPriceChartKind } from "../../chart/kinds/chart-kinds.ts";
-import { timeframeBarEnd } from "../../chart/resample.ts";
-import { barSeconds } from "../../chart/timeframes.ts";
+import { steadyBoxSize } from "../../base/chart/kinds/box-size.ts";
+import { isPriceChartKind } from "../../base/chart/kinds/chart-kinds.ts";
+import { timeframeBarEnd } from "../../base/chart/resample.ts";
+import { barSeconds } from "../../base/chart/timeframes.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { baseShareOf, chartKindOf, kindOptionsOf } from "../symbol-prefs.ts";
 import type { PlotProps } from "./plot-props.ts";

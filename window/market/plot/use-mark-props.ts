@@ -1,12 +1,12 @@
 import { useMemo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../../account/server-clock.ts";
-import { type ExecMark, tradeExecMarks } from "../../chart/marks/exec-marks.ts";
-import type { NewsItem } from "../../chart/marks/news-groups.ts";
-import type { PriceZone } from "../../chart/paint/frame.ts";
-import { useNow } from "../../clocks.ts";
-import { useTool } from "../../data/use-tool.ts";
-import { formatTime } from "../../format.ts";
+import { type ExecMark, tradeExecMarks } from "../../base/chart/marks/exec-marks.ts";
+import type { NewsItem } from "../../base/chart/marks/news-groups.ts";
+import type { PriceZone } from "../../base/chart/paint/frame.ts";
+import { useNow } from "../../base/clocks.ts";
+import { useTool } from "../../base/data/use-tool.ts";
+import { formatTime } from "../../base/format.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { shownSettings } from "../settings/draft.ts";
 import { zoneSide } from "../state.ts";

@@ -1,12 +1,12 @@
 import { useCallback, useDeferredValue } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { useAccount, useApp } from "../../app-context.ts";
+import { useAccount, useApp } from "../../base/app-context.ts";
+import { AI_ALLOW } from "../../base/widgets/ai-marks.ts";
 import { useLiveQuote } from "../../candles/quote-store.ts";
-import { type DockSide, marketSideOf, toolboxBoxStore } from "../../frame/panel-box.ts";
-import { Toolbox } from "../../frame/toolbox.tsx";
+import { canManage, type ListedOrder, type ListedPosition } from "../../closing/position-rules.ts";
 import { PositionsPanel } from "../../orders/panel/positions-panel.tsx";
-import { canManage, type ListedOrder, type ListedPosition } from "../../orders/position-rules.ts";
-import { AI_ALLOW } from "../../widgets/ai-marks.ts";
+import { type DockSide, marketSideOf, toolboxBoxStore } from "../../panels/panel-box.ts";
+import { Toolbox } from "../../panels/toolbox.tsx";
 import { openSymbol } from "../charts/multi-chart.ts";
 import { useMarket, useOrders, usePositions } from "../context.tsx";
 import { useGridCount } from "../grids/use-grids.ts";

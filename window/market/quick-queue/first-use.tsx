@@ -1,8 +1,8 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Dialog } from "../../widgets/dialog.tsx";
-import { pressOnce } from "../../widgets/keys.ts";
-import { useArmed } from "../../widgets/use-armed.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Dialog } from "../../base/widgets/dialog.tsx";
+import { pressOnce } from "../../base/widgets/keys.ts";
+import { useArmed } from "../../base/widgets/use-armed.ts";
 import "./first-use.css";
 
 interface BeastFirstUseProps {

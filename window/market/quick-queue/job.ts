@@ -1,9 +1,9 @@
 import type { Side, TradeReply } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { roundTo } from "../../chart/view/numbers.ts";
-import type { Hand } from "../../data/hand.ts";
-import { formatNumber, formatSigned, lotText } from "../../format.ts";
-import { sideName } from "../../orders/type-name.ts";
+import { roundTo } from "../../base/chart/view/numbers.ts";
+import type { Hand } from "../../base/data/hand.ts";
+import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
+import { sideName } from "../../base/type-name.ts";
 
 /** A click on Sell or Buy: what the screen showed at that moment. */
 export interface QuickClick {

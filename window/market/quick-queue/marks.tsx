@@ -1,7 +1,7 @@
 import type { Side } from "../../../core/bridge/records.ts";
-import type { QuickMode } from "../../orders/quick-settings.ts";
-import { sideName } from "../../orders/type-name.ts";
-import { Icon, type IconName } from "../../widgets/icons.tsx";
+import { sideName } from "../../base/type-name.ts";
+import { Icon, type IconName } from "../../base/widgets/icons.tsx";
+import type { QuickMode } from "../../slip/quick-settings.ts";
 import { type BeastJob, isLive, latestProblem } from "./job.ts";
 import type { BeastQueue } from "./queue.ts";
 import "./marks.css";

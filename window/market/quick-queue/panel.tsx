@@ -1,9 +1,9 @@
 import { memo, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { aiConfirm } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
-import { Popover } from "../../widgets/popover.tsx";
+import { aiConfirm } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { Popover } from "../../base/widgets/popover.tsx";
 import { type BeastJob, beastJobText, JOB_GROUPS, orderName } from "./job.ts";
 import type { BeastQueue, QueueRules } from "./queue.ts";
 import { queueSummary } from "./summary.ts";

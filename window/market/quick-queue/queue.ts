@@ -1,9 +1,9 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { handNow, withHand } from "../../data/hand.ts";
-import type { CallTool } from "../../data/tools.ts";
-import { humaniseError } from "../../errors.ts";
-import { type Failed, send } from "../../orders/without-slip.ts";
-import { type Readable, store } from "../../state/store.ts";
+import { handNow, withHand } from "../../base/data/hand.ts";
+import type { CallTool } from "../../base/data/tools.ts";
+import { humaniseError } from "../../base/errors.ts";
+import { type Readable, store } from "../../base/state/store.ts";
+import { type Failed, send } from "../../slip/without-slip.ts";
 import { type BeastJob, fillOf, isGood, isLive, JOB_GROUPS, type JobState, type QuickClick } from "./job.ts";
 
 const REFUSALS_THAT_STOP = 3;

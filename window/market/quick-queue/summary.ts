@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { sideName } from "../../orders/type-name.ts";
+import { sideName } from "../../base/type-name.ts";
 import { type BeastJob, beastJobText, isGood, latestProblem } from "./job.ts";
 import { type QueueRules, type QueueState, type Tally, tally } from "./queue.ts";
 

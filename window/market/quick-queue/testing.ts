@@ -1,5 +1,5 @@
 import type { IpcResult } from "../../../shared/result.ts";
-import { typedCalls } from "../../data/tools.ts";
+import { typedCalls } from "../../base/data/tools.ts";
 import type { QuickClick } from "./job.ts";
 
 export const CLICK: QuickClick = { account: "main", symbol: "XAUUSD", side: "BUY", lot: 0.1, digits: 2, click: 2350.2 };

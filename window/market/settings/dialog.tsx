@@ -1,17 +1,17 @@
 import { type KeyboardEvent, useId, useRef } from "react";
 import { t, tText } from "../../../shared/i18n/t.ts";
-import { aiAllow } from "../../widgets/ai-marks.ts";
-import { Button, IconButton } from "../../widgets/button.tsx";
-import { useBorrowedFocus } from "../../widgets/focus.ts";
-import { Icon } from "../../widgets/icons.tsx";
-import { useLayer } from "../../widgets/layers.ts";
-import { Tabs } from "../../widgets/tabs.tsx";
+import { aiAllow } from "../../base/widgets/ai-marks.ts";
+import { Button, IconButton } from "../../base/widgets/button.tsx";
+import { useBorrowedFocus } from "../../base/widgets/focus.ts";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { useLayer } from "../../base/widgets/layers.ts";
+import { Tabs } from "../../base/widgets/tabs.tsx";
 import type { ChartSettingsForm } from "./draft.ts";
 import { FieldRow, markOfSaving } from "./field-row.tsx";
 import { settingsTab } from "./open.ts";
 import { chartSettingsSchema } from "./sections.ts";
 import { TemplatesMenu } from "./templates-menu.tsx";
-import "../../widgets/dialog.css";
+import "../../base/widgets/dialog.css";
 import "./dialog.css";
 
 interface ChartSettingsDialogProps {

@@ -1,8 +1,8 @@
 import { type ComponentProps, useId, useState } from "react";
 import { t, tText } from "../../../shared/i18n/t.ts";
-import { AI_DENY, type AiMark, aiConfirm } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
-import { defaultCandleColour } from "./colors.ts";
+import { defaultCandleColour } from "../../base/chart-colors.ts";
+import { AI_DENY, type AiMark, aiConfirm } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
 import type { ChartSettingsForm } from "./draft.ts";
 import type { SettingsField } from "./sections.ts";
 

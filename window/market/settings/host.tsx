@@ -1,14 +1,14 @@
 import { useLayoutEffect, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { chartSettings, normalizeChartSettings } from "../../base/chart-settings.ts";
+import { IconButton } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
 import { useQuickOrderMode } from "../../orders/quick-mode.ts";
-import { saveQuickOrderSettings } from "../../orders/quick-settings.ts";
-import { IconButton } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
+import { saveQuickOrderSettings } from "../../slip/quick-settings.ts";
 import { useMarket } from "../context.tsx";
 import { sayBad } from "../messages.ts";
 import { tradeModeOf } from "../symbol-prefs.ts";
 import { useQuickLot } from "../trading/quick-lot.ts";
-import { chartSettings, normalizeChartSettings } from "./chart-settings.ts";
 import { ChartSettingsDialog } from "./dialog.tsx";
 import { type ChartSettingsForm, settingsDraft } from "./draft.ts";
 import { openChartSettings, settingsOpen } from "./open.ts";

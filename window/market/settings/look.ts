@@ -1,8 +1,8 @@
 import { useMemo } from "react";
-import { isPriceChartKind } from "../../chart/kinds/chart-kinds.ts";
-import type { ChartLook } from "../../chart/paint/look.ts";
-import type { ChartSettings } from "./chart-settings.ts";
-import { CANDLE_PALETTES, CHART_BACKGROUNDS } from "./colors.ts";
+import { isPriceChartKind } from "../../base/chart/kinds/chart-kinds.ts";
+import type { ChartLook } from "../../base/chart/paint/look.ts";
+import { CANDLE_PALETTES, CHART_BACKGROUNDS } from "../../base/chart-colors.ts";
+import type { ChartSettings } from "../../base/chart-settings.ts";
 import { shownSettings } from "./draft.ts";
 
 function chartLook(settings: ChartSettings): ChartLook {

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { stored } from "../../state/stored.ts";
+import { stored } from "../../base/state/stored.ts";
 import { closeMenu } from "../menus/open-menu.tsx";
 import { screenStore } from "../screen-store.ts";
 import type { SettingsTabId } from "./sections.ts";

@@ -1,7 +1,7 @@
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
-import { QUICK_MODES } from "../../orders/quick-settings.ts";
-import { keyOf } from "../../state/schemas.ts";
-import { CANDLE_PALETTES, CHART_BACKGROUNDS } from "./colors.ts";
+import { CANDLE_PALETTES, CHART_BACKGROUNDS } from "../../base/chart-colors.ts";
+import { keyOf } from "../../base/state/schemas.ts";
+import { QUICK_MODES } from "../../slip/quick-settings.ts";
 import type { ChartSettingsForm as Form } from "./draft.ts";
 
 /** A text with a translation, or one that is the same in every language. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { fakeStorage } from "../../state/testing.ts";
-import { CHART_SETTINGS_DEFAULTS, normalizeChartSettings } from "./chart-settings.ts";
+import { CHART_SETTINGS_DEFAULTS, normalizeChartSettings } from "../../base/chart-settings.ts";
+import { fakeStorage } from "../../base/state/testing.ts";
 import { chartSettingsSchema } from "./sections.ts";
 import { chartTemplates, deleteTemplate, saveTemplate } from "./templates.ts";
 
@@ -29,7 +29,7 @@ test.each([
 test("what the axis menu once kept holds until there are settings", async () => {
   localStorage.setItem("zuv.chart.axis", '{"plus":false,"tz":"local","breaks":true,"vGrid":true}');
   vi.resetModules();
-  const { chartSettings } = await import("./chart-settings.ts");
+  const { chartSettings } = await import("../../base/chart-settings.ts");
   expect(chartSettings.get()).toEqual({ ...CHART_SETTINGS_DEFAULTS, plus: false, tz: "local", breaks: true });
   localStorage.setItem("zuv.chart.settings", "{}");
   expect(chartSettings.get()).toEqual(CHART_SETTINGS_DEFAULTS);

@@ -1,10 +1,10 @@
 import { type FormEvent, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { AI_DENY } from "../../widgets/ai-marks.ts";
-import { Button, IconButton } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
-import { Popover } from "../../widgets/popover.tsx";
-import { CHART_SETTINGS_DEFAULTS, type ChartSettings } from "./chart-settings.ts";
+import { CHART_SETTINGS_DEFAULTS, type ChartSettings } from "../../base/chart-settings.ts";
+import { AI_DENY } from "../../base/widgets/ai-marks.ts";
+import { Button, IconButton } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { Popover } from "../../base/widgets/popover.tsx";
 import {
   chartTemplates,
   deleteTemplate,

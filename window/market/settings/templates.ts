@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { isRecord } from "../../../shared/is-record.ts";
-import { stored } from "../../state/stored.ts";
-import { type ChartSettings, normalizeChartSettings } from "./chart-settings.ts";
+import { type ChartSettings, normalizeChartSettings } from "../../base/chart-settings.ts";
+import { stored } from "../../base/state/stored.ts";
 
 export const MAX_TEMPLATES = 20;
 export const TEMPLATE_NAME_LENGTH = 30;

@@ -1,5 +1,5 @@
-import type { TradeLineMode } from "../../chart/lines/group-lines.ts";
-import type { TimeframeInfo } from "../../chart/timeframes.ts";
+import type { TradeLineMode } from "../../base/chart/lines/group-lines.ts";
+import type { TimeframeInfo } from "../../base/chart/timeframes.ts";
 import { snapping } from "../pictures.ts";
 import { chosenSymbol } from "../state.ts";
 import { tradeModeOf } from "../symbol-prefs.ts";

@@ -1,12 +1,12 @@
 import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useMemo } from "react";
-import { useApp } from "../../app-context.ts";
-import type { ChartScript } from "../../scripts/script-study.ts";
-import { useChartScripts } from "../../scripts/use-chart-scripts.ts";
+import { useApp } from "../../base/app-context.ts";
+import { chartSettings } from "../../base/chart-settings.ts";
 import { barsForStudies } from "../../studies/instance.ts";
+import type { ChartScript } from "../../studies/scripts/script-study.ts";
+import { useChartScripts } from "../../studies/scripts/use-chart-scripts.ts";
 import { type StudiesState, useStudies } from "../../studies/store/use-studies.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { useBars } from "../plot/use-bars.ts";
-import { chartSettings } from "../settings/chart-settings.ts";
 
 export interface MarketStudies extends StudiesState {
   scripts: readonly ChartScript[] | undefined;

@@ -1,4 +1,4 @@
-import type { ChartScript } from "../../scripts/script-study.ts";
+import type { ChartScript } from "../../studies/scripts/script-study.ts";
 import { screenStore } from "../screen-store.ts";
 
 export const catalogueOpen = screenStore(false);

@@ -1,6 +1,6 @@
+import { chartSettings } from "../../base/chart-settings.ts";
 import type { StudyInstance } from "../../studies/instance.ts";
 import { loadPairStudies } from "../../studies/store/stored-lists.ts";
-import { chartSettings } from "../settings/chart-settings.ts";
 import { chosenSymbol } from "../state.ts";
 
 /** Whose list of studies the chart draws; "" is the one of all symbols. */

@@ -1,6 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
+import { Button } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
 import { useMarketStudies } from "./context.tsx";
 import { catalogueOpen } from "./open.ts";
 

@@ -1,8 +1,8 @@
 import { useEffect } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { IconButton } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
-import { useLayer } from "../../widgets/layers.ts";
+import { IconButton } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { useLayer } from "../../base/widgets/layers.ts";
 import { chartOnly } from "../state.ts";
 
 const PAGE = { current: document.documentElement };

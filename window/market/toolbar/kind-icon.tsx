@@ -1,4 +1,4 @@
-import type { ChartKindId } from "../../chart/kinds/chart-kinds.ts";
+import type { ChartKindId } from "../../base/chart/kinds/chart-kinds.ts";
 
 interface Drawing {
   line: string;

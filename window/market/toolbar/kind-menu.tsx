@@ -1,9 +1,14 @@
 import { useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { CHART_KINDS, chartKindLabel, isPriceChartKind, type PriceChartKindId } from "../../chart/kinds/chart-kinds.ts";
-import { formatNumber } from "../../format.ts";
-import { IconButton } from "../../widgets/button.tsx";
-import { Menu } from "../../widgets/menu.tsx";
+import {
+  CHART_KINDS,
+  chartKindLabel,
+  isPriceChartKind,
+  type PriceChartKindId,
+} from "../../base/chart/kinds/chart-kinds.ts";
+import { formatNumber } from "../../base/format.ts";
+import { IconButton } from "../../base/widgets/button.tsx";
+import { Menu } from "../../base/widgets/menu.tsx";
 import { useMarket } from "../context.tsx";
 import { useAutomaticBox } from "../plot/use-kind-props.ts";
 import { chartKindOf, kindOptionsOf, MOST_BREAK_LINES, MOST_REVERSAL } from "../symbol-prefs.ts";

@@ -1,8 +1,8 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { aiAllow } from "../../widgets/ai-marks.ts";
-import { IconButton } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
-import { Menu } from "../../widgets/menu.tsx";
+import { aiAllow } from "../../base/widgets/ai-marks.ts";
+import { IconButton } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { Menu } from "../../base/widgets/menu.tsx";
 import { useMarketCandles } from "../context.tsx";
 import { captureChartPicture } from "../pictures.ts";
 

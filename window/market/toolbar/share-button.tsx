@@ -1,7 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { AI_DENY } from "../../widgets/ai-marks.ts";
-import { IconButton } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
+import { AI_DENY } from "../../base/widgets/ai-marks.ts";
+import { IconButton } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
 import { useMarketCandles } from "../context.tsx";
 import { shareChartCapture } from "../pictures.ts";
 

@@ -1,10 +1,10 @@
+import type { ComponentType } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { TimeframePicker } from "../../chart/timeframe-picker/timeframe-picker.tsx";
-import { RoutineChipMenu } from "../../routines/chip-menu.tsx";
+import { TimeframePicker } from "../../base/chart/timeframe-picker/timeframe-picker.tsx";
+import { aiAllow } from "../../base/widgets/ai-marks.ts";
+import { IconButton } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
 import { SymbolPicker } from "../../symbols/picker.tsx";
-import { aiAllow } from "../../widgets/ai-marks.ts";
-import { IconButton } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
 import { AlertButton } from "../alerts/controls.tsx";
 import { LayoutButton } from "../charts/layout-menu.tsx";
 import { DrawStructure } from "../drawings/controls.tsx";
@@ -43,7 +43,7 @@ function PanelToggle() {
 }
 
 /** One row where it can be: a word of the chart's tools has the class "mk-word", and leaves when the row is short. */
-export function Toolbar() {
+export function Toolbar({ RoutineMenu }: { RoutineMenu: ComponentType }) {
   return (
     <div ref={useFit()} className="mk-toolbar" data-ai-region="chart-toolbar" {...aiAllow("chart")}>
       <div className="mk-tools">
@@ -54,7 +54,7 @@ export function Toolbar() {
         <KindMenu />
         <StudiesButton />
         <DrawStructure />
-        <RoutineChipMenu />
+        <RoutineMenu />
       </div>
       <div className="mk-tools" data-tools="trade">
         <QuickOrderGroup />

@@ -1,8 +1,8 @@
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
-import type { TradeLineMode } from "../../chart/lines/group-lines.ts";
-import { IconButton } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
-import { Menu } from "../../widgets/menu.tsx";
+import type { TradeLineMode } from "../../base/chart/lines/group-lines.ts";
+import { IconButton } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { Menu } from "../../base/widgets/menu.tsx";
 import { chosenSymbol } from "../state.ts";
 import { tradeModeOf } from "../symbol-prefs.ts";
 

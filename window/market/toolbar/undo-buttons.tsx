@@ -1,8 +1,8 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { aiConfirm } from "../../widgets/ai-marks.ts";
-import { IconButton } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
-import { keysText } from "../../widgets/keys.ts";
+import { aiConfirm } from "../../base/widgets/ai-marks.ts";
+import { IconButton } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { keysText } from "../../base/widgets/keys.ts";
 import { useUndo } from "../use-undo.ts";
 
 export function UndoButtons() {

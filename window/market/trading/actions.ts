@@ -1,11 +1,11 @@
 import type { Side } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { useApp } from "../../app-context.ts";
-import { formatNumber, lotText } from "../../format.ts";
-import { sideName } from "../../orders/type-name.ts";
+import { useApp } from "../../base/app-context.ts";
+import { formatNumber, lotText } from "../../base/format.ts";
+import { useAccountKey } from "../../base/state/account-key.ts";
+import { sideName } from "../../base/type-name.ts";
 import type { LevelName, Levels } from "../../orders/typed-levels.ts";
 import { useSlip } from "../../slip/open-slip.ts";
-import { useAccountKey } from "../../state/account-key.ts";
 import { useMarket } from "../context.tsx";
 import { sayBad } from "../messages.ts";
 import { screenStore } from "../screen-store.ts";

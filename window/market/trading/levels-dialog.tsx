@@ -1,9 +1,9 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { aiConfirm } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Dialog } from "../../base/widgets/dialog.tsx";
 import { LevelFields, useLevelTyping } from "../../orders/level-fields.tsx";
 import type { LevelChanges, LevelName, Levels } from "../../orders/typed-levels.ts";
-import { aiConfirm } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Dialog } from "../../widgets/dialog.tsx";
 import "./levels-dialog.css";
 
 interface LevelsDialogProps extends Levels {

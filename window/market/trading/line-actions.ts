@@ -1,9 +1,9 @@
 import { getLang, t } from "../../../shared/i18n/t.ts";
-import type { ChartLine } from "../../chart/chart-line.ts";
-import type { ListedOrder, ListedPosition } from "../../orders/position-rules.ts";
+import type { ChartLine } from "../../base/chart/chart-line.ts";
+import type { MenuItem } from "../../base/widgets/menu.tsx";
+import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import type { LevelChanges } from "../../orders/typed-levels.ts";
 import type { SlipOrder, SlipRequest } from "../../slip/open-slip.ts";
-import type { MenuItem } from "../../widgets/menu.tsx";
 import type { LevelsTarget, TradeRef } from "./actions.ts";
 
 /** The trade that a line belongs to; an average has none. */

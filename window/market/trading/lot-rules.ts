@@ -1,7 +1,7 @@
 import { fixed, floorToStep, stepDecimals } from "../../../core/risk/volume.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import { decimalsOf, formatNumber, lotText } from "../../base/format.ts";
 import type { SymbolFacts } from "../../candles/quote-feed.ts";
-import { decimalsOf, formatNumber, lotText } from "../../format.ts";
 
 export type VolumeRules = Pick<SymbolFacts, "volume_min" | "volume_max" | "volume_step">;
 

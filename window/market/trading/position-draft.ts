@@ -1,6 +1,6 @@
 import type { Side } from "../../../core/bridge/records.ts";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
-import type { OrderDraft } from "../../app-context.ts";
+import type { OrderDraft } from "../../base/order-draft.ts";
 import type { LiveQuote } from "../../candles/quote-store.ts";
 
 /** What a long or short drawing plans. */

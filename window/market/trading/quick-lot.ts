@@ -1,8 +1,8 @@
 import { createRef, useEffect } from "react";
 import { z } from "zod";
+import { store } from "../../base/state/store.ts";
+import { storedBy } from "../../base/state/stored.ts";
 import { toRiskLimit } from "../../orders/risk-limit-link.ts";
-import { store } from "../../state/store.ts";
-import { storedBy } from "../../state/stored.ts";
 import { leastLotText, lotProblem, mendedLot, typedNumber, type VolumeRules } from "./lot-rules.ts";
 
 const keptLot = storedBy((symbol: string) => `zuv.lot.${symbol}`, z.string(), "");

@@ -1,13 +1,13 @@
 import type { Side, TradeReply } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import type { CallTool } from "../../data/tools.ts";
-import { humaniseError } from "../../errors.ts";
-import { formatNumber, formatSigned, lotText } from "../../format.ts";
-import type { QuickMode } from "../../orders/quick-settings.ts";
-import { sideName } from "../../orders/type-name.ts";
-import { ask, confirm } from "../../orders/without-slip.ts";
+import type { CallTool } from "../../base/data/tools.ts";
+import { humaniseError } from "../../base/errors.ts";
+import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
+import { store } from "../../base/state/store.ts";
+import { sideName } from "../../base/type-name.ts";
 import type { SlipRequest } from "../../slip/open-slip.ts";
-import { store } from "../../state/store.ts";
+import type { QuickMode } from "../../slip/quick-settings.ts";
+import { ask, confirm } from "../../slip/without-slip.ts";
 import { type Fill, fillOf, type QuickClick } from "../quick-queue/job.ts";
 
 /** For this long after another chart became the active one, the hand may still mean the one before. */

@@ -1,11 +1,11 @@
-import { callTool } from "../../data/call-tool.ts";
+import { chartSettings } from "../../base/chart-settings.ts";
+import { callTool } from "../../base/data/call-tool.ts";
+import { useAccountKey } from "../../base/state/account-key.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
-import { useAccountKey } from "../../state/account-key.ts";
 import { takeChartChange } from "../charts/multi-chart.ts";
 import { quickMessage, sayBad, sayGood } from "../messages.ts";
 import type { BeastJob, QuickClick } from "../quick-queue/job.ts";
 import { BeastQueue } from "../quick-queue/queue.ts";
-import { chartSettings } from "../settings/chart-settings.ts";
 import { QuickOrders } from "./quick-orders.ts";
 import { unsureOrders } from "./unsure-orders.ts";
 

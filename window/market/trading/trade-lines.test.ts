@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { setLang } from "../../../shared/i18n/t.ts";
-import type { ListedOrder, ListedPosition } from "../../orders/position-rules.ts";
+import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import { moveRequest, tradeLineMenu } from "./line-actions.ts";
 import { type TradeLineInputs, tradeLines } from "./trade-lines.ts";
 

@@ -1,10 +1,15 @@
 import { orNaN } from "../../../core/analysis/round.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import type { ChartLine } from "../../base/chart/chart-line.ts";
+import { roundTo } from "../../base/chart/view/numbers.ts";
+import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
 import type { SymbolFacts } from "../../candles/quote-feed.ts";
-import type { ChartLine } from "../../chart/chart-line.ts";
-import { roundTo } from "../../chart/view/numbers.ts";
-import { formatNumber, formatSigned, lotText } from "../../format.ts";
-import { canManage, type ListedOrder, type ListedPosition, type OwnershipLimits } from "../../orders/position-rules.ts";
+import {
+  canManage,
+  type ListedOrder,
+  type ListedPosition,
+  type OwnershipLimits,
+} from "../../closing/position-rules.ts";
 
 /** A line that was dropped at another price, while the slip asks about it. */
 export interface HeldLine {

@@ -1,12 +1,12 @@
 import { useEffect, useLayoutEffect } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { useApp } from "../../app-context.ts";
+import { useApp } from "../../base/app-context.ts";
+import { useAccountKey } from "../../base/state/account-key.ts";
 import { CloseOneDialog } from "../../closing/close-dialog.tsx";
 import { useQuickOrderMode } from "../../orders/quick-mode.ts";
-import { type QuickMode, saveQuickOrderSettings } from "../../orders/quick-settings.ts";
 import type { LevelChanges } from "../../orders/typed-levels.ts";
 import { useSlip } from "../../slip/open-slip.ts";
-import { useAccountKey } from "../../state/account-key.ts";
+import { type QuickMode, saveQuickOrderSettings } from "../../slip/quick-settings.ts";
 import { useMarket, usePositions } from "../context.tsx";
 import { sayBad } from "../messages.ts";
 import { BeastFirstUse } from "../quick-queue/first-use.tsx";

@@ -1,11 +1,11 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { useApp } from "../../app-context.ts";
-import { lotText } from "../../format.ts";
-import { sideName } from "../../orders/type-name.ts";
+import { useApp } from "../../base/app-context.ts";
+import { lotText } from "../../base/format.ts";
+import { sideName } from "../../base/type-name.ts";
+import { AI_DENY } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
 import { failureText } from "../../slip/failure.ts";
-import { AI_DENY } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
 import type { QuickClick } from "../quick-queue/job.ts";
 import { unsureOrders } from "./unsure-orders.ts";
 import "./unsure-note.css";

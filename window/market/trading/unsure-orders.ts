@@ -1,4 +1,4 @@
-import { store } from "../../state/store.ts";
+import { store } from "../../base/state/store.ts";
 import type { QuickClick } from "../quick-queue/job.ts";
 
 /** Quick orders of which nobody knows whether they went through, until the user has taken note. */

@@ -1,11 +1,11 @@
 import { useMemo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { useAccount, useApp } from "../../app-context.ts";
-import type { ChartLine } from "../../chart/chart-line.ts";
+import { useAccount, useApp } from "../../base/app-context.ts";
+import type { ChartLine } from "../../base/chart/chart-line.ts";
+import { isAccountNew, useAccountKey } from "../../base/state/account-key.ts";
 import { closeWithReceipt } from "../../closing/close-one.ts";
-import { useInstantClose } from "../../orders/quick-settings.ts";
 import { useSlip } from "../../slip/open-slip.ts";
-import { isAccountNew, useAccountKey } from "../../state/account-key.ts";
+import { useInstantClose } from "../../slip/quick-settings.ts";
 import { teamPlanLines } from "../../team/plan-lines.ts";
 import { selectedCase } from "../../team/selection.ts";
 import { useTeamBoard } from "../../team/use-team-board.ts";

@@ -1,6 +1,6 @@
 import type { InputHTMLAttributes, KeyboardEvent } from "react";
-import { decimalsOf } from "../../format.ts";
-import { priceText, typedPrice } from "../typed-levels.ts";
+import { decimalsOf } from "../../base/format.ts";
+import { priceText, typedPrice } from "../../base/typed-price.ts";
 import { ANY_DIGITS } from "./typed-order.ts";
 
 interface FigureInputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "value" | "step" | "min"> {

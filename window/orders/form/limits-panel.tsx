@@ -1,9 +1,9 @@
 import { Fragment } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import type { ToolAnswer } from "../../data/tools.ts";
-import { humaniseError } from "../../errors.ts";
-import { formatWithUnit, lotText } from "../../format.ts";
-import { ErrorText } from "../../widgets/error-text.tsx";
+import type { ToolAnswer } from "../../base/data/tools.ts";
+import { humaniseError } from "../../base/errors.ts";
+import { formatWithUnit, lotText } from "../../base/format.ts";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
 
 type Limits = ToolAnswer<"get_trade_limits">;
 

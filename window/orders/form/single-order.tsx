@@ -1,12 +1,12 @@
 import { type FormEvent, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { useApp } from "../../app-context.ts";
-import type { ToolAnswer } from "../../data/tools.ts";
-import { formatNumber, lotText } from "../../format.ts";
+import { useApp } from "../../base/app-context.ts";
+import type { ToolAnswer } from "../../base/data/tools.ts";
+import { formatNumber, lotText } from "../../base/format.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Field } from "../../base/widgets/field.tsx";
+import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { useSlip } from "../../slip/open-slip.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Field } from "../../widgets/field.tsx";
-import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
 import { FigureInput } from "./figure-input.tsx";
 import {
   ALL_ORDER_TYPES,

@@ -1,6 +1,6 @@
-import type { OrderDraft } from "../../app-context.ts";
-import { decimalsOf } from "../../format.ts";
-import { priceText, typedPrice } from "../typed-levels.ts";
+import { decimalsOf } from "../../base/format.ts";
+import type { OrderDraft } from "../../base/order-draft.ts";
+import { priceText, typedPrice } from "../../base/typed-price.ts";
 import { ORDER_TYPES, type OrderKind, orderTypeOf } from "./order-types.ts";
 
 export type OrderField = "lot" | "price" | "limitPrice" | "sl" | "tp" | "expiry";

@@ -1,13 +1,13 @@
 import { memo, type ReactNode } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { Amount, SideLabel, UsdNote } from "../../account/figures.tsx";
+import { countRender } from "../../base/count-render.ts";
+import { formatNumber, formatPrice, formatSigned, formatTime, lotText } from "../../base/format.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
 import { BoltIcon } from "../../closing/bolt-icon.tsx";
-import { countRender } from "../../count-render.ts";
-import { formatNumber, formatPrice, formatSigned, formatTime, lotText } from "../../format.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
+import { isBuyOrder } from "../../closing/position-rules.ts";
 import { FLOAT_LEVEL_NAMES } from "../float-levels.ts";
-import { isBuyOrder } from "../position-rules.ts";
 import { levelResultOf } from "./figures.ts";
 import type { OrderRowProps, PositionRowProps } from "./props.ts";
 import { cancelAttributes, closeAttributes, RowSymbol, rowAttributes, ViewOnly } from "./row-parts.tsx";

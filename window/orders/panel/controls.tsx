@@ -1,13 +1,13 @@
 import { round } from "../../../core/analysis/round.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { Amount } from "../../account/figures.tsx";
+import { Button, IconButton } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
 import { BoltIcon } from "../../closing/bolt-icon.tsx";
 import { profitSum } from "../../closing/close-ask.ts";
-import { Button, IconButton } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
+import type { ListedPosition } from "../../closing/position-rules.ts";
+import { useInstantCloseAll, useInstantCloseEvery } from "../../slip/quick-settings.ts";
 import { BulkManageMenu } from "../bulk-menu.tsx";
-import type { ListedPosition } from "../position-rules.ts";
-import { useInstantCloseAll, useInstantCloseEvery } from "../quick-settings.ts";
 import { sideOf } from "./lists.ts";
 import type { Panel } from "./use-panel.ts";
 

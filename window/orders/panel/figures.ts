@@ -1,7 +1,7 @@
 import { round } from "../../../core/analysis/round.ts";
 import { exact, sum } from "../../../core/analysis/sum.ts";
 import { profitSum } from "../../closing/close-ask.ts";
-import type { ListedPosition } from "../position-rules.ts";
+import type { ListedPosition } from "../../closing/position-rules.ts";
 
 /** A figure for each symbol that has one. */
 export type BySymbol = Readonly<Partial<Record<string, number>>>;

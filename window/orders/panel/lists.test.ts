@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import { type PositionsViewState, positionsView } from "../list-views.ts";
-import type { ListedOrder, ListedPosition } from "../position-rules.ts";
 import { levelResultOf, levelSums, listFigures } from "./figures.ts";
 import { scopeOf, shownOrders, shownPositions, sortedByColumn } from "./lists.ts";
 import { inPlaces, placesOf } from "./steady-order.ts";

@@ -1,6 +1,6 @@
 import { orNaN } from "../../../core/analysis/round.ts";
+import { isBuyOrder, isLimitOrder, type ListedOrder, type ListedPosition } from "../../closing/position-rules.ts";
 import { type OrderSort, POSITION_SORTERS, type PositionsViewState, type ToolboxSort } from "../list-views.ts";
-import { isBuyOrder, isLimitOrder, type ListedOrder, type ListedPosition } from "../position-rules.ts";
 
 type Entry = ListedPosition | ListedOrder;
 

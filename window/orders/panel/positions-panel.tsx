@@ -1,7 +1,7 @@
 import { createPortal } from "react-dom";
+import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { CloseAllDialog } from "../../closing/close-dialog.tsx";
-import { aiConfirm } from "../../widgets/ai-marks.ts";
-import { commonSymbolName } from "../position-rules.ts";
+import { commonSymbolName } from "../../closing/position-rules.ts";
 import { CardList } from "./card-list.tsx";
 import type { PositionsPanelProps } from "./props.ts";
 import { ToolboxTable } from "./toolbox-table.tsx";

@@ -1,4 +1,4 @@
-import type { ListedOrder, ListedPosition } from "../position-rules.ts";
+import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import type { LevelName } from "../typed-levels.ts";
 
 /** A position ("p") or an order ("o") whose levels the person wants to change, as they are now. */

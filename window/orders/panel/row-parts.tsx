@@ -1,10 +1,10 @@
 import type { MouseEvent } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { formatSigned } from "../../base/format.ts";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
+import { closeKindText, type ListedOrder, type ListedPosition } from "../../closing/position-rules.ts";
 import { closeName } from "../../closing/receipts.ts";
-import { formatSigned } from "../../format.ts";
-import { Icon } from "../../widgets/icons.tsx";
-import { SINGLE_PRESS } from "../../widgets/single-press.ts";
-import { closeKindText, type ListedOrder, type ListedPosition } from "../position-rules.ts";
 import type { PositionRowProps, RowProps } from "./props.ts";
 
 type Entry = ListedPosition | ListedOrder;

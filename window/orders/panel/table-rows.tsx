@@ -1,12 +1,12 @@
 import { memo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { Amount, SideLabel } from "../../account/figures.tsx";
+import { countRender } from "../../base/count-render.ts";
+import { formatPrice, formatTime, lotText } from "../../base/format.ts";
+import { Button } from "../../base/widgets/button.tsx";
 import { BoltIcon } from "../../closing/bolt-icon.tsx";
-import { countRender } from "../../count-render.ts";
-import { formatPrice, formatTime, lotText } from "../../format.ts";
-import { Button } from "../../widgets/button.tsx";
+import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import { LevelCell } from "../level-cell.tsx";
-import type { ListedOrder, ListedPosition } from "../position-rules.ts";
 import type { LevelName } from "../typed-levels.ts";
 import { levelResultOf } from "./figures.ts";
 import type { OrderRowProps, PositionRowProps, RowProps } from "./props.ts";

@@ -1,9 +1,9 @@
 import { type ReactNode, useMemo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { Amount } from "../../account/figures.tsx";
-import { formatAmount } from "../../format.ts";
-import { RowsInSight } from "../../widgets/rows-in-sight.tsx";
-import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
+import { formatAmount } from "../../base/format.ts";
+import { RowsInSight } from "../../base/widgets/rows-in-sight.tsx";
+import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { nextToolboxSort, TOOLBOX_SORT_COLUMNS, type ToolboxSort, toolboxSort } from "../list-views.ts";
 import { CloseShownButtons, NO_FILTERS, SideControls } from "./controls.tsx";
 import { sortedByColumn, symbolChoices } from "./lists.ts";

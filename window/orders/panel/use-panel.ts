@@ -1,10 +1,10 @@
 import { useLayoutEffect, useMemo, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { useApp } from "../../app-context.ts";
+import { useApp } from "../../base/app-context.ts";
 import { CloseDesk } from "../../closing/close-desk.ts";
+import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
+import { useInstantClose } from "../../slip/quick-settings.ts";
 import { positionsView, toolboxView } from "../list-views.ts";
-import type { ListedOrder, ListedPosition } from "../position-rules.ts";
-import { useInstantClose } from "../quick-settings.ts";
 import { usePriceDigits } from "../use-price-digits.ts";
 import { listFigures } from "./figures.ts";
 import { inScope, type PriceOf, scopeOf, shownOrders, shownPositions } from "./lists.ts";

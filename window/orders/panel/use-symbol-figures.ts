@@ -1,9 +1,9 @@
 import { useQueries } from "@tanstack/react-query";
 import { useMemo } from "react";
 import { moneyPerPrice } from "../../../core/analysis/money-per-price.ts";
-import { polling, queries } from "../../data/questions.ts";
-import type { ToolAnswer } from "../../data/tools.ts";
-import { useAccountKey } from "../../state/account-key.ts";
+import { polling, queries } from "../../base/data/questions.ts";
+import type { ToolAnswer } from "../../base/data/tools.ts";
+import { useAccountKey } from "../../base/state/account-key.ts";
 import type { BySymbol } from "./figures.ts";
 
 type Facts = ToolAnswer<"get_symbol_info">;

@@ -2,9 +2,9 @@ import { type FormEvent, useState } from "react";
 import { type ChatSettingsView, MAX_DAILY_USD, MAX_MONTHLY_USD } from "../../../shared/chat.ts";
 import { CHAT_COST_HINT } from "../../../shared/i18n/passages.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Field } from "../../widgets/field.tsx";
-import { Select } from "../../widgets/select.tsx";
+import { Button } from "../../base/widgets/button.tsx";
+import { Field } from "../../base/widgets/field.tsx";
+import { Select } from "../../base/widgets/select.tsx";
 import { DollarField } from "./dollar-field.tsx";
 import { dollarsText, typedDollars } from "./dollars.ts";
 

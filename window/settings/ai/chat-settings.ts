@@ -1,7 +1,7 @@
 import type { ChatSettingsView } from "../../../shared/chat.ts";
 import { failed } from "../../../shared/result.ts";
-import { windowApi } from "../../api.ts";
-import { store } from "../../state/store.ts";
+import { windowApi } from "../../base/api.ts";
+import { store } from "../../base/state/store.ts";
 
 /** The one copy that the chat panel and the settings both show; none until it was read. */
 export const chatSettings = store<ChatSettingsView | undefined>(undefined);

@@ -1,8 +1,8 @@
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import type { UiControl, UiSource } from "../../../shared/settings.ts";
-import { ErrorText } from "../../widgets/error-text.tsx";
-import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
-import { Select } from "../../widgets/select.tsx";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
+import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
+import { Select } from "../../base/widgets/select.tsx";
 import { SettingRow, SettingsSection } from "../section.tsx";
 import { useSave } from "../use-save.ts";
 import { useSettings } from "../use-settings.ts";

@@ -1,6 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { Field } from "../../widgets/field.tsx";
-import { numberText } from "../numbers.ts";
+import { numberText } from "../../base/numbers.ts";
+import { Field } from "../../base/widgets/field.tsx";
 import { typedDollars } from "./dollars.ts";
 
 interface DollarFieldProps {

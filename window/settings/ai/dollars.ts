@@ -1,4 +1,4 @@
-import { numberText, typedNumber } from "../numbers.ts";
+import { numberText, typedNumber } from "../../base/numbers.ts";
 
 /** 0, which switches a limit or a price off, is an empty field. */
 export const dollarsText = (usd: number): string => numberText(usd || null);

@@ -2,11 +2,11 @@ import { useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import type { AiPause } from "../../../shared/status.ts";
-import { useApp } from "../../app-context.ts";
-import { callTool } from "../../data/call-tool.ts";
-import { Button } from "../../widgets/button.tsx";
-import { ErrorText } from "../../widgets/error-text.tsx";
-import { SINGLE_PRESS } from "../../widgets/single-press.ts";
+import { useApp } from "../../base/app-context.ts";
+import { callTool } from "../../base/data/call-tool.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
+import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import "./emergency-stop.css";
 
 function pausedText({ by, reason }: Pick<AiPause, "by" | "reason">): string {

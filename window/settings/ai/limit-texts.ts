@@ -1,6 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
-import type { ToolAnswer } from "../../data/tools.ts";
-import { figureText, lotText } from "../../format.ts";
+import type { ToolAnswer } from "../../base/data/tools.ts";
+import { figureText, lotText } from "../../base/format.ts";
 
 type Limits = Pick<
   ToolAnswer<"get_trade_limits">["server_limits"],

@@ -1,7 +1,7 @@
 import type { ModelList } from "../../../shared/chat.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { windowApi } from "../../api.ts";
-import { Select } from "../../widgets/select.tsx";
+import { windowApi } from "../../base/api.ts";
+import { Select } from "../../base/widgets/select.tsx";
 import { modelChoices } from "./model-choices.ts";
 import { useProviderFact } from "./use-provider-fact.ts";
 

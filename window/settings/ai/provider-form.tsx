@@ -3,11 +3,11 @@ import { AI_PRESETS, MAX_PROVIDER_PRICE } from "../../../shared/ai-presets.ts";
 import type { AiProviderForm, AiProviderView } from "../../../shared/chat.ts";
 import { PROVIDER_TEST_HINT, PROVIDER_TOOLS_HINT } from "../../../shared/i18n/passages.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Field } from "../../widgets/field.tsx";
-import { SecretInput } from "../../widgets/secret-input.tsx";
-import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
-import { Select } from "../../widgets/select.tsx";
+import { Button } from "../../base/widgets/button.tsx";
+import { Field } from "../../base/widgets/field.tsx";
+import { SecretInput } from "../../base/widgets/secret-input.tsx";
+import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
+import { Select } from "../../base/widgets/select.tsx";
 import { SettingRow } from "../section.tsx";
 import { DollarField } from "./dollar-field.tsx";
 import {

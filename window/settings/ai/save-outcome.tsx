@@ -1,4 +1,4 @@
-import { ErrorText } from "../../widgets/error-text.tsx";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
 
 export interface Outcome {
   error?: string;

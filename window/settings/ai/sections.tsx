@@ -1,4 +1,4 @@
-import { TerminalLookSection } from "../../terminal/look/section.tsx";
+import { TerminalLookSection } from "../terminal-look/section.tsx";
 import { ChatSettingsSection } from "./chat.tsx";
 import { ClaudeConnectSection } from "./clients/claude.tsx";
 import { OtherAiSection } from "./clients/others.tsx";

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { mayBeReal } from "../../../shared/status.ts";
-import { useApp } from "../../app-context.ts";
-import { Button } from "../../widgets/button.tsx";
-import { ErrorText } from "../../widgets/error-text.tsx";
-import { SINGLE_PRESS } from "../../widgets/single-press.ts";
+import { useApp } from "../../base/app-context.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
+import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { SettingRow, SettingSwitch } from "../section.tsx";
 import { useTeamChange } from "./team-change.ts";
 

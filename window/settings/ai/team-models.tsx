@@ -3,13 +3,13 @@ import { type CliModelList, MODEL_OK } from "../../../shared/ai-clients.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { TEAM_MODEL_PRESETS, type TeamSettings } from "../../../shared/settings.ts";
 import type { TeamRole } from "../../../shared/team.ts";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
+import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
+import { Select } from "../../base/widgets/select.tsx";
 import { RoleName } from "../../team/marks.tsx";
 import { teamRoleName } from "../../team/roles.ts";
 import { useModelList } from "../../watches/editor/models.ts";
 import { ModelNote } from "../../watches/editor/round-fields.tsx";
-import { ErrorText } from "../../widgets/error-text.tsx";
-import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
-import { Select } from "../../widgets/select.tsx";
 import { SettingRow } from "../section.tsx";
 import { useTeamChange, withModel } from "./team-change.ts";
 

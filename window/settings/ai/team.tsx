@@ -1,10 +1,10 @@
 import { t } from "../../../shared/i18n/t.ts";
 import type { TeamSettings } from "../../../shared/settings.ts";
-import { ErrorText } from "../../widgets/error-text.tsx";
-import { Field } from "../../widgets/field.tsx";
-import { Icon } from "../../widgets/icons.tsx";
-import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
-import { Select } from "../../widgets/select.tsx";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
+import { Field } from "../../base/widgets/field.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
+import { Select } from "../../base/widgets/select.tsx";
 import { SettingRow, SettingSwitch, SettingsSection } from "../section.tsx";
 import { useSettings } from "../use-settings.ts";
 import { RealAccounts } from "./team-accounts.tsx";

@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { useApp } from "../../app-context.ts";
-import { useTool } from "../../data/use-tool.ts";
-import { isMac } from "../../platform.ts";
-import { ChoiceCards } from "../../widgets/choice-cards.tsx";
-import { ErrorText } from "../../widgets/error-text.tsx";
-import { Toggle } from "../../widgets/toggle.tsx";
+import { useApp } from "../../base/app-context.ts";
+import { useTool } from "../../base/data/use-tool.ts";
+import { isMac } from "../../base/platform.ts";
+import { ChoiceCards } from "../../base/widgets/choice-cards.tsx";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
+import { Toggle } from "../../base/widgets/toggle.tsx";
 import { SettingsSection } from "../section.tsx";
 import { useSave } from "../use-save.ts";
 import { useSettings } from "../use-settings.ts";

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { errorText } from "../../../shared/error-text.ts";
-import { useWindowEvent } from "../../state/events.ts";
+import { useWindowEvent } from "../../base/state/events.ts";
 
 interface Fact<Value> {
   /** The last good answer. */

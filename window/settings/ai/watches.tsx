@@ -1,12 +1,12 @@
 import { type FormEvent, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import type { SettingsView } from "../../../shared/settings.ts";
-import { formatNumber } from "../../format.ts";
-import { Button } from "../../widgets/button.tsx";
-import { ErrorText } from "../../widgets/error-text.tsx";
-import { Field } from "../../widgets/field.tsx";
-import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
-import { numberText, typedNumber } from "../numbers.ts";
+import { formatNumber } from "../../base/format.ts";
+import { numberText, typedNumber } from "../../base/numbers.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
+import { Field } from "../../base/widgets/field.tsx";
+import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { SettingsSection } from "../section.tsx";
 import { useSave } from "../use-save.ts";
 import { useSettings } from "../use-settings.ts";

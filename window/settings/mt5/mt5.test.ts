@@ -5,7 +5,7 @@ import { pendingChanges, pendingLines } from "./pending.ts";
 import { readAtStake, riskText } from "./risk.ts";
 
 const tool = vi.hoisted(() => vi.fn<(name: string) => Promise<IpcResult>>());
-vi.mock("../../api.ts", () => ({ windowApi: { tool } }));
+vi.mock("../../base/api.ts", () => ({ windowApi: { tool } }));
 
 const now: Mt5ConfigValues = { algo: false, keepOnSwitch: true, webRequest: "listed", push: false, maxBars: 5000 };
 

@@ -1,6 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import type { Mt5ConfigValues, Mt5Patch } from "../../../shared/mt5.ts";
-import { formatNumber } from "../../format.ts";
+import { formatNumber } from "../../base/format.ts";
 
 /** Those of the user's wishes that the terminal doesn't meet yet: nobody restarts it for what already holds. */
 export function pendingChanges({ algo, keepOnSwitch, maxBars }: Mt5Patch, now: Mt5ConfigValues): Mt5Patch {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Dialog } from "../../widgets/dialog.tsx";
+import { Button } from "../../base/widgets/button.tsx";
+import { Dialog } from "../../base/widgets/dialog.tsx";
 import { type AtStake, readAtStake, riskText } from "./risk.ts";
 import type { Mt5Settings } from "./use-mt5-settings.ts";
 

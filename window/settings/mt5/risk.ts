@@ -1,6 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
-import { callTool } from "../../data/call-tool.ts";
+import { callTool } from "../../base/data/call-tool.ts";
 
 /** What stands unguarded while the terminal is closed. A number that is missing could not be read. */
 export interface AtStake {

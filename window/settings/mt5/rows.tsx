@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { MT5_BARS } from "../../../shared/mt5.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Select } from "../../base/widgets/select.tsx";
 import { WebRequestGuide } from "../../connection/web-request-guide.tsx";
-import { Button } from "../../widgets/button.tsx";
-import { Select } from "../../widgets/select.tsx";
 import { barsText } from "./pending.ts";
 import { Mt5Row } from "./row.tsx";
 import type { Mt5Settings } from "./use-mt5-settings.ts";

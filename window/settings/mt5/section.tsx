@@ -1,6 +1,6 @@
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
-import { Button } from "../../widgets/button.tsx";
-import { ErrorText } from "../../widgets/error-text.tsx";
+import { Button } from "../../base/widgets/button.tsx";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { SettingsSection } from "../section.tsx";
 import { RestartQuestion } from "./restart-question.tsx";
 import { Mt5Rows } from "./rows.tsx";

@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import type { Mt5ConfigView, Mt5Patch } from "../../../shared/mt5.ts";
 import { failed } from "../../../shared/result.ts";
-import { windowApi } from "../../api.ts";
-import { useAccount, useApp } from "../../app-context.ts";
+import { windowApi } from "../../base/api.ts";
+import { useAccount, useApp } from "../../base/app-context.ts";
 import { useMt5Restart } from "../../connection/mt5-restart.ts";
 import { pendingChanges, pendingLines } from "./pending.ts";
 

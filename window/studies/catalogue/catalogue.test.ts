@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { realistic } from "../../../core/studies/testing.ts";
-import { scriptStudyDefinition } from "../../scripts/script-study.ts";
 import { findStudy, offeredStudies } from "../definitions.ts";
+import { scriptStudyDefinition } from "../scripts/script-study.ts";
 import { listing, type Section } from "./entries.ts";
 import { sampleOf } from "./sample.ts";
 

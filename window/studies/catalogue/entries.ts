@@ -5,9 +5,9 @@ import { STRUCTURE_STUDIES } from "../../../core/studies/structure/index.ts";
 import { VOLUME_STUDIES } from "../../../core/studies/volume/index.ts";
 import { ZONE_STUDIES } from "../../../core/studies/zones/index.ts";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
-import { listOf } from "../../state/schemas.ts";
-import { stored } from "../../state/stored.ts";
-import { toggled } from "../../widgets/toggled.ts";
+import { listOf } from "../../base/state/schemas.ts";
+import { stored } from "../../base/state/stored.ts";
+import { toggled } from "../../base/widgets/toggled.ts";
 import type { StudyDefinition } from "../definitions.ts";
 import { searchStudies } from "./search.ts";
 

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { Candle } from "../../../core/studies/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { Button } from "../../widgets/button.tsx";
+import { Button } from "../../base/widgets/button.tsx";
 import type { StudyDefinition } from "../definitions.ts";
 import { MAX_STUDIES } from "../instance.ts";
 import { categoryLabel } from "./entries.ts";

@@ -1,7 +1,7 @@
 import { memo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
+import { Button } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
 import type { StudyDefinition } from "../definitions.ts";
 import { toggleFavourite } from "./entries.ts";
 

@@ -1,13 +1,13 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { type ChartScript, scriptOf } from "../../scripts/script-study.ts";
-import { aiAllow } from "../../widgets/ai-marks.ts";
-import { Button, IconButton } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
-import { Popover } from "../../widgets/popover.tsx";
+import { aiAllow } from "../../base/widgets/ai-marks.ts";
+import { Button, IconButton } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { Popover } from "../../base/widgets/popover.tsx";
 import { findStudy, isScriptStudy } from "../definitions.ts";
 import { MAX_STUDIES, type StudyInstance, styleOf } from "../instance.ts";
 import { studyName, studyNameParts } from "../names.ts";
+import { type ChartScript, scriptOf } from "../scripts/script-study.ts";
 import { toneColour } from "./sketch.ts";
 import "./manager.css";
 

@@ -1,6 +1,6 @@
 import { memo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { Button } from "../../widgets/button.tsx";
+import { Button } from "../../base/widgets/button.tsx";
 import { categoryLabel, INDICATOR_CATEGORIES, type Section, type Shelf, sectionEntries } from "./entries.ts";
 
 const GROUPS: readonly (readonly Section[])[] = [["pop", "fav", "recent"], INDICATOR_CATEGORIES, ["mine"]];

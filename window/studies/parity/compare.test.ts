@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { calcBuiltin } from "../../../core/studies/catalogue.ts";
 import { realistic } from "../../../core/studies/testing.ts";
-import { typedCalls } from "../../data/tools.ts";
+import { typedCalls } from "../../base/data/tools.ts";
 import { compareWithMt5, parityRun } from "./compare.ts";
 import { mt5ParityIndicators } from "./indicators.ts";
 

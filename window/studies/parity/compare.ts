@@ -2,7 +2,7 @@ import { calcBuiltin } from "../../../core/studies/catalogue.ts";
 import type { Candle } from "../../../core/studies/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
-import type { CallTool, ToolAnswer, ToolArgs } from "../../data/tools.ts";
+import type { CallTool, ToolAnswer, ToolArgs } from "../../base/data/tools.ts";
 import { mt5ParityIndicators, type ParityIndicator, paramsOf } from "./indicators.ts";
 
 const CANDLES_A_LINE = 100;

@@ -1,6 +1,6 @@
 import type { StudyInputs } from "../../../core/studies/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import type { ToolArgs } from "../../data/tools.ts";
+import type { ToolArgs } from "../../base/data/tools.ts";
 
 /** One indicator as both sides know it. */
 export interface ParityIndicator {

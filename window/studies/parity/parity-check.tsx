@@ -1,13 +1,13 @@
 import { useEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { axisTimeLabel } from "../../chart/paint/axis-time-label.ts";
-import { callTool } from "../../data/call-tool.ts";
-import { humaniseError } from "../../errors.ts";
-import { formatNumber } from "../../format.ts";
-import { currentAccountKey } from "../../state/account-key.ts";
-import { AI_ALLOW } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
-import { ErrorText } from "../../widgets/error-text.tsx";
+import { axisTimeLabel } from "../../base/chart/paint/axis-time-label.ts";
+import { callTool } from "../../base/data/call-tool.ts";
+import { humaniseError } from "../../base/errors.ts";
+import { formatNumber } from "../../base/format.ts";
+import { currentAccountKey } from "../../base/state/account-key.ts";
+import { AI_ALLOW } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { type ParityChart, type ParityRow, parityRun } from "./compare.ts";
 import "./parity-check.css";
 

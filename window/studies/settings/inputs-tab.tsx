@@ -1,9 +1,9 @@
 import { cleanInputs } from "../../../core/studies/inputs.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import { utcOffsetLabel } from "../../base/format.ts";
+import { Field } from "../../base/widgets/field.tsx";
+import { NumberInput } from "../../base/widgets/number-input.tsx";
 import { studyEnv } from "../../candles/study-env.ts";
-import { utcOffsetLabel } from "../../format.ts";
-import { Field } from "../../widgets/field.tsx";
-import { NumberInput } from "../../widgets/number-input.tsx";
 import { STUDY_TIMEFRAMES } from "../compute.ts";
 import { isScriptStudy } from "../definitions.ts";
 import type { TabProps } from "./tab-props.ts";

@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { aiAllow } from "../../widgets/ai-marks.ts";
-import { Button } from "../../widgets/button.tsx";
-import { Dialog } from "../../widgets/dialog.tsx";
-import { Tabs } from "../../widgets/tabs.tsx";
+import { aiAllow } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Dialog } from "../../base/widgets/dialog.tsx";
+import { Tabs } from "../../base/widgets/tabs.tsx";
 import { isScriptStudy } from "../definitions.ts";
 import { studyDefaults, studyLabel } from "../instance.ts";
 import { InputsTab } from "./inputs-tab.tsx";

@@ -1,6 +1,6 @@
 import { useId } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import { decimalsOf, formatNumber } from "../../format.ts";
+import { decimalsOf, formatNumber } from "../../base/format.ts";
 import type { LabelledPlot } from "../definitions.ts";
 import { type PlotStyle, styleOf } from "../instance.ts";
 import type { TabProps } from "./tab-props.ts";

@@ -1,5 +1,5 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { STANDARD_TIMEFRAMES } from "../../chart/timeframes.ts";
+import { STANDARD_TIMEFRAMES } from "../../base/chart/timeframes.ts";
 import { shownOn } from "../instance.ts";
 import type { TabProps } from "./tab-props.ts";
 

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { stored, storedBy } from "../../state/stored.ts";
+import { stored, storedBy } from "../../base/state/stored.ts";
 import { type StudyInstance, studyListSchema } from "../instance.ts";
 
 /** A list belongs to one pair, or with "" to all. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { fakeStorage } from "../../state/testing.ts";
+import { fakeStorage } from "../../base/state/testing.ts";
 import { findStudy } from "../definitions.ts";
 import { loadPairStudies, removedStudies } from "./stored-lists.ts";
 import { StudyList } from "./study-list.ts";

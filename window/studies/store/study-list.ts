@@ -1,6 +1,6 @@
-import type { StudyAction } from "../../chart/study-view.ts";
-import { store } from "../../state/store.ts";
-import { nextUndoStamp, type UndoStamps } from "../../state/undo-stamp.ts";
+import type { StudyAction } from "../../base/chart/study-view.ts";
+import { store } from "../../base/state/store.ts";
+import { nextUndoStamp, type UndoStamps } from "../../base/state/undo-stamp.ts";
 import { findStudy, type StudyDefinition } from "../definitions.ts";
 import { MAX_STUDIES, newStudyInstance, type StudyChanges, type StudyInstance } from "../instance.ts";
 import { loadPairStudies, removedStudies, storedStudies } from "./stored-lists.ts";

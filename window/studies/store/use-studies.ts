@@ -1,11 +1,11 @@
 import { useEffect, useMemo } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import type { PausedStudy } from "../../chart/study-view.ts";
-import { reportRun } from "../../scripts/report-run.ts";
-import { scriptOf } from "../../scripts/script-study.ts";
+import type { PausedStudy } from "../../base/chart/study-view.ts";
 import { isScriptStudy } from "../definitions.ts";
 import { MAX_STUDIES, type StudyInstance } from "../instance.ts";
 import { studyName } from "../names.ts";
+import { reportRun } from "../scripts/report-run.ts";
+import { scriptOf } from "../scripts/script-study.ts";
 import { removedStudies, usePairStudies } from "./stored-lists.ts";
 import { maxPane, StudyList } from "./study-list.ts";
 import { type StudiesChart, useStudyViews, type ViewsOf } from "./use-study-views.ts";

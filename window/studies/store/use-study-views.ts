@@ -1,13 +1,13 @@
 import { useCallback, useEffect, useState } from "react";
 import type { Candle } from "../../../core/studies/records.ts";
+import type { StudyView } from "../../base/chart/study-view.ts";
 import { studyEnv } from "../../candles/study-env.ts";
-import type { StudyView } from "../../chart/study-view.ts";
-import { ScriptRuns, type ScriptRunsOptions } from "../../scripts/script-runs.ts";
-import { type ChartScript, scriptOf, scriptStudyView } from "../../scripts/script-study.ts";
 import { computeChartStudy } from "../compute.ts";
 import { isScriptStudy } from "../definitions.ts";
 import { higherCandlesArrived } from "../higher-candles.ts";
 import { MAX_STUDIES, type StudyInstance, shownOn } from "../instance.ts";
+import { ScriptRuns, type ScriptRunsOptions } from "../scripts/script-runs.ts";
+import { type ChartScript, scriptOf, scriptStudyView } from "../scripts/script-study.ts";
 
 /** The views of a chart's studies for the bars that it shows. A new function whenever they may have changed. */
 export type ViewsOf = (bars: readonly Candle[]) => StudyView[];

@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { contrastRatio } from "./contrast.ts";
 import { normaliseTerminalPrefs, TERMINAL_PREFS_DEFAULT, terminalTheme } from "./prefs.ts";
 
 const OLDER = { scheme: "dim", fg: "#AABBCC", bg: "" };
@@ -29,12 +28,4 @@ test("own colours hold for their theme only, and bright text keeps the text's", 
     background: "#445566",
   });
   expect(terminalTheme(prefs, false).background).toBe("#ffffff");
-});
-
-test.each([
-  ["#ffffff", "#ffffff", 1],
-  ["#000000", "#ffffff", 21],
-  ["#ffffff", "#777777", 4.48],
-])("the contrast of %s and %s is %d", (one, other, ratio) => {
-  expect(contrastRatio(one, other)).toBeCloseTo(ratio, 2);
 });

@@ -1,7 +1,7 @@
 import type { ITerminalOptions } from "@xterm/xterm";
 import { z } from "zod";
-import { clamped, fields, keyOf } from "../../state/schemas.ts";
-import { stored } from "../../state/stored.ts";
+import { clamped, fields, keyOf } from "../../base/state/schemas.ts";
+import { stored } from "../../base/state/stored.ts";
 import { SYSTEM_FONT, TERMINAL_FONTS } from "./fonts.ts";
 import { type SchemeId, TERMINAL_SCHEMES, type TerminalTheme } from "./schemes.ts";
 

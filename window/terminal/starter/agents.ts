@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { AI_CLIS, type AiCli } from "../../../shared/ai-clients.ts";
 import type { Phrase } from "../../../shared/i18n/t.ts";
-import { stored } from "../../state/stored.ts";
+import { stored } from "../../base/state/stored.ts";
 
 interface AiCliAgent {
   /** For the tab and the buttons. */

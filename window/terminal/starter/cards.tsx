@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from "react";
 import type { AiCli } from "../../../shared/ai-clients.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { windowApi } from "../../api.ts";
-import { Button } from "../../widgets/button.tsx";
-import { useLayer } from "../../widgets/layers.ts";
+import { windowApi } from "../../base/api.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { useLayer } from "../../base/widgets/layers.ts";
 import { pendingAsk } from "../ask.ts";
 import { activeEmulator } from "../sessions.ts";
 import { type TerminalTab, terminalTabs } from "../tabs.ts";

@@ -1,9 +1,9 @@
 import { z } from "zod";
 import type { AiCli } from "../../../shared/ai-clients.ts";
 import { failed } from "../../../shared/result.ts";
-import { windowApi } from "../../api.ts";
-import { store } from "../../state/store.ts";
-import { stored } from "../../state/stored.ts";
+import { windowApi } from "../../base/api.ts";
+import { store } from "../../base/state/store.ts";
+import { stored } from "../../base/state/stored.ts";
 import { pendingAsk } from "../ask.ts";
 import { activeEmulator } from "../sessions.ts";
 import { activeTab, patchTab, tabOf } from "../tabs.ts";

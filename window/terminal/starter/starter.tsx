@@ -1,10 +1,10 @@
 import { AI_CLIS } from "../../../shared/ai-clients.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { isWindows } from "../../platform.ts";
-import { aiConfirm } from "../../widgets/ai-marks.ts";
-import { Button, IconButton } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
-import { Menu, type MenuItem } from "../../widgets/menu.tsx";
+import { isWindows } from "../../base/platform.ts";
+import { aiConfirm } from "../../base/widgets/ai-marks.ts";
+import { Button, IconButton } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { Menu, type MenuItem } from "../../base/widgets/menu.tsx";
 import { patchTab, type TerminalTab } from "../tabs.ts";
 import { aiCliAgents, chosenAgent } from "./agents.ts";
 import { hideHints, hintsShown, installedAgents, missingAgent, startTerminalAgent } from "./requests.ts";

@@ -1,6 +1,6 @@
 import type { WatchBoardWatch } from "../../../shared/desks.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { formatNumber } from "../../format.ts";
+import { formatNumber } from "../../base/format.ts";
 import { compactNumber, costText } from "../texts.ts";
 
 interface CostBoxProps {

@@ -1,8 +1,8 @@
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { WATCH_ENTRIES, type WatchConfig, type WatchSizing } from "../../../shared/watch.ts";
-import { Field } from "../../widgets/field.tsx";
-import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
-import { Toggle } from "../../widgets/toggle.tsx";
+import { Field } from "../../base/widgets/field.tsx";
+import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
+import { Toggle } from "../../base/widgets/toggle.tsx";
 import { digitsOf, type FormProps, sizeFields } from "./form.ts";
 import { Group } from "./group.tsx";
 import { SizeField, type SizeFieldProps } from "./size-field.tsx";

@@ -2,7 +2,7 @@ import type { WatchBoardWatch } from "../../../shared/desks.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { MAX_WATCH_SYMBOLS, MIN_EVERY_MIN, type WatchConfig, type WatchSizing } from "../../../shared/watch.ts";
 import { nextRound, roundsPerWeek, type WatchSchedule } from "../../../shared/watch-schedule.ts";
-import { numberText, typedNumber } from "../../settings/numbers.ts";
+import { numberText, typedNumber } from "../../base/numbers.ts";
 import { DEFAULT_WATCH_WEEK, filledDays, type Week } from "./week.ts";
 
 /** The editor's fields, as they are typed. */

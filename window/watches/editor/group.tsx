@@ -1,6 +1,6 @@
 import type { KeyboardEvent, ReactNode } from "react";
-import { IconButton } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
+import { IconButton } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
 
 /** Several controls under one label; each has its own name. */
 export function Group({ label, children }: { label: string; children: ReactNode }) {

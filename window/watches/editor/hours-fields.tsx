@@ -1,8 +1,8 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { useNow } from "../../clocks.ts";
-import { formatNumber } from "../../format.ts";
+import { useNow } from "../../base/clocks.ts";
+import { formatNumber } from "../../base/format.ts";
+import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { DayButtons } from "../../schedule/day-buttons.tsx";
-import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
 import { dayAndClockText } from "../texts.ts";
 import { countedEvery, type FormProps, nextRounds, weeklyRounds } from "./form.ts";
 import { Group } from "./group.tsx";

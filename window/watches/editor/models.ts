@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { type CliModelList, MODEL_ALIASES } from "../../../shared/ai-clients.ts";
-import { windowApi } from "../../api.ts";
+import { windowApi } from "../../base/api.ts";
 import type { WatchForm } from "./form.ts";
 
 const USUAL: CliModelList = { models: MODEL_ALIASES, live: false };

@@ -1,6 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
-import { Field } from "../../widgets/field.tsx";
-import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
+import { Field } from "../../base/widgets/field.tsx";
+import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { digitsOf, type FormProps } from "./form.ts";
 import { Group } from "./group.tsx";
 import { modelChoice, type useModelList } from "./models.ts";

@@ -1,8 +1,8 @@
 import { useRef } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { MAX_WATCH_SYMBOLS, WATCH_TIMEFRAMES } from "../../../shared/watch.ts";
+import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { SymbolCombobox } from "../../symbols/combobox.tsx";
-import { SegmentedChoice } from "../../widgets/segmented-choice.tsx";
 import { type FormProps, withSymbol } from "./form.ts";
 import { Group, RemovableChip } from "./group.tsx";
 

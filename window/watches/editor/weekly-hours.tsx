@@ -1,12 +1,12 @@
 import { type KeyboardEvent, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import type { WatchSlot } from "../../../shared/watch-schedule.ts";
-import { weekdayShort } from "../../format.ts";
+import { weekdayShort } from "../../base/format.ts";
+import { Button, IconButton } from "../../base/widgets/button.tsx";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { MomentInput } from "../../base/widgets/moment-input.tsx";
+import { Select } from "../../base/widgets/select.tsx";
 import { WEEK_ORDER } from "../../schedule/editable.ts";
-import { Button, IconButton } from "../../widgets/button.tsx";
-import { Icon } from "../../widgets/icons.tsx";
-import { MomentInput } from "../../widgets/moment-input.tsx";
-import { Select } from "../../widgets/select.tsx";
 import { watchSlotText } from "../schedule-text.ts";
 import { onEnter, RemovableChip } from "./group.tsx";
 import { MAX_SLOTS, slotsOf, type Week, withCopiedDay, withoutSlot, withSlot } from "./week.ts";

@@ -1,4 +1,4 @@
-import { formatNumber } from "../../../format.ts";
+import { formatNumber } from "../../../base/format.ts";
 import type { View } from "../kind.ts";
 import { fibLevelColor } from "./fib-levels.ts";
 import { across, line, nearX, nearY, rectangle, withinY } from "./paths.ts";

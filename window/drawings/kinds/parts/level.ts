@@ -1,4 +1,4 @@
-import { formatNumber } from "../../../format.ts";
+import { formatNumber } from "../../../base/format.ts";
 import type { View } from "../kind.ts";
 import { across, withinY } from "./paths.ts";
 import type { Label, Picture } from "./picture.ts";

@@ -1,4 +1,4 @@
-import type { ChartGeometry } from "../../../chart/geometry.ts";
+import type { ChartGeometry } from "../../../base/chart/geometry.ts";
 import type { Spot } from "./picture.ts";
 
 /** Lines are cut this far outside the plot, where their ends can't be seen. */

@@ -1,6 +1,6 @@
 import { t } from "../../../../shared/i18n/t.ts";
-import { roundTo } from "../../../chart/view/numbers.ts";
-import { formatNumber } from "../../../format.ts";
+import { roundTo } from "../../../base/chart/view/numbers.ts";
+import { formatNumber } from "../../../base/format.ts";
 import type { Kind, View } from "../kind.ts";
 import { across, nearX, nearY, rectangle } from "./paths.ts";
 import type { Label, Path, Picture } from "./picture.ts";

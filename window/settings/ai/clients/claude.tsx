@@ -3,10 +3,10 @@ import type { ClaudeLinkState, ClaudeLinkView } from "../../../../shared/ai-clie
 import { errorText } from "../../../../shared/error-text.ts";
 import { type Phrase, t } from "../../../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../../../shared/result.ts";
-import { windowApi } from "../../../api.ts";
-import { Button } from "../../../widgets/button.tsx";
-import { ErrorText } from "../../../widgets/error-text.tsx";
-import { useCopied } from "../../../widgets/use-copied.ts";
+import { windowApi } from "../../../base/api.ts";
+import { Button } from "../../../base/widgets/button.tsx";
+import { ErrorText } from "../../../base/widgets/error-text.tsx";
+import { useCopied } from "../../../base/widgets/use-copied.ts";
 import { SettingsSection } from "../../section.tsx";
 import { ByHand, Snippet } from "./snippet.tsx";
 import { showClaudeLink, useClaudeLink } from "./use-claude-link.ts";

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import type { AiClientLink } from "../../../../shared/ai-clients.ts";
 import { type Phrase, t } from "../../../../shared/i18n/t.ts";
-import { SegmentedChoice } from "../../../widgets/segmented-choice.tsx";
-import { useCopied } from "../../../widgets/use-copied.ts";
+import { SegmentedChoice } from "../../../base/widgets/segmented-choice.tsx";
+import { useCopied } from "../../../base/widgets/use-copied.ts";
 import { SettingsSection } from "../../section.tsx";
 import { ByHand, Snippet } from "./snippet.tsx";
 import { useClaudeLink } from "./use-claude-link.ts";

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { t } from "../../../../shared/i18n/t.ts";
-import { Button } from "../../../widgets/button.tsx";
-import type { useCopied } from "../../../widgets/use-copied.ts";
+import { Button } from "../../../base/widgets/button.tsx";
+import type { useCopied } from "../../../base/widgets/use-copied.ts";
 import "./snippet.css";
 
 interface SnippetProps {

@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import type { ClaudeLinkView } from "../../../../shared/ai-clients.ts";
-import { windowApi } from "../../../api.ts";
-import { queries } from "../../../data/questions.ts";
+import { windowApi } from "../../../base/api.ts";
+import { queries } from "../../../base/data/questions.ts";
 
 const queryKey = ["claudeStatus"];
 /** The client's file is also changed from outside, and clients come and go. */

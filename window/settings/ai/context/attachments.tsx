@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { t } from "../../../../shared/i18n/t.ts";
-import { callTool } from "../../../data/call-tool.ts";
-import type { ToolAnswer } from "../../../data/tools.ts";
-import { formatNumber } from "../../../format.ts";
-import { Button } from "../../../widgets/button.tsx";
+import { callTool } from "../../../base/data/call-tool.ts";
+import type { ToolAnswer } from "../../../base/data/tools.ts";
+import { formatNumber } from "../../../base/format.ts";
+import { Button } from "../../../base/widgets/button.tsx";
 import { useAttempt } from "./attempt.ts";
 import { factsLine } from "./facts.ts";
 import { DeleteButton } from "./parts.tsx";

@@ -1,6 +1,6 @@
 import { t } from "../../../../shared/i18n/t.ts";
-import { figureText, localMoment, lotText } from "../../../format.ts";
-import { joined } from "../../../joined.ts";
+import { figureText, localMoment, lotText } from "../../../base/format.ts";
+import { joined } from "../../../base/joined.ts";
 
 export const momentText = (iso: string): string => localMoment(iso, { year: "numeric" });
 

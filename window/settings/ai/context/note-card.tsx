@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { type Phrase, t } from "../../../../shared/i18n/t.ts";
-import { callTool } from "../../../data/call-tool.ts";
-import { decimalsOf, formatNumber } from "../../../format.ts";
-import { Field } from "../../../widgets/field.tsx";
+import { callTool } from "../../../base/data/call-tool.ts";
+import { decimalsOf, formatNumber } from "../../../base/format.ts";
+import { Field } from "../../../base/widgets/field.tsx";
 import { useAttempt } from "./attempt.ts";
 import { authorText, factsLine, momentText } from "./facts.ts";
 import { EditableItem, EditForm, type Opening, Passage } from "./parts.tsx";

@@ -1,9 +1,9 @@
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { t } from "../../../../shared/i18n/t.ts";
-import { callTool } from "../../../data/call-tool.ts";
-import type { ToolArgs } from "../../../data/tools.ts";
-import { Button } from "../../../widgets/button.tsx";
-import { SINGLE_PRESS } from "../../../widgets/single-press.ts";
+import { callTool } from "../../../base/data/call-tool.ts";
+import type { ToolArgs } from "../../../base/data/tools.ts";
+import { Button } from "../../../base/widgets/button.tsx";
+import { SINGLE_PRESS } from "../../../base/widgets/single-press.ts";
 import { useAttempt } from "./attempt.ts";
 
 type Item = ToolArgs<"delete_context_item">;

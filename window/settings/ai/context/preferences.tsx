@@ -1,8 +1,8 @@
 import { type FormEvent, useState } from "react";
 import { t } from "../../../../shared/i18n/t.ts";
-import { callTool } from "../../../data/call-tool.ts";
-import { Button } from "../../../widgets/button.tsx";
-import { Select } from "../../../widgets/select.tsx";
+import { callTool } from "../../../base/data/call-tool.ts";
+import { Button } from "../../../base/widgets/button.tsx";
+import { Select } from "../../../base/widgets/select.tsx";
 import { useAttempt } from "./attempt.ts";
 import { authorText, factsLine, momentText } from "./facts.ts";
 import { EditableItem, EditForm, type Opening } from "./parts.tsx";

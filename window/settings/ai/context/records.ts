@@ -1,4 +1,4 @@
-import type { ToolAnswer } from "../../../data/tools.ts";
+import type { ToolAnswer } from "../../../base/data/tools.ts";
 
 export type Preference = ToolAnswer<"set_preference">;
 export type ContextNote = ToolAnswer<"update_context_note">;

@@ -1,7 +1,7 @@
 import { type Phrase, t } from "../../../../shared/i18n/t.ts";
-import { callTool } from "../../../data/call-tool.ts";
-import { Button } from "../../../widgets/button.tsx";
-import { type Status, StatusChip } from "../../../widgets/status-chip.tsx";
+import { callTool } from "../../../base/data/call-tool.ts";
+import { Button } from "../../../base/widgets/button.tsx";
+import { type Status, StatusChip } from "../../../base/widgets/status-chip.tsx";
 import { Attachments } from "./attachments.tsx";
 import { useAttempt } from "./attempt.ts";
 import { factsLine, momentText, parameterText } from "./facts.ts";

@@ -1,0 +1,49 @@
+import { getLang, locale } from "../i18n/t.ts";
+import { fill } from "../i18n/translator.ts";
+
+/** Why something was refused: a code, and what it is about. Each reader's words are made of these where they are read. */
+export interface Reason {
+  code: string;
+  facts: object;
+}
+
+/** The words for a reason that another one holds. */
+type Say = (reason: Reason) => string;
+
+/** A text with the facts' names in braces, or what makes it of them. */
+type Text<Facts> = string | ((facts: Facts, say: Say) => string);
+
+/** How a reason is said to each of its readers. */
+export interface Wording<Facts extends object> {
+  /** To an AI, in English: what is wrong, and which tool to call next where one helps. */
+  ai: Text<Facts>;
+  /** To the user, in Indonesian and in English: what is wrong, and what to do in the window. */
+  id: Text<Facts>;
+  en: Text<Facts>;
+}
+
+/** Gives the facts of a reason their type. */
+export const wording = <Facts extends object = Record<never, never>>(words: Wording<Facts>): Wording<Facts> => words;
+
+/** A number with the reader's decimal sign, and every digit that it has. */
+export const number = (value: number): string =>
+  value.toLocaleString(locale(), { maximumFractionDigits: 20, useGrouping: false });
+
+const made = <Facts extends object>(text: Text<Facts>, facts: Facts, say: Say, plain: (value: number) => string) =>
+  typeof text === "function"
+    ? text(facts, say)
+    : fill(
+        text,
+        Object.fromEntries(
+          Object.entries(facts).map(([name, value]) => [
+            name,
+            typeof value === "number" ? plain(value) : String(value),
+          ]),
+        ),
+      );
+
+export const aiText = <Facts extends object>({ ai }: Wording<Facts>, facts: Facts, say: Say): string =>
+  made(ai, facts, say, String);
+
+export const userText = <Facts extends object>(words: Wording<Facts>, facts: Facts, say: Say): string =>
+  made(words[getLang()], facts, say, number);

@@ -1,0 +1,166 @@
+import { useCallback, useEffect, useMemo, useState } from "react";
+import type { AppStatus } from "../../shared/status.ts";
+import { accountColourClass } from "../account/account.ts";
+import { watchUser } from "../ai-control/guide/user-idle.ts";
+import { noteActiveAccount } from "../ai-control/map/refs.ts";
+import { AiOverlay } from "../ai-control/overlay/overlay.tsx";
+import { AlertMonitor } from "../alerts/monitor/alert-monitor.ts";
+import { AlertToasts } from "../alerts/monitor/alert-toasts.tsx";
+import { windowApi } from "../base/api.ts";
+import { AccountSummaryContext, AppContext, type AppContextValue } from "../base/app-context.ts";
+import { useTool } from "../base/data/use-tool.ts";
+import { ErrorBoundary } from "../base/error-boundary.tsx";
+import type { OrderDraft } from "../base/order-draft.ts";
+import { askedTab, routeFromHash, SCREENS } from "../base/routes.ts";
+import { useWindowEvent } from "../base/state/events.ts";
+import { useSetting } from "../base/state/settings.ts";
+import { WorkBars } from "../base/widgets/work-bars.tsx";
+import { CloseReceipts } from "../closing/close-receipts.tsx";
+import { FirstRunDialog } from "../connection/first-run.tsx";
+import { UnsureOrdersNote } from "../market/trading/unsure-note.tsx";
+import { PinGate } from "../pin/gate.tsx";
+import { RoutinePlayerBar } from "../routines/player-bar.tsx";
+import { RecorderBar } from "../routines/recorder-bar.tsx";
+import { SlipProvider } from "../slip/provider.tsx";
+import { AccountSlotBanner, UpdateBanner } from "./frame/banners.tsx";
+import { chatWanted } from "./frame/chat-open.ts";
+import { MainRail, RightRail } from "./frame/rails.tsx";
+import { ServerOffsetFeeder } from "./frame/server-offset-feeder.ts";
+import { TopBar } from "./frame/top-bar.tsx";
+import { answerRequests } from "./requests.ts";
+import { useStatus } from "./use-status.ts";
+import { View } from "./view.tsx";
+import "./screens.ts";
+import "./app-root.css";
+
+const NO_ACCOUNTS: AppStatus["accounts"] = [];
+
+const loadChat = async () => (await import("../chat/panel.tsx")).ChatPanel;
+
+const go = (route: string) => {
+  location.hash = `/${route}`;
+};
+const toggleChat = () => void chatWanted.update((open) => !open);
+const setActive = (key: string) => void windowApi.accountSetActive(key);
+
+function useRoute() {
+  const [route, setRoute] = useState(routeFromHash);
+  useEffect(() => {
+    const follow = () => setRoute(routeFromHash());
+    addEventListener("hashchange", follow);
+    return () => removeEventListener("hashchange", follow);
+  }, []);
+  return route;
+}
+
+/** The main process asks for a screen, "otomasi:pt" for a tab of it. */
+function openAsked(asked: string): void {
+  const [route, tab] = asked.split(":");
+  if (tab) askedTab.set(tab);
+  go(route);
+}
+
+/** At the first start, and whenever a part of the window asks for it. */
+function useFirstRun(): [boolean, () => void] {
+  const done = useSetting("onboardingDone", true);
+  const [wanted, setWanted] = useState<boolean>();
+  useWindowEvent("zuv:onboarding", () => setWanted(true));
+  // Only its own buttons end it, whatever becomes of the setting.
+  if (wanted === undefined && !done) setWanted(true);
+  return [wanted === true, useCallback(() => setWanted(false), [])];
+}
+
+export function AppRoot() {
+  const status = useStatus();
+  const route = useRoute();
+  const chatOpen = chatWanted.use();
+  const [firstRun, endFirstRun] = useFirstRun();
+  const [orderDraft, setOrderDraft] = useState<OrderDraft>();
+
+  const connected = status?.bridge.connected ?? false;
+  const accounts = status?.accounts ?? NO_ACCOUNTS;
+  const active = accounts.find((account) => account.key === status?.activeAccount);
+  const summary = useTool("get_account_summary", undefined, 2000, connected);
+  const currency = summary.data?.currency ?? "";
+  const allAccounts = route === "semua-akun";
+  const screen = SCREENS[route];
+
+  useEffect(() => windowApi.onNavigate(openAsked), []);
+  useEffect(answerRequests, []);
+  useEffect(watchUser, []);
+  useEffect(() => noteActiveAccount(active?.key), [active?.key]);
+  useEffect(() => {
+    if (route === "semua-akun" && status && accounts.length < 2) go("ringkasan");
+  }, [route, status, accounts.length]);
+
+  const app = useMemo<AppContextValue>(
+    () => ({
+      status,
+      connected,
+      accounts,
+      active,
+      setActive,
+      currency,
+      mode: status?.mode ?? "DRY_RUN",
+      go,
+      draftOrder: (draft) => {
+        setOrderDraft(draft);
+        go("order");
+      },
+      orderDraft,
+      clearDraft: () => setOrderDraft(undefined),
+      chatOpen,
+      toggleChat,
+    }),
+    [status, connected, accounts, active, currency, orderDraft, chatOpen],
+  );
+
+  return (
+    <AppContext value={app}>
+      <AccountSummaryContext value={summary}>
+        <SlipProvider>
+          <ServerOffsetFeeder />
+          <AlertMonitor connected={connected} />
+          <AlertToasts />
+          <PinGate />
+          <div className={chatOpen ? "shell shell-chat" : "shell"}>
+            <MainRail route={route} />
+            <div className={`shell-main ${allAccounts ? "" : accountColourClass(active)}`}>
+              <TopBar compact={route === "ringkasan"} all={allAccounts} />
+              <WorkBars>
+                <AiOverlay />
+                <RoutinePlayerBar />
+                <RecorderBar />
+              </WorkBars>
+              <CloseReceipts />
+              {/* The market screen has it under its toolbar, where it doesn't move Sell and Buy under the hand. */}
+              {route !== "pasar" && <UnsureOrdersNote />}
+              <div className="shell-row">
+                <main
+                  id="content"
+                  data-screen={route}
+                  tabIndex={-1}
+                  className={screen.fills ? "screen screen-fill" : "screen"}
+                  {...screen.ai}
+                >
+                  <AccountSlotBanner />
+                  <UpdateBanner />
+                  <ErrorBoundary key={route} scope="screen">
+                    <View key={screen.aboveAccounts ? route : (active?.key ?? "-")} load={screen.load} />
+                  </ErrorBoundary>
+                </main>
+                {!screen.ownRightRail && <RightRail route={route} />}
+              </div>
+            </div>
+            {chatOpen && (
+              <ErrorBoundary scope="screen">
+                <View load={loadChat} />
+              </ErrorBoundary>
+            )}
+          </div>
+          {firstRun && <FirstRunDialog onClose={endFirstRun} />}
+        </SlipProvider>
+      </AccountSummaryContext>
+    </AppContext>
+  );
+}

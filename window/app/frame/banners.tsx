@@ -1,0 +1,82 @@
+import { useState } from "react";
+import { z } from "zod";
+import { t } from "../../../shared/i18n/t.ts";
+import { MAX_ACCOUNTS } from "../../../shared/settings.ts";
+import { maskLogin } from "../../account/account.ts";
+import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
+import { windowApi } from "../../base/api.ts";
+import { useApp } from "../../base/app-context.ts";
+import { useUpdateState } from "../../base/data/use-main-data.ts";
+import { stored } from "../../base/state/stored.ts";
+import { AI_ALLOW, AI_DENY } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { ErrorText } from "../../base/widgets/error-text.tsx";
+import "./banners.css";
+
+const putOffVersion = stored("zuv.update.dismissed", z.string().optional(), undefined, { form: "word" });
+
+/** A newer release, until it is installed or put off; the one after it shows again. */
+export function UpdateBanner() {
+  const update = useUpdateState();
+  const putOff = putOffVersion.use();
+  const [error, setError] = useState<string>();
+  if (update?.state !== "available") return null;
+  const { latest = "", current, date, notes, minEa } = update;
+  if (latest === putOff) return null;
+
+  const open = async () => {
+    const answer = await windowApi.updateOpen();
+    setError(answer.ok ? undefined : answer.error);
+  };
+  return (
+    <section className="banner" role="status" {...AI_DENY}>
+      <div className="banner-text">
+        <p>
+          <b>{t("Versi {v} tersedia", { v: latest })}</b>{" "}
+          <span className="muted">
+            ({t("Anda memakai {v}", { v: current })}
+            {date && t(", rilis {date}", { date })})
+          </span>
+        </p>
+        {notes && <p className="banner-notes">{notes}</p>}
+        {minEa && <p>{t("Butuh EA ZUV {v} atau lebih baru.", { v: minEa })}</p>}
+        {error && <ErrorText>{error}</ErrorText>}
+      </div>
+      <Button kind="quiet" onClick={() => putOffVersion.set(latest)}>
+        {t("Nanti")}
+      </Button>
+      <Button kind="main" onClick={() => void open()}>
+        {t("Buka lokasi installer")}
+      </Button>
+    </section>
+  );
+}
+
+/** A terminal was turned away because every account slot is taken. */
+export function AccountSlotBanner() {
+  const { status } = useApp();
+  const hidden = useHideAccountNumbers();
+  const conflict = status?.bridge.conflict;
+  if (!conflict) return null;
+  const max = status?.maxAccounts ?? MAX_ACCOUNTS;
+  const { login, server } = conflict;
+  return (
+    <section className="banner banner-warn" role="alert" {...AI_ALLOW}>
+      <p className="banner-text">
+        <b>{t("Terminal MT5 ditolak: slot akun penuh.")}</b>{" "}
+        {t("Akun {login} ({server}) mencoba terhubung, tapi sudah ada {max} akun yang terhubung dan batasnya {max}.", {
+          login: hidden ? maskLogin(String(login)) : login,
+          server,
+          max,
+        })}{" "}
+        {t("Lepas EA ZUV dari salah satu akun lain")}
+        {max < MAX_ACCOUNTS && (
+          <>
+            {t(", atau naikkan batas akun di")} <a href="#/pengaturan/akun">{t("Pengaturan")}</a>
+          </>
+        )}
+        {t(". Order ke akun yang sudah terhubung tidak terpengaruh.")}
+      </p>
+    </section>
+  );
+}

@@ -1,0 +1,49 @@
+import type { TeamBoardCase } from "../../../shared/desks.ts";
+import { type Phrase, t } from "../../../shared/i18n/t.ts";
+import { stripSymbolSuffix } from "../../account/account.ts";
+import { useApp } from "../../base/app-context.ts";
+import { Icon } from "../../base/widgets/icons.tsx";
+import { hasUnknownFate } from "../../team/cases.ts";
+import { useTeamBoard } from "../../team/use-team-board.ts";
+import "./team-cases-banner.css";
+
+type Case = { symbol: string; status: string } & Partial<Pick<TeamBoardCase, "mode" | "sending" | "summary">>;
+
+const STATUS = {
+  new: "mulai",
+  analysing: "analis bekerja",
+  challenging: "penentang memeriksa",
+  risk_review: "risiko meninjau",
+  approved: "mengirim order",
+  waiting_entry: "menunggu entry",
+  active: "posisi dijaga",
+  reviewing: "reviewer menulis",
+} as const satisfies Record<string, Phrase>;
+
+function statusText({ status, mode, sending = false, summary = null }: Case): string {
+  if (hasUnknownFate({ sending, summary })) return t("nasib order belum diketahui");
+  if (status === "approved" && mode === "advisor" && !sending) return t("menunggu Eksekusi Anda");
+  return Object.hasOwn(STATUS, status) ? t(STATUS[status as keyof typeof STATUS]) : status;
+}
+
+/** What the AI team works on, in one line; none when no case is open. */
+export function openCasesText(cases: readonly Case[]): string | undefined {
+  const open = cases.filter((one) => one.status !== "done");
+  if (open.length === 0) return undefined;
+  if (open.length > 1) return t("Tim: {n} peluang berjalan", { n: open.length });
+  const symbol = stripSymbolSuffix(open[0].symbol);
+  return t("Tim: {symbol}, {what}", { symbol, what: statusText(open[0]) });
+}
+
+export function TeamCasesBanner() {
+  const { go } = useApp();
+  const text = openCasesText(useTeamBoard()?.cases ?? []);
+  if (!text) return null;
+  return (
+    <button type="button" className="bar-pill team-cases-banner" title={text} onClick={() => go("tim")}>
+      <Icon name="tim" size={18} />
+      <span>{text}</span>
+      <b>{t("Lihat")}</b>
+    </button>
+  );
+}

@@ -1,0 +1,28 @@
+import { expect, test, vi } from "vitest";
+
+const zuv = vi.hoisted(() => {
+  const api = { onAlertRequest: vi.fn(), onChartRequest: vi.fn(), alertReply: vi.fn() };
+  Object.assign(globalThis, { zuv: api });
+  return api;
+});
+const { answerRequests } = await import("./requests.ts");
+
+test("every request is answered at once, by its own number, also those that no screen can answer", async () => {
+  await import("./requests/dispatch.ts");
+  await import("../alerts/requests/handle.ts");
+  answerRequests();
+  const [[askAlerts], [askScreen]] = [zuv.onAlertRequest.mock.calls[0], zuv.onChartRequest.mock.calls[0]];
+  askAlerts(7, { op: "snapshot" });
+  askScreen(8, { op: "view_get" });
+  askScreen(9, { op: "toString" });
+  const refusal = { ok: false, error: expect.stringContaining("no screen that can answer") };
+  await vi.waitFor(() =>
+    expect(new Map(zuv.alertReply.mock.calls as [number, unknown][])).toEqual(
+      new Map<number, unknown>([
+        [7, { ok: true, data: [] }],
+        [8, { ok: false, error: expect.stringContaining("not on the Market screen") }],
+        [9, refusal],
+      ]),
+    ),
+  );
+});

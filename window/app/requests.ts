@@ -1,0 +1,30 @@
+import { failed, type IpcResult } from "../../shared/result.ts";
+import type { WindowRequest } from "../ai-control/op.ts";
+import { windowApi } from "../base/api.ts";
+
+/** About the price alerts, and about what is on the screen. Read when an AI first asks: the window opens without them. */
+const ANSWERS = {
+  alert: async (request: WindowRequest) => (await import("../alerts/requests/handle.ts")).handleAlertRequest(request),
+  async chart(request: WindowRequest) {
+    const { WINDOW_OPS } = await import("./requests/dispatch.ts");
+    const op = String(request.op);
+    if (!Object.hasOwn(WINDOW_OPS, op)) {
+      throw new Error(`the Zuvara window has no screen that can answer "${op}"; trying again will not help`);
+    }
+    return WINDOW_OPS[op](request);
+  },
+};
+
+/** AI callers read why there is no answer, and are told at once instead of waiting in vain. */
+const answerTo = (kind: keyof typeof ANSWERS, request: WindowRequest): Promise<IpcResult> =>
+  ANSWERS[kind](request).then((data) => ({ ok: true, data }), failed);
+
+/** Answers for as long as the window lives, each request by its number. */
+export function answerRequests(): () => void {
+  const answer = (kind: keyof typeof ANSWERS) => (id: number, request: WindowRequest) =>
+    void answerTo(kind, request).then((reply) => windowApi.alertReply(id, reply));
+  const stops = [windowApi.onAlertRequest(answer("alert")), windowApi.onChartRequest(answer("chart"))];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

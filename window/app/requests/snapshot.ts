@@ -1,0 +1,27 @@
+import { z } from "zod";
+import { isRecord } from "../../../shared/is-record.ts";
+import { fieldsOf, type Ops } from "../../ai-control/op.ts";
+import { ensureMarketScreen, marketScreen, mayControl } from "../../market/handles/reach.ts";
+import type { MarketSnapshot } from "../../market/handles/snapshot.ts";
+
+/** Nearly all that the main process waits: a screen that opened just after this gave up would be changed beyond undo. */
+const SLOW_OPENING_MS = 9000;
+
+/** The main process hands back what it was given here, unread. */
+const snapshot = z.custom<MarketSnapshot>(isRecord);
+
+/** For the user's undo of what an AI did to the chart. */
+export const SNAPSHOT_OPS: Ops = {
+  /** With `opening` a change follows that would open the screen anyway; without a snapshot it couldn't be undone. */
+  async chart_snapshot(request) {
+    if (request.opening === true && mayControl(request)) await ensureMarketScreen(SLOW_OPENING_MS);
+    return { snap: marketScreen()?.snapshot() ?? null };
+  },
+
+  /** `left` is the chart as the AI left it: what is no longer so stays. Without it all goes back. */
+  async chart_restore(request) {
+    const { snap, left } = fieldsOf(request, { snap: snapshot, left: snapshot.optional() });
+    const { screen } = await ensureMarketScreen(SLOW_OPENING_MS);
+    return { restored: screen.restore(snap, left) };
+  },
+};

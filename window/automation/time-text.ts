@@ -1,3 +1,0 @@
-import { dayClockText } from "../format.ts";
-
-export const automationTimeText = (at: string | number | null | undefined): string => (at ? dayClockText(at) : "–");

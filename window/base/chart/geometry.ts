@@ -1,0 +1,45 @@
+import type { Candle } from "../../../core/studies/records.ts";
+
+/** A place that stays with the candles: unix seconds of the broker's clock, and a price. */
+export interface ChartPoint {
+  t: number;
+  p: number;
+}
+
+/** For tags on the price axis: it leaves out the last price's own, which nothing may cover. */
+export const axisClipId = ({ clipId }: ChartGeometry): string => `${clipId}-axis`;
+
+/** For what lies over the plot: it leaves out the labels of the trades' lines, which nothing may strike through. */
+export const labelsClipId = ({ clipId }: ChartGeometry): string => `${clipId}-labels`;
+
+/** A place on the page, as pointer events tell it. */
+export interface PagePoint {
+  clientX: number;
+  clientY: number;
+}
+
+/**
+ * Where times and prices lie on the chart, in pixels from its top left corner. A new record comes only when one of
+ * the mappings or the candles changed, so what is drawn from it may be memoised on it.
+ */
+export interface ChartGeometry {
+  /** Names an SVG clip path that covers the price plot. */
+  clipId: string;
+  plotW: number;
+  plotH: number;
+  top: number;
+  /** The width of one bar. */
+  slot: number;
+  digits: number;
+  candles: readonly Candle[];
+  /** The centre of a bar; the index may be fractional, and may lie beyond the candles. */
+  x: (index: number) => number;
+  indexOfX: (x: number) => number;
+  y: (price: number) => number;
+  priceOfY: (y: number) => number;
+  indexOfTime: (seconds: number) => number;
+  timeOfIndex: (index: number) => number;
+  /** The nearest bar's time and the rounded price; with the magnet on, a nearby open, high, low or close. */
+  snap: (x: number, y: number) => ChartPoint;
+  local: (event: PagePoint) => { px: number; py: number };
+}

@@ -1,0 +1,56 @@
+import type { KeyboardEvent } from "react";
+import { t } from "../../../../shared/i18n/t.ts";
+import { formatNumber } from "../../format.ts";
+import type { ChartView } from "../view/chart-view.ts";
+import { PLOT_TOP } from "../view/layout.ts";
+import { labelDigitsOf } from "../view/plot.ts";
+import { claimKey } from "../view/pointer.ts";
+import { useHeld } from "../view/use-held.ts";
+import { baselineShare, baselineY } from "./baseline.ts";
+
+const KEY_STEP = 0.02;
+
+interface HandleProps {
+  view: ChartView;
+  baseline?: number;
+  onBaseline: (share: number) => void;
+}
+
+export function BaselineHandle({ view: { scene }, baseline, onBaseline }: HandleProps) {
+  const { plotW, plotH } = scene.usePart((now) => now.layout);
+  const share = baselineShare(baseline);
+  const y = baselineY(share, plotH);
+  const price = scene.usePart(({ scale, props }) => formatNumber(scale.priceOfY(y), labelDigitsOf(props)));
+  const pct = Math.round(share * 100);
+
+  const held = useHeld(() => (event) => {
+    onBaseline(baselineShare(1 - (scene.get().geo.local(event).py - PLOT_TOP) / plotH));
+  });
+
+  function step(event: KeyboardEvent) {
+    if (event.key !== "ArrowUp" && event.key !== "ArrowDown") return;
+    claimKey(event);
+    onBaseline(baselineShare(share + (event.key === "ArrowUp" ? KEY_STEP : -KEY_STEP)));
+  }
+
+  return (
+    <rect
+      className="chart-grip"
+      y={y - 5.5}
+      width={plotW}
+      height={11}
+      role="slider"
+      tabIndex={0}
+      aria-label={t("Garis dasar")}
+      aria-orientation="vertical"
+      aria-valuemin={5}
+      aria-valuemax={95}
+      aria-valuenow={pct}
+      aria-valuetext={t("{pct}% dari tinggi chart, harga {price}", { pct, price })}
+      onKeyDown={step}
+      {...held}
+    >
+      <title>{t("Garis dasar: geser untuk memindahkan")}</title>
+    </rect>
+  );
+}

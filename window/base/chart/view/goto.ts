@@ -1,0 +1,66 @@
+import { t } from "../../../../shared/i18n/t.ts";
+import { formatTime } from "../../format.ts";
+import type { Camera } from "./camera.ts";
+import type { ChartViewport } from "./viewport.ts";
+
+const GIVE_UP_MS = 8000;
+const SPACING_SLACK = 0.2;
+
+/** One of: `back` (with `spacing`), `all`, `at`, or `at` with `to`. Times are unix seconds of the broker's clock. */
+export interface GotoRequest {
+  /** A new value starts a new request. */
+  key: number;
+  at?: number;
+  to?: number;
+  /** Seconds before the newest bar. */
+  back?: number;
+  /** The whole loaded history. */
+  all?: boolean;
+  /** The bar length that the request is meant for; it waits until the chart has such candles. */
+  spacing?: number;
+}
+
+interface GotoHost {
+  canLoadMore?: boolean | null;
+  onNeedHistory?: () => void;
+  onNote?: (text: string) => void;
+}
+
+function viewportFor({ at, to, all }: GotoRequest, from: number, camera: Camera): Partial<ChartViewport> {
+  const { n, padRight } = camera.extent;
+  if (all || at === undefined) return { span: n - from + padRight + 1, offset: -padRight };
+  if (to === undefined) return { offset: n - from - 0.9 * camera.viewport.span };
+  const until = Math.min(n - 1 + padRight, Math.max(from + 2, camera.bars.indexOfTime(to)));
+  return { span: until - from + 1, offset: n - until - 1 };
+}
+
+/** Gives the function that works on the current request; it is called whenever the request or the candles changed. */
+export function createGoto(camera: Camera): (request: GotoRequest, host: GotoHost, now: number) => void {
+  let progress: { key: number; since: number; done: boolean; askedAt?: number } | undefined;
+
+  return (request, { canLoadMore, onNeedHistory, onNote }, now) => {
+    const { n, spacing, indexOfTime, timeOfIndex } = camera.bars;
+    if (n < 2) return;
+    if (progress?.key !== request.key) progress = { key: request.key, since: now, done: false };
+    progress.done ||= now - progress.since > GIVE_UP_MS;
+    const oldest = timeOfIndex(0);
+    // A quote or a new bar is not the page of history that was asked for.
+    if (progress.done || progress.askedAt === oldest) return;
+    if (request.spacing && Math.abs(spacing - request.spacing) > request.spacing * SPACING_SLACK) return;
+
+    const target = request.all ? oldest : (request.at ?? timeOfIndex(n - 1) - (request.back ?? 0));
+    camera.stop();
+    camera.move({ ...viewportFor(request, Math.max(0, indexOfTime(target)), camera), price: null });
+
+    if (target < oldest && canLoadMore && progress.askedAt === undefined) {
+      progress.askedAt = oldest;
+      onNeedHistory?.();
+      return;
+    }
+    progress.done = true;
+    if (target < oldest) {
+      const time = formatTime(new Date(oldest * 1000).toISOString());
+      onNote?.(t("Riwayat yang dimuat baru mulai {time}; chart menampilkan dari sana.", { time }));
+    }
+  };
+}

@@ -1,0 +1,77 @@
+import { useEffect, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import { keyOf } from "./state/schemas.ts";
+import { stored } from "./state/stored.ts";
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+type FixedZone = "wib" | "wita" | "wit";
+/** "server" is the broker's own clock. */
+export type ClockZone = FixedZone | "server";
+
+export const CLOCK_ZONES: readonly { zone: FixedZone; label: string; hours: number }[] = [
+  { zone: "wib", label: "WIB", hours: 7 },
+  { zone: "wita", label: "WITA", hours: 8 },
+  { zone: "wit", label: "WIT", hours: 9 },
+];
+export const ZONE_LABELS: Record<ClockZone, string> = { wib: "WIB", wita: "WITA", wit: "WIT", server: "Server" };
+
+const hoursOf = (zone: FixedZone) => CLOCK_ZONES.find((entry) => entry.zone === zone)!.hours;
+const twoDigits = (value: number) => String(value).padStart(2, "0");
+
+/** A date whose UTC fields read as the zone's wall clock. `offset` is the broker's clock minus UTC, in milliseconds. */
+export function toZoneDate(ms: number, zone: ClockZone, offset: number): Date {
+  return new Date(ms + (zone === "server" ? offset : hoursOf(zone) * HOUR));
+}
+
+/** When the zone's calendar day that holds `ms` began. */
+export function zoneDayStart(ms: number, zone: ClockZone, offset: number): number {
+  const clock = toZoneDate(ms, zone, offset).getTime();
+  return Math.floor(clock / DAY) * DAY - (clock - ms);
+}
+
+export function zoneClockText(ms: number, zone: ClockZone, offset: number): string {
+  return toZoneDate(ms, zone, offset).toISOString().slice(11, 16);
+}
+
+/** A span of UTC hours as the zone's hours: "20–05 WIB". */
+export function zoneHoursText(from: number, to: number, zone: FixedZone): string {
+  const shown = (hour: number) => twoDigits((((hour + hoursOf(zone)) % 24) + 24) % 24);
+  return `${shown(from)}–${shown(to)} ${ZONE_LABELS[zone]}`;
+}
+
+/** The broker's clock minus UTC, from its time as read at the moment `at`; to the quarter hour. */
+export function clockOffsetOf(serverTime: string | null | undefined, at: number): number | null {
+  const server = serverTime ? Date.parse(serverTime) : Number.NaN;
+  if (Number.isNaN(server)) return null;
+  return Math.round((server - at) / (15 * MINUTE)) * 15 * MINUTE;
+}
+
+export function countdownText(ms: number): string {
+  const seconds = Math.floor(Math.max(0, ms) / 1000);
+  const days = Math.floor(seconds / 86_400);
+  const clock = [Math.floor(seconds / 3600) % 24, Math.floor(seconds / 60) % 60, seconds % 60].map(twoDigits).join(":");
+  return days > 0 ? t("{d} hari {clock}", { d: days, clock }) : clock;
+}
+
+/** The current time, kept up while the window is visible. */
+export function useNow(period = 1000): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const tick = () => {
+      if (!document.hidden) setNow(Date.now());
+    };
+    const timer = setInterval(tick, period);
+    document.addEventListener("visibilitychange", tick);
+    return () => {
+      clearInterval(timer);
+      document.removeEventListener("visibilitychange", tick);
+    };
+  }, [period]);
+  return now;
+}
+
+/** The zone in which the person reads times. */
+export const clockZone = stored("zuv.zone", keyOf(ZONE_LABELS), "wib");

@@ -1,0 +1,80 @@
+import { QueryClient, type QueryFilters, queryOptions } from "@tanstack/react-query";
+import { failed } from "../../../shared/result.ts";
+import { windowApi } from "../api.ts";
+
+/** What is asked, and for whom. All who ask the same share one call and its answer. */
+export interface Question {
+  name: string;
+  /** The arguments as JSON text, so that equal ones are the same question. */
+  args: string;
+  account: string | undefined;
+}
+
+/** A failure is a value here: thrown, it would be forgotten whenever the next call begins. */
+interface Reply {
+  /** The last good answer. */
+  data: unknown;
+  error: string | undefined;
+}
+
+export const queries = new QueryClient({
+  defaultOptions: {
+    queries: {
+      // The main process answers without a network.
+      networkMode: "always",
+      retry: false,
+      // Figures that nobody looks at are dropped: a screen that opens never begins with old money.
+      gcTime: 0,
+    },
+  },
+});
+queries.mount();
+
+const keyOf = ({ name, args, account }: Question) => [name, args, account] as const;
+
+async function ask(question: Question): Promise<Reply> {
+  const args: Record<string, unknown> = JSON.parse(question.args);
+  // Named outright, so that the main process cannot answer for an account that it has just switched to.
+  if (question.account) args.account ||= question.account;
+  const answer = await windowApi.tool(question.name, args).catch(failed);
+  if (answer.ok) return { data: answer.data, error: undefined };
+  return { data: queries.getQueryData<Reply>(keyOf(question))?.data, error: answer.error };
+}
+
+/** Asks at once, then `intervalMs` after each answer (0: only once) while the window is visible. */
+export const polling = (question: Question, intervalMs: number, enabled: boolean) =>
+  queryOptions({
+    queryKey: keyOf(question),
+    queryFn: () => ask(question),
+    enabled,
+    refetchInterval: intervalMs > 0 && intervalMs,
+    refetchOnWindowFocus: intervalMs > 0,
+    notifyOnChangeProps: ["data"],
+  });
+
+/** An answer that is already on its way may be older than what made somebody ask again, so it doesn't count. */
+async function askAgain(filters: QueryFilters): Promise<void> {
+  await queries.cancelQueries(filters);
+  await queries.refetchQueries({ ...filters, type: "active" });
+}
+
+export const refresh = (question: Question): void => void askAgain({ queryKey: keyOf(question) });
+
+/** Asks again whatever is being asked of this tool. */
+export const refreshTool = (name: string): void => void askAgain({ queryKey: [name] });
+
+/** Asks again whatever is being asked: what was refused while nobody could answer must not stand until its next turn. */
+export const refreshAll = (): void => void askAgain({});
+
+/** The data that one asker shows, and the question that it answers. */
+export interface Shown {
+  of: Question;
+  data: unknown;
+}
+
+/** Until a question has data, that of other arguments stays in view; that of another account or tool never does. */
+export function nextShown(before: Shown | undefined, question: Question, reply: Reply | undefined): Shown | undefined {
+  const kept = before?.of.account === question.account && before?.of.name === question.name ? before : undefined;
+  if (reply?.data === undefined) return kept;
+  return kept?.of.args === question.args && kept.data === reply.data ? kept : { of: question, data: reply.data };
+}

@@ -1,0 +1,7 @@
+import { errorText } from "../../../shared/error-text.ts";
+
+export type Outcome<T> = { ok: true; data: T } | { ok: false; error: string };
+
+/** For callers to whom a channel that fails is a failed call like any other. Never for what sends an order. */
+export const settled = <T>(call: Promise<Outcome<T>>): Promise<Outcome<T>> =>
+  call.catch((error: unknown) => ({ ok: false, error: errorText(error) }));

@@ -1,0 +1,43 @@
+import type { Side } from "../../core/bridge/records.ts";
+import type { GridRequest } from "../../core/risk/bundles/grid-legs.ts";
+
+/** A grid while it is being planned, in the form or on the chart. It keeps the values of the modes that are off. */
+export interface GridFormState {
+  side: Side;
+  kind: GridRequest["kind"];
+  orders: number;
+  /** Price distance between neighbours. */
+  step: number;
+  /** The first order is a market order, and `first` is not used. */
+  atMarket: boolean;
+  first: number;
+  /** Lots of the first order. */
+  volume: number;
+  lotMode: "same" | "add" | "multiply";
+  lotAdd: number;
+  lotMul: number;
+  slMode: "price" | "distance" | "none";
+  /** None: automatic, as for `tp`. */
+  sl: number | undefined;
+  slDist: number;
+  tpMode: "distance" | "price" | "basket" | "none";
+  tp: number | undefined;
+  tpDist: number;
+  /** Profit target of the whole grid, in the account's currency. */
+  basket: number;
+  /** Minutes after which waiting orders are removed; 0 for never. */
+  expiry: number;
+}
+
+/** An order that another screen has begun; the order form fills itself from it. */
+export interface OrderDraft {
+  symbol?: string;
+  side?: "BUY" | "SELL";
+  type?: string;
+  price?: number;
+  sl?: number;
+  tp?: number;
+  volume?: number;
+  /** Opens the form in its grid mode. */
+  grid?: GridFormState;
+}

@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { priceText, typedPrice } from "./typed-price.ts";
+
+test.each<[string, number, number | undefined]>([
+  ["", 2, 0],
+  ["0", 2, 0],
+  [" 2350,4 ", 2, 2350.4],
+  ["2350.4", 2, 2350.4],
+  ["2.350,40", 2, 2350.4],
+  ["2,350.40", 2, 2350.4],
+  ["1.085", 5, 1.085],
+  ["150,275", 3, 150.275],
+  ["2.350", 2, undefined],
+  ["23,50.4", 2, undefined],
+  ["2350,", 2, undefined],
+  ["2350a", 2, undefined],
+  ["-5", 2, undefined],
+  ["1e3", 2, undefined],
+])("%j with %i decimals is read as %s", (text, digits, price) => expect(typedPrice(text, digits)).toBe(price));
+
+test("a field's own text is read as the same price", () => {
+  for (const [price, digits] of [
+    [38_500, 0],
+    [2350.4, 2],
+    [1.08, 5],
+    [0, 2],
+  ]) {
+    expect(typedPrice(priceText(price, digits), digits)).toBe(price);
+  }
+});

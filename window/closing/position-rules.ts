@@ -1,0 +1,94 @@
+import { orNaN } from "../../core/analysis/round.ts";
+import type { Position } from "../../core/bridge/records.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
+import { decimalsOf } from "../base/format.ts";
+import type { ReceiptRow } from "./receipts.ts";
+
+/** Its time is the broker's. */
+export type ListedPosition = ToolAnswer<"get_positions">["positions"][number];
+export type ListedOrder = ToolAnswer<"get_pending_orders">["orders"][number];
+
+type Limits = ToolAnswer<"get_trade_limits">;
+
+/** What the limits tell of whose entries the program may touch. */
+export interface OwnershipLimits {
+  server_limits: Pick<Limits["server_limits"], "magic" | "manage_foreign_positions">;
+  ea_limits: Partial<Limits["ea_limits"]>;
+}
+
+type Entry = Pick<Position, "magic" | "own">;
+
+const isOwn = ({ own, magic }: Entry, appMagic: number | undefined): boolean => own ?? magic === appMagic;
+
+/** "ea": the limits allow entries of others, but the connected expert can't tell them apart: they stay view only. */
+export function foreignMode(limits: OwnershipLimits | undefined): "no" | "yes" | "ea" {
+  if (!limits?.server_limits.manage_foreign_positions) return "no";
+  // "ticket": the expert itself knows which entries this program opened.
+  return "ownership" in limits.ea_limits && limits.ea_limits.ownership === "ticket" ? "yes" : "ea";
+}
+
+/** Whether the lists offer to change the entry; the guard decides in the end. */
+export const canManage = (entry: Entry, limits: OwnershipLimits | undefined): boolean =>
+  isOwn(entry, limits?.server_limits.magic) || foreignMode(limits) === "yes";
+
+export const isBuyOrder = ({ type }: Pick<ListedOrder, "type">): boolean => type.startsWith("BUY");
+export const isLimitOrder = ({ type }: Pick<ListedOrder, "type">): boolean =>
+  type.endsWith("_LIMIT") && !type.endsWith("STOP_LIMIT");
+
+/** How the screen names a position's symbol, and the decimals of its prices. */
+interface SymbolFacts {
+  name: string;
+  digits: number;
+}
+export type FactsOf = (position: ListedPosition) => SymbolFacts;
+
+type Priced = Pick<Position, "symbol" | "price_open" | "sl" | "tp"> & { price_current?: number };
+
+/**
+ * The decimals of each symbol's prices, as far as its prices have shown them. A price that happens to end in a zero
+ * takes none away: `known` only grows, and stays the same object when nothing new was seen.
+ */
+export function priceDigits(known: ReadonlyMap<string, number>, rows: readonly Priced[]): ReadonlyMap<string, number> {
+  let digits = known;
+  for (const { symbol, price_open, price_current = 0, sl, tp } of rows) {
+    const seen = Math.max(...[price_open, price_current, sl, tp].map(decimalsOf));
+    if (seen <= (digits.get(symbol) ?? -1)) continue;
+    if (digits === known) digits = new Map(known);
+    (digits as Map<string, number>).set(symbol, seen);
+  }
+  return digits;
+}
+
+export const sideArrowText = ({ type }: Pick<ListedPosition, "type">): string => (type === "BUY" ? "▲ BUY" : "▼ SELL");
+
+/** What closing the position is called on its receipt. */
+export const closeKindText = ({ profit }: Pick<ListedPosition, "profit">): "TAKE CUAN" | "TUTUP" =>
+  profit > 0 ? "TAKE CUAN" : "TUTUP";
+
+export function receiptRowOf(position: ListedPosition, factsOf: FactsOf, closePrice = 0): ReceiptRow {
+  const { ticket, symbol, type, volume, price_open, price_current, time, profit } = position;
+  return {
+    ticket,
+    symbol,
+    ...factsOf(position),
+    side: type,
+    volume,
+    open: price_open,
+    close: closePrice > 0 ? closePrice : price_current,
+    openedAt: time,
+    profit: orNaN(profit),
+  };
+}
+
+export const accountSwitchedText = (): string =>
+  t("Akun aktif berganti: sisanya tidak disentuh. Periksa posisi di akun sebelumnya.");
+
+/** What a close of these positions is about. */
+export function commonSymbolName(
+  rows: readonly Pick<Position, "symbol">[],
+  nameOf: (symbol: string) => string,
+): string {
+  const symbol = rows[0]?.symbol;
+  return symbol !== undefined && rows.every((row) => row.symbol === symbol) ? nameOf(symbol) : t("Semua simbol");
+}

@@ -1,4 +1,0 @@
-import { z } from "zod";
-import { stored } from "../state/stored.ts";
-
-export const chatWanted = stored("zuv.chat", z.boolean(), false);

@@ -1,0 +1,75 @@
+import { checkNotStopped, userJustStopped } from "../../ai-control/guide/guide.ts";
+import type { WindowRequest } from "../../ai-control/op.ts";
+import { redrawn, until } from "../../ai-control/waits.ts";
+import { chartSettings } from "../../base/chart-settings.ts";
+import type { ChartViewHandle } from "./chart-view.ts";
+import type { MarketScreenHandle } from "./market-screen.ts";
+
+/** Through these the market screen is reached, for as long as it is shown. */
+
+function slot<Handle>() {
+  let held: Handle | undefined;
+  return {
+    get: () => held,
+    /** Answers how to take it back; one that was registered since stays. */
+    register(handle: Handle): () => void {
+      held = handle;
+      return () => {
+        if (held === handle) held = undefined;
+      };
+    },
+  };
+}
+
+export const { get: marketScreen, register: registerMarketScreen } = slot<MarketScreenHandle>();
+export const { get: chartView, register: registerChartView } = slot<ChartViewHandle>();
+
+const OPENS_MS = 4000;
+const LOADS_MS = 2000;
+
+/** Opens the screen when another one is shown. */
+export async function ensureMarketScreen(
+  opensMs = OPENS_MS,
+): Promise<{ screen: MarketScreenHandle; view: ChartViewHandle }> {
+  if (!marketScreen()) {
+    location.hash = "/pasar";
+    const opened = await until(() => marketScreen() !== undefined, opensMs);
+    // Only the first answer tells the screen what the broker adds to its symbols' names.
+    if (opened) await until(() => !chartView()?.get().loading, LOADS_MS);
+  }
+  const [screen, view] = [marketScreen(), chartView()];
+  if (!screen || !view) throw new Error("the Market screen did not open; try again");
+  return { screen, view };
+}
+
+/** A routine that the user plays is the user's own hand. */
+export const mayControl = (request: WindowRequest): boolean =>
+  request.by_user === true || (chartSettings.get().aiView && !userJustStopped());
+
+export function requireControl(request: WindowRequest, advice = "Tell them what to change instead of doing it."): void {
+  if (request.by_user !== true) checkNotStopped();
+  if (!mayControl(request))
+    throw new Error(`the user switched off chart control by AI (chart settings, Canvas). ${advice}`);
+}
+
+/** A handle answers nothing, or why it did nothing. */
+export function orThrow(refusal: string | undefined): void {
+  if (refusal !== undefined) throw new Error(refusal);
+}
+
+/** An operation that only reads never takes the user to another screen. */
+export const reading = (read: (screen: MarketScreenHandle) => unknown) => (): unknown => {
+  const screen = marketScreen();
+  if (!screen) throw new Error('the user is not on the Market screen; open_screen with screen "pasar" opens it');
+  return read(screen);
+};
+
+/** One that changes the screen needs the user's leave, opens the screen, and answers when the change can be seen. */
+export const changing =
+  (change: (screen: MarketScreenHandle, request: WindowRequest) => unknown) =>
+  async (request: WindowRequest): Promise<unknown> => {
+    requireControl(request);
+    const answer = await change((await ensureMarketScreen()).screen, request);
+    await redrawn();
+    return answer;
+  };

@@ -1,0 +1,92 @@
+import { z } from "zod";
+import { type Phrase, t } from "../../shared/i18n/t.ts";
+import type { EditableSettings } from "../../shared/settings.ts";
+import { saveSettings, useSetting } from "../base/state/settings.ts";
+import { stored } from "../base/state/stored.ts";
+
+/** What the Sell and Buy buttons do. */
+export type QuickMode = "slip" | "one" | "beast";
+
+export const QUICK_MODES = [
+  {
+    id: "slip",
+    name: () => t("Slip konfirmasi"),
+    about: "Membuka slip konfirmasi dulu. Order baru dikirim setelah Anda menyetujuinya.",
+  },
+  {
+    id: "one",
+    name: () => "One-click",
+    about: "Satu klik langsung mengirim. Tombol terkunci sampai order itu selesai.",
+  },
+  {
+    id: "beast",
+    name: () => "Beast",
+    about:
+      "Satu klik langsung mengirim, dan Anda bisa terus mengklik. Order dikirim bergiliran; hasilnya menyusul di baris bawah chart.",
+  },
+] as const satisfies readonly { id: QuickMode; name(): string; about: Phrase }[];
+
+export const quickModeOf = ({ quickBeast, oneClick }: Pick<EditableSettings, "quickBeast" | "oneClick">): QuickMode =>
+  quickBeast ? "beast" : oneClick ? "one" : "slip";
+
+export interface QuickOrderChange {
+  mode?: QuickMode;
+  /** Clicks that may wait in the queue. */
+  limit?: number;
+  /** Seconds after which a waiting click is dropped. */
+  ageSec?: number;
+}
+
+export function quickOrderPatch({ mode, limit, ageSec }: QuickOrderChange): Partial<EditableSettings> {
+  return {
+    ...(mode && { quickBeast: mode === "beast", oneClick: mode === "one", beastSeen: true }),
+    ...(limit !== undefined && { beastLimit: limit }),
+    ...(ageSec !== undefined && { beastAgeSec: ageSec }),
+  };
+}
+
+/** Answers why it could not be saved. */
+export async function saveQuickOrderSettings(change: QuickOrderChange): Promise<string | undefined> {
+  const answer = await saveSettings(quickOrderPatch(change));
+  return answer.ok ? undefined : answer.error;
+}
+
+export const INSTANT_CLOSE_FLAGS = [
+  {
+    flag: "instantClose",
+    name: () => `TAKE CUAN / ${t("TUTUP")}`,
+    about: "Tanda silang di satu posisi: di tab Posisi, di garis posisi chart, dan di Ringkasan.",
+    warning: "Satu klik langsung menutup posisi itu, untung maupun rugi.",
+    classes: { box: "instant-box", confirm: "instant-yes", on: "instant-on" },
+  },
+  {
+    flag: "instantCloseAll",
+    name: () => "TAKE CUANS",
+    about: "Semua posisi untung yang sedang tampil.",
+    warning: "Satu klik langsung menutup semua posisi untung yang sedang tampil.",
+    classes: { box: "instant-all-box", confirm: "instant-all-yes", on: "instant-all-on" },
+  },
+  {
+    flag: "instantCloseEvery",
+    name: () => t("TUTUP SEMUA"),
+    about: "Semua posisi yang sedang tampil, untung maupun rugi.",
+    // The settings warn of this one at greater length.
+    warning: undefined,
+    classes: { box: "instant-every-box", confirm: "instant-every-yes", on: "instant-every-on" },
+  },
+] as const satisfies readonly { flag: InstantFlag; name(): string; about: Phrase; warning?: Phrase; classes: object }[];
+
+export type InstantFlag = "instantClose" | "instantCloseAll" | "instantCloseEvery";
+
+const useInstantFlag = (flag: InstantFlag): boolean => useSetting(flag, false);
+export const useInstantClose = (): boolean => useInstantFlag("instantClose");
+export const useInstantCloseAll = (): boolean => useInstantFlag("instantCloseAll");
+export const useInstantCloseEvery = (): boolean => useInstantFlag("instantCloseEvery");
+
+/** The settings scroll to the instant closes once, and take it. */
+export const focusQuickWish = stored("zuv-focus-quick", z.boolean(), false, { session: true });
+
+export function openQuickOrderSettings(): void {
+  focusQuickWish.set(true);
+  location.hash = "/pengaturan/order";
+}

@@ -1,0 +1,45 @@
+import { type KeyboardEvent, useRef } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+
+const MAX_CODE = 20_000;
+
+interface CodeAreaProps {
+  code: string;
+  /** Marked in the margin; from 1. */
+  faultyLine: number | undefined;
+  onChange(code: string): void;
+}
+
+/** Shift+Tab still leaves the field. */
+function indent(event: KeyboardEvent): void {
+  if (event.key !== "Tab" || event.shiftKey) return;
+  event.preventDefault();
+  // The one way to type for the user that their own undo takes back.
+  document.execCommand("insertText", false, "  ");
+}
+
+export function CodeArea({ code, faultyLine, onChange }: CodeAreaProps) {
+  const gutter = useRef<HTMLDivElement>(null);
+  const numbers = code.split("\n").map((_, i) => i + 1);
+  return (
+    <div className="script-code">
+      <div ref={gutter} aria-hidden>
+        {numbers.map((line) => (
+          <div key={line} data-faulty={line === faultyLine || undefined}>
+            {line}
+          </div>
+        ))}
+      </div>
+      <textarea
+        aria-label={t("Kode script")}
+        wrap="off"
+        spellCheck={false}
+        maxLength={MAX_CODE}
+        value={code}
+        onChange={({ target }) => onChange(target.value.slice(0, MAX_CODE))}
+        onKeyDown={indent}
+        onScroll={({ currentTarget }) => gutter.current?.scrollTo({ top: currentTarget.scrollTop })}
+      />
+    </div>
+  );
+}

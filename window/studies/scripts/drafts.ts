@@ -1,0 +1,24 @@
+import { z } from "zod";
+import { listOf } from "../../base/state/schemas.ts";
+import { stored } from "../../base/state/stored.ts";
+
+const MOST = 5;
+
+const draft = z.object({
+  /** The version of the script that is being changed; "" for a new one. */
+  of: z.string(),
+  name: z.string(),
+  code: z.string(),
+});
+
+type ScriptDraft = z.infer<typeof draft>;
+
+/** What was written in the editor and not saved, newest first: a key, or a run that ends the page, may close it. */
+const drafts = stored("zuv.scripts.drafts", listOf(draft));
+
+export const draftOf = (of: string): ScriptDraft | undefined => drafts.get().find((one) => one.of === of);
+
+export const keepDraft = (one: ScriptDraft): void =>
+  void drafts.update((list) => [one, ...list.filter(({ of }) => of !== one.of)].slice(0, MOST));
+
+export const dropDraft = (of: string): void => void drafts.update((list) => list.filter((one) => one.of !== of));

@@ -1,0 +1,145 @@
+import { useEffect, useState } from "react";
+import type { Candle } from "../../../core/studies/records.ts";
+import { SCRIPT_EXAMPLE, SCRIPT_HELP_TEXT } from "../../../shared/i18n/passages.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import type { IpcResult } from "../../../shared/result.ts";
+import { handNow, withHand } from "../../base/data/hand.ts";
+import { humaniseError } from "../../base/errors.ts";
+import { aiAllow } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import { Dialog } from "../../base/widgets/dialog.tsx";
+import { Field } from "../../base/widgets/field.tsx";
+import { CodeArea } from "./code-area.tsx";
+import { versionOf } from "./crash-guard.ts";
+import { draftOf, dropDraft, keepDraft } from "./drafts.ts";
+import type { ScriptRunResult } from "./protocol.ts";
+import { runErrorText, runScript } from "./run-script.ts";
+import type { ChartScript } from "./script-study.ts";
+import "./script-editor.css";
+
+interface ScriptEditorProps {
+  /** None: a new one. */
+  script: ChartScript | undefined;
+  /** What it is tried on. */
+  candles: readonly Candle[];
+  onSave(id: number | undefined, name: string, code: string): Promise<IpcResult>;
+  onClose(): void;
+}
+
+function statusOf(result: ScriptRunResult | undefined): string {
+  if (!result)
+    return t(
+      "Script hanya membaca candle dan menggambar. Ia tidak bisa mengirim order, membuka file, atau memakai jaringan.",
+    );
+  if (!result.ok) return runErrorText(result);
+  const { plots, pane, inputs } = result.out;
+  return t("Berjalan baik: {n} plot{where}{inputs}.", {
+    n: plots.length,
+    where: pane ? t(", di pane sendiri") : t(", di atas harga"),
+    inputs: inputs.length > 0 ? t(", {n} input", { n: inputs.length }) : "",
+  });
+}
+
+/** The name and the code as they are typed. What isn't saved is there again when the editor next opens. */
+function useDraft(script: ChartScript | undefined) {
+  const [first] = useState(() => ({
+    of: script ? versionOf(script) : "",
+    name: script?.name ?? "",
+    code: script?.code ?? t(SCRIPT_EXAMPLE),
+  }));
+  const { of } = first;
+  const [kept] = useState(() => draftOf(of));
+  const [{ name, code }, setTyped] = useState(kept ?? first);
+  const changed = name !== first.name || code !== first.code;
+  useEffect(() => {
+    if (changed) keepDraft({ of, name, code });
+    else dropDraft(of);
+  }, [changed, of, name, code]);
+  return {
+    ...{ name, code, changed },
+    /** All of it comes from before. */
+    restored: changed && name === kept?.name && code === kept.code,
+    type: (typed: { name?: string; code?: string }) => setTyped((before) => ({ ...before, ...typed })),
+    reset: () => setTyped(first),
+    drop: () => dropDraft(of),
+  };
+}
+
+/** Writes and tries a script. Only one that runs is saved. */
+export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorProps) {
+  const draft = useDraft(script);
+  const { name, code } = draft;
+  const [tried, setTried] = useState<{ code: string; result: ScriptRunResult }>();
+  const [problem, setProblem] = useState<string>();
+  const [busy, setBusy] = useState(false);
+  const result = tried?.code === code ? tried.result : undefined;
+
+  async function run(andSave: boolean) {
+    if (busy) return;
+    if (andSave && !name.trim()) return setProblem(t("Beri nama script dulu."));
+    setProblem(undefined);
+    setBusy(true);
+    // Somebody else may touch the window while it runs.
+    const hand = handNow();
+    const result = await runScript(code, candles, {});
+    setTried({ code, result });
+    const saved = andSave && result.ok ? await withHand(hand, () => onSave(script?.id, name.trim(), code)) : undefined;
+    setBusy(false);
+    if (saved?.ok) {
+      draft.drop();
+      onClose();
+    } else if (saved) setProblem(humaniseError(saved.error));
+  }
+
+  const failed = problem !== undefined || result?.ok === false;
+  const actions = (
+    <>
+      <output className={failed ? "loss copyable" : result ? undefined : "muted"}>
+        {problem ?? (draft.restored && !result ? t("Kode yang belum disimpan dikembalikan.") : statusOf(result))}
+      </output>
+      {draft.restored && <Button onClick={draft.reset}>{t("Urungkan")}</Button>}
+      <Button disabled={busy} onClick={() => void run(false)}>
+        {t("Coba jalankan")}
+      </Button>
+      <Button kind="main" type="submit" disabled={busy}>
+        {t("Simpan")}
+      </Button>
+    </>
+  );
+  return (
+    <Dialog
+      title={script ? t("Ubah script") : t("Script baru")}
+      className="script-editor"
+      // A press that misses the dialog throws no code away.
+      light={!draft.changed}
+      closeButton
+      onClose={onClose}
+      onSubmit={() => void run(true)}
+      actions={actions}
+      ai={aiAllow("chart")}
+    >
+      <Field label={t("Nama")}>
+        {(control) => (
+          <input
+            {...control}
+            data-autofocus
+            autoComplete="off"
+            maxLength={60}
+            placeholder={t("Misalnya Tren EMA")}
+            value={name}
+            onChange={({ target }) => draft.type({ name: target.value })}
+          />
+        )}
+      </Field>
+      <CodeArea
+        code={code}
+        faultyLine={result?.ok === false ? result.line : undefined}
+        onChange={(code) => draft.type({ code })}
+      />
+      <details>
+        <summary>{t("Yang bisa dipakai di script")}</summary>
+        <pre className="copyable">{t(SCRIPT_HELP_TEXT)}</pre>
+      </details>
+    </Dialog>
+  );
+}
