@@ -13,7 +13,7 @@ const isNewEnough = isAtLeast(22, 12);
 const OWN_NODE = "node";
 
 // Every binary comes inside its package: nothing is compiled, and nothing is fetched from elsewhere.
-const NPM = "npm ci --ignore-scripts --no-audit --no-fund --no-progress --loglevel=error";
+const NPM = "npm ci --ignore-scripts --no-audit --no-fund --no-progress --no-update-notifier --loglevel=error";
 
 const stampFile = (folder) => join(folder, "node_modules", ".installed");
 
@@ -42,7 +42,7 @@ export async function install() {
   const missing = () => (isNewEnough ? ["."] : [".", OWN_NODE]).filter(isMissing);
   if (missing().length === 0) return;
   // Under an older one npm leaves out packages that the build needs.
-  if (!isAtLeast(20, 19)) throw new Error(`Zuvara needs Node.js 20.19 or newer; this is ${process.versions.node}.`);
+  if (!isAtLeast(20, 20)) throw new Error(`Zuvara needs Node.js 20.20 or newer; this is ${process.versions.node}.`);
   console.log("Installing packages …");
   const started = performance.now();
   const done = await inTurn(() => Promise.all(missing().map(installFolder)));
