@@ -29,7 +29,7 @@ const beforeOrder = ({ status, hand }: TeamCase) => PRE_ORDER.includes(status) &
 const closedMeanwhile = () =>
   t("ZUV ditutup saat tim bekerja. Peluang ini tidak dilanjutkan; buat peluang baru bila masih perlu.");
 
-interface TeamCoordinatorOptions extends RoleSessionsOptions {
+export interface TeamCoordinatorOptions extends RoleSessionsOptions {
   desk: TeamDesk;
   /** Why an account's cases without an order must stop now. */
   held: (account: string) => string | undefined;

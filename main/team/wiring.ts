@@ -1,3 +1,4 @@
+import { asProgram } from "../../core/call/call.ts";
 import type { RuntimeHooks } from "../../core/runtime.ts";
 import { addUsage } from "../../core/team/moves/turns.ts";
 import { teamCaller, teamSource } from "../../core/team/roles.ts";
@@ -7,7 +8,7 @@ import type { Program } from "../program.ts";
 import { deskSessions } from "../seats/wiring.ts";
 import { settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
-import { TeamCoordinator } from "./coordinator.ts";
+import { TeamCoordinator, type TeamCoordinatorOptions } from "./coordinator.ts";
 import { teamNote } from "./events.ts";
 
 export const pausedText = ({ services }: Shell) =>
@@ -40,7 +41,7 @@ export function startTeam(shell: Program): TeamCoordinator {
   const { services, switches, ai, quit } = shell;
   const log = (...words: unknown[]) => shell.log("team:", ...words);
   const rt = services.runtime!;
-  const coordinator = new TeamCoordinator({
+  const options: TeamCoordinatorOptions = {
     team: rt.team,
     desk: rt.teamDesk,
     sessions: deskSessions(shell, "team"),
@@ -54,7 +55,8 @@ export function startTeam(shell: Program): TeamCoordinator {
     tickMs: Number(switches.taskMs) || undefined,
     now: Date.now,
     log,
-  });
+  };
+  const coordinator = asProgram(() => new TeamCoordinator(options));
   // Before that a session would find no door, and it isn't known which service it works with.
   shell.started.then(() => shell.startupError === undefined && coordinator.start()).catch(log);
   // The board tells the limits, and whether the team may send.

@@ -17,7 +17,10 @@ export async function openTerminal(options: Partial<TerminalOptions> & { port: n
 /** The program and its page; it ends with the test. */
 export async function openProgram(dataDir: string, env?: NodeJS.ProcessEnv): Promise<{ program: Program; page: Page }> {
   const program = startProgram({ dataDir, env });
-  onTestFinished(async () => void (await program.stop()));
+  onTestFinished(async () => {
+    await program.stop();
+    expect(program.output(), "work of nobody's").not.toContain("begun outside of any call");
+  });
   const page = await program.page();
   page.setDefaultTimeout(20_000);
   return { program, page };
