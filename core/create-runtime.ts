@@ -112,9 +112,14 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   const all = () => [...accounts.values(), detached];
 
   const lastActive = hooks.activeAccount && accounts.has(hooks.activeAccount) ? hooks.activeAccount : undefined;
-  const active = new ActiveAccount(lastActive, bridge, (account) => {
-    log(`active account: ${account ?? "none"}`);
-    hooks.onActiveChange(account);
+  const active = new ActiveAccount(bridge, {
+    chosen: lastActive,
+    known: () => accounts.size,
+    changed() {
+      const { current, chosen } = active;
+      log(`active account: ${current ?? "none"}${current === chosen ? "" : `, while ${chosen ?? "none"} is chosen`}`);
+      hooks.onActiveChange(chosen);
+    },
   });
 
   function known(account: string): TradingAccount {
@@ -178,8 +183,11 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     get active() {
       return active.current;
     },
+    get chosen() {
+      return active.chosen;
+    },
     setActive(account) {
-      active.set(account === undefined ? undefined : known(account).key);
+      active.choose(account === undefined ? undefined : known(account).key);
     },
     online: () => bridge.accounts.flatMap((key) => accounts.get(key) ?? []),
     resolve,
@@ -188,7 +196,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       if (bridge.isConnected(account)) throw refuse("account_connected", { account });
       const held = accounts.delete(account);
       book.forget(account);
-      if (active.current === account) active.set(undefined);
+      active.forget(account);
       return held;
     },
 

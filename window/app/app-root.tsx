@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
 import type { AppStatus } from "../../shared/status.ts";
 import { accountColourClass } from "../account/account.ts";
+import { AccountChoiceNote, AccountQuestion } from "../account/choice-note.tsx";
 import { watchUser } from "../ai-control/guide/user-idle.ts";
 import { noteActiveAccount } from "../ai-control/map/refs.ts";
 import { AiOverlay } from "../ai-control/overlay/overlay.tsx";
@@ -122,6 +123,7 @@ export function AppRoot() {
           <ServerOffsetFeeder />
           <AlertMonitor connected={connected} />
           <AlertToasts />
+          <AccountQuestion />
           <PinGate />
           <div className={chatOpen ? "shell shell-chat" : "shell"}>
             <MainRail route={route} />
@@ -143,6 +145,7 @@ export function AppRoot() {
                   className={screen.fills ? "screen screen-fill" : "screen"}
                   {...screen.ai}
                 >
+                  <AccountChoiceNote />
                   <AccountSlotBanner />
                   <UpdateBanner />
                   <ErrorBoundary key={route} scope="screen">

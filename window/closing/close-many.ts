@@ -174,10 +174,7 @@ async function closeEach(tickets: readonly number[], onlyProfit: boolean, run: C
 
 export async function closeProfitableOneByOne(tickets: readonly number[], run: CloseRun, outside = PAGE) {
   const { outcome, passed } = await closeEach(tickets, true, run, outside);
-  const notes = [
-    ...countNote(passed, () => t("{n} dilewati: sudah tidak untung.", { n: passed })),
-    ...outcome.notes,
-  ];
+  const notes = [...countNote(passed, () => t("{n} dilewati: sudah tidak untung.", { n: passed })), ...outcome.notes];
   return { ...outcome, notes };
 }
 

@@ -32,6 +32,19 @@ export const screensFrame = {
   "{online} dari {total} online, hanya untuk dibaca": "{online} of {total} online, read-only",
   "{n} akun online": "{n} online",
   "Ganti akun": "Switch account",
+  "Akun aktif sekarang {label}.": "The active account is now {label}.",
+  "Akun pilihan Anda, {chosen}, belum terhubung saat {now} tersambung.":
+    "The account you chose, {chosen}, was not connected yet when {now} came online.",
+  "Akun ini aktif sendiri karena belum ada akun yang Anda pilih.":
+    "This account became active by itself because you have not chosen one.",
+  "Order cepat bertanya dulu sampai Anda menjawab.": "Quick orders ask first until you answer.",
+  "Kembali ke {label}": "Back to {label}",
+  "Pakai {label}": "Use {label}",
+  "Akun mana yang mau Anda lihat?": "Which account do you want to look at?",
+  "Belum ada akun aktif. Order dan layar mengikuti akun yang dipilih.":
+    "No account is active. Orders and screens follow the chosen account.",
+  "Kirim order ke akun {label}?": "Send orders to account {label}?",
+  "Klik tadi belum mengirim apa pun.": "That click has not sent anything yet.",
   "Order dan layar mengikuti akun yang dipilih": "Orders and screens follow the chosen account",
   "EA akun ini belum terhubung": "This account's EA is not connected",
   "Ringkasan gabungan, hanya untuk dibaca": "Combined overview, read-only",

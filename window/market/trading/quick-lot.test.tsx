@@ -3,15 +3,16 @@ import { expect, test } from "vitest";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { type QuickLot, useQuickLot } from "./quick-lot.ts";
 
+let lot: QuickLot;
+function Field({ symbol }: { symbol: string }) {
+  lot = useQuickLot(symbol, undefined, undefined);
+  return null;
+}
+
 function lotOn(account: string, symbol = "XAUUSD"): QuickLot {
   setCurrentAccountKey(account);
-  let lot: QuickLot | undefined;
-  function Field() {
-    lot = useQuickLot(symbol, undefined, undefined);
-    return null;
-  }
-  renderToStaticMarkup(<Field />);
-  return lot!;
+  renderToStaticMarkup(<Field symbol={symbol} />);
+  return lot;
 }
 
 test("a lot that was typed on one account never stands ready on another, nor for another symbol", () => {
