@@ -3,6 +3,7 @@ import { errorText } from "../shared/error-text.ts";
 import { refuse } from "../shared/refusals/refusals.ts";
 import type { AiPause } from "../shared/status.ts";
 import { ActiveAccount } from "./accounts/active-account.ts";
+import { disarm } from "./accounts/armed.ts";
 import { AccountBook } from "./accounts/book.ts";
 import { claimOldRows, recordEquity, recoverAlerts, recoverDeals } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
@@ -194,6 +195,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     withAccount: (account, fn) => onAccount(known(account), fn),
     forget(account) {
       if (bridge.isConnected(account)) throw refuse("account_connected", { account });
+      if (accounts.has(account)) disarm(rt, account);
       const held = accounts.delete(account);
       book.forget(account);
       active.forget(account);

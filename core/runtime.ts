@@ -124,7 +124,7 @@ export interface Runtime {
   resolve(reference?: string): TradingAccount;
   /** Goes on with the present call on this account. */
   withAccount<T>(account: string, fn: () => T): T;
-  /** Its rows in the stores stay. */
+  /** Ends what waits or runs on it; its rows in the stores stay. */
   forget(account: string): boolean;
 
   riskFile(): RiskFile;

@@ -11,7 +11,11 @@ const MAX_BODY = 400;
 export function noteSent(rt: Runtime, row: ConditionalRow, executed: boolean, seen = ""): void {
   const { type, level } = row.data.condition;
   const outcome = executed ? ct("Terkirim.") : ct("DRY_RUN: tidak dikirim.");
-  showNote(rt, ct("Order bersyarat #{id}", { id: row.id }), `${orderText(row)}: ${type} ${level}${seen}. ${outcome}`);
+  showNote(
+    rt,
+    ct("Order bersyarat #{id}", { id: row.id }),
+    `${orderText(rt, row)}: ${type} ${level}${seen}. ${outcome}`,
+  );
 }
 
 /** Ends an order that was refused, or of which nobody knows whether it was sent: that one's title must not say "failed". */
@@ -19,10 +23,14 @@ export function endUnsent(rt: Runtime, row: ConditionalRow, fate: Exclude<OrderF
   const { id, data } = row;
   rt.automations.patch(id, { status: "failed", data: { ...data, error, fate } });
   const title = fate === "unknown" ? ct("Order bersyarat #{id}", { id }) : ct("Order bersyarat #{id} gagal", { id });
-  showNote(rt, title, `${orderText(row)}: ${error}`);
+  showNote(rt, title, `${orderText(rt, row)}: ${error}`);
 }
 
-const orderText = ({ data: { order, symbol } }: ConditionalRow) => `${order.side} ${order.volume} ${symbol}`;
+/** With several accounts it also says whose order it was. */
+function orderText({ book }: Runtime, { account, data: { order, symbol } }: ConditionalRow): string {
+  const whose = book.noteName(account);
+  return `${order.side} ${order.volume} ${symbol}${whose ? ` (${whose})` : ""}`;
+}
 
 /** Quiet: the program's own notes don't use up those that AI callers may send in an hour. */
 export function showNote(rt: Runtime, title: string, body: string): void {

@@ -32,6 +32,16 @@ export const screensFrame = {
   "{online} dari {total} online, hanya untuk dibaca": "{online} of {total} online, read-only",
   "{n} akun online": "{n} online",
   "Ganti akun": "Switch account",
+  "order bersyarat": "conditional orders",
+  pantauan: "watches",
+  "tugas terjadwal": "scheduled tasks",
+  "kasus Tim": "Team cases",
+  "Otomasi di akun lain": "Automation on other accounts",
+  "Di akun {label}: {what}.": "On account {label}: {what}.",
+  "Lihat akun {label}": "Show account {label}",
+  "Yang masih menunggu di akun ini ikut berakhir: {what}.": "What still waits on this account ends with it: {what}.",
+  "Order bersyarat yang dijaga EA di MT5 baru ditarik saat MT5 itu tersambung lagi, dan bisa terkirim sebelum itu.":
+    "Conditional orders kept by the EA in MT5 are withdrawn only when that MT5 connects again, and may be sent before that.",
   "Akun aktif sekarang {label}.": "The active account is now {label}.",
   "Akun pilihan Anda, {chosen}, belum terhubung saat {now} tersambung.":
     "The account you chose, {chosen}, was not connected yet when {now} came online.",
