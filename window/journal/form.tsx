@@ -3,18 +3,19 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
-import { store } from "../base/state/store.ts";
+import { storeBy } from "../base/state/store.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
 import { EMPTY_DRAFT, noteOf, noteProblem } from "./notes.ts";
 
-/** Outlasts a look at another screen, and a change of account that nobody asked for. */
-const written = store(EMPTY_DRAFT);
+/** Each account's outlasts a look at another screen or account. */
+const writtenOn = storeBy<string | undefined, typeof EMPTY_DRAFT>(EMPTY_DRAFT);
 
 export function NoteForm({ account }: { account: string | undefined }) {
   const { accounts, connected } = useApp();
+  const written = writtenOn(account);
   const draft = written.use();
   const [message, setMessage] = useState<string>();
   const [saving, setSaving] = useState(false);
