@@ -144,7 +144,7 @@ test("an order that waits goes to its own account, however another one became ac
       const third = await openTerminal({ port, login: 1003, server: "Cent" });
       await isAway(CENT);
       await third.stop();
-      for (const one of [cent, real]) await one.online();
+      for (const one of [real, cent]) await one.online();
     },
   ];
   for (const [made, change] of changes.entries()) {
