@@ -1,7 +1,7 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { OrderFate } from "../../shared/result.ts";
 import type { Runtime } from "../runtime.ts";
-import { ct } from "../text/ct.ts";
+import { ct, figure } from "../text/ct.ts";
 import type { AutomationOf } from "./records.ts";
 
 export type ConditionalRow = AutomationOf<"conditional">;
@@ -14,7 +14,7 @@ export function noteSent(rt: Runtime, row: ConditionalRow, executed: boolean, se
   showNote(
     rt,
     ct("Order bersyarat #{id}", { id: row.id }),
-    `${orderText(rt, row)}: ${type} ${level}${seen}. ${outcome}`,
+    `${orderText(rt, row)}: ${type} ${figure(level)}${seen}. ${outcome}`,
   );
 }
 
@@ -29,7 +29,7 @@ export function endUnsent(rt: Runtime, row: ConditionalRow, fate: Exclude<OrderF
 /** With several accounts it also says whose order it was. */
 function orderText({ book }: Runtime, { account, data: { order, symbol } }: ConditionalRow): string {
   const whose = book.noteName(account);
-  return `${order.side} ${order.volume} ${symbol}${whose ? ` (${whose})` : ""}`;
+  return `${order.side} ${figure(order.volume)} ${symbol}${whose ? ` (${whose})` : ""}`;
 }
 
 /** Quiet: the program's own notes don't use up those that AI callers may send in an hour. */

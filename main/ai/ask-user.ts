@@ -23,7 +23,8 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
   look: { ask: "Ubah tampilan atau suara aplikasi" },
   chart: { ask: "Ubah chart (tata letak, gaya, atau indikator)" },
   scheduled: { ask: "Mengoperasikan ZUV dari tugas terjadwal" },
-  task: { ask: "Memberi tugas kepada AI di Terminal, yang bisa mengirim order:{q}" },
+  silence: { ask: "Matikan notifikasi desktop, juga saat posisi kena SL atau TP" },
+  task: { ask: "Beri tugas ke AI di Terminal, yang bisa mengirim order:{q}" },
 };
 
 /** What the user reads when an AI wants to do this. */

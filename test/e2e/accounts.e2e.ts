@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
+import type { RiskLimits } from "../../shared/risk.ts";
 import type { SimulatedTerminal } from "../../sim/terminal/terminal.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
@@ -29,8 +30,8 @@ async function openTwo(settings: object = {}) {
   const { page } = await openProgram(dataDir);
   await terminalConnected(page);
   await page.evaluate(async () => {
-    const limits = await zuv.riskGet();
-    if (limits.ok) await zuv.riskSave({ ...limits.data, max_lot_per_order: 1, max_assistant_entries: 20 });
+    const { data } = (await zuv.riskGet()) as { data: RiskLimits };
+    await zuv.riskSave({ ...data, max_lot_per_order: 1, max_assistant_entries: 20 });
   });
   const real = await openTerminal({ port, login: 1002, server: "Real", tradeMode: "real" });
   await expect.poll(async () => (await statusOf(page)).accounts.length).toBe(2);

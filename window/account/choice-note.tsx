@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { useApp } from "../base/app-context.ts";
@@ -8,6 +9,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
 import { accountAsked, standsIn } from "./choice.ts";
 import { useSteadyAccounts } from "./steady-accounts.ts";
+import "./choice-note.css";
 
 /** The active account and the one that its user had chosen, while the program has put one in the other's place. */
 function useStandIn(): { now: AccountView; chosen: AccountView | undefined } | undefined {
@@ -21,51 +23,53 @@ const whyText = (now: AccountView, chosen: AccountView | undefined): string =>
     ? t("Akun pilihan Anda, {chosen}, belum terhubung saat {now} tersambung.", { chosen: chosen.label, now: now.label })
     : t("Akun ini aktif sendiri karena belum ada akun yang Anda pilih.");
 
-/** Stands over every screen until its user has said which account they work on. */
-export function AccountChoiceNote() {
-  const { status, active, accounts, setActive } = useApp();
-  const standIn = useStandIn();
-  if (standIn) {
-    const { now, chosen } = standIn;
-    return (
-      <section className="banner banner-warn" role="alert" {...AI_DENY}>
-        <p className="banner-text">
-          <b>{t("Akun aktif sekarang {label}.", { label: now.label })}</b> {whyText(now, chosen)}{" "}
-          {t("Order cepat bertanya dulu sampai Anda menjawab.")}
-        </p>
-        <span className="banner-answers" {...SINGLE_PRESS}>
-          {chosen?.online && (
-            <Button onClick={() => setActive(chosen.key)}>{t("Kembali ke {label}", { label: chosen.label })}</Button>
-          )}
-          <Button kind="main" onClick={() => setActive(now.key)}>
-            {t("Pakai {label}", { label: now.label })}
-          </Button>
-        </span>
-      </section>
-    );
-  }
-  return status && !active && accounts.some(({ online }) => online) ? <ChooseAccount /> : null;
-}
-
-/** After the active account was removed. */
-function ChooseAccount() {
+/** Its buttons come where others may have stood a moment ago. */
+function Note({ text, answers }: { text: ReactNode; answers: readonly { account: AccountView; name: string }[] }) {
   const { setActive } = useApp();
-  const accounts = useSteadyAccounts().filter(({ online }) => online);
+  const armed = useArmed();
   return (
-    <section className="banner banner-warn" role="alert" {...AI_DENY}>
-      <p className="banner-text">
-        <b>{t("Akun mana yang mau Anda lihat?")}</b>{" "}
-        {t("Belum ada akun aktif. Order dan layar mengikuti akun yang dipilih.")}
-      </p>
-      <span className="banner-answers" {...SINGLE_PRESS}>
-        {accounts.map(({ key, label }) => (
-          <Button key={key} onClick={() => setActive(key)}>
-            {label}
-          </Button>
-        ))}
-      </span>
+    <section className="account-note" role="alert" {...AI_DENY} {...SINGLE_PRESS}>
+      <p>{text}</p>
+      {answers.map(({ account, name }) => (
+        <Button key={account.key} small disabled={!armed} onClick={() => setActive(account.key)}>
+          {name}
+        </Button>
+      ))}
     </section>
   );
+}
+
+/** Stands over every screen until its user has said which account they work on. */
+export function AccountChoiceNote() {
+  const { status, active } = useApp();
+  const standIn = useStandIn();
+  const online = useSteadyAccounts().filter((account) => account.online);
+  if (standIn) {
+    const { now, chosen } = standIn;
+    const text = (
+      <>
+        <b>{t("Akun aktif sekarang {label}.", { label: now.label })}</b> {whyText(now, chosen)}{" "}
+        {t("Order cepat bertanya dulu sampai Anda menjawab.")}
+      </>
+    );
+    const back = chosen?.online ? [{ account: chosen, name: t("Kembali ke {label}", { label: chosen.label }) }] : [];
+    return (
+      <Note
+        key={now.key}
+        text={text}
+        answers={[...back, { account: now, name: t("Pakai {label}", { label: now.label }) }]}
+      />
+    );
+  }
+  // After the active account was removed.
+  if (!status || active || online.length === 0) return null;
+  const text = (
+    <>
+      <b>{t("Akun mana yang mau Anda lihat?")}</b>{" "}
+      {t("Belum ada akun aktif. Order dan layar mengikuti akun yang dipilih.")}
+    </>
+  );
+  return <Note text={text} answers={online.map((account) => ({ account, name: account.label }))} />;
 }
 
 /** Stands before the first order that would go to an account which its user has not chosen. */

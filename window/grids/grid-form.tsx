@@ -3,7 +3,7 @@ import type { GridRequest } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { humaniseError } from "../base/errors.ts";
 import type { GridFormState } from "../base/order-draft.ts";
-import type { Store } from "../base/state/store.ts";
+import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { LotFields, PlaceFields, StopFields } from "./form-fields.tsx";
 import { GridLegsTable, GridSums } from "./form-figures.tsx";
@@ -11,12 +11,6 @@ import { gridLimitProblems } from "./grid-checks.ts";
 import { gridSlipTitle } from "./grid-kinds.ts";
 import { type GridQuote, gridDefaults, gridPlanView } from "./grid-plan.ts";
 import "./grid-form.css";
-
-/** A plan, and the symbol whose prices are in it. */
-export interface MadeGrid {
-  plan: GridFormState;
-  symbol: string;
-}
 
 interface GridFormProps {
   symbol: string;
@@ -30,16 +24,16 @@ interface GridFormProps {
   live: boolean;
   /** A plan that was begun on the chart. */
   start?: GridFormState;
-  /** Holds what the user has changed, for the time while the form isn't shown. */
-  kept: Store<MadeGrid | undefined>;
   onPreview(request: GridRequest, title: string): void;
 }
 
+export const unsentGrid = new Unsent<{ plan: GridFormState; symbol: string } | undefined>();
+
 /** Every choice that a grid has, beside the orders that they make. */
 export function GridForm(props: GridFormProps) {
-  const { symbol, quote, currency, basketOk, entriesLeft, live, start, kept, onPreview } = props;
-  const [made, setMade] = useState(start ? { plan: start, symbol } : kept.get());
-  const [taken, setTaken] = useState(start);
+  const { symbol, quote, currency, basketOk, entriesLeft, live, start, onPreview } = props;
+  const [made, setMade] = useUnsent(unsentGrid, () => undefined);
+  const [taken, setTaken] = useState<GridFormState>();
   const [submitted, setSubmitted] = useState(false);
   if (start && start !== taken) {
     setTaken(start);
@@ -51,11 +45,7 @@ export function GridForm(props: GridFormProps) {
   if (!quote || made?.symbol !== symbol) return <p className="muted">{t("Menunggu harga {symbol}…", { symbol })}</p>;
 
   const { plan } = made;
-  const change = (fields: Partial<GridFormState>) => {
-    const changed = { plan: { ...plan, ...fields }, symbol };
-    setMade(changed);
-    kept.set(changed);
-  };
+  const change = (fields: Partial<GridFormState>) => setMade({ plan: { ...plan, ...fields }, symbol });
   const view = gridPlanView(plan, symbol, quote);
   const overLimits = gridLimitProblems(plan, view, props);
   const problems = [...view.problems.map(humaniseError), ...overLimits];

@@ -7,6 +7,7 @@ import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useUpdateState } from "../../base/data/use-main-data.ts";
+import { keepingTrouble } from "../../base/state/storage.ts";
 import { stored } from "../../base/state/stored.ts";
 import { AI_ALLOW, AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
@@ -48,6 +49,26 @@ export function UpdateBanner() {
       <Button kind="main" onClick={() => void open()}>
         {t("Buka lokasi installer")}
       </Button>
+    </section>
+  );
+}
+
+/** What the user makes in the window would be gone after its end. */
+export function StorageBanner() {
+  const trouble = keepingTrouble.use();
+  if (!trouble) return null;
+  return (
+    <section className="banner banner-warn" role="alert" {...AI_ALLOW}>
+      <p className="banner-text">
+        <b>{t("Perubahan terakhir di jendela ini belum tersimpan.")}</b>{" "}
+        {trouble === "disk"
+          ? t(
+              "Folder data tidak bisa ditulis, mungkin karena disk penuh. Kosongkan ruang di disk: ZUV terus mencoba menyimpannya. Sebelum itu, perubahan hilang saat ZUV ditutup, dan alert baru tidak dipasang.",
+            )
+          : t(
+              "Ruang simpan ZUV penuh. Hapus alert, template, atau tata letak yang tidak dipakai, lalu ulangi perubahan itu.",
+            )}
+      </p>
     </section>
   );
 }

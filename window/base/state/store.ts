@@ -73,13 +73,3 @@ export function store<T>(first: T): Store<T> {
     },
   );
 }
-
-/** One such value for each account or the like. The same key always gives the same store. */
-export function storeBy<Key, T>(first: T): (key: Key) => Store<T> {
-  const made = new Map<Key, Store<T>>();
-  return (key) => {
-    const one = made.get(key) ?? store(first);
-    made.set(key, one);
-    return one;
-  };
-}
