@@ -1,7 +1,7 @@
 import { z } from "zod";
-import { errorText } from "../../shared/error-text.ts";
 import { isRecord } from "../../shared/is-record.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
+import { problemOf } from "../../shared/result.ts";
 import { accountLabel } from "../accounts/book.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
@@ -19,8 +19,8 @@ type Args = Record<string, unknown>;
 
 /**
  * A client that names no account means the one that it has in mind, while the user may have made another one active. Its
- * order is then refused once, and for as long as the program has chosen the active account by itself. At work for a scheduled task it doesn't get to read the other account either: "no position
- * there" would be taken for the truth.
+ * order is then refused once; and each time while the program has made that one active by itself. At work for a scheduled
+ * task it doesn't get to read the other account either: "no position there" would be taken for the truth.
  */
 function checkUnnamed(thread: Thread, active: TradingAccount, orders: boolean, rt: Runtime): void {
   const { book, chosen } = rt;
@@ -88,7 +88,7 @@ export function accountAware(
     try {
       return { ...row, result: (await runFor(account, { ...args }, call)) ?? null };
     } catch (error) {
-      return { ...row, error: errorText(error) };
+      return { ...row, ...problemOf(error) };
     }
   }
 

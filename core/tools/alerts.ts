@@ -6,8 +6,8 @@ import {
   alertConditionInput,
   alertPatch,
 } from "../../shared/app-alerts.ts";
-import { errorText } from "../../shared/error-text.ts";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
+import { problemOf } from "../../shared/result.ts";
 import { otherOnScreen } from "../accounts/on-screen.ts";
 import type { AlertKind, EaAlert } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
@@ -64,7 +64,7 @@ async function askWindow<Answer>({ hooks: { appAlerts } }: Runtime, request: Ale
 }
 
 /** A closed window keeps nobody from reading the expert's part. */
-const asPart = (error: unknown) => ({ error: errorText(error) });
+const asPart = problemOf;
 
 /** Alerts in one vocabulary, whether the expert keeps them or the window. */
 export const alertTools = [

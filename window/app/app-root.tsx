@@ -26,7 +26,7 @@ import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
 import { RecorderBar } from "../routines/recorder-bar.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
-import { AccountSlotBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
+import { RefusedTerminalBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
 import { chatWanted } from "./frame/chat-open.ts";
 import { MainRail, RightRail } from "./frame/rails.tsx";
 import { ServerOffsetFeeder } from "./frame/server-offset-feeder.ts";
@@ -163,7 +163,7 @@ export function AppRoot() {
                   {...screen.ai}
                 >
                   <StorageBanner />
-                  <AccountSlotBanner />
+                  <RefusedTerminalBanner />
                   <UpdateBanner />
                   <ErrorBoundary key={route} scope="screen">
                     <View key={screen.aboveAccounts ? route : (active?.key ?? "-")} load={screen.load} />
