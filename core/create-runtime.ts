@@ -3,6 +3,7 @@ import { errorText } from "../shared/error-text.ts";
 import { refuse } from "../shared/refusals/refusals.ts";
 import type { AiPause } from "../shared/status.ts";
 import { ActiveAccount } from "./accounts/active-account.ts";
+import { disarm } from "./accounts/armed.ts";
 import { AccountBook } from "./accounts/book.ts";
 import { claimOldRows, recordEquity, recoverAlerts, recoverDeals } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
@@ -112,9 +113,14 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   const all = () => [...accounts.values(), detached];
 
   const lastActive = hooks.activeAccount && accounts.has(hooks.activeAccount) ? hooks.activeAccount : undefined;
-  const active = new ActiveAccount(lastActive, bridge, (account) => {
-    log(`active account: ${account ?? "none"}`);
-    hooks.onActiveChange(account);
+  const active = new ActiveAccount(bridge, {
+    chosen: lastActive,
+    known: () => accounts.size,
+    changed() {
+      const { current, chosen } = active;
+      log(`active account: ${current ?? "none"}${current === chosen ? "" : `, while ${chosen ?? "none"} is chosen`}`);
+      hooks.onActiveChange(chosen);
+    },
   });
 
   function known(account: string): TradingAccount {
@@ -178,17 +184,21 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     get active() {
       return active.current;
     },
+    get chosen() {
+      return active.chosen;
+    },
     setActive(account) {
-      active.set(account === undefined ? undefined : known(account).key);
+      active.choose(account === undefined ? undefined : known(account).key);
     },
     online: () => bridge.accounts.flatMap((key) => accounts.get(key) ?? []),
     resolve,
     withAccount: (account, fn) => onAccount(known(account), fn),
     forget(account) {
       if (bridge.isConnected(account)) throw refuse("account_connected", { account });
+      if (accounts.has(account)) disarm(rt, account);
       const held = accounts.delete(account);
       book.forget(account);
-      if (active.current === account) active.set(undefined);
+      active.forget(account);
       return held;
     },
 

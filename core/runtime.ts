@@ -50,9 +50,10 @@ export interface RuntimeHooks {
   log: (...words: string[]) => void;
   /** Read at each greeting of an expert. */
   maxAccounts: () => number;
-  /** The account that was active when the program last ran. */
+  /** The account that the user had chosen when the program last ran. */
   activeAccount?: string;
-  onActiveChange: (account: string | undefined) => void;
+  /** Another account is active, or the user has chosen one: `chosen` is to be kept for the next run. */
+  onActiveChange: (chosen: string | undefined) => void;
   onAiPause: (pause: AiPause | undefined) => void;
   /** What decides over callers besides the pause of trading by AI, which is kept here. */
   rules: () => Omit<Rules, "pause">;
@@ -114,6 +115,8 @@ export interface Runtime {
   readonly watchDesk: WatchDesk;
 
   readonly active: string | undefined;
+  /** The user's own choice. Another one is active while the program has taken that by itself. */
+  readonly chosen: string | undefined;
   setActive(account: string | undefined): void;
   /** The known accounts whose terminals are connected, in the order in which those came. */
   online(): TradingAccount[];
@@ -121,7 +124,7 @@ export interface Runtime {
   resolve(reference?: string): TradingAccount;
   /** Goes on with the present call on this account. */
   withAccount<T>(account: string, fn: () => T): T;
-  /** Its rows in the stores stay. */
+  /** Ends what waits or runs on it; its rows in the stores stay. */
   forget(account: string): boolean;
 
   riskFile(): RiskFile;

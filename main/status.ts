@@ -78,6 +78,7 @@ export class StatusDesk {
       aiPause: pause ? { by: pause.by, reason: pause.reason, at: pause.at } : null,
       accounts: rt ? this.accounts(rt) : [],
       activeAccount: rt?.active ?? null,
+      chosenAccount: rt?.chosen ?? null,
       maxAccounts: maxAccounts() ?? FIRST_SETTINGS.maxAccounts,
       dataDir,
       reportsDir: rt?.cfg.reportsDir ?? "",

@@ -54,11 +54,11 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
     log: shell.log,
     maxAccounts: () => settings().maxAccounts,
     activeAccount: settings().activeAccount,
-    onActiveChange: (account) => {
+    onActiveChange: (chosen) => {
       void shell.quotes.move();
       status.push();
       try {
-        shell.settings = saveActiveAccount(shell.settingsFile, settings(), account ?? null);
+        shell.settings = saveActiveAccount(shell.settingsFile, settings(), chosen ?? null);
       } catch (error) {
         shell.log("active account not saved:", error);
       }

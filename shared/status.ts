@@ -86,6 +86,8 @@ export interface AppStatus {
   aiPause: Pick<AiPause, "by" | "reason" | "at"> | null;
   accounts: AccountView[];
   activeAccount: string | null;
+  /** The user's own choice. Another one is active until they accept it, when that was the first terminal to come back. */
+  chosenAccount: string | null;
   maxAccounts: number;
   dataDir: string;
   reportsDir: string;

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { runAutomations } from "../core/automation/runner.ts";
 import { begin, callerNamed, type Thread } from "../core/call/call.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
+import { goldWatch } from "./watch-plan.ts";
 import "./owners-call.ts";
 
 const [DEMO, REAL] = ["Demo:1", "Real:2"];
@@ -74,4 +76,51 @@ test("what the window would do for an account that it doesn't show is refused be
 
   expect(await core.call("run_routine", { name: "Ask", account })).toMatchObject({ completed: true });
   expect(core.rt.automations.list("task")).toMatchObject([{ account: DEMO, data: { prompt: "look at gold" } }]);
+});
+
+test("what waits on an account can be seen from another, ends with its removal, and stays quiet when it returns", async () => {
+  const { rt, call } = core;
+  const [, real] = terminals;
+  const order = { side: "BUY", volume: 0.01, condition: "price_above", level: 4100, sl: 4000 };
+  await call("set_conditional_order", { symbol: "XAUUSD", ...order, account: REAL });
+  rt.watches.save(REAL, "Gold", goldWatch(), "user", { enabled: true });
+  await call("schedule_task", { prompt: "look at gold", at_wib: "08:30", repeat: "daily", account: REAL });
+  rt.withAccount(REAL, () =>
+    rt.team.open({
+      symbol: "XAUUSD",
+      request: "buy",
+      mode: "auto",
+      challenger: false,
+      simulated: false,
+      trigger: "user",
+    }),
+  );
+  const counts = { conditional_orders: 1, kept_by_mt5: 1, watches: 1, scheduled_tasks: 1, team_cases: 1 };
+  expect((await call("list_automations", { account: DEMO })).armed).toEqual([{ account: REAL, ...counts }]);
+
+  await real.offline();
+  await expect.poll(() => rt.bridge.isConnected(REAL)).toBe(false);
+  rt.forget(REAL);
+  await real.online();
+  await expect.poll(() => rt.bridge.isConnected(REAL)).toBe(true);
+  expect((await call("list_automations")).armed).toEqual([]);
+  await runAutomations(rt, Date.now());
+  real.setPrice("XAUUSD", 4200, 20);
+  await runAutomations(rt, Date.now());
+  expect(sent()).toEqual([0, 0]);
+  expect(real.commands("cond_del")).toHaveLength(1);
+});
+
+test("an AI's order that names no account never goes to one that took the active one's place by itself", async () => {
+  const [demo, real] = terminals;
+  for (const terminal of [demo, real]) await terminal.offline();
+  await expect.poll(() => core.rt.bridge.accounts).toEqual([]);
+  await real.online();
+  await expect.poll(() => core.rt.active).toBe(REAL);
+  expect(core.rt.chosen).toBe(DEMO);
+  const buy = { symbol: "XAUUSD", side: "BUY" };
+  const call = client({});
+  for (const _ of [1, 2]) await expect(call("quick_order", buy)).rejects.toThrow("has not accepted it yet");
+  core.rt.setActive(REAL);
+  expect(await call("quick_order", buy)).toMatchObject({ account: REAL });
 });

@@ -4,13 +4,10 @@ import { ActiveAccount, START_GRACE_MS } from "./active-account.ts";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-function accounts(lastActive?: string) {
+function accounts(chosen?: string, known = 2) {
   const online: string[] = [];
-  const active = new ActiveAccount(
-    lastActive,
-    { accounts: online, isConnected: (account) => online.includes(account) },
-    () => {},
-  );
+  const isConnected = (account: string) => online.includes(account);
+  const active = new ActiveAccount({ accounts: online, isConnected }, { chosen, known: () => known, changed() {} });
   const connect = (account: string) => {
     online.push(account);
     active.connected(account);
@@ -52,4 +49,30 @@ test("when it does come back, or the choice is not clear, nothing changes", () =
     vi.advanceTimersByTime(START_GRACE_MS);
     expect(active.current).toBe("A");
   }
+});
+
+test("one that took the place by itself is not the user's choice, until they choose it", () => {
+  const { active, connect, leave } = accounts("A");
+  connect("A");
+  leave("A");
+  connect("B");
+  expect([active.current, active.chosen]).toEqual(["B", "A"]);
+  leave("B");
+  connect("A");
+  expect([active.current, active.chosen]).toEqual(["A", "A"]);
+  leave("A");
+  connect("B");
+  active.choose("B");
+  expect([active.current, active.chosen]).toEqual(["B", "B"]);
+});
+
+test("the only account that was ever here needs no choice; of several, the first to come after a removal does", () => {
+  const first = accounts(undefined, 1);
+  first.connect("A");
+  expect(first.active.chosen).toBe("A");
+  const { active, connect } = accounts("A");
+  active.forget("A");
+  expect([active.current, active.chosen]).toEqual([undefined, undefined]);
+  connect("B");
+  expect([active.current, active.chosen]).toEqual(["B", undefined]);
 });

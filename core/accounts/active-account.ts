@@ -1,4 +1,5 @@
 import { steadyNow } from "../steady-clock.ts";
+
 /** How long after a start the account of the last run may take to come back before another takes its place. */
 export const START_GRACE_MS = 15_000;
 
@@ -7,32 +8,53 @@ interface Connections {
   isConnected(account: string): boolean;
 }
 
+interface Options {
+  /** The account that the user has chosen in an earlier run. */
+  chosen: string | undefined;
+  /** How many accounts are known. */
+  known(): number;
+  /** Told of every change of `current` and `chosen`. */
+  changed(): void;
+}
+
 /**
  * The account that work is about when nobody names one. It moves by itself only when a terminal connects while the
- * active one is away, so that a short loss of one terminal never turns orders to another account.
+ * active one is away, so that a short loss of one terminal never turns orders to another account. Where it has moved by
+ * itself, `chosen` still is the user's own choice, until they choose anew.
  */
 export class ActiveAccount {
   readonly #connections: Connections;
-  readonly #changed: (account: string | undefined) => void;
+  readonly #options: Options;
   readonly #startedAt = steadyNow();
   readonly #seen = new Set<string>();
   #current: string | undefined;
+  #chosen: string | undefined;
   #grace: NodeJS.Timeout | undefined;
 
-  constructor(current: string | undefined, connections: Connections, changed: (account: string | undefined) => void) {
-    this.#current = current;
+  constructor(connections: Connections, options: Options) {
+    this.#current = options.chosen;
+    this.#chosen = options.chosen;
     this.#connections = connections;
-    this.#changed = changed;
+    this.#options = options;
   }
 
   get current(): string | undefined {
     return this.#current;
   }
 
-  set(account: string | undefined): void {
-    if (account === this.#current) return;
-    this.#current = account;
-    this.#changed(account);
+  get chosen(): string | undefined {
+    return this.#chosen;
+  }
+
+  /** The user's word. */
+  choose(account: string | undefined): void {
+    this.#move(account, account);
+  }
+
+  /** The account is no longer known. */
+  forget(account: string): void {
+    const without = (one: string | undefined) => (one === account ? undefined : one);
+    this.#move(without(this.#current), without(this.#chosen));
   }
 
   connected(account: string): void {
@@ -42,19 +64,31 @@ export class ActiveAccount {
     const mayReturn = current !== undefined && !this.#seen.has(current);
     const left = mayReturn ? this.#startedAt + START_GRACE_MS - steadyNow() : 0;
     if (left <= 0) {
-      this.set(account);
+      this.#take(account);
       return;
     }
     this.#grace ??= setTimeout(() => {
       this.#grace = undefined;
       const other = this.#onlyOther();
-      if (other !== undefined) this.set(other);
+      if (other !== undefined) this.#take(other);
     }, left).unref();
   }
 
   stop(): void {
     clearTimeout(this.#grace);
     this.#grace = undefined;
+  }
+
+  /** By itself; with one account there is nothing to choose. */
+  #take(account: string): void {
+    this.#move(account, this.#options.known() === 1 ? account : this.#chosen);
+  }
+
+  #move(current: string | undefined, chosen: string | undefined): void {
+    if (current === this.#current && chosen === this.#chosen) return;
+    this.#current = current;
+    this.#chosen = chosen;
+    this.#options.changed();
   }
 
   /** The one connected account, while the active one is away. */

@@ -83,6 +83,13 @@ export class AccountBook {
     return this.get(key)?.alias ?? key;
   }
 
+  /** As notes on the desktop tell whose matter it is; nothing while there is one account only. */
+  noteName(key: string | null | undefined): string | undefined {
+    const known = this.list();
+    const account = known.length > 1 ? known.find((one) => one.key === key) : undefined;
+    return account && (account.alias ?? account.login);
+  }
+
   /** Notes a visit; adds the account at its first one. */
   seen(key: string, login: string, server: string, now = new Date()): KnownAccount {
     sql(

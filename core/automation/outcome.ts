@@ -16,7 +16,7 @@ export function noteSent(rt: Runtime, row: ConditionalRow, executed: boolean, se
   showNote(
     rt,
     ct("Order bersyarat #{id}", { id: row.id }),
-    `${orderText(row)}: ${type} ${figure(level)}${seen}. ${outcome}`,
+    `${orderText(rt, row)}: ${type} ${figure(level)}${seen}. ${outcome}`,
   );
 }
 
@@ -31,10 +31,14 @@ export function endUnsent(
   const error = why.map(toAi).join("; ");
   rt.automations.patch(id, { status: "failed", data: { ...data, error, why, fate } });
   const title = fate === "unknown" ? ct("Order bersyarat #{id}", { id }) : ct("Order bersyarat #{id} gagal", { id });
-  showNote(rt, title, `${orderText(row)}: ${why.map(toUser).join(" ")}`);
+  showNote(rt, title, `${orderText(rt, row)}: ${why.map(toUser).join(" ")}`);
 }
 
-const orderText = ({ data: { order, symbol } }: ConditionalRow) => `${order.side} ${figure(order.volume)} ${symbol}`;
+/** With several accounts it also says whose order it was. */
+function orderText({ book }: Runtime, { account, data: { order, symbol } }: ConditionalRow): string {
+  const whose = book.noteName(account);
+  return `${order.side} ${figure(order.volume)} ${symbol}${whose ? ` (${whose})` : ""}`;
+}
 
 /** Quiet: the program's own notes don't use up those that AI callers may send in an hour. */
 export function showNote(rt: Runtime, title: string, body: string): void {

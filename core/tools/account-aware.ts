@@ -19,14 +19,18 @@ type Args = Record<string, unknown>;
 
 /**
  * A client that names no account means the one that it has in mind, while the user may have made another one active. Its
- * order is then refused once. At work for a scheduled task it doesn't get to read the other account either: "no position
- * there" would be taken for the truth.
+ * order is then refused once; and each time while the program has made that one active by itself. At work for a scheduled
+ * task it doesn't get to read the other account either: "no position there" would be taken for the truth.
  */
-function checkUnnamed(thread: Thread, active: TradingAccount, orders: boolean, { book }: Runtime): void {
+function checkUnnamed(thread: Thread, active: TradingAccount, orders: boolean, rt: Runtime): void {
+  const { book, chosen } = rt;
   const task = thread.task?.();
   if (task === active.key) return;
   if (task !== undefined) {
     throw refuse("task_account", { task: book.nameOf(task), active: book.nameOf(active.key) });
+  }
+  if (orders && rt.active === active.key && chosen !== active.key) {
+    throw refuse("account_not_chosen", { active: book.nameOf(active.key) });
   }
   thread.account ??= active;
   const before = thread.account.key;

@@ -1,3 +1,4 @@
+import type { AccountBook } from "../../core/accounts/book.ts";
 import type { Phrase } from "../../shared/i18n/t.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TeamCase } from "../../shared/team.ts";
@@ -43,7 +44,11 @@ export function eventKind(before: TeamCase | undefined, now: TeamCase): Kind | u
   return status === "active" || status === "waiting_entry" ? "sent" : undefined;
 }
 
-export function teamNote({ kind, case: { symbol, status, summary }, text = "" }: TeamEvent): DesktopNote {
+export function teamNote(event: TeamEvent, accountName: AccountBook["noteName"] = () => undefined): DesktopNote {
+  const { kind, case: about, text = "" } = event;
+  const { status, summary } = about;
+  const account = accountName(about.account);
+  const symbol = account ? `${about.symbol} (${account})` : about.symbol;
   const waits = kind === "sent" && status === "waiting_entry";
   const title = t(waits ? "Tim: order {symbol} terpasang, menunggu harga" : TITLES[kind], { symbol });
   return { title, body: WITH_SUMMARY.includes(kind) ? (summary ?? "") : text, route: "tim" };

@@ -1,3 +1,4 @@
+import type { AccountBook } from "../../core/accounts/book.ts";
 import type { WatchEvent } from "../../core/watch/job.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
@@ -28,7 +29,11 @@ const TITLES = {
 } as const satisfies Record<Kind, Phrase | undefined>;
 
 /** Makes the desk's events desktop notes. A refusal that differs only in its figures is told once in half an hour. */
-export function watchNotes(show: (note: DesktopNote) => void, now: () => number): (event: WatchEvent) => void {
+export function watchNotes(
+  show: (note: DesktopNote) => void,
+  now: () => number,
+  accountName: AccountBook["noteName"] = () => undefined,
+): (event: WatchEvent) => void {
   const shown = new Map<string, number>();
   return ({ kind, watch, finding, text }) => {
     const phrase = TITLES[kind];
@@ -39,7 +44,9 @@ export function watchNotes(show: (note: DesktopNote) => void, now: () => number)
       if (shown.has(key)) return;
       shown.set(key, now());
     }
-    const title = t(phrase, { name: watch?.name ?? "" });
+    const account = accountName(watch?.account ?? finding?.account);
+    const name = watch?.name ?? "";
+    const title = t(phrase, { name: account ? `${name} (${account})` : name });
     if (kind === "handed") show({ title, body: finding ? `${finding.symbol}: ${text}` : text, route: "tim" });
     else show({ title, body: text, route: WATCH_ROUTE });
   };

@@ -12,7 +12,7 @@ import { quotaNote, watchNotes } from "./notes.ts";
 import { WatchRunner } from "./runner.ts";
 
 export function watchHooks(shell: Shell) {
-  const watchNote = watchNotes(shell.showNote, Date.now);
+  const watchNote = watchNotes(shell.showNote, Date.now, (account) => shell.services.runtime?.book.noteName(account));
   return {
     onWatchesChanged() {
       shell.awake.sync();

@@ -8,6 +8,12 @@ export const ACCOUNT_REASONS = {
     en: "The AI was working on account {before}, while {now} is the active one now. Nothing was sent; the AI must name the account.",
   }),
 
+  account_not_chosen: wording<{ active: string }>({
+    ai: 'no account was named, and the active one, "{active}", took the place of the one that the user had chosen while that was away. The user has not accepted it yet. Nothing was done: ask the user, then call again with "account".',
+    id: "Akun {active} aktif sendiri dan belum Anda pilih. Tidak ada yang dikirim. Jawab dulu pertanyaan akun di atas layar.",
+    en: "Account {active} became active by itself and you have not chosen it yet. Nothing was sent. Answer the account question above the screen first.",
+  }),
+
   task_account: wording<{ task: string; active: string }>({
     ai: 'the scheduled task that you work for is for account "{task}", and "{active}" is the active one. Nothing was done: call again with "account": "{task}".',
     id: "Tugas terjadwal ini untuk akun {task}, sedangkan akun yang aktif sekarang {active}. AI harus menyebut akunnya.",

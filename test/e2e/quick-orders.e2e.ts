@@ -125,8 +125,10 @@ test("who goes on clicking while the account changes sends nothing there before 
     await page.waitForTimeout(150);
   }
   expect(other.account.positions.size).toBe(0);
-  await page.getByText("Click Buy once more to send to this account").waitFor();
+  await page.getByRole("alertdialog").getByRole("button", { name: "Use 1002" }).click();
+  await page.getByRole("alertdialog").waitFor({ state: "detached" });
   await page.waitForTimeout(1000);
+  expect(other.account.positions.size).toBe(0);
   click();
   await expect.poll(() => other.account.positions.size).toBe(1);
 });

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { AppStatus } from "../../shared/status.ts";
 import { accountColourClass } from "../account/account.ts";
+import { AccountChoiceNote, AccountQuestion } from "../account/choice-note.tsx";
 import { watchUser } from "../ai-control/guide/user-idle.ts";
 import { noteActiveAccount } from "../ai-control/map/refs.ts";
 import { AiOverlay } from "../ai-control/overlay/overlay.tsx";
@@ -125,6 +126,7 @@ export function AppRoot() {
           <ServerOffsetFeeder />
           <AlertMonitor />
           <AlertToasts />
+          <AccountQuestion />
           <TakeBack />
           <PinGate />
           <div className={chatOpen ? "shell shell-chat" : "shell"}>
@@ -145,8 +147,13 @@ export function AppRoot() {
                 <RecorderBar />
               </WorkBars>
               <CloseReceipts />
-              {/* The market screen has it under its toolbar, where it doesn't move Sell and Buy under the hand. */}
-              {route !== "pasar" && <UnsureOrdersNote />}
+              {/* The market screen has them under its toolbar, where they don't move Sell and Buy under the hand. */}
+              {route !== "pasar" && (
+                <>
+                  <AccountChoiceNote />
+                  <UnsureOrdersNote />
+                </>
+              )}
               <div className="shell-row">
                 <main
                   id="content"

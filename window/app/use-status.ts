@@ -2,6 +2,7 @@ import { replaceEqualDeep } from "@tanstack/react-query";
 import { useEffect, useMemo, useState } from "react";
 import type { AppStatus } from "../../shared/status.ts";
 import { accountName, maskLogin } from "../account/account.ts";
+import { followChoice } from "../account/choice.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { windowApi } from "../base/api.ts";
 import { setCurrentAccountKey } from "../base/state/account-key.ts";
@@ -27,6 +28,7 @@ export function useStatus(): AppStatus | undefined {
     const take = (next: AppStatus) => {
       // First of all, so that an answer for the account before is dropped from this moment on.
       setCurrentAccountKey(next.activeAccount ?? undefined);
+      followChoice(next);
       setStatus((before) => replaceEqualDeep(before, withoutAges(next)));
     };
     const stop = windowApi.onStatus(take);

@@ -14,6 +14,7 @@ import { Page, PageHead } from "../base/widgets/page.tsx";
 import { SegmentedChoice } from "../base/widgets/segmented-choice.tsx";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
 import { useWatchCount } from "../watches/use-watch-board.ts";
+import { Elsewhere } from "./elsewhere.tsx";
 import { AutomationNotes } from "./notes.tsx";
 import { type Act, ConditionalRow, JobRow, PlanRow, TaskRow } from "./rows.tsx";
 import { TaskScheduleDialog } from "./schedule-dialog.tsx";
@@ -150,6 +151,7 @@ export function AutomationScreen() {
         }
       />
       {error && <ErrorText>{error}</ErrorText>}
+      <Elsewhere armed={list.data?.armed ?? []} />
       {hosted && <hosted.Pane />}
       {table &&
         (rows.all.length === 0 && !list.loading ? (

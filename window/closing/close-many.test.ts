@@ -36,7 +36,6 @@ const position = (ticket: number, profit = 10): ListedPosition => ({
 
 /** An account whose answers each test sets. Time passes only while a close waits. */
 let time = 1_000_000;
-let active = "A";
 let open: ListedPosition[];
 let asked: [string, Record<string, unknown>][];
 let refuse: Record<string, Reason>;
@@ -46,7 +45,6 @@ let live = true;
 let onLook: () => void;
 
 const outside: CloseOutside = {
-  activeAccount: () => active,
   now: () => time,
   sleep: async (ms) => {
     time += ms;
@@ -80,7 +78,6 @@ const run: CloseRun = {
 beforeEach(() => {
   // Whatever an earlier test has paused is over.
   time += 100_000;
-  active = "A";
   live = true;
   open = [1, 2, 3, 4, 5].map((ticket) => position(ticket));
   asked = [];
@@ -229,16 +226,6 @@ test("a stop leaves the rest open, and says so first", async () => {
   const outcome = await closeAllOneByOne([1, 2, 3, 4, 5], run, outside);
   expect(outcome.notes).toEqual(["3 dibatalkan, masih terbuka.", "1 dilewati: sudah tertutup."]);
   expect(progress.at(-1)).toEqual({ done: 2, total: 5, sum: 10, together: false });
-});
-
-test("after a change of the active account nothing more is closed", async () => {
-  onLook = () => {
-    if (closed.length === 1) active = "B";
-  };
-  const outcome = await closeAllOneByOne([1, 2, 3], run, outside);
-  expect(closed).toEqual([1]);
-  expect(outcome.notes).toEqual(["Akun aktif berganti: sisanya tidak disentuh. Periksa posisi di akun sebelumnya."]);
-  expect(asked.filter(([tool]) => tool === "confirm_trade")).toHaveLength(1);
 });
 
 function openDesk() {

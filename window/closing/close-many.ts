@@ -3,7 +3,7 @@ import { isFor } from "../../shared/refusals/refusals.ts";
 import { problemLine } from "../base/errors.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
 import { type CloseOutcome, type CloseOutside, closeOneForReceipt, PAGE } from "./close-one.ts";
-import { accountSwitchedText, type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
+import { type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
 
 const LOOK_MS = 400;
 const QUIET_MS = 6000;
@@ -23,7 +23,7 @@ export interface CloseProgress {
 
 /** One close action on the positions of one account. */
 export interface CloseRun {
-  /** Named in every call, so that a change of the active account can't redirect a close. */
+  /** Named in every call: whichever account its user looks at meanwhile, a run goes on here until it is done. */
   account: string;
   factsOf: FactsOf;
   onClosed?(ticket: number): void;
@@ -32,7 +32,6 @@ export interface CloseRun {
   stopped?(): boolean;
 }
 
-const hasSwitched = ({ account }: CloseRun, outside: CloseOutside) => outside.activeAccount() !== account;
 const countNote = (n: number, text: () => string) => (n > 0 ? [text()] : []);
 const profitOf = (rows: readonly { profit: number }[]) => rows.reduce((sum, { profit }) => sum + profit, 0);
 
@@ -79,8 +78,7 @@ export async function closeManyTogether(
   const { rows, left } = executed ? await untilClosed(positions, sent, run, outside) : { rows: [], left: 0 };
   const notes = skippedNotes([...skipped, ...(await leftOut(positions, [...sent, ...skipped], run, outside))]);
   if (audit_error) notes.push(problemLine({ error: audit_error, why }));
-  if (left > 0 && hasSwitched(run, outside)) notes.push(accountSwitchedText());
-  else if (left > 0) {
+  if (left > 0) {
     notes.push(t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left }));
   }
   return { rows, validated: executed ? 0 : sent.length, notes };
@@ -127,9 +125,8 @@ async function untilClosed(
 
   const end = outside.now() + LONGEST_MS;
   let quietEnd = outside.now() + QUIET_MS;
-  while (awaited.size > 0 && outside.now() < Math.min(end, quietEnd) && !hasSwitched(run, outside)) {
+  while (awaited.size > 0 && outside.now() < Math.min(end, quietEnd)) {
     const open = await openPositions(run, outside);
-    if (hasSwitched(run, outside)) break;
     const closed = open ? positions.filter(({ ticket }) => awaited.has(ticket) && !open.has(ticket)) : [];
     for (const position of closed) {
       const { profit = position.profit, price } = awaited.get(position.ticket)!;
@@ -154,9 +151,8 @@ async function closeEach(tickets: readonly number[], onlyProfit: boolean, run: C
   /** Those that have closed, or lost their profit, since the list was shown. */
   let passed = 0;
   for (const ticket of tickets) {
-    if (run.stopped?.() || hasSwitched(run, outside)) break;
+    if (run.stopped?.()) break;
     const open = await openPositions(run, outside);
-    if (hasSwitched(run, outside)) break;
     const position = open?.get(ticket);
     if (!open) {
       outcome.notes.push(t("Posisi #{ticket} tidak ditutup: daftar posisi tidak terbaca.", { ticket }));
@@ -172,24 +168,19 @@ async function closeEach(tickets: readonly number[], onlyProfit: boolean, run: C
     done += 1;
     run.onProgress?.({ done, total, sum: profitOf(outcome.rows), together: false });
   }
-  const left = total - done;
-  return { outcome, passed, left, switched: left > 0 && hasSwitched(run, outside) };
+  return { outcome, passed, left: total - done };
 }
 
 export async function closeProfitableOneByOne(tickets: readonly number[], run: CloseRun, outside = PAGE) {
-  const { outcome, passed, switched } = await closeEach(tickets, true, run, outside);
-  const notes = [
-    ...countNote(passed, () => t("{n} dilewati: sudah tidak untung.", { n: passed })),
-    ...outcome.notes,
-    ...(switched ? [accountSwitchedText()] : []),
-  ];
+  const { outcome, passed } = await closeEach(tickets, true, run, outside);
+  const notes = [...countNote(passed, () => t("{n} dilewati: sudah tidak untung.", { n: passed })), ...outcome.notes];
   return { ...outcome, notes };
 }
 
 export async function closeAllOneByOne(tickets: readonly number[], run: CloseRun, outside = PAGE) {
-  const { outcome, passed, left, switched } = await closeEach(tickets, false, run, outside);
+  const { outcome, passed, left } = await closeEach(tickets, false, run, outside);
   const notes = [
-    ...(switched ? [accountSwitchedText()] : countNote(left, () => t("{n} dibatalkan, masih terbuka.", { n: left }))),
+    ...countNote(left, () => t("{n} dibatalkan, masih terbuka.", { n: left })),
     ...countNote(passed, () => t("{n} dilewati: sudah tertutup.", { n: passed })),
     ...outcome.notes,
   ];

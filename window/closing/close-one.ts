@@ -1,7 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import type { CallTool } from "../base/data/tools.ts";
-import { currentAccountKey } from "../base/state/account-key.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
 import { closeKindText, type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
 import { pushCloseReceipt, type ReceiptRow } from "./receipts.ts";
@@ -18,14 +17,12 @@ export interface CloseOutcome {
 
 export interface CloseOutside {
   call: CallTool;
-  activeAccount(): string | undefined;
   now(): number;
   sleep(ms: number): Promise<void>;
 }
 
 export const PAGE: CloseOutside = {
   call: callTool,
-  activeAccount: currentAccountKey,
   now: Date.now,
   sleep: (ms) => new Promise((done) => setTimeout(done, ms)),
 };

@@ -4,6 +4,7 @@ import type { HistoryDeal } from "../account/closed-profit.ts";
 import { SignedValue, UsdNote } from "../account/figures.tsx";
 import { useServerClockOffset } from "../account/server-clock.ts";
 import { useTradeProfit } from "../account/use-trade-profit.ts";
+import { AccountTag } from "../account/widgets.tsx";
 import { useApp } from "../base/app-context.ts";
 import { formatPrice, formatSigned, lotText } from "../base/format.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
@@ -44,13 +45,11 @@ function useReceiptSound(newest: CloseReceiptRecord | undefined): void {
 
 /** What closes have just brought, over the screen; each card leaves by itself. */
 export function CloseReceipts() {
-  const all = closeReceipts.use();
+  const shown = closeReceipts.use();
   const account = useAccountKey();
   const trades = useTradeProfit();
   const offset = useServerClockOffset();
-  useReceiptSound(all.at(-1));
-  // Another account's receipts wait until it is active again: currency and deals are those of the active one.
-  const shown = all.filter((record) => record.account === account);
+  useReceiptSound(shown.at(-1));
   return (
     <div className="close-receipts" aria-live="polite" {...AI_DENY}>
       {shown.map((record) => (
@@ -58,9 +57,8 @@ export function CloseReceipts() {
           key={record.id}
           record={record}
           old={record !== shown.at(-1)}
-          deals={trades?.deals}
-          today={trades?.profit.today.net}
-          offset={offset}
+          // Those are the active account's; another's closes may end while its user looks at this one.
+          {...(record.account === account && { deals: trades?.deals, today: trades?.profit.today.net, offset })}
         />
       ))}
     </div>
@@ -96,15 +94,17 @@ interface CloseReceiptProps {
   record: CloseReceiptRecord;
   /** Not the newest. */
   old: boolean;
-  deals: readonly HistoryDeal[] | undefined;
+  deals?: readonly HistoryDeal[];
   /** What was closed today, this included. */
-  today: number | undefined;
-  offset: number | undefined;
+  today?: number;
+  offset?: number;
 }
 
 function CloseReceipt({ record, old, deals, today, offset }: CloseReceiptProps) {
-  const { currency } = useApp();
+  const { accounts, active, currency: ownCurrency } = useApp();
   const { kind, asked, rows, validated, notes } = record;
+  const other = record.account === active?.key ? undefined : accounts.find(({ key }) => key === record.account);
+  const currency = other ? (other.last?.currency ?? "") : ownCurrency;
   const { leaving, leave, pause, resume } = useCardLife(record);
   const figures = receiptFigures(record, deals, offset);
   const tone = rows.length === 0 ? "plain" : figures.total >= 0 ? "up" : "down";
@@ -120,6 +120,7 @@ function CloseReceipt({ record, old, deals, today, offset }: CloseReceiptProps) 
     >
       <header>
         <b>{closeName(kind)}</b>
+        <AccountTag a={other} />
         {rows.length > 0 && !single && (
           <span className="muted">
             {rows.length === asked
@@ -131,7 +132,7 @@ function CloseReceipt({ record, old, deals, today, offset }: CloseReceiptProps) 
           <Icon name="t-no" size={14} />
         </IconButton>
       </header>
-      {rows.length > 0 && <Amount figures={figures} currency={currency} counts={tone === "up"} />}
+      {rows.length > 0 && <Amount figures={figures} currency={currency} counts={tone === "up"} own={!other} />}
       {single && <OnePosition record={record} offset={offset} />}
       {rows.length > 0 && !single && <Shares figures={figures} />}
       {rows.length === 0 && validated > 0 && (
@@ -159,7 +160,8 @@ function CloseReceipt({ record, old, deals, today, offset }: CloseReceiptProps) 
   );
 }
 
-function Amount({ figures, currency, counts }: { figures: ReceiptFigures; currency: string; counts: boolean }) {
+function Amount(props: { figures: ReceiptFigures; currency: string; counts: boolean; own: boolean }) {
+  const { figures, currency, counts, own } = props;
   const { settled, total } = figures;
   const long = formatSigned(total).length > 11;
   return (
@@ -175,7 +177,7 @@ function Amount({ figures, currency, counts }: { figures: ReceiptFigures; curren
           <CountUpNumber value={total} count={counts} /> <small>{currency}</small>
         </p>
       </Tip>
-      <UsdNote value={total} signed />
+      {own && <UsdNote value={total} signed />}
     </>
   );
 }

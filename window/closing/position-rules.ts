@@ -81,9 +81,6 @@ export function receiptRowOf(position: ListedPosition, factsOf: FactsOf, closePr
   };
 }
 
-export const accountSwitchedText = (): string =>
-  t("Akun aktif berganti: sisanya tidak disentuh. Periksa posisi di akun sebelumnya.");
-
 /** What a close of these positions is about. */
 export function commonSymbolName(
   rows: readonly Pick<Position, "symbol">[],

@@ -7,7 +7,10 @@ import "./wait.css";
 
 /** Stands in a screen's place until the active account's expert is connected. `what` names what the screen would show. */
 export function EaMissingState({ what }: { what: string }) {
-  const error = useApp().status?.bridge.error;
+  const { status, active, accounts } = useApp();
+  const error = status?.bridge.error;
+  // The window is asking then which account to look at: no expert is missing.
+  if (!active && accounts.some(({ online }) => online)) return null;
   return (
     <section className="connection-wait">
       <h2>{t("{what} muncul setelah EA terhubung", { what })}</h2>

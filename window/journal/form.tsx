@@ -3,19 +3,18 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
-import { store } from "../base/state/store.ts";
+import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
 import { EMPTY_DRAFT, noteOf, noteProblem } from "./notes.ts";
 
-/** Outlasts a look at another screen, and a change of account that nobody asked for. */
-const written = store(EMPTY_DRAFT);
+const unsentNote = new Unsent<typeof EMPTY_DRAFT>();
 
 export function NoteForm({ account }: { account: string | undefined }) {
   const { accounts, connected } = useApp();
-  const draft = written.use();
+  const [draft, setDraft] = useUnsent(unsentNote, () => EMPTY_DRAFT, account);
   const [message, setMessage] = useState<string>();
   const [saving, setSaving] = useState(false);
   const target = accounts.find(({ key }) => key === account);
@@ -30,14 +29,16 @@ export function NoteForm({ account }: { account: string | undefined }) {
     const answer = await callTool("add_journal_note", { ...note, account }).catch(failed);
     setSaving(false);
     setMessage(answer.ok ? undefined : answer.error);
-    if (answer.ok) written.set({ ...EMPTY_DRAFT, symbol: draft.symbol });
+    if (!answer.ok) return;
+    unsentNote.forget(account);
+    setDraft({ ...EMPTY_DRAFT, symbol: draft.symbol });
   }
 
   const typed = (name: keyof typeof draft) => ({
     value: draft[name],
     readOnly: saving,
     onChange: (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
-      written.patch({ [name]: event.target.value }),
+      setDraft((before) => ({ ...before, [name]: event.target.value })),
   });
   return (
     <form className="journal-form" aria-labelledby="journal-form" noValidate onSubmit={save} {...aiConfirm("journal")}>

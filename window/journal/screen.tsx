@@ -56,7 +56,7 @@ export function JournalScreen() {
         <AccountSelect value={choice} onChange={choose} />
         <TagFilter tags={tagsOf(notes ?? [])} tag={tag} onChange={setTag} />
       </PageHead>
-      <NoteForm account={account} />
+      <NoteForm key={account} account={account} />
       <section ref={list} className="journal-list" aria-label={t("Jurnal")} tabIndex={-1}>
         {error && <ErrorText>{error}</ErrorText>}
         {refusal && <ErrorText>{refusal}</ErrorText>}

@@ -1,5 +1,6 @@
 import { type ComponentType, type ReactNode, useEffect } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { AccountChoiceNote } from "../account/choice-note.tsx";
 import { countRender } from "../base/count-render.ts";
 import { EaMissingState, useIsGone } from "../connection/wait.tsx";
 import { AlertDialogHost } from "./alerts/dialog-host.tsx";
@@ -32,6 +33,7 @@ function WhileConnected({ children }: { children: ReactNode }) {
       <TerminalPlace side="left" />
       <div className="mk-chart">
         <div className="screen">
+          <AccountChoiceNote />
           <UnsureOrdersNote />
           <EaMissingState what={t("Data pasar")} />
         </div>
@@ -62,6 +64,7 @@ export function MarketScreen({ RightRail, RoutineMenu }: MarketScreenProps) {
           <WhileConnected>
             <div className="market">
               <Toolbar RoutineMenu={RoutineMenu} />
+              <AccountChoiceNote />
               <UnsureOrdersNote />
               <NotesRow />
               <ChartArea RightRail={RightRail} />

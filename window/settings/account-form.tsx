@@ -3,9 +3,11 @@ import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import type { AccountRisk } from "../../shared/risk.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { maskLogin } from "../account/account.ts";
+import { armedText } from "../account/armed.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Field } from "../base/widgets/field.tsx";
@@ -205,9 +207,11 @@ function OutdatedEa({ version }: { version: string | null }) {
   );
 }
 
-/** Takes an account that is away off the list, after a second yes. */
+/** Takes an account that is away off the list, after a second yes that knows what ends with it. */
 function Forget({ account, onRefused }: { account: string; onRefused(error: string): void }) {
   const [asking, setAsking] = useState(false);
+  const { data, error } = useTool("list_automations", { account }, 0, asking);
+  const armed = data?.armed.find((one) => one.account === account);
   const forget = async () => {
     const answer = await windowApi.accountForget(account);
     if (!answer.ok) onRefused(answer.error);
@@ -221,11 +225,22 @@ function Forget({ account, onRefused }: { account: string; onRefused(error: stri
   }
   return (
     <>
-      <Button kind="danger" onClick={() => void forget()} {...SINGLE_PRESS}>
+      <Button kind="danger" disabled={!data && !error} onClick={() => void forget()} {...SINGLE_PRESS}>
         {t("Ya, hapus dari daftar")}
       </Button>
       <Button onClick={() => setAsking(false)}>{t("Batal")}</Button>
-      <span className="settings-hint">{t("Jurnal dan riwayatnya tetap tersimpan.")}</span>
+      <span className="settings-hint">
+        {armed && <b>{t("Yang masih menunggu di akun ini ikut berakhir: {what}.", { what: armedText(armed) })} </b>}
+        {armed && armed.kept_by_mt5 > 0 && (
+          <b>
+            {t(
+              "Order bersyarat yang dijaga EA di MT5 baru ditarik saat MT5 itu tersambung lagi, dan bisa terkirim sebelum itu.",
+            )}{" "}
+          </b>
+        )}
+        {error && `${error} `}
+        {t("Jurnal dan riwayatnya tetap tersimpan.")}
+      </span>
     </>
   );
 }

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { failed, type IpcResult } from "../../shared/result.ts";
+import { asksForAccount } from "../account/choice.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
@@ -42,6 +43,8 @@ export function useCaseActions(selected: number | undefined, select: (id: number
     setBusy(false);
   }
 
+  const opening = (steps: readonly Step[]) => asksForAccount() || inTurn(steps);
+
   async function openAgain({ symbol, request, mode, simulated }: ShownCase) {
     // Outside LIVE the main process makes a simulation of it by itself.
     const again = { symbol, request, mode, account, ...(simulated && live && { simulated }) };
@@ -53,8 +56,8 @@ export function useCaseActions(selected: number | undefined, select: (id: number
   return {
     busy,
     errors,
-    execute: (id) => void inTurn([() => callTool("execute_team_case", { id })]),
+    execute: (id) => void opening([() => callTool("execute_team_case", { id })]),
     cancel: (ids) => void inTurn(ids.map((id) => () => callTool("cancel_team_case", { id }))),
-    retry: (one) => void inTurn([() => openAgain(one)]),
+    retry: (one) => void opening([() => openAgain(one)]),
   };
 }

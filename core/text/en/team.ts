@@ -74,6 +74,7 @@ export const team = {
   "Anda mengubah SL atau TP posisi tim di MT5. Tim berhenti menjaga posisi ini.":
     "You changed the stop or target of the team's position in MT5. The team stops guarding it.",
   "Harga sudah menempuh {n}% jarak dari entry ke SL.": "The price has gone {n}% of the way from the entry to the SL.",
+  "Akunnya dihapus dari daftar.": "Its account was removed from the list.",
   "Berita besar {currency} {event} {n} menit lagi, dan posisi masih terbuka.":
     "Big news {currency} {event} in {n} minute{+s}, and the position is still open.",
 };

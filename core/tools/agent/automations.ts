@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { refuse } from "../../../shared/refusals/refusals.ts";
+import { armedAccounts } from "../../accounts/armed.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
 import type { AutomationOf } from "../../automation/records.ts";
@@ -65,7 +66,7 @@ export const automationTools = [
     name: "list_automations",
     title: "Conditional orders and scheduled tasks",
     description:
-      "What is set to happen on its own: conditional orders of this account (waiting, sent, failed, expired, cancelled; runs_in says whether the EA in MT5 keeps it or the app) and scheduled tasks, newest first. Read only.",
+      "What is set to happen on its own: conditional orders of this account (waiting, sent, failed, expired, cancelled; runs_in says whether the EA in MT5 keeps it or the app) and scheduled tasks, newest first. armed counts what waits or runs on each account, watches and team cases included. Read only.",
     does: "reads",
     accounts: "one",
     unasked: "always",
@@ -77,6 +78,7 @@ export const automationTools = [
       return {
         conditional_orders: kind === "task" ? [] : orders.map(shownOrder),
         scheduled_tasks: kind === "conditional" ? [] : tasks.map(shownTask),
+        armed: armedAccounts(rt),
       };
     },
   }),

@@ -148,7 +148,8 @@ export const marketChart = {
     "Sell at market at the bid price. Opens the confirmation slip first",
   "Sell, 1 klik": "Sell, 1 click",
   "Lot untuk order cepat": "Lot for quick orders",
-  "Lot untuk tombol Sell dan Buy. Diingat per simbol": "Lot for the Sell and Buy buttons. Remembered per symbol",
+  "Lot untuk tombol Sell dan Buy. Diingat per akun dan simbol":
+    "Lot for the Sell and Buy buttons. Remembered per account and symbol",
   "Lot untuk order cepat, dan spread saat ini dalam point": "Lot for quick orders, and the current spread in points",
   "One-click aktif: langsung mengirim Buy market": "One-click is on: sends a market Buy at once",
   "Buy market di harga ask. Membuka slip konfirmasi dulu":

@@ -130,8 +130,6 @@ export const marketTrading = {
   "{n} dibatalkan, masih terbuka.": "{n} cancelled, still open.",
   "{side} entry dari": "{side} entry from",
   "{side} entry sampai": "{side} entry to",
-  "Akun aktif berganti: sisanya tidak disentuh. Periksa posisi di akun sebelumnya.":
-    "The active account changed: the rest was left untouched. Check the positions on the previous account.",
   "{n} dilewati: sudah tertutup.": "{n} skipped: already closed.",
   "hasil sejauh ini": "result so far",
   Ditutup: "Closed",

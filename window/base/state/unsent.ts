@@ -1,22 +1,25 @@
 import { useEffect, useState } from "react";
 import { currentAccountKey } from "./account-key.ts";
 
-/** What was typed into a form that sends, and for which account. */
+type Account = string | undefined;
+
+/** What was typed into a form that sends, for each account on which something was begun. */
 export class Unsent<Typed> {
-  left: { account: string | undefined; typed: Typed } | undefined;
+  readonly left = new Map<Account, Typed>();
   /** It was sent: the next look at the form begins anew. */
-  readonly forget = (): void => {
-    this.left = undefined;
-  };
+  readonly forget = (account: Account): void => void this.left.delete(account);
 }
 
-/** As `useState`, but what is typed outlasts a look at another screen, whoever opened that one. */
-export function useUnsent<Typed>(form: Unsent<Typed>, first: () => Typed) {
-  const [account] = useState(currentAccountKey);
-  const state = useState(() => (form.left && form.left.account === account ? form.left.typed : first()));
+/**
+ * As `useState`, but what is typed outlasts a look at another screen or account, whoever opened that one. For another
+ * account the component is made anew.
+ */
+export function useUnsent<Typed>(form: Unsent<Typed>, first: () => Typed, of: Account = currentAccountKey()) {
+  const [account] = useState(of);
+  const state = useState(() => (form.left.has(account) ? form.left.get(account)! : first()));
   const [typed] = state;
   useEffect(() => {
-    form.left = { account, typed };
+    form.left.set(account, typed);
   }, [form, account, typed]);
   return state;
 }

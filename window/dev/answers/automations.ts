@@ -56,6 +56,7 @@ export const tools: ToolAnswers = {
       conditional(6, { status: "dry_run" }),
       conditional(5, { status: "failed", fate: "unknown", error: "the EA did not answer" }),
     ),
+    armed: [],
   }),
   get_trade_plans: () => ({ count: 0, plans: [] }),
   list_routines: () => ({ routines: some(ROUTINE), max: 50 }),

@@ -123,6 +123,7 @@ export const status: AppStatus = {
   aiPause: null,
   accounts,
   activeAccount: first?.key ?? null,
+  chosenAccount: scene("standin") ? (accounts[1]?.key ?? null) : (first?.key ?? null),
   maxAccounts: 10,
   dataDir: "/home/rani/.config/Zuvara/data",
   reportsDir: "/home/rani/Documents/Zuvara",
@@ -180,6 +181,7 @@ export const api = {
     const next = accounts.find((one) => one.key === key);
     Object.assign(status, {
       activeAccount: key,
+      chosenAccount: key,
       bridge: { ...status.bridge, connected: next?.online, healthy: next?.healthy, login: next?.login },
     });
     push("onStatus", structuredClone(status));

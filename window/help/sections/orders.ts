@@ -45,8 +45,8 @@ export const orderChart: WrittenSection = {
   title: ["Order dari chart", "Orders from the chart"],
   points: [
     [
-      "Tombol Sell dan Buy di atas chart membuat order market tanpa SL dan TP. Lot di antara keduanya diingat per simbol.",
-      "The Sell and Buy buttons above the chart make a market order without SL and TP. The lot between them is remembered per symbol.",
+      "Tombol Sell dan Buy di atas chart membuat order market tanpa SL dan TP. Lot di antara keduanya diingat per akun dan simbol.",
+      "The Sell and Buy buttons above the chart make a market order without SL and TP. The lot between them is remembered per account and symbol.",
     ],
     [
       "Tombol itu punya tiga mode, di [Pengaturan > Order dan risiko > Order cepat dari chart]. [Slip konfirmasi] bertanya dulu. [One-click] langsung mengirim, dan terkunci sampai order itu selesai. [Beast] langsung mengirim dan boleh diklik berkali-kali.",

@@ -1,14 +1,20 @@
 import { createRef, useEffect } from "react";
 import { z } from "zod";
+import { useAccountKey } from "../../base/state/account-key.ts";
 import { store } from "../../base/state/store.ts";
 import { storedBy } from "../../base/state/stored.ts";
 import { toRiskLimit } from "../../orders/risk-limit-link.ts";
 import { leastLotText, lotProblem, mendedLot, typedNumber, type VolumeRules } from "./lot-rules.ts";
 
-const keptLot = storedBy((symbol: string) => `zuv.lot.${symbol}`, z.string(), "");
+/** For each account: three lots of a cent account are 300 times as much on one in dollars. */
+const keptLot = storedBy(
+  (account: string | undefined, symbol: string) => `zuv.lot.${account ?? "-"}.${symbol}`,
+  z.string(),
+  "",
+);
 
 /** What stands in the field, also while it is no lot. The toolbar, the menus and the settings all show the same. */
-const typed = store<{ symbol: string; text: string } | undefined>(undefined);
+const typed = store<{ kept: ReturnType<typeof keptLot>; text: string } | undefined>(undefined);
 const lotRef = createRef<HTMLInputElement>();
 
 interface LotLimits {
@@ -17,18 +23,19 @@ interface LotLimits {
 
 /** The lot of the Sell and Buy buttons. `rules` must be this symbol's, or none. */
 export function useQuickLot(symbol: string, rules: VolumeRules | undefined, limits: LotLimits | undefined) {
-  const kept = keptLot(symbol).use();
-  const lotText = typed.usePart((now) => (now?.symbol === symbol ? now.text : undefined)) ?? kept;
+  const kept = keptLot(useAccountKey(), symbol);
+  const keptText = kept.use();
+  const lotText = typed.usePart((now) => (now?.kept === kept ? now.text : undefined)) ?? keptText;
   const lotShown = lotText || leastLotText(rules);
   const lot = typedNumber(lotShown);
   const problem = lotProblem(lot, rules, limits?.server_limits.max_lot_per_order);
-  const setLotText = (text: string) => typed.set({ symbol, text });
+  const setLotText = (text: string) => typed.set({ kept, text });
 
   const passes = lotText !== "" && rules !== undefined && !problem;
   useEffect(() => {
-    if (typed.get()?.symbol !== symbol) typed.set(undefined);
-    else if (passes) keptLot(symbol).set(lotText);
-  }, [symbol, lotText, passes]);
+    if (typed.get()?.kept !== kept) typed.set(undefined);
+    else if (passes) kept.set(lotText);
+  }, [kept, lotText, passes]);
 
   /** Answers what it did, when the number is another now. */
   function fixLot(): string | undefined {

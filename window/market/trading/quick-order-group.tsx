@@ -110,7 +110,7 @@ function LotField() {
         autoComplete="off"
         aria-label={t("Lot untuk order cepat")}
         aria-invalid={lotErr ? true : undefined}
-        title={lotErr ?? t("Lot untuk tombol Sell dan Buy. Diingat per simbol")}
+        title={lotErr ?? t("Lot untuk tombol Sell dan Buy. Diingat per akun dan simbol")}
         placeholder={withDecimalSign(lotShown)}
         value={typing ? lotText : withDecimalSign(lotShown)}
         onFocus={({ target }) => target.select()}

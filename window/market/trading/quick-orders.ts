@@ -1,5 +1,6 @@
 import type { Side, TradeReply } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import { asksForAccount } from "../../account/choice.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
 import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
@@ -69,7 +70,7 @@ export class QuickOrders {
     if (this.asking.get() || (mode !== "beast" && (repeated || this.flying.get()))) return;
     if (mode === "slip") return openSlip(slipOf(click));
     if (mode === "beast" && !seen) return this.asking.set(true);
-    if (this.#isHeld(click)) return;
+    if (asksForAccount() || this.#isHeld(click)) return;
     this.#outside.hush();
     if (mode === "beast") return this.#outside.enqueue(click);
     this.flying.set(click.side);

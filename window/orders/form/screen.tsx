@@ -117,7 +117,7 @@ function OrderForm() {
                 args: { account: active?.key, ...grid },
                 digits: quote?.digits,
                 onDone: () => {
-                  unsentGrid.forget();
+                  unsentGrid.forget(active?.key);
                   limits.refresh();
                 },
               })

@@ -91,7 +91,8 @@ export function SingleOrderForm({ order, figures, change, quote, facts, maxLot }
     }
     const args = { account: active?.key, ...previewArgs(order, figures) };
     const title = `${label}, ${order.symbol}`;
-    openSlip({ title, tool: "preview_order", args, digits: quote?.digits, onDone: unsentOrder.forget });
+    const onDone = () => unsentOrder.forget(active?.key);
+    openSlip({ title, tool: "preview_order", args, digits: quote?.digits, onDone });
   }
 
   const problemOf = (name: OrderField) => {

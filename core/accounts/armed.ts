@@ -1,0 +1,74 @@
+import { errorText } from "../../shared/error-text.ts";
+import type { TeamCase } from "../../shared/team.ts";
+import { onAccount } from "../call/call.ts";
+import type { Runtime } from "../runtime.ts";
+import { remember } from "../team/moves/order.ts";
+import { end } from "../team/moves/turns.ts";
+import { ct } from "../text/ct.ts";
+
+/** What waits or runs on one account without its user's hand. */
+export interface Armed {
+  account: string;
+  conditional_orders: number;
+  /** Of those: its expert keeps them, and sends them also while this program can't reach it. */
+  kept_by_mt5: number;
+  watches: number;
+  scheduled_tasks: number;
+  team_cases: number;
+}
+
+/** Tasks that are paused count too: one press sets them going again. */
+const TASKS_LEFT = ["pending", "paused"];
+
+const tasksOf = ({ automations }: Runtime, account: string) =>
+  TASKS_LEFT.flatMap((status) => automations.list("task", { status, account }));
+
+/** The accounts on which anything waits or runs. */
+export function armedAccounts(rt: Runtime): Armed[] {
+  const watches = rt.watches.switchedOn();
+  const cases = rt.team.running();
+  return [...rt.accounts.keys()]
+    .map((account) => {
+      const orders = rt.automations.list("conditional", { status: "pending", account });
+      const count = (rows: readonly { account: string | null }[]) =>
+        rows.filter((row) => row.account === account).length;
+      return {
+        account,
+        conditional_orders: orders.length,
+        kept_by_mt5: orders.filter(({ data }) => data.runner === "ea").length,
+        watches: count(watches),
+        scheduled_tasks: tasksOf(rt, account).length,
+        team_cases: count(cases),
+      };
+    })
+    .filter(({ account: _, ...counts }) => Object.values(counts).some((count) => count > 0));
+}
+
+/**
+ * Ends all that waits or runs on an account which its user removes, so that nothing acts there should it ever return.
+ * Its terminal is away: what that holds is withdrawn as soon as it is back. A position keeps its stop, and the team its
+ * eye on it.
+ */
+export function disarm(rt: Runtime, account: string): void {
+  const { automations, watches, team, hooks } = rt;
+  for (const { id } of automations.list("conditional", { status: "pending", account })) {
+    automations.claim(id, "pending", "cancelled");
+  }
+  for (const { id, status } of tasksOf(rt, account)) automations.claim(id, status, "cancelled");
+  const on = watches.switchedOn().filter((watch) => watch.account === account);
+  for (const watch of on) watches.setEnabled(watch, false, Date.now());
+  if (on.length > 0) hooks.onWatchesChanged();
+  for (const one of team.running()) if (one.account === account) endCase(rt, one);
+}
+
+function endCase({ team, accounts, log }: Runtime, { id, account, status }: TeamCase): void {
+  const why = ct("Akunnya dihapus dari daftar.");
+  const ended = { outcome: "cancelled", why, by: "user" } as const;
+  const move = status === "waiting_entry" ? remember({ withdrawing: ended }) : end(ended.outcome, why, ended.by);
+  try {
+    onAccount(accounts.get(account)!, () => team.move(id, move));
+  } catch (error) {
+    // It holds a position, or its order was on its way: that is looked after when the account is back.
+    log(`team case ${id} goes on: ${errorText(error)}`);
+  }
+}

@@ -1,0 +1,169 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import type { RiskLimits } from "../../shared/risk.ts";
+import type { SimulatedTerminal } from "../../sim/terminal/terminal.ts";
+import { freshData } from "./data.ts";
+import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+
+declare const zuv: WindowApi;
+
+const SETTINGS = {
+  onboardingDone: true,
+  language: "en",
+  dryRun: false,
+  beastSeen: true,
+  quickBeast: false,
+  oneClick: true,
+};
+const [CENT, REAL] = ["Cent:1001", "Real:1002"];
+/** Presses are held for a moment after a change of account. */
+const HELD_MS = 2600;
+
+const lots = ({ account }: SimulatedTerminal) => [...account.positions.values()].map(({ volume }) => volume);
+const statusOf = (page: Page) => page.evaluate(() => zuv.getStatus());
+
+/** The program on the cent account, whose expert closes positions one by one, beside a real one. */
+async function openTwo(settings: object = {}) {
+  const { dataDir, port } = await freshData({ ...SETTINGS, ...settings });
+  const cent = await openTerminal({ port, login: 1001, server: "Cent", ea: "1.20" });
+  const { page } = await openProgram(dataDir);
+  await terminalConnected(page);
+  await page.evaluate(async () => {
+    const { data } = (await zuv.riskGet()) as { data: RiskLimits };
+    await zuv.riskSave({ ...data, max_lot_per_order: 1, max_assistant_entries: 20 });
+  });
+  const real = await openTerminal({ port, login: 1002, server: "Real", tradeMode: "real" });
+  await expect.poll(async () => (await statusOf(page)).accounts.length).toBe(2);
+  const show = async (key: string) => {
+    await page.evaluate((key) => zuv.accountSetActive(key), key);
+    await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(key);
+    await page.waitForTimeout(HELD_MS);
+  };
+  return { page, port, cent, real, show };
+}
+
+test("what was typed, or begun, on one account stays there when its user looks at another", async () => {
+  const { page, cent, real, show } = await openTwo({ instantClose: true });
+  await page.evaluate('location.hash = "/pasar"');
+  const lot = page.getByRole("textbox", { name: "Lot for quick orders" });
+  const buy = page.getByRole("button", { name: "Buy, 1 click" });
+  await lot.fill("0,03");
+  await buy.click();
+  await expect.poll(() => lots(cent)).toEqual([0.03]);
+  await show(REAL);
+  await buy.click();
+  await expect.poll(() => lots(real)).toEqual([0.01]);
+  await show(CENT);
+  await buy.click();
+  await expect.poll(() => lots(cent)).toEqual([0.03, 0.03]);
+
+  // Half an order and half a note.
+  const stop = page.getByRole("textbox", { name: "Stop loss" });
+  const note = page.getByRole("textbox", { name: "Note" });
+  for (const [route, field, text] of [
+    ["order", stop, "2340"],
+    ["jurnal", note, "Why I bought"],
+  ] as const) {
+    await page.evaluate(`location.hash = "/${route}"`);
+    await field.fill(text);
+    await show(REAL);
+    expect(await field.inputValue()).toBe("");
+    await show(CENT);
+    expect(await field.inputValue()).toBe(text);
+  }
+
+  // A long run of closes, and its user leaves after the first.
+  for (let n = 0; n < 5; n++) cent.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  await page.evaluate('Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" })');
+  await page.evaluate('location.hash = "/pasar"');
+  await expect.poll(() => page.locator(".entry-card").count()).toBe(7);
+  cent.fault("trade", { delay: 300 });
+  await page.locator(".close-shown-all").click();
+  await page.locator(".close-dialog-cut").click({ delay: 50 });
+  await expect.poll(() => cent.account.positions.size).toBeLessThan(7);
+  await page.evaluate((key) => zuv.accountSetActive(key), REAL);
+  await expect.poll(() => cent.account.positions.size, { timeout: 15_000 }).toBe(0);
+  expect(real.account.positions.size).toBe(1);
+  await page.locator(".close-receipt", { hasText: "7 closed" }).getByText("1001").waitFor();
+});
+
+test("an account that came back first is named, and gets no order before its user has accepted it", async () => {
+  const { page, cent, real } = await openTwo();
+  await page.evaluate('location.hash = "/pasar"');
+  const buy = page.getByRole("button", { name: "Buy, 1 click" });
+  await buy.waitFor();
+  for (const one of [cent, real]) await one.offline();
+  await real.online();
+  await page.getByText("The active account is now 1002.").waitFor();
+  await page.waitForTimeout(HELD_MS);
+  await buy.click();
+  const question = page.getByRole("alertdialog", { name: "Send orders to account 1002?" });
+  await question.waitFor();
+  expect(await statusOf(page)).toMatchObject({ activeAccount: REAL, chosenAccount: CENT });
+  await question.getByRole("button", { name: "Use 1002" }).click();
+  await question.waitFor({ state: "detached" });
+  expect(lots(real)).toEqual([]);
+  await buy.click();
+  await expect.poll(() => lots(real)).toEqual([0.01]);
+  expect(await page.getByText("The active account is now").count()).toBe(0);
+
+  // Its terminal logs in to the other account, and the first one is removed.
+  await real.offline();
+  await page.evaluate((key) => zuv.accountForget(key), REAL);
+  await cent.online();
+  await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(CENT);
+  expect(lots(cent)).toEqual([]);
+});
+
+test("after the active account was removed, its user is asked which one to look at", async () => {
+  const { page, cent } = await openTwo();
+  await cent.offline();
+  await expect.poll(async () => (await statusOf(page)).bridge.online).toBe(1);
+  await page.evaluate((key) => zuv.accountForget(key), CENT);
+  await page.getByText("Which account do you want to look at?").waitFor();
+  await page.getByRole("button", { name: "1002", exact: true }).click();
+  await expect.poll(async () => (await statusOf(page)).chosenAccount).toBe(REAL);
+  await page.getByRole("heading", { name: "Overview" }).waitFor();
+});
+
+test("an order that waits goes to its own account, however another one became active", async () => {
+  const { page, port, cent, real, show } = await openTwo();
+  const isAway = (key: string) => expect.poll(async () => (await statusOf(page)).activeAccount).not.toBe(key);
+  const changes = [
+    () => show(REAL),
+    // Both restart, and the other one is back first.
+    async () => {
+      for (const one of [cent, real]) await one.offline();
+      await real.online();
+      await isAway(CENT);
+      await cent.online();
+    },
+    // The terminal is used for a third account for a while.
+    async () => {
+      for (const one of [cent, real]) await one.offline();
+      const third = await openTerminal({ port, login: 1003, server: "Cent" });
+      await isAway(CENT);
+      await third.stop();
+      for (const one of [real, cent]) await one.online();
+    },
+  ];
+  for (const [made, change] of changes.entries()) {
+    await show(CENT);
+    for (const one of [cent, real]) one.setPrice("XAUUSD", 2350, 20);
+    const set = await page.evaluate((account) => {
+      const condition = { condition: "price_above", level: 2400, sl: 2300 };
+      return zuv.tool("set_conditional_order", { symbol: "XAUUSD", side: "BUY", volume: 0.02, ...condition, account });
+    }, CENT);
+    expect(set).toMatchObject({ ok: true });
+    await change();
+    await isAway(CENT);
+    await page.evaluate('location.hash = "/otomasi"');
+    await page.getByText("On account 1001: conditional orders 1.").waitFor();
+    for (const one of [cent, real]) one.setPrice("XAUUSD", 2450, 20);
+    await expect.poll(() => lots(cent), { timeout: 15_000 }).toHaveLength(made + 1);
+    expect(lots(real)).toEqual([]);
+  }
+  await page.getByRole("button", { name: "Back to 1001" }).click();
+  await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(CENT);
+});

@@ -1,0 +1,18 @@
+import { t } from "../../shared/i18n/t.ts";
+import type { ToolAnswer } from "../base/data/tools.ts";
+
+/** What waits or runs on one account without its user's hand. */
+export type Armed = ToolAnswer<"list_automations">["armed"][number];
+
+export const armedText = (armed: Partial<Armed>): string =>
+  (
+    [
+      [t("order bersyarat"), armed.conditional_orders],
+      [t("pantauan"), armed.watches],
+      [t("tugas terjadwal"), armed.scheduled_tasks],
+      [t("kasus Tim"), armed.team_cases],
+    ] as const
+  )
+    .filter(([, count]) => count)
+    .map(([name, count]) => `${name} ${count}`)
+    .join(", ");

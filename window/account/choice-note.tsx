@@ -1,0 +1,110 @@
+import type { ReactNode } from "react";
+import { t } from "../../shared/i18n/t.ts";
+import type { AccountView } from "../../shared/status.ts";
+import { useApp } from "../base/app-context.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { Dialog } from "../base/widgets/dialog.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
+import { useArmed } from "../base/widgets/use-armed.ts";
+import { accountAsked, standsIn } from "./choice.ts";
+import { useSteadyAccounts } from "./steady-accounts.ts";
+import "./choice-note.css";
+
+/** The active account and the one that its user had chosen, while the program has put one in the other's place. */
+function useStandIn(): { now: AccountView; chosen: AccountView | undefined } | undefined {
+  const { status, accounts, active } = useApp();
+  if (!status || !active || !standsIn(status)) return undefined;
+  return { now: active, chosen: accounts.find(({ key }) => key === status.chosenAccount) };
+}
+
+const whyText = (now: AccountView, chosen: AccountView | undefined): string =>
+  chosen
+    ? t("Akun pilihan Anda, {chosen}, belum terhubung saat {now} tersambung.", { chosen: chosen.label, now: now.label })
+    : t("Akun ini aktif sendiri karena belum ada akun yang Anda pilih.");
+
+/** Its buttons come where others may have stood a moment ago. */
+function Note({ text, answers }: { text: ReactNode; answers: readonly { account: AccountView; name: string }[] }) {
+  const { setActive } = useApp();
+  const armed = useArmed();
+  return (
+    <section className="account-note" role="alert" {...AI_DENY} {...SINGLE_PRESS}>
+      <p>{text}</p>
+      {answers.map(({ account, name }) => (
+        <Button key={account.key} small disabled={!armed} onClick={() => setActive(account.key)}>
+          {name}
+        </Button>
+      ))}
+    </section>
+  );
+}
+
+/** Stands over every screen until its user has said which account they work on. */
+export function AccountChoiceNote() {
+  const { status, active } = useApp();
+  const standIn = useStandIn();
+  const online = useSteadyAccounts().filter((account) => account.online);
+  if (standIn) {
+    const { now, chosen } = standIn;
+    const text = (
+      <>
+        <b>{t("Akun aktif sekarang {label}.", { label: now.label })}</b> {whyText(now, chosen)}{" "}
+        {t("Order cepat bertanya dulu sampai Anda menjawab.")}
+      </>
+    );
+    const back = chosen?.online ? [{ account: chosen, name: t("Kembali ke {label}", { label: chosen.label }) }] : [];
+    return (
+      <Note
+        key={now.key}
+        text={text}
+        answers={[...back, { account: now, name: t("Pakai {label}", { label: now.label }) }]}
+      />
+    );
+  }
+  // After the active account was removed.
+  if (!status || active || online.length === 0) return null;
+  const text = (
+    <>
+      <b>{t("Akun mana yang mau Anda lihat?")}</b>{" "}
+      {t("Belum ada akun aktif. Order dan layar mengikuti akun yang dipilih.")}
+    </>
+  );
+  return <Note text={text} answers={online.map((account) => ({ account, name: account.label }))} />;
+}
+
+/** Stands before the first order that would go to an account which its user has not chosen. */
+export function AccountQuestion() {
+  const standIn = useStandIn();
+  return accountAsked.use() && standIn ? <Question {...standIn} /> : null;
+}
+
+function Question({ now, chosen }: { now: AccountView; chosen: AccountView | undefined }) {
+  const { setActive } = useApp();
+  const armed = useArmed();
+  const close = () => accountAsked.set(false);
+  return (
+    <Dialog
+      title={t("Kirim order ke akun {label}?", { label: now.label })}
+      urgent
+      onClose={close}
+      actions={
+        <>
+          <Button data-autofocus onClick={close}>
+            {t("Batal")}
+          </Button>
+          {chosen?.online && (
+            <Button disabled={!armed} onClick={() => setActive(chosen.key)}>
+              {t("Kembali ke {label}", { label: chosen.label })}
+            </Button>
+          )}
+          <Button kind="main" disabled={!armed} onClick={() => setActive(now.key)}>
+            {t("Pakai {label}", { label: now.label })}
+          </Button>
+        </>
+      }
+    >
+      <p>{whyText(now, chosen)}</p>
+      <p className="muted">{t("Klik tadi belum mengirim apa pun.")}</p>
+    </Dialog>
+  );
+}
