@@ -76,13 +76,41 @@ test("a client is offered every tool, each under a name of its own", async () =>
   expect(new Set(names).size).toBe(164);
 });
 
-test("every tool refuses a symbol that no broker could have", async () => {
+test("clients learn which tools to ask their user about", async () => {
   const { tools } = await core.client.listTools();
-  const symbols = tools.flatMap(({ name, inputSchema: { properties } }) =>
-    properties?.symbol ? [{ name, ...properties.symbol }] : [],
+  const hints = Object.fromEntries(tools.map(({ name, annotations }) => [name, annotations]));
+  const own = { openWorldHint: false };
+  expect(hints).toMatchObject({
+    get_quotes: { readOnlyHint: true },
+    preview_order: { destructiveHint: false },
+    confirm_trade: { destructiveHint: true, idempotentHint: true },
+    quick_order: { destructiveHint: true },
+    close_all_now: { destructiveHint: true },
+    set_preference: { ...own, destructiveHint: false, idempotentHint: true },
+    add_journal_note: { ...own, destructiveHint: false },
+    delete_journal_note: { ...own, destructiveHint: true },
+    ui_click: { ...own, destructiveHint: true },
+  });
+  for (const { name, does } of TOOLS)
+    expect([name, hints[name]?.readOnlyHint === true]).toEqual([name, does === "reads"]);
+});
+
+test("the list of tools says nothing twice, and still refuses fields that a tool doesn't know", async () => {
+  const { tools } = await core.client.listTools();
+  const text = JSON.stringify(tools);
+  expect(text).not.toMatch(/\$schema|"execution"|Omit for the active account/);
+  expect(text.split("IANA zone name")).toHaveLength(2);
+  expect(text.length / tools.length).toBeLessThan(950);
+  for (const { inputSchema } of tools) expect(inputSchema).toMatchObject({ additionalProperties: false });
+  await expect(core.call("preview_order", { symbol: "EURUSD", side: "BUY", stop_loss: 1 })).rejects.toThrow(
+    "stop_loss",
   );
+});
+
+test("every tool refuses a symbol that no broker could have", () => {
+  const symbols = TOOLS.flatMap(({ name, input }) => (input?.symbol ? [{ name, symbol: input.symbol }] : []));
   expect(symbols.length).toBeGreaterThan(0);
-  expect(symbols.filter((symbol) => !("maxLength" in symbol))).toEqual([]);
+  expect(symbols.filter(({ symbol }) => symbol.safeParse("X".repeat(65)).success)).toEqual([]);
 });
 
 test("the bridge's status and the list of accounts need no account", async () => {

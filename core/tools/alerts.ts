@@ -164,6 +164,7 @@ export const alertTools = [
     permission: "alert",
     undo: "alerts",
     unasked: "never",
+    repeatable: true,
     input: { id, paused: z.boolean().default(true).describe("false resumes") },
     run({ id: given, paused }, rt) {
       const id = readId(given);
@@ -205,6 +206,8 @@ export const alertTools = [
     undo: "alerts",
     unasked: "never",
     essential: true,
+    grave: true,
+    repeatable: true,
     input: { which: alertId.describe('An alert\'s id, "fired" or "all"') },
     run({ which }, rt) {
       const id = readId(which);

@@ -55,6 +55,8 @@ export const chartScriptTools = [
     permission: "chart",
     undo: "none",
     unasked: "never",
+    grave: true,
+    repeatable: true,
     input: { id },
     run: ({ id }, rt) => ({ removed: rt.scripts.remove(id) }),
   }),

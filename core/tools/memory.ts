@@ -89,6 +89,8 @@ export const memoryTools = [
     permission: "journal",
     undo: "journal",
     unasked: "never",
+    grave: true,
+    repeatable: true,
     input: { id },
     run: ({ id }, rt) => ({ removed: rt.journal.remove(id) }),
   }),

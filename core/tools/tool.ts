@@ -69,6 +69,10 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
   description: string;
   /** Also offered to a model that is weak with many tools. */
   essential?: true;
+  /** Takes something away for good, or may have orders sent later: clients should ask their user about it. */
+  grave?: true;
+  /** Called again with the same input it changes nothing more. */
+  repeatable?: true;
   /** When the program's own call of it counts as hung, if not after the usual time. */
   limitMs?: number;
   input?: Input;

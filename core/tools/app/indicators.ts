@@ -33,6 +33,7 @@ export const chartIndicatorTools = [
     description:
       'Changes an indicator on the chart by its id (from list_chart_indicators): its inputs, hidden, or the timeframes it shows on (a list such as H1 and H4, or "all").',
     ...CHANGES_WINDOW,
+    repeatable: true,
     input: {
       id: z.string().min(1),
       inputs,
@@ -49,6 +50,7 @@ export const chartIndicatorTools = [
     description:
       'Removes one indicator from the chart by its id, or every one with id "all". Indicators are the user\'s set-up: remove one you did not add only when the user asked for it.',
     ...CHANGES_WINDOW,
+    repeatable: true,
     input: { id: z.string().min(1) },
     run: ({ id }, rt) => askApp(rt, { op: "indicator_remove", id }),
   }),

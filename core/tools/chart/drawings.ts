@@ -106,6 +106,8 @@ export const drawingTools = [
     permission: "drawing",
     undo: "drawings",
     unasked: "never",
+    grave: true,
+    repeatable: true,
     input: { id },
     run: ({ id }, rt) => ({ removed: rt.drawings.remove(id) }),
   }),
@@ -120,6 +122,8 @@ export const drawingTools = [
     permission: "drawing",
     undo: "drawings",
     unasked: "never",
+    grave: true,
+    repeatable: true,
     input: {
       symbol: symbolText,
       source: z.enum(["mine", "ai", ...AI_SOURCES]).default("mine"),

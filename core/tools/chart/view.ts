@@ -60,6 +60,7 @@ export const chartViewTools = [
     undo: "none",
     unasked: "always",
     essential: true,
+    repeatable: true,
     input: {
       symbol: symbolText.optional(),
       timeframe: z.string().optional().describe("For example D1, H4, H1, M15"),

@@ -78,6 +78,7 @@ export const strategyTools = [
     permission: "none",
     undo: "none",
     unasked: "never",
+    repeatable: true,
     input: {
       id,
       status: z.enum(STRATEGY_STATUSES),

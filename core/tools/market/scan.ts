@@ -16,6 +16,7 @@ import {
 import type { Broker } from "../../broker/broker.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { steadyNow } from "../../steady-clock.ts";
+import { IN_WORDS } from "../listing.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
 import { CHANGE_NOTE, pickSymbols, SCAN_MAX, SCAN_PARALLEL, selectionInput } from "./pick-symbols.ts";
@@ -93,7 +94,8 @@ export const scanTools = [
         )
         .min(1)
         .max(MAX_SCREEN_FILTERS)
-        .describe("All must hold (AND)"),
+        .describe("All must hold (AND)")
+        .meta(IN_WORDS),
       ...scanInput,
       sort_by: z.enum(NUMBER_FIELDS).optional().describe("Sort the matches by this number field"),
       order: z.enum(["asc", "desc"]).default("desc"),

@@ -80,6 +80,7 @@ export const teamCaseTools = [
     undo: "none",
     decides: true,
     unasked: "never",
+    repeatable: true,
     input: { id, reason: z.string().max(200).optional() },
     async run({ id, reason }, rt) {
       if (teamCaller()) throw new TeamError("wrong_role", "a team role cannot cancel a case");

@@ -39,6 +39,7 @@ export const openCase = defineTool({
   permission: "none",
   undo: "none",
   unasked: "never",
+  grave: true,
   input: {
     symbol: symbolText.min(1),
     request: z.string().min(1).max(MAX_TEAM_REQUEST),
