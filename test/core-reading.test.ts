@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
+import { begin } from "../core/call/call.ts";
 import { TOOLS } from "../core/tools/families.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -105,6 +106,20 @@ test("the list of tools says nothing twice, and still refuses fields that a tool
   await expect(core.call("preview_order", { symbol: "EURUSD", side: "BUY", stop_loss: 1 })).rejects.toThrow(
     "stop_loss",
   );
+});
+
+test("an AI gets long lists as tables, with the same facts in them", async () => {
+  const ask = { ...XAUUSD, timeframe: "H1", count: 200, start: 5 };
+  const { candles } = await core.call("get_candles", ask);
+  const byChat = (click?: object) =>
+    begin({ kind: "ai", client: "chat", ...(click && { click }) }, () => core.call("get_candles", ask));
+  const { columns, rows } = (await byChat()).candles;
+  expect(rows.map((row: unknown[]) => Object.fromEntries(row.map((value, at) => [columns[at], value])))).toEqual(
+    candles,
+  );
+  expect(JSON.stringify(rows).length).toBeLessThan(JSON.stringify(candles).length * 0.6);
+  // The window reads what a click in it sets off.
+  expect((await byChat({})).candles).toEqual(candles);
 });
 
 test("every tool refuses a symbol that no broker could have", () => {

@@ -4,13 +4,15 @@ import { accountAware, inputOf } from "./account-aware.ts";
 import { TOOLS } from "./families.ts";
 import { listing } from "./listing.ts";
 import { errorResult, jsonResult } from "./result.ts";
+import { asTables, readByAi } from "./tables.ts";
 
 export function registerTools(registry: ToolRegistry, rt: Runtime): void {
   const offered = TOOLS.filter((tool) => {
     const run = accountAware(tool, rt);
     return registry.registerTool(tool.name, { inputSchema: inputOf(tool) }, async (args, call) => {
       try {
-        return jsonResult(await run(args, call));
+        const answer = await run(args, call);
+        return jsonResult(tool.tables && readByAi() ? asTables(answer) : answer);
       } catch (error) {
         return errorResult(error);
       }

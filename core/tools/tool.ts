@@ -73,6 +73,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
   grave?: true;
   /** Called again with the same input it changes nothing more. */
   repeatable?: true;
+  /** Answers long lists, which an AI gets as tables. */
+  tables?: true;
   /** When the program's own call of it counts as hung, if not after the usual time. */
   limitMs?: number;
   input?: Input;

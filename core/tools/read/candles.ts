@@ -88,6 +88,7 @@ export const candleReads = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    tables: true,
     input: {
       symbol: symbolText,
       unit: z.enum(["S", "T"]).describe("S = seconds, T = ticks"),
@@ -117,6 +118,7 @@ export const candleReads = [
     accounts: "one",
     unasked: "always",
     essential: true,
+    tables: true,
     input: {
       symbol: symbolText,
       timeframe: timeframeInput,
