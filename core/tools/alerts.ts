@@ -7,6 +7,7 @@ import {
   alertPatch,
 } from "../../shared/app-alerts.ts";
 import { errorText } from "../../shared/error-text.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import { otherOnScreen } from "../accounts/on-screen.ts";
 import type { AlertKind, EaAlert } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
@@ -14,7 +15,7 @@ import { isoFromUnix } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import type { Runtime } from "../runtime.ts";
 import { symbolText } from "./symbol-text.ts";
-import { defineTool } from "./tool.ts";
+import { type AccountRow, defineTool } from "./tool.ts";
 
 const DAY_S = 86_400;
 
@@ -64,6 +65,22 @@ async function askWindow<Answer>({ hooks: { appAlerts } }: Runtime, request: Ale
 
 /** A closed window keeps nobody from reading the expert's part. */
 const asPart = (error: unknown) => ({ error: errorText(error) });
+
+/** An AI that finds no alert of the expert tells its user that there is none, while the window may watch some. */
+async function withOthers(answer: unknown, rt: Runtime, { scope }: Record<string, unknown>): Promise<unknown> {
+  if (scope === "all" || !isEmpty(answer)) return answer;
+  const app = await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list).catch(asPart);
+  const active = Array.isArray(app) ? app.filter(({ state }) => state === "active").length : undefined;
+  if (active === 0) return answer;
+  const others = active ? `watches ${active} more` : "may watch others, and can't be asked now";
+  return { ea: answer, note: `The EA keeps no alert. The app window ${others}: scope "all" lists them.` };
+}
+
+const isEmpty = (answer: unknown): boolean =>
+  Array.isArray(answer)
+    ? answer.length === 0
+    : Array.isArray(recordOf(answer).accounts) &&
+      (recordOf(answer).accounts as AccountRow[]).every(({ result }) => isEmpty(result));
 
 /** Alerts in one vocabulary, whether the expert keeps them or the window. */
 export const alertTools = [
@@ -126,6 +143,7 @@ export const alertTools = [
     accounts: "all",
     unasked: "always",
     essential: true,
+    forAi: withOthers,
     input: { scope: z.enum(["ea", "all"]).default("ea") },
     async run({ scope }, rt) {
       const ea = (await rt.account().broker.listAlerts()).map(eaAlertView);

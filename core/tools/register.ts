@@ -4,7 +4,7 @@ import { accountAware, inputOf } from "./account-aware.ts";
 import { TOOLS } from "./families.ts";
 import { listing } from "./listing.ts";
 import { errorResult, jsonResult } from "./result.ts";
-import { asTables, readByAi } from "./tables.ts";
+import { readByAi } from "./tables.ts";
 
 export function registerTools(registry: ToolRegistry, rt: Runtime): void {
   const offered = TOOLS.filter((tool) => {
@@ -12,7 +12,7 @@ export function registerTools(registry: ToolRegistry, rt: Runtime): void {
     return registry.registerTool(tool.name, { inputSchema: inputOf(tool) }, async (args, call) => {
       try {
         const answer = await run(args, call);
-        return jsonResult(tool.tables && readByAi() ? asTables(answer) : answer);
+        return jsonResult(tool.forAi && readByAi() ? await tool.forAi(answer, rt, args) : answer);
       } catch (error) {
         return errorResult(error);
       }

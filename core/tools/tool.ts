@@ -73,8 +73,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
   grave?: true;
   /** Called again with the same input it changes nothing more. */
   repeatable?: true;
-  /** Answers long lists, which an AI gets as tables. */
-  tables?: true;
+  /** What an AI reads in place of the answer, whose form the window relies on. */
+  forAi?(answer: unknown, rt: Runtime, input: Record<string, unknown>): unknown;
   /** When the program's own call of it counts as hung, if not after the usual time. */
   limitMs?: number;
   input?: Input;

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { asTables } from "../tables.ts";
 import { defineTool } from "../tool.ts";
 import { askApp, CHANGES_WINDOW, LOOKS } from "./ask-app.ts";
 
@@ -14,7 +15,7 @@ export const chartIndicatorTools = [
     description:
       "The indicators on the chart (id, type, name, inputs, hidden, the timeframes each shows on) and the catalogue of built-in types with their inputs. Read only. The user must be on the Market screen.",
     ...LOOKS,
-    tables: true,
+    forAi: asTables,
     run: (_, rt) => askApp(rt, { op: "indicators" }),
   }),
 

@@ -5,6 +5,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { ct } from "../../text/ct.ts";
 import type { CorePhrase } from "../../text/en/index.ts";
 import { symbolText } from "../symbol-text.ts";
+import { asTables } from "../tables.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
 
@@ -88,7 +89,7 @@ export const candleReads = [
     does: "reads",
     accounts: "one",
     unasked: "always",
-    tables: true,
+    forAi: asTables,
     input: {
       symbol: symbolText,
       unit: z.enum(["S", "T"]).describe("S = seconds, T = ticks"),
@@ -118,7 +119,7 @@ export const candleReads = [
     accounts: "one",
     unasked: "always",
     essential: true,
-    tables: true,
+    forAi: asTables,
     input: {
       symbol: symbolText,
       timeframe: timeframeInput,
