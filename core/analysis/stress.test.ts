@@ -29,6 +29,16 @@ test("orders fill on the way down, take margin and bring the stop-out nearer", (
   ]);
 });
 
+test("what the stops would hold is told beside rows that ignore them", () => {
+  const positions = [
+    position("BUY", 0.5, 2000, { sl: 1990 }),
+    position("SELL", 0.1, 2000, { sl: 2005 }),
+    position("BUY", 1, 2000),
+  ];
+  const { notes } = stressTest({ ...LONG, positions });
+  expect(notes[0]).toMatch(/^Stop losses are not applied.* 2 position\(s\) on XAUUSD have one.* with -550 together\.$/);
+});
+
 test.each<[string, Partial<StressInput>, number | null, string]>([
   ["a long", {}, 1810, "Other symbols"],
   ["a short, from the ask", { positions: [position("SELL", 0.5, 2000)] }, 2190.55, "Other symbols"],

@@ -1,6 +1,6 @@
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { moneyPerPrice, noTickValueFor } from "./money-per-price.ts";
-import { midPrice, netLotsOf, referencePrice } from "./positions.ts";
+import { directionOf, midPrice, netLotsOf, referencePrice } from "./positions.ts";
 import { round } from "./round.ts";
 import { exact, sum } from "./sum.ts";
 
@@ -175,6 +175,13 @@ function notesOf({ symbol, positions, account, valuePerPoint, marginPerLot }: St
   } else if (symbols.size > 1) {
     notes.push(
       "Margin for new fills is estimated: the account margin is shared out between symbols by notional value.",
+    );
+  }
+  const stopped = positions.filter((position) => position.symbol === symbol && position.sl > 0);
+  if (stopped.length > 0) {
+    const result = sum(stopped, (one) => directionOf(one.type) * (one.sl - one.price_open) * one.volume);
+    notes.push(
+      `Stop losses are not applied: every position is held through the move. ${stopped.length} position(s) on ${symbol} have one, and would close there with ${round(result * valuePerPoint)} together.`,
     );
   }
   if (pending > 0) {
