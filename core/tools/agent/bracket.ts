@@ -3,7 +3,7 @@ import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { unitsPerUsd } from "../../broker/usd-rates.ts";
+import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
 import { bracketSize } from "../../risk/bracket-size.ts";
 import { moveValue } from "../market/move-value.ts";
@@ -38,7 +38,7 @@ async function sizeByRisk(
   if (!(distance > 0)) {
     throw new Error(`for a ${side} the stop must be ${side === "BUY" ? "below" : "above"} the entry ${entry}`);
   }
-  const units = unitsPerUsd(currency);
+  const units = unitsPerUsdWith(info, currency);
   const each = inUsd ? units : equity / 100;
   if (each === undefined) throw new Error(`account currency ${currency} cannot be converted to USD; use risk_percent`);
   const money = amount * each;
