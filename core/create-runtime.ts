@@ -1,5 +1,6 @@
 import { dirname, join } from "node:path";
 import { errorText } from "../shared/error-text.ts";
+import { refuse } from "../shared/refusals/refusals.ts";
 import type { AiPause } from "../shared/status.ts";
 import { ActiveAccount } from "./accounts/active-account.ts";
 import { AccountBook } from "./accounts/book.ts";
@@ -86,6 +87,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   }
   let { orderMagic, dryRun } = cfg;
 
+  const rules = () => ({ ...hooks.rules(), pause });
   const accounts = new Map<string, TradingAccount>();
 
   function makeAccount(key: string): TradingAccount {
@@ -94,9 +96,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       magic: cfg.magicNumber,
       dryRun,
       orderMagic: () => orderMagic,
-      aiPause: () => pause,
-      aiOrdersHeld: hooks.aiOrdersHeld,
-      terminalSends: hooks.terminalSends,
+      rules,
       account: () => (bridge.isConnected(key) ? key : undefined),
       accountKey: key || undefined,
       accountLabel: () => book.get(key)?.alias ?? undefined,
@@ -119,7 +119,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
 
   function known(account: string): TradingAccount {
     const found = accounts.get(account);
-    if (!found) throw new Error(`unknown account ${account}`);
+    if (!found) throw refuse("account_gone", { account });
     return found;
   }
 
@@ -185,7 +185,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     resolve,
     withAccount: (account, fn) => onAccount(known(account), fn),
     forget(account) {
-      if (bridge.isConnected(account)) throw new Error(`account ${account} is connected; detach its EA first`);
+      if (bridge.isConnected(account)) throw refuse("account_connected", { account });
       const held = accounts.delete(account);
       book.forget(account);
       if (active.current === account) active.set(undefined);
@@ -211,6 +211,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       orderMagic = rule;
     },
     aiPause: () => pause,
+    rules,
     setAiPause(paused, by, reason) {
       pause = paused ? aiPause(by, reason) : undefined;
       try {

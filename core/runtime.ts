@@ -8,6 +8,7 @@ import type { AccountBook } from "./accounts/book.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
 import type { AutomationStore } from "./automation/store.ts";
 import type { BridgeServer } from "./bridge/server.ts";
+import type { Question, Rules } from "./call/may.ts";
 import type { AppConfig } from "./config.ts";
 import type { ConfirmResult } from "./risk/confirm.ts";
 import type { TradeGuard } from "./risk/guard.ts";
@@ -25,6 +26,7 @@ import type { ScriptStore } from "./store/scripts.ts";
 import type { WatchlistStore } from "./store/watchlists.ts";
 import type { TeamDesk } from "./team/desk.ts";
 import type { TeamStore } from "./team/store.ts";
+import type { AnyTool } from "./tools/tool.ts";
 import type { WatchDesk } from "./watch/desk.ts";
 import type { TeamHandOver } from "./watch/hand.ts";
 import type { WatchEvent } from "./watch/job.ts";
@@ -33,15 +35,15 @@ import type { WatchStore } from "./watch/store/store.ts";
 /** An operation of the window or the desktop: its name in `op`, and the fields of that operation. */
 export type AppRequest = { op: string; [field: string]: unknown };
 
-/** What the gate is asked before a tool runs. */
-export interface GateQuestion {
-  tool: string;
+/** A tool call that is about to run. */
+export interface ToolRequest {
+  tool: AnyTool;
+  /** Empty for a tool that is about none. */
   account: string;
   args: Record<string, unknown>;
+  /** What the user must allow first. */
+  ask: Question | undefined;
 }
-
-/** Answers nothing, or why the call is refused; it may ask the user and wait. */
-export type ToolGate = (question: GateQuestion) => Promise<string | undefined>;
 
 /** What the core needs of the program around it. */
 export interface RuntimeHooks {
@@ -52,12 +54,11 @@ export interface RuntimeHooks {
   activeAccount?: string;
   onActiveChange: (account: string | undefined) => void;
   onAiPause: (pause: AiPause | undefined) => void;
-  /** Why AI callers may open nothing now, though they may close and protect. */
-  aiOrdersHeld: () => string | undefined;
-  /** Whether orders of the AI in the terminal go out without the user's click. */
-  terminalSends: () => boolean;
+  /** What decides over callers besides the pause of trading by AI, which is kept here. */
+  rules: () => Omit<Rules, "pause">;
   onBundleProgress: (progress: BundleProgress) => void;
-  toolGate: ToolGate;
+  /** Asks the user, and notes what is about to change. Fails when the user says no. */
+  beforeTool: (request: ToolRequest) => Promise<void>;
   /** Without the next two there is no window, and the tools that need one say so. */
   app?: (request: AppRequest) => Promise<unknown>;
   appAlerts?: (request: AlertRequest) => Promise<unknown>;
@@ -132,6 +133,8 @@ export interface Runtime {
   setDryRun(dryRun: boolean): void;
   setOrderMagic(rule: OrderMagic): void;
   aiPause(): AiPause | undefined;
+  /** By which it is decided who may do what; see `core/call/may.ts`. */
+  rules(): Rules;
   setAiPause(paused: boolean, by: AiPause["by"], reason?: string): AiPause | undefined;
 
   registerTools(server: ToolRegistry): void;

@@ -8,9 +8,6 @@ import { t } from "../shared/i18n/t.ts";
 import { isRecord } from "../shared/is-record.ts";
 import { failed, type IpcResult } from "../shared/result.ts";
 
-/** The chat prepares orders; their owner sends them. */
-export const CHAT_FORBIDDEN = SENDING_TOOLS;
-
 /**
  * An order that is still being sent must never be told as failed, and a tool may wait for the user's answer: so this
  * only ends what hangs.
@@ -48,7 +45,8 @@ export class ToolHost {
     const { tools } = await client.listTools();
     this.#names = new Set(tools.map(({ name }) => name));
     this.#chatTools = tools
-      .filter(({ name }) => !CHAT_FORBIDDEN.has(name))
+      // The chat only prepares orders. What would always be refused isn't offered to it.
+      .filter(({ name }) => !SENDING_TOOLS.has(name))
       .map(({ name, title, description, inputSchema }) => ({
         name,
         description: [title, description].filter(Boolean).join(". "),

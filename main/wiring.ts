@@ -2,7 +2,6 @@ import { createRuntime } from "../core/create-runtime.ts";
 import type { Runtime, RuntimeHooks } from "../core/runtime.ts";
 import { userFolder } from "../desktop/folders.ts";
 import { openSecrets, Secrets } from "../desktop/secrets.ts";
-import { aiOrdersHeld } from "./ai/tool-gate.ts";
 import { followBridge } from "./bridge-events.ts";
 import { startChat } from "./chat/wiring.ts";
 import { McpHost } from "./mcp/host.ts";
@@ -68,15 +67,20 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
       status.push();
       shell.services.team?.poke();
     },
-    aiOrdersHeld: () => aiOrdersHeld(shell.pin),
-    terminalSends: () => terminalSends(shell),
+    rules: () => ({
+      terminalSends: terminalSends(shell),
+      locked: shell.pin.isLocked,
+      holdsOrders: shell.pin.holdsAiOrders,
+      control: settings().aiUiControl,
+      permissions: settings().aiUiPermissions,
+    }),
     onBundleProgress: (progress) => push("onBundleProgress", { ...progress, account: progress.account ?? "" }),
     onDrawingsChanged: (change) => push("onDrawingsChanged", change),
     onWatchlistsChanged: () => push("onWatchlistsChanged"),
     onContextChanged: () => push("onContextChanged"),
     app: shell.ai.appPort,
     appAlerts: shell.asking.appAlerts,
-    toolGate: shell.ai.toolGate,
+    beforeTool: shell.ai.beforeTool,
     ...teamHooks(shell),
     ...watchHooks(shell),
   };
@@ -116,7 +120,7 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     registerTools: toolsFor(shell),
     seats: shell.seats,
     onPreview: (tool, preview) => offers.show(tool, preview),
-    terminalMayConfirm: () => terminalSends(shell),
+    terminalSends: () => terminalSends(shell),
     terminalTask: ai.scheduledAccount,
     onNote: ai.noted,
     onCall: (call) => {

@@ -14,20 +14,24 @@ export const uiSourceOf = (caller: string | undefined): UiSource | undefined =>
   UI_SOURCES.find((one) => one === caller);
 export type UiControl = "off" | "view" | "guide" | "act";
 export type UiPermission = "auto" | "ask" | "never";
-export type UiPermissionKind =
-  | "look"
-  | "chart"
-  | "drawing"
-  | "watchlist"
-  | "alert"
-  | "journal"
-  | "export"
-  | "language"
-  | "scheduled"
-  | "order"
-  | "position"
-  | "risk"
-  | "terminalInput";
+export const UI_PERMISSION_KINDS = [
+  "look",
+  "chart",
+  "drawing",
+  "watchlist",
+  "alert",
+  "journal",
+  "export",
+  "language",
+  "scheduled",
+  "order",
+  "position",
+  "risk",
+  "terminalInput",
+] as const;
+export type UiPermissionKind = (typeof UI_PERMISSION_KINDS)[number];
+export const isPermissionKind = (kind: string): kind is UiPermissionKind =>
+  UI_PERMISSION_KINDS.some((one) => one === kind);
 /** 0 steps means no limit. */
 export type UiPermissions = Record<UiPermissionKind, UiPermission> & {
   stepsPerMinute: number;

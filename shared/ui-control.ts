@@ -5,9 +5,6 @@ import { UI_SOURCES } from "./settings.ts";
 
 export const UI_KEYS = ["Enter", "Escape", "ArrowUp", "ArrowDown", "ArrowLeft", "ArrowRight"] as const;
 
-/** Of an action whose AI was stopped, or went away, while its cursor was on the way. */
-export const GIVEN_UP = "the user stopped this before it was done";
-
 const ROLES = [
   "button",
   "link",
@@ -80,6 +77,8 @@ export type UiRequest = { [Op in UiOp]: { op: Op } & z.output<z.ZodObject<(typeo
 /** The AI whose click, key or value set off a tool call of the window. */
 export const AI_HAND = z.object({
   source: z.enum(UI_SOURCES),
+  /** Tells two AIs of one source apart. */
+  session: z.string().optional(),
   /** The kind of the control, which the user's permissions or the user's answer opened to it. */
   granted: z.string().optional(),
 });

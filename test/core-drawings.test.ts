@@ -23,7 +23,7 @@ test("an AI's drawing carries its real author and no set; the window may bring b
   const claimed = { ...LINE, source: "ai-chat", set: "analisa:H1", layer: "zones", dim: true };
   const plain = { symbol: "XAUUSDc", set: null, layer: null, dim: false };
   expect(await by("terminal", "save_chart_drawing", claimed)).toMatchObject({ ...plain, source: "ai-terminal" });
-  expect(await by("watch:3", "save_chart_drawing", { ...LINE, source: "user" })).toMatchObject({ source: "ai-mcp" });
+  expect(await by("mcp", "save_chart_drawing", { ...LINE, source: "user" })).toMatchObject({ source: "ai-mcp" });
   expect(await core.call("save_chart_drawing", claimed)).toMatchObject({
     source: "ai-chat",
     set: "analisa:H1",

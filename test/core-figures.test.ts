@@ -97,8 +97,8 @@ describe("how much may I risk", () => {
   test.each([
     [{}, "Give sl_price or sl_distance"],
     [{ sl_price: 4000.2 }, "Give sl_price or sl_distance"],
-    [{ sl_price: 4005, sl_distance: 5 }, "For a BUY the stop must be below the entry 4000.2"],
-    [{ side: "SELL", sl_price: 3990 }, "For a SELL the stop must be above the entry 4000"],
+    [{ sl_price: 4005, sl_distance: 5 }, "for a BUY the stop must be below the entry 4000.2"],
+    [{ side: "SELL", sl_price: 3990 }, "for a SELL the stop must be above the entry 4000"],
   ])("no size for %j", async (stop, refusal) => {
     await expect(core.call("calc_lot_size", { ...XAUUSD, risk_usd: 100, ...stop })).rejects.toThrow(refusal);
   });

@@ -12,8 +12,10 @@ let core: Awaited<ReturnType<typeof startCore>>;
 let cent: SimulatedTerminal;
 
 beforeAll(async () => {
-  const toolGate = async ({ account }: { account: string }) => (refused.has(account) ? "the user said no" : undefined);
-  core = await startCore({ hooks: { toolGate } });
+  const beforeTool = async ({ account }: { account: string }) => {
+    if (refused.has(account)) throw new Error("the user said no");
+  };
+  core = await startCore({ hooks: { beforeTool } });
   await core.terminal({ login: 1, server: "Demo", lively: true, historyDays: 20 });
   cent = await core.terminal({
     login: 2,
@@ -249,8 +251,11 @@ test("events of an account are listed by kind, its count covers all of them", as
   expect(before.events[0]).toMatchObject({ kind: "deal", source: "push", account: "Real:2" });
 });
 
-test("a call passes the gate also before any account is known", async () => {
-  const fresh = await startCore({ hooks: { toolGate: async ({ account }) => `asked for "${account}"` } });
+test("a call is asked about also before any account is known", async () => {
+  const beforeTool = async ({ account }: { account: string }) => {
+    throw new Error(`asked for "${account}"`);
+  };
+  const fresh = await startCore({ hooks: { beforeTool } });
   await expect(fresh.call("add_journal_note", { note: "so" })).rejects.toThrow('asked for ""');
   await fresh.stop();
 });

@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { begin, callerNamed } from "../core/call/call.ts";
 import { setCoreLang } from "../core/text/ct.ts";
+import { setLang } from "../shared/i18n/t.ts";
 import type { SimulatedTerminal, TerminalOptions } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 
@@ -13,11 +14,11 @@ beforeEach(async () => {
   // A Wednesday.
   vi.useFakeTimers({ now: new Date("2026-01-14T09:30:00Z"), toFake: ["Date"] });
   core = await startCore();
-  setCoreLang("en");
+  for (const speak of [setLang, setCoreLang]) speak("en");
 });
 afterEach(async () => {
   await core.stop();
-  setCoreLang("id");
+  for (const speak of [setLang, setCoreLang]) speak("id");
   vi.useRealTimers();
   rmSync(core.folder, { recursive: true });
 });

@@ -10,6 +10,7 @@ import { apart, begin, callIfAny, OWNER } from "../core/call/call.ts";
 import type { AppConfig } from "../core/config.ts";
 import { createRuntime } from "../core/create-runtime.ts";
 import { riskLimitsSchema } from "../core/risk/limits.ts";
+import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import type { RuntimeHooks } from "../core/runtime.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import { TEAM_DEFAULT } from "../shared/settings.ts";
@@ -34,10 +35,9 @@ const NO_PROGRAM: RuntimeHooks = {
   maxAccounts: () => 10,
   onActiveChange: nothing,
   onAiPause: nothing,
-  aiOrdersHeld: nothing,
-  terminalSends: () => true,
+  rules: () => PAPER_RULES,
   onBundleProgress: nothing,
-  toolGate: async () => undefined,
+  beforeTool: async () => {},
   onDrawingsChanged: nothing,
   onWatchlistsChanged: nothing,
   onContextChanged: nothing,

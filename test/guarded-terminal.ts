@@ -4,6 +4,7 @@ import { BridgeServer } from "../core/bridge/server.ts";
 import { Mt5BridgeBroker } from "../core/broker/mt5-bridge-broker.ts";
 import { TradeGuard } from "../core/risk/guard.ts";
 import { riskLimitsSchema } from "../core/risk/limits.ts";
+import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import { AuditLog } from "../core/store/audit.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import { startTerminal, type TerminalOptions } from "../sim/terminal/terminal.ts";
@@ -34,6 +35,7 @@ export async function guardedTerminal(
     dryRun: false,
     account: () => (bridge.isConnected(key) ? key : undefined),
     accountKey: key,
+    rules: () => PAPER_RULES,
   });
   const stop = async () => {
     await terminal.stop();

@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import { asProgram, begin, callerNamed } from "../core/call/call.ts";
+import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import { guardPending } from "../core/team/moves/order.ts";
 import { end } from "../core/team/moves/turns.ts";
 import { sleepAt } from "./sleep-at.ts";
@@ -57,10 +58,12 @@ describe("sending", () => {
   });
 
   test.each([
-    ["the lock's hold", "held while locked", false],
+    ["the lock's hold", "ZUV is locked with a PIN", false],
     ["the pause", "trading by AI is paused", true],
   ])("%s stops the order that the team sends by itself, and not the user's press", async (_, why, paused) => {
-    const { approved, desk, rt, opens } = await teamCore({ hooks: { aiOrdersHeld: () => (paused ? undefined : why) } });
+    const { approved, desk, rt, opens } = await teamCore({
+      hooks: { rules: () => ({ ...PAPER_RULES, holdsOrders: !paused }) },
+    });
     const stopped = await approved();
     rt.setAiPause(paused, "user");
     expect(await desk.execute(stopped)).toMatchObject({ outcome: "failed", summary: expect.stringContaining(why) });
@@ -200,7 +203,7 @@ describe("a waiting entry", () => {
   test("is cancelled at the broker; a refusal leaves the case as it was", async () => {
     const { id, desk, terminal, rt } = await waiting();
     rt.setDryRun(true);
-    await expect(desk.cancel(id, "no")).rejects.toThrow("mode simulasi");
+    await expect(desk.cancel(id, "no")).rejects.toThrow("simulation (DRY_RUN) is on");
     rt.setDryRun(false);
     expect([(await desk.track(id)).status, terminal.account.orders.size]).toEqual(["waiting_entry", 2]);
     expect(await desk.cancel(id, "no")).toMatchObject({ outcome: "cancelled", summary: "no" });

@@ -107,8 +107,8 @@ test("each role hands in its own work, on its own case and in its turn; the risk
   const decide = (args: object) => as("risk", "submit_risk_review", { reason: "so", ...args });
 
   await expect(call("submit_analysis")).rejects.toThrow("only the team's analyst");
-  await expect(as("risk", "submit_analysis")).rejects.toThrow("it is the analyst's work");
-  await expect(as("risk", "cancel_team_case", { id })).rejects.toThrow("cannot cancel");
+  await expect(as("risk", "submit_analysis")).rejects.toThrow("not among the tools");
+  await expect(as("risk", "cancel_team_case", { id })).rejects.toThrow("not among the tools");
   await expect(as("analyst", "submit_analysis", { side: "BUY", sl: 1 })).rejects.toThrow(
     "missing: order_type, entry_from, tps,",
   );

@@ -26,9 +26,9 @@ test("findings are sized and sent one after the other, up to the day's limit", a
 
 test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
   [{ void_beyond: 2000 }, {}, "skipped", /batas batal/],
-  [{ ...GOLD_LIMIT, entry: 2000 }, {}, "skipped", /a buy limit waits below the price \(2000\), not at 2000/],
-  [{ sl: 2000 }, {}, "skipped", /the stop loss of a buy must be below the entry/],
-  [{ side: "sell", sl: 2010 }, {}, "skipped", /the take profit of a sell must be below the entry/],
+  [{ ...GOLD_LIMIT, entry: 2000 }, {}, "skipped", /Order buy limit menunggu di bawah harga \(2000\), bukan di 2000/],
+  [{ sl: 2000 }, {}, "skipped", /Stop loss untuk buy harus di bawah harga entry/],
+  [{ side: "sell", sl: 2010 }, {}, "skipped", /Take profit untuk sell harus di bawah harga entry/],
   [{ symbol: "GBPUSD", sl: 0.1 }, {}, "refused", /ditolak penjaga risiko/],
   [{ symbol: "NOTHING" }, {}, "refused", /tidak bisa dibaca/],
   [{}, { exits: "manual", sizing: { mode: "risk", percent: 1 } }, "refused", /Pakai lot tetap/],
@@ -81,6 +81,17 @@ test("a finding that waits is sent once on its user's word, passed on, or expire
   clock.ahead = 3_600_000;
   await desk.tick();
   expect([kinds().slice(2), opens()]).toEqual([["waiting", "sent", "skipped", "expired"], 1]);
+});
+
+test("the user's press on a finding is the user's: the pause lets it through, and a refusal leaves the finding", async () => {
+  const { watch, found, terminal, rt, call, opens } = await watchCore();
+  const [{ id }] = await found(watch({ entry: "ask" }), {});
+  const press = () => call("decide_watch_finding", { id, decision: "send" });
+  rt.setAiPause(true, "user");
+  terminal.fault("trade", { refuse: "not enough money", times: 1 });
+  await expect(press()).rejects.toThrow("not enough money");
+  expect(await press()).toMatchObject({ finding: { status: "sent", ticket: expect.any(Number) } });
+  expect([opens(), rt.audit.recent(1)]).toMatchObject([1, [{ source: null }]]);
 });
 
 test("a watch that is switched off while its order is being sized sends nothing", async () => {
@@ -140,12 +151,8 @@ test("an order that waits for the line is held to what its user has decided mean
   const { id } = reported(gold, [{}]).findings[0];
   rt.setDryRun(true);
   cutThen(() => rt.setDryRun(false));
-  const asked = await desk.decide(id, "send");
-  expect([auto, asked].map(({ status, status_note }) => [status, status_note])).toEqual([
-    ["skipped", "Cara entry pantauan ini sudah diubah."],
-    ["refused", expect.stringContaining("simulation was switched off")],
-  ]);
-  expect(opens()).toBe(0);
+  await expect(desk.decide(id, "send")).rejects.toThrow("simulation was switched off");
+  expect([auto.status, auto.status_note, opens()]).toEqual(["skipped", "Cara entry pantauan ini sudah diubah.", 0]);
 });
 
 test("what a round reported waits for a terminal that is gone, or without its broker; the user can send later", async () => {
@@ -154,7 +161,7 @@ test("what a round reported waits for a terminal that is gone, or without its br
   const [open, asked] = [reported(gold, [{}]), reported(watch({ entry: "ask" }, "Asked"), [{}])];
   await terminal.offline();
   await vi.waitUntil(() => !rt.bridge.isConnected(key));
-  await expect(desk.decide(asked.findings[0].id, "send")).rejects.toThrow("tidak terhubung");
+  await expect(desk.decide(asked.findings[0].id, "send")).rejects.toThrow("not connected");
   const working = desk.onReport(open);
   terminal.account.brokerConnected = false;
   await terminal.online();

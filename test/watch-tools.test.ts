@@ -23,7 +23,7 @@ test("an AI prepares a watch; only its user switches it on, changes or deletes i
   await expect(callAs("mcp", "switch_watch", { name, enabled: true })).rejects.toThrow("only the user switches");
   await call("switch_watch", { name, enabled: true });
   await expect(callAs("mcp", "save_watch", gold)).rejects.toThrow("only the user changes");
-  await expect(callAs("mcp", "delete_watch", { name })).rejects.toThrow("only the user deletes");
+  await expect(callAs("mcp", "delete_watch", { name })).rejects.toThrow("only the user changes or deletes");
   await expect(callAs("mcp", "decide_watch_finding", { id: 1, decision: "send" })).rejects.toThrow("only the user");
   expect(await call("save_watch", { ...gold, name })).toMatchObject({
     saved: { id: 1, name, enabled: true, next_round: expect.any(String), created_by: "chat", rounds_per_week: 2016 },

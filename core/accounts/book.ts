@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { AccountKind, AccountSnapshot } from "../../shared/status.ts";
 import { type Db, openDb, sql } from "../store/db.ts";
 import { readJson } from "../store/json.ts";
@@ -102,7 +103,6 @@ export class AccountBook {
     );
   }
 
-  /** The window tells the refusals apart by their wording. */
   setAlias(key: string, alias: string | null | undefined): KnownAccount {
     this.#known(key);
     const wanted = alias?.trim() || null;
@@ -124,23 +124,20 @@ export class AccountBook {
   }
 
   #known(key: string): void {
-    if (!this.get(key)) throw new Error(`unknown account ${key}`);
+    if (!this.get(key)) throw refuse("account_gone", { account: key });
   }
 
   /** An alias names one account only, wherever accounts are named by alias, login or key. */
   #checkAlias(key: string, alias: string): void {
-    if (!ALIAS.test(alias))
-      throw new Error(
-        "alias: 1 to 24 letters, digits, spaces, dots, dashes or underscores, starting with a letter or digit",
-      );
+    if (!ALIAS.test(alias)) throw refuse("alias_form");
     const folded = alias.toLowerCase();
-    if (RESERVED.includes(folded)) throw new Error(`alias: "${alias}" is reserved`);
+    if (RESERVED.includes(folded)) throw refuse("alias_reserved", { alias });
     const taken = this.list().find(
       (other) =>
         other.key !== key &&
         (other.alias?.toLowerCase() === folded || other.login === alias || other.key.toLowerCase() === folded),
     );
-    if (taken) throw new Error(`alias: "${alias}" already names account ${taken.key}`);
+    if (taken) throw refuse("alias_taken", { alias, account: taken.key });
   }
 
   #freeColor(): number {

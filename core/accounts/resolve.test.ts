@@ -34,5 +34,5 @@ test.each([
     'More than one MT5 account is connected and none is active. Name one with "account": Broker-Demo:123, Other:7.',
   ],
 ])("%s can't be told", (reference, known, online, text) => {
-  expect(() => resolve(reference, known, online)).toThrow(new Error(text));
+  expect(() => resolve(reference, known, online)).toThrow(expect.objectContaining({ message: text }));
 });

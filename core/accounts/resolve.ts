@@ -1,3 +1,4 @@
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { KnownAccount } from "./book.ts";
 
 /**
@@ -12,13 +13,11 @@ export function resolveAccount(
   if (reference) return named(reference, known);
   const connected = known.filter(({ key }) => isConnected(key));
   if (connected.length > 1) {
-    throw new Error(
-      `More than one MT5 account is connected and none is active. Name one with "account": ${names(connected)}.`,
-    );
+    throw refuse("several_accounts_connected", { accounts: names(connected) });
   }
   if (connected.length === 1) return connected[0];
   if (known.length <= 1) return known[0];
-  throw new Error(`No MT5 account is connected and none is active. Name one with "account": ${names(known)}.`);
+  throw refuse("no_active_account", { accounts: names(known) });
 }
 
 function named(reference: string, known: readonly KnownAccount[]): KnownAccount {
@@ -28,13 +27,11 @@ function named(reference: string, known: readonly KnownAccount[]): KnownAccount 
   );
   if (matches.length === 1) return matches[0];
   if (matches.length > 1) {
-    throw new Error(`"${reference}" matches more than one account: ${names(matches)}. Use server:login.`);
+    throw refuse("several_accounts_meant", { name: reference, accounts: names(matches) });
   }
-  throw new Error(
-    known.length > 0
-      ? `Unknown account "${reference}". Known accounts: ${names(known)}.`
-      : `Unknown account "${reference}": no MT5 account has connected yet.`,
-  );
+  throw known.length > 0
+    ? refuse("unknown_account", { name: reference, accounts: names(known) })
+    : refuse("no_account_known", { name: reference });
 }
 
 const names = (accounts: readonly KnownAccount[]) =>

@@ -1,3 +1,4 @@
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { Side } from "../bridge/records.ts";
 import { ct } from "../text/ct.ts";
 import { candidateLevels, type EntryZoneInputs } from "./candidate-levels.ts";
@@ -127,7 +128,7 @@ export function findEntryZones(symbol: string, side: Side, inputs: EntryZoneInpu
   const { info } = inputs;
   const { bid, ask, digits, point, spread } = info;
   const atrH1 = last(atr(closedCandles(inputs.h1)));
-  if (!(atrH1 > 0)) throw new Error("not enough H1 data to compute ATR");
+  if (!(atrH1 > 0)) throw refuse("short_history", { found: "not enough H1 data to compute ATR" });
 
   const h4 = analyzeTimeframe("H4", inputs.h4);
   const h1 = analyzeTimeframe("H1", inputs.h1);

@@ -1,3 +1,4 @@
+import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import type { BrokerCandle } from "../bridge/records.ts";
 import { GridReplay, type GridReplayRun, type GridReplaySpec, YEAR } from "./grid-replay.ts";
 import { round } from "./round.ts";
@@ -23,17 +24,15 @@ export interface GridBacktestResult {
 
 /** The prices of a grid's levels from the top down. Throws for a grid that can't be replayed. */
 export function gridLevels({ upper, lower, step, take, volume, spread }: GridReplaySpec): number[] {
-  if (!(upper > lower)) throw new Error("upper must be above lower");
-  if (!(step > 0 && take > 0 && volume > 0)) throw new Error("step, take and volume must be positive");
-  if (spread < 0) throw new Error("spread cannot be negative");
+  if (!(upper > lower)) throw unfit("upper must be above lower");
+  if (!(step > 0 && take > 0 && volume > 0)) throw unfit("step, take and volume must be positive");
+  if (spread < 0) throw unfit("spread cannot be negative");
   // Counted before any is built: a tiny step would ask for billions.
   const level = (k: number) => round(upper - k * step, 8);
   const nearest = Math.round((upper - lower) / step);
   const count = level(nearest) >= lower - step * 1e-9 ? nearest + 1 : nearest;
   if (count > MAX_LEVELS) {
-    throw new Error(
-      `that is ${count} levels; a grid here holds up to ${MAX_LEVELS} (widen the step or narrow the range)`,
-    );
+    throw unfit(`that is ${count} levels; a grid here holds up to ${MAX_LEVELS} (widen the step or narrow the range)`);
   }
   return Array.from({ length: count }, (_, k) => level(k));
 }
@@ -45,7 +44,7 @@ export async function gridBacktest(
   pause: () => Promise<unknown>,
 ): Promise<GridBacktestResult> {
   const levels = gridLevels(spec);
-  if (candles.length < 2) throw new Error("a grid backtest needs candles");
+  if (candles.length < 2) throw refuse("short_history", { found: "a grid backtest needs candles" });
   const ordered = candles.toSorted((a, b) => a.time - b.time);
   const [from, to] = [ordered[0].time, ordered[ordered.length - 1].time];
   const share = (fits: (candle: BrokerCandle) => boolean) =>

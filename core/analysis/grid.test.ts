@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { because } from "../../shared/refusals/refusals.ts";
 import { analyzeGrid } from "./grid.ts";
 import { account, gold, order, position } from "./sample-account.ts";
 
@@ -29,10 +30,7 @@ test("a hedged grid worked out by hand", () => {
       { magic: 0, positions: 1, lots: 0.3, floating: -302 },
     ],
     pending_orders: { count: 2, lots: 0.3, lowest_price: 1980, highest_price: 1990 },
-    warnings: [
-      "both BUY and SELL are open (hedged): the combined break-even depends only on the net lots",
-      "1 of 3 positions have no stop loss",
-    ],
+    warnings: [because("hedged"), because("positions_without_stop", { open: 1, all: 3 })],
   });
 });
 
@@ -81,7 +79,11 @@ test.each([
     [LONG],
     { tick_value: 0 },
     {},
-    { ...NOTHING_TO_TELL, value_per_1_price_move: null, warnings: [expect.stringContaining("no tick value")] },
+    {
+      ...NOTHING_TO_TELL,
+      value_per_1_price_move: null,
+      warnings: [expect.objectContaining({ code: "no_tick_value" })],
+    },
   ],
 ])("%s", (_, positions, facts, state, figures) => {
   const grid = analyzeGrid("XAUUSD", positions, [], gold(facts), { ...ACCOUNT, ...state });

@@ -1,6 +1,8 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { groupBy } from "./group-by.ts";
-import { moneyPerPrice, noTickValueFor } from "./money-per-price.ts";
+import { moneyPerPrice } from "./money-per-price.ts";
 import { directionOf, floatingOf, lotsOf, netLotsOf, referencePrice } from "./positions.ts";
 import { round, roundOrNull } from "./round.ts";
 import { sum } from "./sum.ts";
@@ -125,13 +127,12 @@ function byMagic(positions: readonly Position[]) {
     .sort((a, b) => b.lots - a.lots);
 }
 
-/** The grid's report knows the first two by their wording. */
-function warningsOf(positions: readonly Position[], hedged: boolean, unvalued: boolean): string[] {
-  const warnings: string[] = [];
+function warningsOf(positions: readonly Position[], hedged: boolean, unvalued: boolean): Reason[] {
+  const warnings: Reason[] = [];
   const unprotected = positions.filter(({ sl }) => sl === 0).length;
-  if (hedged)
-    warnings.push("both BUY and SELL are open (hedged): the combined break-even depends only on the net lots");
-  if (unprotected > 0) warnings.push(`${unprotected} of ${positions.length} positions have no stop loss`);
-  if (unvalued && positions.length > 0) warnings.push(noTickValueFor(positions[0].symbol, "break-even and stop-out"));
+  if (hedged) warnings.push(because("hedged"));
+  if (unprotected > 0) warnings.push(because("positions_without_stop", { open: unprotected, all: positions.length }));
+  if (unvalued && positions.length > 0)
+    warnings.push(because("no_tick_value", { symbol: positions[0].symbol, what: "break-even and stop-out" }));
   return warnings;
 }

@@ -5,6 +5,3 @@ export function moneyPerPrice(info: Pick<SymbolInfo, "tick_value" | "tick_size">
   if (!(info.tick_value > 0 && info.tick_size > 0)) return Number.NaN;
   return (info.tick_value / info.tick_size) * volume;
 }
-
-export const noTickValueFor = (symbol: string, what: string): string =>
-  `the broker gave no tick value for ${symbol}: ${what} cannot be worked out`;

@@ -1,3 +1,4 @@
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { Timeframe } from "../../shared/timeframes.ts";
 import type { BrokerCandle } from "../bridge/records.ts";
 import { withScratch } from "../studies/bars.ts";
@@ -136,7 +137,9 @@ function notesOf(measures: Measures, regime: TimeframeRegime["regime"], conflict
 export function analyzeTimeframe(timeframe: Timeframe, candles: readonly BrokerCandle[]): TimeframeRegime {
   const closed = closedCandles(candles);
   if (closed.length < MIN_BARS) {
-    throw new Error(`${timeframe}: need at least ${MIN_BARS} closed bars, got ${closed.length}`);
+    throw refuse("short_history", {
+      found: `${timeframe}: need at least ${MIN_BARS} closed bars, got ${closed.length}`,
+    });
   }
   const now = withScratch(() => measure(closed));
   const scores = scoresOf(now);

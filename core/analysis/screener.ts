@@ -1,3 +1,4 @@
+import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import type { Timeframe } from "../../shared/timeframes.ts";
 import type { BrokerCandle, SymbolInfo } from "../bridge/records.ts";
 import { MIN_BARS } from "./closed.ts";
@@ -53,9 +54,9 @@ export function scanRow(
   const closed = candles.slice(0, -1);
   const rating = summarize(closed);
   if (!rating) {
-    throw new Error(
-      `not enough history yet: ${closed.length} closed ${timeframe} candles, ${MIN_BARS} needed (MT5 may still be loading it; try again)`,
-    );
+    throw refuse("short_history", {
+      found: `not enough history yet: ${closed.length} closed ${timeframe} candles, ${MIN_BARS} needed (MT5 may still be loading it; try again)`,
+    });
   }
   const regime = analyzeTimeframe(timeframe, candles);
   const { lean } = rating.all;
@@ -86,13 +87,13 @@ export function scanRow(
 /** Throws for a filter that no row could be held against. */
 export function checkFilter({ field, op, value }: ScreenFilter): void {
   if (!isWordField(field)) {
-    if (!Number.isFinite(value)) throw new Error(`filter on ${field}: value must be a number`);
+    if (!Number.isFinite(value)) throw unfit(`filter on ${field}: value must be a number`);
     return;
   }
-  if (op !== "eq" && op !== "ne") throw new Error(`filter on ${field}: use eq or ne`);
+  if (op !== "eq" && op !== "ne") throw unfit(`filter on ${field}: use eq or ne`);
   const words: readonly string[] = WORD_FIELDS[field];
   if (!words.includes(String(value).toLowerCase())) {
-    throw new Error(`filter on ${field}: value must be one of ${words.join(", ")}`);
+    throw unfit(`filter on ${field}: value must be one of ${words.join(", ")}`);
   }
 }
 

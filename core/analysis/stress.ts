@@ -1,5 +1,6 @@
+import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
-import { moneyPerPrice, noTickValueFor } from "./money-per-price.ts";
+import { moneyPerPrice } from "./money-per-price.ts";
 import { directionOf, midPrice, netLotsOf, referencePrice } from "./positions.ts";
 import { round } from "./round.ts";
 import { exact, sum } from "./sum.ts";
@@ -161,7 +162,7 @@ function rounded(row: StressRow, digits: number): StressRow {
 function notesOf({ symbol, positions, account, valuePerPoint, marginPerLot }: StressInput, pending: number): string[] {
   const notes: string[] = [];
   const symbols = new Set(positions.map((position) => position.symbol));
-  if (!(valuePerPoint > 0)) notes.push(noTickValueFor(symbol, "what a move costs"));
+  if (!(valuePerPoint > 0)) notes.push(toAi(because("no_tick_value", { symbol, what: "what a move costs" })));
   if (marginPerLot === null && account.margin > 0) {
     notes.push(
       `The margin per lot of ${symbol} is not known: margin level and stop-out use the margin in use now. Orders that fill would add to it, so stop-out can come earlier.`,

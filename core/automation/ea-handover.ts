@@ -1,5 +1,6 @@
 import { z } from "zod";
-import { errorText } from "../../shared/error-text.ts";
+import { because, Refusal, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { OrderError } from "../../shared/result.ts";
 import type { Runtime } from "../runtime.ts";
 import { eaCondsDirty, eaParams, endUnheld, settle } from "./ea-conditions.ts";
@@ -36,7 +37,7 @@ export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<Co
       if (status !== "pending") throw new Error(`the EA answered ${status}`);
     }
   } catch (error) {
-    await takeBack(rt, row, errorText(error), unanswered);
+    await takeBack(rt, row, reasonsOf(error), unanswered);
   } finally {
     eaCondsDirty(key);
   }
@@ -48,7 +49,7 @@ export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<Co
  * Throws, unless the order turns out to have been taken and carried out already. `mayHold`: the expert never said
  * whether it took the order.
  */
-async function takeBack(rt: Runtime, row: ConditionalRow, reason: string, mayHold: boolean): Promise<void> {
+async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[], mayHold: boolean): Promise<void> {
   const answer = await rt
     .account()
     .broker.condDel(row.id)
@@ -57,12 +58,10 @@ async function takeBack(rt: Runtime, row: ConditionalRow, reason: string, mayHol
   if (mayHold && status && status !== "pending") settle(rt, reread(rt, row), { status, result: "" });
   if (reread(rt, row).data.triggered_at) return;
   rt.automations.remove(row.id);
-  const refusal = `the EA did not take the conditional order (${reason}); nothing was set`;
-  if (!mayHold || answer !== undefined) throw new Error(refusal);
-  throw new OrderError(
-    `${refusal}. Should the EA hold it all the same, it is removed as soon as MT5 answers again and may be sent until then: check get_positions / get_pending_orders before setting it again`,
-    { fate: "unknown" },
-  );
+  const maybe = mayHold && answer === undefined;
+  const reason = because("conditional_untaken", { why, maybe });
+  if (!maybe) throw new Refusal([reason]);
+  throw new OrderError(toAi(reason), { fate: "unknown", why: [reason] });
 }
 
 /** Takes a waiting order out of the expert. Where that comes too late, the row takes what became of the order. */

@@ -1,13 +1,12 @@
 import { sanitize } from "../bridge/wire.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
+import { hasItsBroker, LineError } from "../broker/line.ts";
+import { foundTickets, lookOnce } from "../desks/find-order.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
-/**
- * By how much an order may look older than it is: deals keep the hour of their day when the broker's clock moves to summer
- * time, and the broker counts in whole seconds and takes time to answer.
- */
-const CLOCK_CHANGE_S = 3660;
+/** Deals keep the hour of their day when the broker's clock moves to summer time, and look that much older. */
+const CLOCK_CHANGE_S = 3600;
 
 /**
  * Whether the expert may have sent this order before it forgot it: one like it was opened since, and no other row knows
@@ -16,30 +15,13 @@ const CLOCK_CHANGE_S = 3660;
 export async function maybeSent(rt: Runtime, row: ConditionalRow, now: number): Promise<boolean> {
   // On a figure that can't be it fails, and the order is left to nobody.
   const broker = rt.account().broker.checked;
-  const { side, comment } = row.data.order;
-  const [{ server_time, broker_connected }, deals, waiting] = await Promise.all([
-    broker.getAccount(),
-    broker.getHistory(HISTORY_DAYS),
-    broker.getPendingOrders(),
-  ]);
-  // What a terminal without its broker doesn't list may be there all the same.
-  if (broker_connected === false) throw new Error("MT5 has no connection to its broker");
+  const { symbol, side, comment } = row.data.order;
+  const { server_time } = await broker.getAccount();
   const since = server_time - (now - Date.parse(row.created_at)) / 1000 - CLOCK_CHANGE_S;
-  const opened = [
-    ...deals
-      .filter((deal) => deal.entry === "IN")
-      .map(({ position_id, ...deal }) => ({ ...deal, ticket: position_id })),
-    ...waiting.map((order) => ({ ...order, time: order.time_setup })),
-  ];
+  const found = await lookOnce(broker, { symbol, side, comment: sanitize(comment), days: HISTORY_DAYS, since });
+  if (!(await hasItsBroker(broker))) throw new LineError();
   const known = rt.automations
     .list("conditional", { status: "sent", account: row.account })
     .map(({ data }) => (data.result as { order?: number } | undefined)?.order);
-  return opened.some(
-    (entry) =>
-      entry.time >= since &&
-      entry.symbol === row.data.symbol &&
-      entry.type.startsWith(side) &&
-      entry.comment === sanitize(comment) &&
-      !known.includes(entry.ticket),
-  );
+  return foundTickets(found).some((ticket) => !known.includes(ticket));
 }

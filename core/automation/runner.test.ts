@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
+import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
 import { eaCondsDirty, eaParams } from "./ea-conditions.ts";
 import type { ConditionalOrder } from "./records.ts";
@@ -104,7 +105,7 @@ describe("orders that this program watches", () => {
     [
       "slip mode, for the terminal's AI",
       "terminal",
-      { terminalSends: () => false },
+      { rules: () => ({ ...PAPER_RULES, terminalSends: false }) },
       /prepare orders only \(slip mode\)/,
     ],
   ])("are refused by %s", async (_, by, hooks, reason) => {

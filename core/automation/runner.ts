@@ -147,9 +147,6 @@ async function pricePast(rt: Runtime, order: ConditionalOrder): Promise<number |
 
 /** Through the same gate as every order, with every check as it stands now. */
 async function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
-  if (row.created_by === "terminal" && !rt.hooks.terminalSends()) {
-    throw new Error("the terminal AI is set to prepare orders only (slip mode); the order was not sent");
-  }
   return arrangedBy(callerNamed(row.created_by), async () => {
     const { confirm_token } = await rt.account().guard.previewOpen(row.data.order);
     return rt.confirm(confirm_token);

@@ -1,3 +1,4 @@
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { Broker } from "../broker/broker.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { nextRun } from "./next-run.ts";
@@ -8,7 +9,6 @@ export * from "./next-run.ts";
 export * from "./schedule-record.ts";
 export * from "./wall-clock.ts";
 
-const NEEDS_BROKER_CLOCK = "a candle schedule needs MT5 connected, to read the broker's clock";
 /** No clock on earth is further from UTC; a terminal that has not logged in yet shows 1970. */
 const FURTHEST_OFFSET_MIN = 14 * 60;
 
@@ -18,7 +18,7 @@ type AccountReader = Pick<Broker, "getAccount">;
 export async function serverOffsetMin(broker: AccountReader): Promise<number> {
   const { server_time: serverTime } = await broker.getAccount();
   const offset = serverUtcOffsetHours(serverTime, Date.now(), 4) * 60;
-  if (!(Math.abs(offset) <= FURTHEST_OFFSET_MIN)) throw new Error(NEEDS_BROKER_CLOCK);
+  if (!(Math.abs(offset) <= FURTHEST_OFFSET_MIN)) throw refuse("schedule_needs_mt5");
   return offset;
 }
 
@@ -30,13 +30,13 @@ export async function readSchedule(
 ): Promise<{ schedule: Schedule; due: number }> {
   const schedule: Schedule = { ...raw, tz: raw.tz ?? DEFAULT_TZ, missed: raw.missed ?? "catch_up" };
   const problem = scheduleProblem(schedule);
-  if (problem) throw new Error(problem);
+  if (problem) throw refuse("schedule_unfit", { rule: problem });
   if (schedule.kind === "candle") {
-    if (!broker) throw new Error(NEEDS_BROKER_CLOCK);
+    if (!broker) throw refuse("schedule_needs_mt5");
     schedule.server_offset_min = await serverOffsetMin(broker);
   }
   const due = nextRun(schedule, now);
-  if (due === undefined) throw new Error("that schedule has no run left: its date and time have passed");
+  if (due === undefined) throw refuse("schedule_over");
   return { schedule, due };
 }
 

@@ -1,16 +1,17 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { fateOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { steadyNow } from "../steady-clock.ts";
-import type { Broker } from "./broker.ts";
+import type { AccountReads, Broker } from "./broker.ts";
 
 /** Between two looks for a terminal that is gone, or for an order whose answer was lost. */
 export const LOST_MS = 1500;
-/** A minute, with that pause. */
-const PAUSES = 40;
+/** Two minutes, with that pause. */
+const PAUSES = 80;
 
 /** What a terminal without its broker doesn't list may be there all the same. */
-export const hasItsBroker = (broker: Broker): Promise<boolean> =>
+export const hasItsBroker = (broker: Pick<AccountReads, "getAccount">): Promise<boolean> =>
   broker.getAccount().then(
     ({ broker_connected }) => broker_connected !== false,
     () => false,
@@ -39,8 +40,36 @@ export class LineError extends Error {
 
 const LINE_ERRORS = [NoAnswerError, BridgeNotConnectedError, LineError];
 
-export const isOfLine = (error: unknown): boolean => LINE_ERRORS.some((kind) => error instanceof kind);
+/** Whether it was the line that failed, and not what was asked. Of an order, an answer that was lost is told by its fate. */
+export const isOfLine = (error: unknown): boolean =>
+  fateOf(error) === "unknown" || LINE_ERRORS.some((kind) => error instanceof kind);
 
-/** Whether it was the line that failed, and not what was asked: a little later the same may succeed. */
+/** Whether the line failed, also where only the terminal's refusals tell that it has lost its broker. */
 export const lineBroke = async (broker: Broker, error: unknown): Promise<boolean> =>
   isOfLine(error) || !(await hasItsBroker(broker));
+
+/** How often a piece of work is begun that the line breaks off. */
+const TRIES = 5;
+
+/** Does a piece of work despite a broken line. `twice`: it may arrive twice, as may what protects an order that went out. */
+export type Persist = <T>(work: () => Promise<T>, how?: { twice?: boolean }) => Promise<T>;
+
+/**
+ * For work that a broken line may cut short: it is begun again once the line is back, unless it may have sent something.
+ * After a line that stayed away nothing more is waited for.
+ */
+export function persistence(broker: Broker, pauseMs = LOST_MS): Persist {
+  let isGone = false;
+  return async (work, { twice = false } = {}) => {
+    for (let left = TRIES - 1; ; left--) {
+      try {
+        return await work();
+      } catch (error) {
+        const mayRepeat = left > 0 && !isGone && (twice || fateOf(error) === "refused");
+        if (!mayRepeat || !(await lineBroke(broker, error))) throw error;
+        isGone = !(await lineBack(broker, pauseMs));
+        if (isGone) throw error;
+      }
+    }
+  };
+}

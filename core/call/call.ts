@@ -15,10 +15,16 @@ export type Caller =
   /** The program by itself: at its start, on a timer, or looking after what is open. */
   | { readonly kind: "program" }
   /**
-   * An AI that works for the user: in the chat, in the terminal, or an outside client. `click` says that it acts through
-   * a control of the window, and which kind of permission the user has given for that one, if any.
+   * An AI that works for the user: in the chat, in the terminal, or an outside client. `session` tells two of a kind
+   * apart. `click` says that it acts through a control of the window, and which kind of permission the user has given for
+   * that one, if any.
    */
-  | { readonly kind: "ai"; readonly client: UiSource; readonly click?: { readonly granted?: string } }
+  | {
+      readonly kind: "ai";
+      readonly client: UiSource;
+      readonly session?: string;
+      readonly click?: { readonly granted?: string };
+    }
   /** An AI at work for one of the desks, or the desk carrying out what that AI planned. */
   | { readonly kind: "seat"; readonly seat: SeatName };
 
@@ -141,9 +147,8 @@ export function callerNamed(source: string | null | undefined): Caller {
 }
 
 /** An AI, whatever it works at. */
-export function byAi({ by }: Call = theCall()): boolean {
-  return by.kind === "ai" || by.kind === "seat";
-}
+export const isAi = ({ kind }: Caller): boolean => kind === "ai" || kind === "seat";
+export const byAi = ({ by }: Call = theCall()): boolean => isAi(by);
 
 /** Starts what outlives the present call, such as a door that listens: whatever comes through it has a caller of its own. */
 export const apart = <T>(work: () => T): T => calls.exit(work);

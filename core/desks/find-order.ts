@@ -1,9 +1,8 @@
-import { setTimeout as sleep } from "node:timers/promises";
-import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
-import type { Broker } from "../broker/broker.ts";
-import { hasItsBroker, LOST_MS } from "../broker/line.ts";
+import type { Deal, PendingOrder, Position, Side } from "../bridge/records.ts";
+import type { AccountReads } from "../broker/broker.ts";
+import { hasItsBroker } from "../broker/line.ts";
+import { lookUntil } from "./looks.ts";
 
-export const LOOKS = 6;
 /** A terminal only estimates its broker's clock. */
 const CLOCK_SLACK_SEC = 120;
 
@@ -17,6 +16,8 @@ export interface FoundOrder {
 interface Search {
   symbol: string;
   comment: string;
+  /** For a comment that other orders have, too. */
+  side?: Side;
   /** How far back its deals may lie. */
   days: number;
   /** The broker's time before it left. What is older is another's, from before the data folder was made anew. */
@@ -31,24 +32,23 @@ export const foundTickets = ({ orders, positions, closed }: FoundOrder): number[
 ];
 
 /**
- * Looks for orders whose answer was lost, by their comment. A broker may show one late, so it is called absent only
- * after six looks. Answers nothing when one is still missing and the last look failed: then nobody knows.
+ * Looks for orders whose answer was lost, by their comment. Answers nothing when one is still missing and the broker can't
+ * be asked at last: then nobody knows.
  */
-export async function findOrder(broker: Broker, search: Search): Promise<FoundOrder | undefined> {
-  const { expected = 1, pauseMs = LOST_MS } = search;
-  for (let look = 1; ; look++) {
-    const found = await lookOnce(broker, search).catch(() => undefined);
-    if (found && foundTickets(found).length >= expected) return found;
-    if (look === LOOKS) return found && (await hasItsBroker(broker)) ? found : undefined;
-    await sleep(pauseMs);
-  }
+export async function findOrder(broker: AccountReads, search: Search): Promise<FoundOrder | undefined> {
+  const { expected = 1, pauseMs } = search;
+  const isWhole = (found: FoundOrder) => foundTickets(found).length >= expected;
+  const found = await lookUntil(() => lookOnce(broker, search), isWhole, pauseMs);
+  return found && (isWhole(found) || (await hasItsBroker(broker))) ? found : undefined;
 }
 
 /** In the order of an order's life, so that one which moves on between two reads is still met. */
-async function lookOnce(broker: Broker, { symbol, comment, days, since = 0 }: Search): Promise<FoundOrder> {
+export async function lookOnce(broker: AccountReads, search: Search): Promise<FoundOrder> {
+  const { symbol, comment, side, days, since = 0 } = search;
   const marked = (entry: PendingOrder | Position | Deal) => {
     const time = "time_setup" in entry ? entry.time_setup : entry.time;
-    return entry.symbol === symbol && entry.comment === comment && !(time < since - CLOCK_SLACK_SEC);
+    const isAlike = entry.symbol === symbol && entry.comment === comment && (!side || entry.type.startsWith(side));
+    return isAlike && !(time < since - CLOCK_SLACK_SEC);
   };
   const waiting = (await broker.getPendingOrders()).filter(marked);
   const positions = (await broker.getPositions()).filter(marked);

@@ -1,3 +1,4 @@
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { WIB_MS } from "../../shared/wib.ts";
 import { closedTradeSteps } from "../analysis/performance/closed-trades.ts";
 import { round } from "../analysis/round.ts";
@@ -22,7 +23,7 @@ export type DailyReportData = Awaited<ReturnType<typeof buildDailyReport>>;
  */
 export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.now()) {
   const { key: account, broker } = rt.account();
-  if (!account) throw new Error("no account is connected");
+  if (!account) throw refuse("no_account");
   const day = new Date(now + WIB_MS - daysAgo * DAY_MS).toISOString().slice(0, 10);
   const start = Date.parse(day) - WIB_MS;
   const end = start + DAY_MS;

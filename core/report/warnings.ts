@@ -33,11 +33,3 @@ const lowCapitalDays = (warning: string): string =>
       }),
     )
     .join("; ");
-
-export function translateGridWarning(warning: string): string {
-  if (warning.startsWith("both BUY and SELL")) {
-    return ct("Ada posisi BUY dan SELL sekaligus (hedging): titik impas gabungan hanya bergantung pada lot bersih.");
-  }
-  const [, open, all] = /^(\d+) of (\d+) positions have no stop loss$/.exec(warning) ?? [];
-  return open ? ct("{open} dari {all} posisi tidak memakai stop loss.", { open, all }) : warning;
-}

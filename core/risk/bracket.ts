@@ -3,14 +3,13 @@ import { fateOf, type OrderFate } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import type { Side, TradeReply } from "../bridge/records.ts";
-import { lineBroke } from "../broker/line.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { jointFate } from "./fate.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
-import { despiteLine, lineReturns } from "./line-returns.ts";
 import { assistantEntries } from "./ownership.ts";
+import { guardPersistence } from "./persistence.ts";
 import { fixed, floorToStep, splitLot } from "./volume.ts";
 
 export interface BracketRequest {
@@ -80,19 +79,15 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
   for (const i of tps.keys()) await previewLeg(i);
   guard.assertEra(era);
 
-  /** Of a refused order nothing has left: a terminal that is gone for some seconds must not leave half a bracket. */
+  /** A token is spent by the first attempt: another one needs a preview of its own. */
   async function confirmLeg(i: number): Promise<ConfirmResult> {
-    try {
-      return await guard.confirm(tokens[i]);
-    } catch (error) {
-      const mayReturn = fateOf(error) === "refused" && (await lineBroke(guard.broker, error));
-      if (!mayReturn || !(await lineReturns(guard))) throw error;
-      await previewLeg(i);
-      guard.assertEra(era);
-      return guard.confirm(tokens[i]);
-    }
+    if (!guard.has(tokens[i])) await previewLeg(i);
+    guard.assertEra(era);
+    return guard.confirm(tokens[i]);
   }
 
+  // A terminal that is gone for some seconds must not leave half a bracket.
+  const persist = guardPersistence(guard);
   const legs: BracketLeg[] = [];
   let failure: string | undefined;
   for (const [i, tp] of tps.entries()) {
@@ -102,7 +97,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       continue;
     }
     try {
-      const { executed, fate, result } = await confirmLeg(i);
+      const { executed, fate, result } = await persist(() => confirmLeg(i));
       legs.push({ ...leg, sent: executed, ...(fate && { fate }), result });
     } catch (error) {
       failure = errorText(error);
@@ -174,6 +169,7 @@ async function setBreakEven(
     return ["break-even rules go on positions: set them with preview_auto_stop once the pending orders are filled"];
   }
   const notes: string[] = [];
+  const persist = guardPersistence(guard);
   for (const leg of legs) {
     if (!leg.sent && leg.fate !== "unknown") continue;
     try {
@@ -181,9 +177,9 @@ async function setBreakEven(
       if (typeof ticket !== "number") {
         throw new Error("MT5 gave no ticket; use preview_auto_stop once get_positions shows the position");
       }
-      const { executed } = await despiteLine(guard, async () =>
-        guard.confirm((await guard.previewAuto(ticket, { be_trigger, be_offset })).confirm_token),
-      );
+      const setRule = async () =>
+        guard.confirm((await guard.previewAuto(ticket, { be_trigger, be_offset })).confirm_token);
+      const { executed } = await persist(setRule, { twice: true });
       if (!executed) throw new Error("DRY_RUN was switched on meanwhile");
       leg.break_even = { be_trigger, be_offset };
     } catch (error) {

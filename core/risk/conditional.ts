@@ -32,14 +32,15 @@ export function condRequest(guard: TradeGuard, order: NewOrder): CondOrder {
 /** The limits as the expert applies them when a condition comes true, possibly with this program closed. */
 export async function condGuard(guard: TradeGuard): Promise<EaCondGuard> {
   const { limits, opts } = guard;
+  const { pause, terminalSends } = opts.rules();
   const { max_daily_loss_usd: dayLoss, max_risk_per_trade_usd: risk } = limits;
   const units = dayLoss === null && risk === null ? undefined : unitsPerUsd((await guard.broker.getAccount()).currency);
   const inAccountMoney = (usd: number | null) => (usd === null ? 0 : units ? fixed(usd * units, 2) : -1);
   const [h_from, h_to] = limits.trading_hours_wib === null ? [0, 0] : hourRange(limits.trading_hours_wib);
   return {
     dry: guard.mode === "DRY_RUN" ? 1 : 0,
-    paused: opts.aiPause?.() ? 1 : 0,
-    tsend: opts.terminalSends?.() === false ? 0 : 1,
+    paused: pause ? 1 : 0,
+    tsend: terminalSends ? 1 : 0,
     max_lot: limits.max_lot_per_order,
     max_entries: limits.max_assistant_entries,
     day_loss: inAccountMoney(dayLoss),

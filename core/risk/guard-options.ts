@@ -1,5 +1,5 @@
 import type { BundleProgress } from "../../shared/orders.ts";
-import type { AiPause } from "../../shared/status.ts";
+import type { Rules } from "../call/may.ts";
 import type { OrderMagic } from "./magic.ts";
 
 export interface GuardOptions {
@@ -8,11 +8,8 @@ export interface GuardOptions {
   /** The mode to start in; `setDryRun` changes it. */
   dryRun: boolean;
   orderMagic?: () => OrderMagic;
-  aiPause?: () => AiPause | undefined;
-  /** Why AI callers may open nothing now, though they may close and protect; nothing while they may. */
-  aiOrdersHeld?: () => string | undefined;
-  /** Whether an AI in the terminal may confirm its own previews. */
-  terminalSends?: () => boolean;
+  /** By which it is decided who may prepare and send orders. */
+  rules: () => Rules;
   /** The account's key while its expert is connected. */
   account: () => string | undefined;
   /** The account's key, connected or not; absent for the guard that stands in while no account is known. */

@@ -4,7 +4,7 @@ import type { AiPause } from "../../shared/status.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { arrangedBy, begin, callerNamed } from "../call/call.ts";
-import { paperGuard } from "./paper-account.ts";
+import { PAPER_RULES, paperGuard } from "./paper-account.ts";
 import type { NewOrder } from "./previews/new-order.ts";
 import "../../test/owners-call.ts";
 
@@ -147,8 +147,8 @@ describe("AI callers", () => {
 
   test("are stopped by a pause, even one that comes during the last checks; the user is not", async () => {
     let paused: AiPause | undefined;
-    const { guard, paper } = paperGuard({}, { aiPause: () => paused });
-    const [first, second] = [await guard.previewOpen(buy), await guard.previewOpen(buy)];
+    const { guard, paper } = paperGuard({}, { rules: () => ({ ...PAPER_RULES, pause: paused }) });
+    const [first, second] = [await asAi(() => guard.previewOpen(buy)), await guard.previewOpen(buy)];
     paper.onAsk = (command) => {
       if (command === "positions") paused = pause;
     };
@@ -163,14 +163,17 @@ describe("AI callers", () => {
 
   test("open nothing while their orders are held, but close; what was arranged beforehand goes", async () => {
     const held = "ZUV is locked with a PIN";
-    const { guard, paper } = paperGuard({}, { aiOrdersHeld: () => held });
+    const rules = { ...PAPER_RULES, holdsOrders: true };
+    const { guard, paper } = paperGuard({}, { rules: () => rules });
     const position = paper.hold({});
-    const [open, grid, close, arranged] = [
+    const steps = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 2, volume: 0.01 } as const;
+    const prepared = asAi(async () => [
       await guard.previewOpen(buy),
-      await guard.previewGrid({ symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 2, volume: 0.01 }),
+      await guard.previewGrid(steps),
       await guard.previewClose(position.ticket),
       await guard.previewOpen(buy),
-    ].map((each) => each.confirm_token);
+    ]);
+    const [open, grid, close, arranged] = (await prepared).map((each) => each.confirm_token);
     await expect(asAi(() => guard.confirm(open))).rejects.toThrow(held);
     await expect(asAi(() => guard.confirm(grid))).rejects.toThrow(held);
     await asAi(() => guard.confirm(close));

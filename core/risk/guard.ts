@@ -1,11 +1,13 @@
 import { randomBytes } from "node:crypto";
 import { errorText } from "../../shared/error-text.ts";
 import type { TradePreview } from "../../shared/orders.ts";
+import { Refusal, toAi } from "../../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
-import { sourceOf } from "../call/call.ts";
+import { sourceOf, theCall } from "../call/call.ts";
+import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
@@ -19,7 +21,7 @@ import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import { GuardError } from "./guard-error.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason, unwrittenReason } from "./halt.ts";
-import { type Confirmable, OpenPreviews, unknownToken } from "./open-previews.ts";
+import { type Confirmable, OpenPreviews, type StoredPreview, unknownToken } from "./open-previews.ts";
 import { type NewOrder, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
 import { type OrderChange, prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
 import { type AutoRule, prepareAuto, prepareClose, prepareCloseMany, prepareModify } from "./previews/position.ts";
@@ -39,6 +41,7 @@ export type Asked = { action: string; [field: string]: unknown };
  * - Nothing is sent twice: a token is spent by the first attempt, whatever comes of it, and an order whose answer was
  *   lost counts as sent, also when it was lost with the program.
  * - Nothing leaves after its user has declined it.
+ * - An order is sent by its user, or by the very caller who prepared it; see `core/call/may.ts`.
  * - No new order is judged by a figure that can't be read; closing, cancelling and protecting need none of those.
  * - In DRY_RUN nothing is sent, and what was begun in one mode never sends in the other.
  * - While trading by AI is paused, no AI sends anything.
@@ -156,7 +159,7 @@ export class TradeGuard {
   #confirmable(): Omit<Confirmable, "symbol"> {
     const token = randomBytes(8).toString("hex");
     const expiresAt = this.now() + this.limits.confirm_ttl_seconds * 1000;
-    return { token, expiresAt, account: this.opts.account(), era: this.era };
+    return { token, by: theCall().by, expiresAt, account: this.opts.account(), era: this.era };
   }
 
   /**
@@ -189,7 +192,7 @@ export class TradeGuard {
 
   #next(): string {
     if (this.#dryRun) return "DRY_RUN is on: confirm_trade will only validate, no order is sent.";
-    return sourceOf() === "terminal" && this.opts.terminalSends?.()
+    return sourceOf() === "terminal" && this.opts.rules().terminalSends
       ? "Automatic sending is on: check this preview against what the user asked, then call confirm_trade yourself."
       : "Show this preview to the user. Call confirm_trade only after the user explicitly approves it.";
   }
@@ -197,28 +200,41 @@ export class TradeGuard {
   /** Confirmations take turns: two of them can't both pass the last free entry or the last order of the hour. */
   confirm(token: string, checked?: QuickCheck): Promise<ConfirmResult> {
     const asked = this.now();
-    const result = this.#turn.then(() =>
-      this.previews.spend(token, (preview) => {
+    const result = this.#turn.then(() => {
+      this.#checkSender(token);
+      return this.previews.spend(token, (preview) => {
         if ("legs" in preview) return confirmBundle(this, preview);
         // Behind a long grid a check grows old.
         const isFresh = this.now() - asked < QUICK_BURST_MS;
         return confirmNow(this, preview, isFresh ? checked : undefined);
-      }),
-    );
+      });
+    });
     this.#turn = result.catch(() => {});
     return result;
+  }
+
+  /** Who may not send the order doesn't use up its token either: it still waits for its user. */
+  #checkSender(token: string): void {
+    const preview = this.previews.find(token);
+    const reason = preview && whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules());
+    if (!reason) return;
+    this.#reject(preview, toAi(reason));
+    throw new Refusal([reason]);
+  }
+
+  #reject(preview: StoredPreview | Bundle, reason: string): void {
+    const row = "legs" in preview ? bundleRow(preview) : previewRow(preview);
+    this.auditSafe("rejected", { ...row, detail: { reasons: [reason] } });
   }
 
   /** The user's no: nothing more leaves with this token. Answers whether it came too late for some or all of the order. */
   decline(token: string): boolean {
     const preview = this.previews.find(token);
     if (!preview) return false;
-    const isBundle = "legs" in preview;
     preview.declined = true;
-    if (isBundle) for (const leg of preview.legs) leg.preview.declined = true;
+    if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = true;
     if (preview.left) return true;
-    const row = isBundle ? bundleRow(preview) : previewRow(preview);
-    this.auditSafe("rejected", { ...row, detail: { reasons: ["declined by the user"] } });
+    this.#reject(preview, "declined by the user");
     return false;
   }
 

@@ -5,7 +5,7 @@ import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { Deal, TradeRequest } from "../bridge/records.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { begin, callerNamed, sourceOf } from "../call/call.ts";
-import { paperGuard } from "./paper-account.ts";
+import { PAPER_RULES, paperGuard } from "./paper-account.ts";
 import { QUICK_BURST_MS } from "./quick.ts";
 import "../../test/owners-call.ts";
 
@@ -13,7 +13,8 @@ import "../../test/owners-call.ts";
 // orders, decline and close at once, while the mode, the limits, the pause and the line change in the middle of whatever is
 // under way, and the terminal tells figures that can't be.
 
-type Promised = "confirmed" | "limits" | "once" | "mode" | "pause" | "risk" | "figures" | "exit" | "declined";
+type Promised =
+  "confirmed" | "limits" | "once" | "mode" | "pause" | "risk" | "figures" | "exit" | "declined" | "sender";
 
 const PAUSE: AiPause = { paused: true, by: "user", reason: "", at: "2026-01-06T12:00:00.000Z" };
 const HOUR_MS = 3_600_000;
@@ -65,7 +66,7 @@ async function storm(seed: number) {
       max_daily_loss_usd: 1000,
       max_spread_points: 60,
     },
-    { aiPause: () => pause },
+    { rules: () => ({ ...PAPER_RULES, pause }) },
   );
   const broken = new Set<Promised>();
   const refusals: string[] = [];
@@ -77,6 +78,7 @@ async function storm(seed: number) {
   paper.deals = [
     { position_id: 1, time: paper.account.server_time, profit: -1, swap: 0, commission: 0, own: true } as Deal,
   ];
+  const preparedBy = new Map<string, string | undefined>();
   const quick = new Set<string>();
   /** The kind of record that holds an impossible figure in this round. */
   let liar: RecordKind | undefined;
@@ -113,6 +115,7 @@ async function storm(seed: number) {
     if (request.action !== "open") return;
     if (isLiedTo(request.comment)) broken.add("figures");
     if (declined.has(request.comment)) broken.add("declined");
+    if (sourceOf() && sourceOf() !== preparedBy.get(request.comment)) broken.add("sender");
     const lastHour = [...sent.values()].filter((at) => at > clock.now - HOUR_MS);
     if (!confirmed.has(request.comment)) broken.add("confirmed");
     if (sent.has(request)) broken.add("once");
@@ -167,6 +170,7 @@ async function storm(seed: number) {
       throw error;
     });
   const act = async (name: string) => {
+    preparedBy.set(name, sourceOf());
     if (paper.orders.length > 0 && chance(0.15)) return move();
     if (tokens.length > 0 && chance(0.08)) {
       const { token, name: previewed } = tokens[tokens.length - 1];
@@ -189,6 +193,7 @@ async function storm(seed: number) {
       } as const;
       const { confirm_token, comment } = await guard.previewGrid(grid);
       tokens.push({ token: confirm_token, name: comment });
+      preparedBy.set(comment, sourceOf());
     } else if (what < 0.35) {
       const { confirm_token } = await guard.previewOpen(withStop(name));
       tokens.push({ token: confirm_token, name });
@@ -218,8 +223,8 @@ async function storm(seed: number) {
     paper.bend = (kind, record) => (kind === lie?.[0] ? { ...record, [lie[1]]: value } : record);
     if (lie) clock.now += QUICK_BURST_MS;
     const callers = Array.from({ length: 1 + Math.floor(random() * 4) }, (_, caller) =>
-      begin(callerNamed(pick([undefined, "mcp", "chat"])), () => act(`${round}-${caller}`)).catch((error: Error) =>
-        refusals.push(error.message),
+      begin(callerNamed(pick([undefined, undefined, "mcp", "terminal"])), () => act(`${round}-${caller}`)).catch(
+        (error: Error) => refusals.push(error.message),
       ),
     );
     await Promise.all(callers);
@@ -227,7 +232,7 @@ async function storm(seed: number) {
   return { broken, sent: sent.size, refusals };
 }
 
-const storms = Promise.all(Array.from({ length: 700 }, (_, seed) => storm(seed + 1)));
+const storms = Promise.all(Array.from({ length: 1000 }, (_, seed) => storm(seed + 1)));
 
 test.each<[string, Promised, RegExp]>([
   ["no order without its confirmation", "confirmed", /unknown or already used/],
@@ -238,6 +243,7 @@ test.each<[string, Promised, RegExp]>([
   ["no change that takes a pending order past the limit on risk", "risk", /loss at the stop is/],
   ["no new order on a figure that can't be", "figures", /cannot be read/],
   ["no such figure keeps anything open", "exit", /cannot be read/],
+  ["no order by an AI that hasn't prepared it", "sender", /prepared by somebody else/],
   ["no order after its user's no", "declined", /the user declined/],
 ])("%s", async (_, promised, refusal) => {
   const all = await storms;

@@ -1,5 +1,6 @@
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
+import type { Caller } from "../call/call.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import { GuardError } from "./guard-error.ts";
 
@@ -15,6 +16,8 @@ export const SLEPT =
 /** What can be confirmed with a token. */
 export interface Confirmable {
   token: string;
+  /** Who prepared it. */
+  by: Caller;
   expiresAt: number;
   account: string | undefined;
   /** The guard's, when the checks had passed. */

@@ -1,3 +1,4 @@
+import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { gold } from "../analysis/sample-account.ts";
 import type { RecordKind } from "../bridge/figures.ts";
@@ -15,6 +16,7 @@ import type {
 } from "../bridge/records.ts";
 import type { AccountReads, Broker, PrimeTarget } from "../broker/broker.ts";
 import { checkedReads, tolerantReads } from "../broker/readers.ts";
+import type { Rules } from "../call/may.ts";
 import type { AuditLog, AuditOutcome, AuditRecord } from "../store/audit.ts";
 import { TradeGuard } from "./guard.ts";
 import type { GuardOptions } from "./guard-options.ts";
@@ -170,6 +172,16 @@ export class PaperAccount {
   }
 }
 
+/** A new installation's: AIs may do all that they ever may. */
+export const PAPER_RULES: Rules = {
+  pause: undefined,
+  terminalSends: true,
+  locked: false,
+  holdsOrders: false,
+  control: { terminal: "act", chat: "act", mcp: "act" },
+  permissions: PERMS_DEFAULT,
+};
+
 type Row = AuditRecord & { outcome: AuditOutcome };
 
 /** A guard on a paper account, with its audit rows and a clock that stands still. */
@@ -196,6 +208,7 @@ export function paperGuard(limits: Partial<RiskLimits> = {}, options: Partial<Gu
     accountKey: "Paper:1",
     now: () => clock.now,
     lostMs: 1,
+    rules: () => PAPER_RULES,
     ...options,
   });
   return { paper, guard, rows, clock, limits: all };

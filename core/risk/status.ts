@@ -82,7 +82,7 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
   const maxSent = limits.max_orders_per_hour;
   const hours = limits.trading_hours_wib;
   const inside = hours === null || insideHours(hours, guard.timeOfDay());
-  const pause = opts.aiPause?.();
+  const pause = opts.rules().pause;
   const entriesLeft = left(limits.max_assistant_entries, entries.count);
 
   const blockers: string[] = [];

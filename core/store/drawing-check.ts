@@ -10,6 +10,7 @@ import {
   MAX_PATH_POINTS,
   POINTS,
 } from "../../shared/drawings.ts";
+import { unfit } from "../../shared/refusals/refusals.ts";
 
 const MAX_TFS = 30;
 const MAX_Z = 1_000_000;
@@ -46,11 +47,11 @@ export function fitsKind(kind: DrawingKind, points: unknown[]): boolean {
 /** Callers steer by the messages, AI callers too. */
 export function checkDrawing(input: DrawingShape): CheckedShape {
   const { kind } = input;
-  if (!isDrawingKind(kind)) throw new Error(`unknown drawing kind "${kind}"`);
+  if (!isDrawingKind(kind)) throw unfit(`unknown drawing kind "${kind}"`);
   const points = checkPoints(kind, input.points);
   const text = input.text?.trim().slice(0, MAX_DRAWING_TEXT) || null;
-  if (!text && kind === "note") throw new Error("a note needs its text");
-  if (!text && kind === "icon") throw new Error("an icon needs its symbol as text");
+  if (!text && kind === "note") throw unfit("a note needs its text");
+  if (!text && kind === "icon") throw unfit("an icon needs its symbol as text");
   return {
     kind,
     points,
@@ -68,11 +69,11 @@ export function checkDrawing(input: DrawingShape): CheckedShape {
 function checkPoints(kind: DrawingKind, points: DrawingPoint[]): DrawingPoint[] {
   if (!Array.isArray(points) || !fitsKind(kind, points)) {
     const count = isFreehandKind(kind) ? `2 to ${MAX_PATH_POINTS}` : POINTS[kind];
-    throw new Error(`a ${kind} drawing takes ${count} point(s)`);
+    throw unfit(`a ${kind} drawing takes ${count} point(s)`);
   }
   return points.map(({ t, p }) => {
     if (!(Number.isFinite(t) && t >= 0 && Number.isFinite(p) && p > 0))
-      throw new Error("drawing points need a time (unix seconds) and a price above 0");
+      throw unfit("drawing points need a time (unix seconds) and a price above 0");
     return { t: Math.round(t), p };
   });
 }
@@ -81,11 +82,11 @@ function checkTimeframes(tfs: string[] | null | undefined): string[] | null {
   if (!tfs?.length) return null;
   const names = [...new Set(tfs)];
   if (names.length > MAX_TFS || !names.every((name) => /^[A-Z]{1,2}\d{1,2}$/.test(name)))
-    throw new Error("tfs must be timeframe names such as H1 or M15");
+    throw unfit("tfs must be timeframe names such as H1 or M15");
   return names;
 }
 
 function whole(value: number, from: number, to: number, problem: string): number {
-  if (!Number.isInteger(value) || value < from || value > to) throw new Error(problem);
+  if (!Number.isInteger(value) || value < from || value > to) throw unfit(problem);
   return value;
 }

@@ -5,6 +5,7 @@ import {
   type DrawingSource,
   MAX_DRAWINGS_PER_SYMBOL,
 } from "../../shared/drawings.ts";
+import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import { type AccountRef, type AccountScope, addColumns, closeDb, type Db, openDb, sql, tx } from "./db.ts";
 import { type CheckedShape, checkDrawing, type DrawingShape, fitsKind, isDrawingKind } from "./drawing-check.ts";
 import { readJson } from "./json.ts";
@@ -124,7 +125,7 @@ export class DrawingStore {
   add(input: DrawingInput, account: AccountRef = this.#scope(), now = new Date()): ChartDrawing {
     const shape = checkDrawing(input);
     const source = checkSource(input.source);
-    if (!input.symbol.trim()) throw new Error("a drawing needs its symbol");
+    if (!input.symbol.trim()) throw unfit("a drawing needs its symbol");
     const owner = account ?? null;
     this.#checkRoom(input.symbol, this.#count(input.symbol, owner) + 1);
     const id = this.#insert(shape, { ...input, source }, owner, now);
@@ -142,7 +143,7 @@ export class DrawingStore {
     now = new Date(),
   ): { drawings: ChartDrawing[]; replaced: number } {
     const name = set.trim();
-    if (!symbol.trim() || !name) throw new Error("a set of drawings needs its symbol and its name");
+    if (!symbol.trim() || !name) throw unfit("a set of drawings needs its symbol and its name");
     checkSource(source);
     const shapes = inputs.map(checkDrawing);
     const owner = account ?? null;
@@ -192,7 +193,7 @@ export class DrawingStore {
   update(id: number, patch: DrawingPatch, account: AccountRef = this.#scope(), now = new Date()): ChartDrawing {
     const owner = account ?? null;
     const current = this.get(id, owner);
-    if (!current) throw new Error(`no drawing ${id} on this account`);
+    if (!current) throw refuse("not_on_account", { what: "drawing", number: id });
     const shape = checkDrawing({
       kind: current.kind,
       points: patch.points ?? current.points,
@@ -265,8 +266,7 @@ export class DrawingStore {
   }
 
   #checkRoom(symbol: string, wanted: number): void {
-    if (wanted > MAX_DRAWINGS_PER_SYMBOL)
-      throw new Error(`too many drawings on ${symbol} (max ${MAX_DRAWINGS_PER_SYMBOL}); delete some first`);
+    if (wanted > MAX_DRAWINGS_PER_SYMBOL) throw refuse("drawings_full", { symbol, most: MAX_DRAWINGS_PER_SYMBOL });
   }
 
   #inSet(symbol: string, set: string, layer: string | undefined, account: string | null): DrawingRow[] {
@@ -321,7 +321,7 @@ export class DrawingStore {
 const ids = (drawings: { id: number }[]): number[] => drawings.map(({ id }) => id);
 
 function checkSource(source: DrawingSource = "user"): DrawingSource {
-  if (!DRAWING_SOURCES.includes(source)) throw new Error(`source must be one of ${DRAWING_SOURCES.join(", ")}`);
+  if (!DRAWING_SOURCES.includes(source)) throw unfit(`source must be one of ${DRAWING_SOURCES.join(", ")}`);
   return source;
 }
 

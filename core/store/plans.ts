@@ -1,3 +1,4 @@
+import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import type { Side } from "../bridge/records.ts";
 import { type AccountScope, type Db, openDb, sql } from "./db.ts";
 import { overlaid } from "./overlaid.ts";
@@ -105,7 +106,7 @@ export class PlanStore {
   /** The plan is checked as a whole again. */
   update(id: number, change: PlanChange, now = new Date()): TradePlan {
     const stored = this.get(id, now);
-    if (!stored) throw new Error(`no trade plan ${id} on this account`);
+    if (!stored) throw refuse("not_on_account", { what: "trade plan", number: id });
     const plan = overlaid(stored, change);
     const data = JSON.stringify({ ...clean(plan), outcome: plan.outcome });
     const row = sql<PlanRow>(
@@ -117,7 +118,7 @@ export class PlanStore {
 
   #account(): string {
     const account = this.#scope();
-    if (!account) throw new Error("no account is connected yet: a trade plan belongs to an account");
+    if (!account) throw refuse("no_account", { what: "a trade plan" });
     return account;
   }
 }
@@ -132,18 +133,18 @@ function planOf({ id, symbol, data, status, ...written }: PlanRow, now: Date): T
 function clean(plan: PlanInput): PlanFields {
   const { side, entry_from, entry_to = entry_from, sl, tps = [], valid_until } = plan;
   const [low, high] = [Math.min(entry_from, entry_to), Math.max(entry_from, entry_to)];
-  if (!(low > 0 && sl > 0)) throw new Error("entry and sl must be positive prices");
+  if (!(low > 0 && sl > 0)) throw unfit("entry and sl must be positive prices");
   const buys = side === "BUY";
   if (buys ? sl >= low : sl <= high) {
-    throw new Error(`a ${side} plan needs its sl ${buys ? "below" : "above"} the entry zone`);
+    throw unfit(`a ${side} plan needs its sl ${buys ? "below" : "above"} the entry zone`);
   }
   const wrong = tps.find((tp) => !(buys ? tp > high : tp < low));
   if (wrong !== undefined) {
-    throw new Error(`take profit ${wrong} must be ${buys ? "above" : "below"} the entry zone of a ${side} plan`);
+    throw unfit(`take profit ${wrong} must be ${buys ? "above" : "below"} the entry zone of a ${side} plan`);
   }
   const reasoning = plan.reasoning.trim().slice(0, 2000);
-  if (!reasoning) throw new Error("a plan needs its reasoning");
-  if (valid_until && Number.isNaN(Date.parse(valid_until))) throw new Error("valid_until must be an ISO 8601 time");
+  if (!reasoning) throw unfit("a plan needs its reasoning");
+  if (valid_until && Number.isNaN(Date.parse(valid_until))) throw unfit("valid_until must be an ISO 8601 time");
   return {
     side,
     timeframe: plan.timeframe ?? null,

@@ -1,3 +1,4 @@
+import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import {
   MAX_ROUTINE_NAME,
   MAX_ROUTINES,
@@ -63,15 +64,15 @@ export class RoutineStore {
   save(input: RoutineInput, author: string, now = new Date()): Routine {
     const name = input.name.trim().replace(/\s+/g, " ");
     if (!name || name.length > MAX_ROUTINE_NAME) {
-      throw new Error(`a routine name has 1 to ${MAX_ROUTINE_NAME} characters`);
+      throw refuse("name_length", { what: "routine", most: MAX_ROUTINE_NAME });
     }
     const steps = routineSteps.parse(input.steps).map(tidy);
     const problem = stepsProblem(steps);
-    if (problem) throw new Error(problem);
+    if (problem) throw unfit(problem);
 
     const old = this.get(name);
     const { n } = sql<{ n: number }>(this.#db, "SELECT count(*) AS n FROM routines").get()!;
-    if (!old && n >= MAX_ROUTINES) throw new Error(`${MAX_ROUTINES} routines are already saved; delete one first`);
+    if (!old && n >= MAX_ROUTINES) throw refuse("routines_full", { most: MAX_ROUTINES });
     const { rules = old?.rules, pinned = old?.pinned } = input;
     const saved = sql<StoredRoutine>(
       this.#db,

@@ -1,3 +1,4 @@
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { type Db, openDb, sql } from "./db.ts";
 
 export const MAX_SCRIPTS = 50;
@@ -64,7 +65,7 @@ export class ScriptStore {
   add(name: string, code: string): ChartScript {
     const checked = checkScript(name, code);
     const { n } = sql<{ n: number }>(this.#db, "SELECT count(*) AS n FROM chart_scripts").get()!;
-    if (n >= MAX_SCRIPTS) throw new Error(`there are already ${MAX_SCRIPTS} scripts; delete one first`);
+    if (n >= MAX_SCRIPTS) throw refuse("scripts_full", { most: MAX_SCRIPTS });
     return sql<ChartScript>(
       this.#db,
       "INSERT INTO chart_scripts (name, code, created_at, updated_at) VALUES (@name, @code, @at, @at) RETURNING *",
@@ -73,7 +74,7 @@ export class ScriptStore {
 
   update(id: number, change: { name?: string; code?: string }): ChartScript {
     const current = this.get(id);
-    if (!current) throw new Error(`script ${id} not found`);
+    if (!current) throw refuse("script_gone", { number: id });
     const checked = checkScript(change.name ?? current.name, change.code ?? current.code);
     const status = checked.code === current.code ? current.status : null;
     return sql<ChartScript>(
@@ -93,8 +94,8 @@ export class ScriptStore {
 
 function checkScript(name: string, code: string): { name: string; code: string } {
   const trimmed = name.trim().slice(0, MAX_NAME);
-  if (!trimmed) throw new Error("a script needs a name");
-  if (!code.trim()) throw new Error("a script needs its code");
-  if (code.length > MAX_SCRIPT_CHARS) throw new Error(`a script is at most ${MAX_SCRIPT_CHARS} characters`);
+  if (!trimmed) throw refuse("script_incomplete", { without: "a name" });
+  if (!code.trim()) throw refuse("script_incomplete", { without: "its code" });
+  if (code.length > MAX_SCRIPT_CHARS) throw refuse("script_too_long", { most: MAX_SCRIPT_CHARS });
   return { name: trimmed, code };
 }

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { MAX_WATCHLIST_NAME, MAX_WATCHLIST_SYMBOLS, MAX_WATCHLISTS } from "../../shared/watchlists.ts";
 import { type AccountRef, type AccountScope, closeDb, type Db, openDb, sql } from "./db.ts";
 import { readJson } from "./json.ts";
@@ -52,12 +53,10 @@ export class WatchlistStore {
     const account = this.#account();
     const wanted = checkName(name);
     const kept = [...new Set(symbols.map((symbol) => symbol.trim()).filter(Boolean))];
-    if (kept.length === 0) throw new Error("a watchlist needs at least one symbol");
-    if (kept.length > MAX_WATCHLIST_SYMBOLS)
-      throw new Error(`a watchlist holds at most ${MAX_WATCHLIST_SYMBOLS} symbols`);
+    if (kept.length === 0) throw refuse("watchlist_empty");
+    if (kept.length > MAX_WATCHLIST_SYMBOLS) throw refuse("watchlist_full", { most: MAX_WATCHLIST_SYMBOLS });
     const existing = this.get(wanted);
-    if (!existing && this.list().length >= MAX_WATCHLISTS)
-      throw new Error(`at most ${MAX_WATCHLISTS} watchlists per account: delete one first`);
+    if (!existing && this.list().length >= MAX_WATCHLISTS) throw refuse("watchlists_full", { most: MAX_WATCHLISTS });
     const saved = { name: existing?.name ?? wanted, symbols: kept, updated_at: new Date().toISOString() };
     sql(
       this.#db,
@@ -71,10 +70,10 @@ export class WatchlistStore {
   rename(name: string, newName: string): Watchlist {
     const account = this.#account();
     const current = this.get(name);
-    if (!current) throw new Error(`no watchlist named "${name}" on this account`);
+    if (!current) throw refuse("watchlist_gone", { name });
     const wanted = checkName(newName);
     const other = this.get(wanted);
-    if (other && other.name !== current.name) throw new Error(`a watchlist named "${other.name}" already exists`);
+    if (other && other.name !== current.name) throw refuse("watchlist_exists", { name: other.name });
     const renamed = { ...current, name: wanted, updated_at: new Date().toISOString() };
     sql(this.#db, "UPDATE watchlists SET name = ?, updated_at = ? WHERE account = ? AND name = ?").run(
       renamed.name,
@@ -113,7 +112,7 @@ export class WatchlistStore {
 
   #account(): string {
     const account = this.#scope();
-    if (!account) throw new Error("no account is connected yet: a watchlist belongs to an account");
+    if (!account) throw refuse("no_account", { what: "a watchlist" });
     return account;
   }
 
@@ -131,6 +130,6 @@ const fold = (name: string): string => name.trim().toLowerCase();
 function checkName(name: string): string {
   const trimmed = name.trim();
   if (!trimmed || trimmed.length > MAX_WATCHLIST_NAME)
-    throw new Error(`a watchlist name has 1 to ${MAX_WATCHLIST_NAME} characters`);
+    throw refuse("name_length", { what: "watchlist", most: MAX_WATCHLIST_NAME });
   return trimmed;
 }

@@ -1,14 +1,15 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
-import { LOST_MS, lineBroke } from "../broker/line.ts";
+import { LOST_MS, persistence } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { onAccount } from "../call/call.ts";
 import { Turns } from "../desks/turns.ts";
 import { guardClose, guardMoveStop, guardWatch } from "./guarding.ts";
 import { type Job, newsAhead } from "./job.ts";
-import { wrongStatus } from "./moves/move.ts";
+import { elsewhere } from "./moves/move.ts";
 import { remember } from "./moves/order.ts";
 import { setRiskChecks } from "./moves/risk.ts";
 import { end } from "./moves/turns.ts";
@@ -49,16 +50,10 @@ export class TeamDesk {
     return this.#options.accounts.get(account)?.broker.ready ?? false;
   }
 
-  /** Whether it was the line to the terminal, or the terminal's to its broker, that failed. */
-  async lineBroke(account: string, error: unknown): Promise<boolean> {
-    const broker = this.#options.accounts.get(account)?.broker;
-    return broker !== undefined && lineBroke(broker, error);
-  }
-
   riskChecks(id: number): Promise<TeamCase> {
-    return this.#work(id, async ({ broker, guard, read, move }) => {
+    return this.#persist(id, async ({ broker, guard, read, move }) => {
       const { plan, symbol } = read();
-      if (!plan) throw wrongStatus(read(), "has no plan");
+      if (!plan) throw elsewhere(read(), "has no plan");
       const [info, budget, positions] = await Promise.all([
         broker.checked.getSymbolInfo(symbol),
         guard.budget(),
@@ -73,8 +68,10 @@ export class TeamDesk {
     });
   }
 
+  /** Who presses the button is told at once that the line is gone, and can press it again. */
   execute(id: number, { byUser = false } = {}): Promise<TeamCase> {
-    return this.#work(id, (job) => send(job, byUser, () => this.#options.sendOff?.(job.read().account)));
+    const work = (job: Job) => send(job, byUser, () => this.#options.sendOff?.(job.read().account));
+    return byUser ? this.#work(id, work) : this.#persist(id, work);
   }
 
   /** Looks for an order that was on its way; `absent` is why the case ends if it never arrived. */
@@ -112,10 +109,7 @@ export class TeamDesk {
         let look = await this.#look(id, job);
         if (look.empty) look = await sleep(job.lostMs).then(() => this.#look(id, job));
         if (job.read().status === "waiting_entry") {
-          throw wrongStatus(
-            job.read(),
-            `still has its order in MT5: ${look.refusal ?? "the app goes on cancelling it"}`,
-          );
+          throw refuse("case_order_stands", { number: id, why: look.refusal?.why ?? [] });
         }
       }
       job.move(cancelled);
@@ -126,6 +120,14 @@ export class TeamDesk {
     const look = await track(job, this.#missed.delete(id));
     if (look.empty) this.#missed.add(id);
     return look;
+  }
+
+  /** Minutes of AI work hang on what has sent nothing yet. While it waits for the line, the case can be cancelled. */
+  #persist(id: number, work: (job: Job) => Promise<unknown>): Promise<TeamCase> {
+    const { team, accounts, lostMs } = this.#options;
+    const broker = accounts.get(team.need(id).account)?.broker;
+    const attempt = () => this.#work(id, work);
+    return broker ? persistence(broker, lostMs)(attempt) : attempt();
   }
 
   async #work(id: number, work: (job: Job) => Promise<unknown>): Promise<TeamCase> {

@@ -1,8 +1,9 @@
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { directionOf } from "../analysis/positions.ts";
 import type { Position } from "../bridge/records.ts";
 import { ct } from "../text/ct.ts";
-import { TeamError } from "./error.ts";
 import { carryOut, type Job, newsAhead } from "./job.ts";
+import { unfit } from "./moves/move.ts";
 import { guardEvent, guardNote, guardPending, openExecution, raised, remember } from "./moves/order.ts";
 
 /** The share of the way from the entry to the stop that wakes the guard. */
@@ -47,7 +48,7 @@ export async function guardWatch(job: Job): Promise<void> {
 async function held(job: Job): Promise<Position[]> {
   const positions = await positionsOf(job);
   if (positions.length > 0) return positions;
-  throw new TeamError("wrong_status", `the position of team case ${job.read().id} is already closed`);
+  throw refuse("case_position_closed", { number: job.read().id });
 }
 
 /** A stop is never widened or removed. */
@@ -60,10 +61,7 @@ export async function guardMoveStop(job: Job, sl: number, reason: string): Promi
     const closer = type === "BUY" ? sl > stop && sl < price : (stop === 0 || sl < stop) && sl > price;
     if (closer) continue;
     const where = type === "BUY" ? `above ${stop} and below ${price}` : `below ${stop} and above ${price}`;
-    throw new TeamError(
-      "bad_input",
-      `the stop can only move closer to the price: for this ${type} it must be ${where}`,
-    );
+    throw unfit(`the stop can only move closer to the price: for this ${type} it must be ${where}`);
   }
   job.move(remember({ stops: [...stops, sl] }));
   for (const { ticket } of toMove) await carryOut(job, () => job.guard.previewModify(ticket, sl));

@@ -1,11 +1,9 @@
-import { fateOf } from "../../shared/result.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { TeamCase, TeamNote } from "../../shared/team.ts";
-import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { symbolCurrencies } from "../risk/news.ts";
-import { ct } from "../text/ct.ts";
 import type { Move } from "./moves/move.ts";
 import type { News } from "./risk-checks.ts";
 
@@ -25,12 +23,8 @@ export interface Job {
 /** Previews and confirms a change of something real. In simulation it would only be checked, and seem done. */
 export async function carryOut({ guard }: Job, preview: () => Promise<{ confirm_token: string }>): Promise<void> {
   const done = guard.mode === "LIVE" && (await guard.confirm((await preview()).confirm_token)).executed;
-  if (!done) throw new Error(ct("mode simulasi menyala, jadi tidak ada yang dikirim ke MT5"));
+  if (!done) throw refuse("simulation_on");
 }
-
-/** The line failed, not the request: the next look may fare better. */
-export const lineFailed = ({ broker }: Job, error: unknown): boolean =>
-  !broker.ready || error instanceof NoAnswerError || fateOf(error) === "unknown";
 
 /** The major releases for a symbol within so many minutes, the nearest first. */
 export async function newsAhead(broker: Broker, info: SymbolInfo, minutes: number): Promise<News[]> {

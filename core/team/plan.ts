@@ -55,15 +55,15 @@ export function lockHash(symbol: string, plan: TeamPlan, lot: number): string {
 
 type Order = Pick<TeamPlan, "side" | "order_type" | "sl" | "tps"> & { symbol: string; price: number; lot: number };
 type RefusalCode = "not_approved" | "expired" | "tampered" | "mismatch" | "lot" | "out_of_range";
-export type OrderVerdict = { ok: true; lock: RiskLock } | { ok: false; code: RefusalCode; why: string };
+export type OrderVerdict = { ok: true; lock: RiskLock } | { ok: false; code: RefusalCode };
 
 /** The one check between an approval and the broker. */
-export function checkOrder({ id, symbol, status, plan, risk }: TeamCase, order: Order, now: number): OrderVerdict {
-  const no = (code: RefusalCode, why: string) => ({ ok: false, code, why }) as const;
+export function checkOrder({ symbol, status, plan, risk }: TeamCase, order: Order, now: number): OrderVerdict {
+  const no = (code: RefusalCode) => ({ ok: false, code }) as const;
   const { lock } = risk;
-  if (status !== "approved" || !plan || !lock) return no("not_approved", `team case ${id} has no risk approval`);
-  if (!(Date.parse(lock.expires_at) > now)) return no("expired", "the risk approval has expired");
-  if (lockHash(symbol, plan, lock.lot) !== lock.hash) return no("tampered", "the plan changed after it was approved");
+  if (status !== "approved" || !plan || !lock) return no("not_approved");
+  if (!(Date.parse(lock.expires_at) > now)) return no("expired");
+  if (lockHash(symbol, plan, lock.lot) !== lock.hash) return no("tampered");
   const same =
     order.symbol === symbol &&
     order.side === plan.side &&
@@ -71,13 +71,10 @@ export function checkOrder({ id, symbol, status, plan, risk }: TeamCase, order: 
     near(order.sl, plan.sl) &&
     order.tps.length === plan.tps.length &&
     order.tps.every((tp, i) => near(tp, plan.tps[i]));
-  if (!same) return no("mismatch", "the order is not the approved plan (symbol, side, type, stop or targets differ)");
-  if (!(order.lot > 0 && order.lot <= lock.lot + TINY)) return no("lot", `the lot is above the approved ${lock.lot}`);
+  if (!same) return no("mismatch");
+  if (!(order.lot > 0 && order.lot <= lock.lot + TINY)) return no("lot");
   if (!inRange(plan, order.price)) {
-    return no(
-      "out_of_range",
-      `the price ${order.price} is outside the approved entry ${plan.entry_from} to ${plan.entry_to}`,
-    );
+    return no("out_of_range");
   }
   return { ok: true, lock };
 }

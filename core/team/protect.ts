@@ -1,8 +1,9 @@
-import { errorText } from "../../shared/error-text.ts";
+import { userWords } from "../../shared/refusals/refusals.ts";
+import { lineBroke } from "../broker/line.ts";
 import { inNameOf, PROGRAM } from "../call/call.ts";
 import { flat } from "../desks/flat.ts";
 import { ct } from "../text/ct.ts";
-import { carryOut, type Job, lineFailed } from "./job.ts";
+import { carryOut, type Job } from "./job.ts";
 import { guardNote, remember } from "./moves/order.ts";
 
 /** Gives the plan's break-even and trailing rule to each position that lacks it. The expert applies it by itself. */
@@ -23,9 +24,9 @@ export async function protectIn(job: Job, positions: readonly number[]): Promise
       await inNameOf(PROGRAM, () => carryOut(job, () => job.guard.previewAuto(ticket, rule)));
       ruled.push(ticket);
     } catch (error) {
-      failures.push(`${ticket}: ${errorText(error)}`);
+      failures.push(`${ticket}: ${userWords(error)}`);
       // A refusal is final; what only couldn't be sent is tried at the next look.
-      if (job.guard.mode === "LIVE" && !lineFailed(job, error)) ruled.push(ticket);
+      if (job.guard.mode === "LIVE" && !(await lineBroke(job.broker, error))) ruled.push(ticket);
     }
   }
   if (ruled.length > (hand.ruled?.length ?? 0)) job.move(remember({ ruled }));

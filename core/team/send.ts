@@ -1,17 +1,21 @@
 import { errorText } from "../../shared/error-text.ts";
+import { refuse, userWords } from "../../shared/refusals/refusals.ts";
 import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
+import type { Broker } from "../broker/broker.ts";
 import { hasItsBroker, LineError, lineBroke } from "../broker/line.ts";
 import { inNameOf, sleptSince, theCall } from "../call/call.ts";
 import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
+import { sendNoted } from "../desks/send-noted.ts";
 import { iso } from "../iso.ts";
 import type { Bracket } from "../risk/bracket.ts";
+import { GuardError } from "../risk/guard-error.ts";
 import { SLEPT } from "../risk/open-previews.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
 import type { Job } from "./job.ts";
-import { wrongStatus } from "./moves/move.ts";
+import { elsewhere } from "./moves/move.ts";
 import { executed, notSent, remember, simulated, unsure } from "./moves/order.ts";
 import { reReview } from "./moves/risk.ts";
 import { end, notice } from "./moves/turns.ts";
@@ -33,9 +37,9 @@ const orderComment = (id: number) => `tim#${id}`;
 
 function approved(now: TeamCase, byUser: boolean): { plan: TeamPlan; lot: number } {
   const { status, plan, risk, mode, hand } = now;
-  if (status !== "approved" || !plan || !risk.lock) throw wrongStatus(now, "is not approved");
-  if (hand.sending) throw wrongStatus(now, "has already sent its order, and the app is looking for it in MT5");
-  if (mode === "advisor" && !byUser) throw wrongStatus(now, "is in advisor mode: the user sends the order");
+  if (status !== "approved" || !plan || !risk.lock) throw elsewhere(now, "is not approved");
+  if (hand.sending) throw refuse("case_sending", { number: now.id });
+  if (mode === "advisor" && !byUser) throw elsewhere(now, "is in advisor mode: the user sends the order");
   return { plan, lot: risk.lock.lot };
 }
 
@@ -51,8 +55,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
     broker.checked.getSymbolInfo(symbol),
     broker.checked.getAccount(),
   ]);
-  // The approval still stands, and may be used at the prices of after the sleep.
-  if (sleptSince()) throw new LineError(SLEPT);
+  if (sleptSince()) throw new GuardError([SLEPT]);
 
   // From here to the bracket nothing waits: the case, the mode and the user's permission stay what they are.
   const now = job.read();
@@ -66,8 +69,6 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
     if (now.simulated || why) return void move(simulated(lot, price));
   }
   if (guard.mode === "LIVE" && broker_connected === false) throw new LineError();
-  const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
-  move(remember({ sending, tick_size: info.tick_size }));
   const waits = plan.order_type !== "market";
   const order = {
     symbol,
@@ -83,43 +84,53 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   };
   // Unless the user pressed the button it is an AI's order: the pause and a locked window's hold stop it.
   const sender = byUser ? theCall().by : ({ kind: "seat", seat: teamSource("executor", id) } as const);
-  let bracket: Bracket;
+  const sending = { at: iso(job.now()), server_time, expected: plan.tps.length, taken: [] };
+  const books = {
+    leaving: () => move(remember({ sending, tick_size: info.tick_size })),
+    stayed: () => move(remember({ sending: undefined })),
+  };
+  let bracket: Bracket | undefined;
   try {
-    bracket = await inNameOf(sender, () => guard.bracket(order));
+    bracket = await sendNoted(books, () =>
+      inNameOf(sender, async () => assertLeft(broker, await guard.bracket(order))),
+    );
   } catch (error) {
-    // A bracket throws only before its first order; what happens later is told in its legs.
-    if (await lineBroke(broker, error)) throw backToApproved(job, errorText(error));
-    return void move(notSent(ct("Order ditolak penjaga risiko: {why}", { why: errorText(error) }).slice(0, 380)));
+    // The approval still stands, and may be used at the prices of after the sleep, or once the line is back.
+    if (sleptSince()) throw error;
+    if (await lineBroke(broker, error)) throw new LineError(errorText(error));
+    const why = userWords(error);
+    const text = error instanceof GuardError ? ct("Order ditolak penjaga risiko: {why}", { why }) : notTaken(why);
+    return void move(notSent(text.slice(0, 380)));
   }
-
-  const failure = bracket.legs.find(({ error }) => error !== undefined)?.error?.slice(0, 300);
-  if (bracket.mode !== "LIVE")
-    return void move(failure ? notSent(notTaken(failure)) : simulated(bracket.total_volume, price));
+  if (!bracket) return recover(job);
+  if (bracket.mode !== "LIVE") return void move(simulated(bracket.total_volume, price));
 
   const taken = takenLegs(bracket, price);
-  const expected = bracket.legs.filter(({ sent, fate }) => sent || fate === "unknown").length;
-  if (expected === 0 && sleptSince()) throw backToApproved(job, SLEPT);
-  if (expected === 0 && !(await hasItsBroker(broker))) throw backToApproved(job);
+  const expected = leftLegs(bracket).length;
   // The rule with a trailing stop takes the place of the bracket's own.
   const ruled = plan.trail_distance ? [] : bracket.legs.flatMap((leg) => (leg.break_even && leg.result?.order) ?? []);
   move(remember({ sending: { ...sending, expected, taken }, ruled }));
   if (taken.length < expected) return recover(job);
-  if (taken.length === 0) return void move(notSent(notTaken(failure)));
-  record(job, taken, failure ?? "");
+  record(job, taken, failureOf(bracket) ?? "");
   if (plan.order_type === "market") await protectIn(job, ticketsOf(taken));
 }
 
-/** The line broke before the first order left: the approval still stands, and may be used once the line is back. */
-function backToApproved({ move }: Job, why?: string): LineError {
-  move(remember({ sending: undefined }));
-  return new LineError(why);
+const leftLegs = ({ legs }: Bracket) => legs.filter(({ sent, fate }) => sent || fate === "unknown");
+const failureOf = ({ legs }: Bracket) => legs.find(({ error }) => error !== undefined)?.error?.slice(0, 300);
+
+/** A bracket tells in its legs what happened to each. One of which nothing has left was refused, as a single order is. */
+async function assertLeft(broker: Broker, bracket: Bracket): Promise<Bracket> {
+  const failure = failureOf(bracket);
+  if (failure === undefined || leftLegs(bracket).length > 0) return bracket;
+  throw (await hasItsBroker(broker)) ? new Error(failure) : new LineError(failure);
 }
 
 const notTaken = (why = ct("broker tidak menerima")) => ct("Order tidak terkirim: {why}", { why });
 
-function turnedBack({ code, why }: OrderVerdict & { ok: false }, plan: TeamPlan, price: number) {
+function turnedBack({ code }: OrderVerdict & { ok: false }, plan: TeamPlan, price: number) {
   if (code === "expired") return reReview(ct("Persetujuan risiko sudah kedaluwarsa sebelum order dikirim."));
-  if (code !== "out_of_range") return end("failed", ct("Order tidak dikirim: {why}.", { why }));
+  if (code !== "out_of_range")
+    return end("failed", ct("Order tidak dikirim: ordernya tidak sama dengan rencana yang disetujui."));
   const range = { price, from: plan.entry_from, to: plan.entry_to };
   return reReview(ct("Harga {price} sudah di luar rentang entry {from} sampai {to}.", range));
 }

@@ -1,10 +1,10 @@
 import { z } from "zod";
 import { errorText } from "../../shared/error-text.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST, type TeamCase, type TeamNote, teamCaseSchema } from "../../shared/team.ts";
 import { iso } from "../iso.ts";
 import { type AccountScope, addColumns, closeDb, type Db, openDb, sql, tx } from "../store/db.ts";
 import { readJson } from "../store/json.ts";
-import { TeamError } from "./error.ts";
 import { deadlineAt, type Move, type NewNote } from "./moves/move.ts";
 import { tidyRequest } from "./plan.ts";
 
@@ -90,7 +90,7 @@ export class TeamStore {
 
   need(id: number): TeamCase {
     const found = this.get(id);
-    if (!found) throw new TeamError("not_found", `no team case ${id} on this account`);
+    if (!found) throw refuse("case_gone", { number: id });
     return found;
   }
 
@@ -125,17 +125,12 @@ export class TeamStore {
     const account = this.#account();
     const symbol = asked.symbol.trim();
     const request = tidyRequest(asked.request);
-    if (!symbol) throw new TeamError("bad_input", "give the symbol");
+    if (!symbol) throw refuse("case_without_symbol");
     checkRequest(request);
     const running = this.list({ open: true, limit: MAX_CASES });
     const busy = running.find((one) => one.symbol.toUpperCase() === symbol.toUpperCase());
-    if (busy) {
-      const why = `team case ${busy.id} is already working on ${busy.symbol}: wait for it or cancel it first`;
-      throw new TeamError("symbol_busy", why);
-    }
-    if (running.length >= max) {
-      throw new TeamError("too_many", `${max} team cases are already running: wait for one to end or cancel one`);
-    }
+    if (busy) throw refuse("symbol_has_case", { number: busy.id, symbol: busy.symbol });
+    if (running.length >= max) throw refuse("cases_full", { most: max });
 
     const { mode, trigger } = asked;
     const notes: NewNote[] = [{ role: "app", kind: "opened", text: request, data: { trigger } }];
@@ -194,7 +189,7 @@ export class TeamStore {
 
   #account(): string {
     const account = this.#scope();
-    if (!account) throw new TeamError("no_account", "no account is connected yet: a team case belongs to an account");
+    if (!account) throw refuse("case_without_account");
     return account;
   }
 
@@ -221,7 +216,7 @@ export class TeamStore {
 
 export function checkRequest(tidied: string): void {
   if (tidied && tidied.length <= MAX_TEAM_REQUEST) return;
-  throw new TeamError("bad_input", `the request has 1 to ${MAX_TEAM_REQUEST} characters`);
+  throw refuse("case_request_length", { most: MAX_TEAM_REQUEST });
 }
 
 const toColumn = (value: unknown) => (typeof value === "object" && value !== null ? JSON.stringify(value) : value);

@@ -1,8 +1,10 @@
-import { errorText } from "../../shared/error-text.ts";
+import { reasonsOf, toUser } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
+import { lineBroke } from "../broker/line.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { ct } from "../text/ct.ts";
-import { carryOut, type Job, lineFailed } from "./job.ts";
+import { carryOut, type Job } from "./job.ts";
 import { closed, filled, noticeOnce, remember } from "./moves/order.ts";
 import { end } from "./moves/turns.ts";
 import { protectIn } from "./protect.ts";
@@ -16,17 +18,22 @@ interface Seen {
   deals: Deal[];
 }
 
+/** The first order that the broker, or the gate, would not cancel. */
+interface Uncancelled {
+  ticket: number;
+  why: readonly Reason[];
+}
+
 interface Withdrawal {
   cancelled: number;
-  /** The first order that the broker, or the gate, would not cancel. */
-  refusal?: string;
+  refusal?: Uncancelled;
 }
 
 /** One look at the broker, and what follows from it. */
 export interface Look {
   /** Nothing of the case was there and nothing told why; one such look ends no case, the second does. */
   empty: boolean;
-  refusal?: string;
+  refusal?: Uncancelled;
 }
 
 /** Brings a case in line with what the broker shows, and cancels the orders that should wait no longer. */
@@ -69,9 +76,9 @@ async function look(job: Job, { execution, status }: SentCase): Promise<Seen> {
   const orders = (await broker.getPendingOrders()).filter(ours);
   const positions = (await broker.getPositions()).filter(ours);
   if (positions.length > 0 || orders.length === execution.tickets.length) return { orders, positions, deals: [] };
-  const history = await broker.getHistory(daysSince(execution.sent_at, job.now())).catch((error) => {
+  const history = await broker.getHistory(daysSince(execution.sent_at, job.now())).catch(async (error) => {
     // A position's end is known without its result; whether an order has filled is not.
-    if (status !== "active" || lineFailed(job, error)) throw error;
+    if (status !== "active" || (await lineBroke(job.broker, error))) throw error;
     return [];
   });
   return { orders, positions, deals: history.filter(({ position_id }) => execution.tickets.includes(position_id)) };
@@ -114,8 +121,8 @@ async function cancelOrders(job: Job, orders: readonly PendingOrder[]): Promise<
       await carryOut(job, () => job.guard.previewCancel(ticket));
       done.cancelled += 1;
     } catch (error) {
-      if (lineFailed(job, error)) throw error;
-      done.refusal ??= `${ticket}: ${errorText(error)}`;
+      if (await lineBroke(job.broker, error)) throw error;
+      done.refusal ??= { ticket, why: reasonsOf(error) };
     }
   }
   if (done.cancelled > 0 && job.read().status === "active") {
@@ -124,17 +131,19 @@ async function cancelOrders(job: Job, orders: readonly PendingOrder[]): Promise<
   return done;
 }
 
-const leftStanding = (order: string) =>
-  noticeOnce(ct("Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5.", { order }));
+const facts = ({ ticket, why }: Uncancelled) => ({ order: ticket, why: why.map(toUser).join(" ") });
 
-function refused(job: Job, { status, hand }: SentCase, order: string): Look {
-  if (status === "active") job.move(leftStanding(order));
+const leftStanding = (refusal: Uncancelled) =>
+  noticeOnce(ct("Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5. {why}", facts(refusal)));
+
+function refused(job: Job, { status, hand }: SentCase, refusal: Uncancelled): Look {
+  if (status === "active") job.move(leftStanding(refusal));
   else if (hand.withdrawing?.outcome === "cancelled") job.move(remember({ withdrawing: undefined }));
   else {
-    const why = ct("Harga tidak sampai, tetapi order {order} tidak bisa dibatalkan. Batalkan di MT5.", { order });
-    job.move(end("failed", why.slice(0, 380)));
+    const text = "Harga tidak sampai, tetapi order {order} tidak bisa dibatalkan. Batalkan di MT5. {why}";
+    job.move(end("failed", ct(text, facts(refusal)).slice(0, 380)));
   }
-  return { empty: false, refusal: order };
+  return { empty: false, refusal };
 }
 
 /** What the user has changed in MT5 is theirs. */
@@ -154,8 +163,8 @@ async function yieldToUser(job: Job, one: SentCase, { orders, positions }: Seen)
 /** Nothing of the case is left at the broker. */
 async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
   if (one.status === "active") {
-    const info = await job.broker.getSymbolInfo(one.symbol).catch((error) => {
-      if (lineFailed(job, error)) throw error;
+    const info = await job.broker.getSymbolInfo(one.symbol).catch(async (error) => {
+      if (await lineBroke(job.broker, error)) throw error;
       return undefined;
     });
     return void job.move(closed(resultOf(one, deals, info)));

@@ -8,6 +8,7 @@ import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { byAi, onAccount, type Thread, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
+import { admit } from "./admit.ts";
 import { shortText } from "./symbol-text.ts";
 import type { AccountRow, AnyTool, ToolExtra } from "./tool.ts";
 
@@ -44,7 +45,12 @@ export function inputOf({ input, accounts }: AnyTool): z.ZodObject {
 
 /** A tool as its callers get it: it passes the gate, and runs in the context of the account that it is about. */
 export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: ToolExtra) => unknown {
-  if (tool.accounts === "none") return (args, call) => tool.run(args, rt, call);
+  if (tool.accounts === "none") {
+    return async (args, call) => {
+      await admit(tool, "", args, rt);
+      return tool.run(args, rt, call);
+    };
+  }
 
   const orders = tool.does === "previews" || tool.does === "sends";
   /** What an account holds, and what is ordered there, is told with its name. */
@@ -60,15 +66,14 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
   }
 
   async function runFor(account: TradingAccount, args: Args, call: ToolExtra) {
-    const refusal = await rt.hooks.toolGate({ tool: tool.name, account: account.key, args });
-    if (refusal) throw new Error(refusal);
+    await admit(tool, account.key, args, rt);
     try {
       const answer = await onAccount(account, () => tool.run(args, rt, call));
       return namesAccount && isRecord(answer) ? { account: account.key, ...answer } : answer;
     } catch (error) {
       const isSafe = tool.does === "reads" || tool.does === "previews";
       if (!(error instanceof NoAnswerError && isSafe && byAi())) throw error;
-      throw new Error(`${error.message}. Nothing was sent: try again in a few seconds.`, { cause: error });
+      throw refuse("read_unanswered", { failure: error.message });
     }
   }
 
@@ -88,9 +93,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       return runFor(accountMeant(reference), args, call);
     }
     if (tool.accounts !== "all") {
-      throw new Error(
-        `${tool.name} works on one account at a time: name the account (alias, login or server:login) instead of "all".`,
-      );
+      throw refuse("one_account_at_a_time", { tool: tool.name });
     }
     const online = rt.online();
     if (online.length === 0) throw new BridgeNotConnectedError();

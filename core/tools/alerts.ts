@@ -8,6 +8,7 @@ import {
 } from "../../shared/app-alerts.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { recordOf } from "../../shared/is-record.ts";
+import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import { otherOnScreen } from "../accounts/on-screen.ts";
 import type { AlertKind, EaAlert } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
@@ -47,10 +48,10 @@ async function setEaAlert(rt: Runtime, kind: AlertKind, value: number, symbol: s
 
 /** The expert can't change an alert. The new one comes first, so that a failure never leaves the user without any. */
 async function replaceEaAlert(rt: Runtime, id: number, value: number | undefined) {
-  if (value === undefined) throw new Error("an EA alert has only its threshold to change: give value");
+  if (value === undefined) throw unfit("an EA alert has only its threshold to change: give value");
   const { broker } = rt.account();
   const old = (await broker.listAlerts()).find((alert) => alert.id === id);
-  if (!old) throw new Error(`no EA alert ${id} (list_alerts)`);
+  if (!old) throw refuse("alert_gone", { number: id });
   const alert = await setEaAlert(rt, old.kind, value, old.symbol || undefined);
   await broker.deleteAlerts(id);
   return { ...alert, replaced: id };
@@ -111,8 +112,8 @@ export const alertTools = [
     async run({ kind, value, symbol: asked, condition, ...options }, rt) {
       const { broker } = rt.account();
       if (condition) {
-        if (kind) throw new Error("give kind (an EA alert) or condition (an app alert), not both");
-        if (!asked) throw new Error("symbol is required for an alert with a condition");
+        if (kind) throw unfit("give kind (an EA alert) or condition (an app alert), not both");
+        if (!asked) throw unfit("symbol is required for an alert with a condition");
         const found = await resolveSymbol(broker, asked);
         const { digits } = await broker.getSymbolInfo(found);
         // Without a suffix that the caller left out: the window watches it on whichever account is active by then.
@@ -126,10 +127,10 @@ export const alertTools = [
         return { ...alert, note: `${alert.note} ${watched}` };
       }
       if (!kind || value === undefined) {
-        throw new Error("give kind and value (an EA alert), or condition (an app alert)");
+        throw unfit("give kind and value (an EA alert), or condition (an app alert)");
       }
       if (kind !== "price_above" && kind !== "price_below") return setEaAlert(rt, kind, value, undefined);
-      if (!asked) throw new Error("symbol is required for a price alert");
+      if (!asked) throw unfit("symbol is required for a price alert");
       return setEaAlert(rt, kind, value, await resolveSymbol(broker, asked));
     },
   }),
@@ -166,7 +167,7 @@ export const alertTools = [
       const id = readId(given);
       if (typeof id === "number") return replaceEaAlert(rt, id, patch.value);
       if (Object.values(patch).every((field) => field === undefined)) {
-        throw new Error("nothing to change: give value, trigger, expiry, name or message");
+        throw unfit("nothing to change: give value, trigger, expiry, name or message");
       }
       return askWindow(rt, { op: "update", id, patch }, ALERT_ANSWERS.update);
     },
@@ -187,7 +188,7 @@ export const alertTools = [
     run({ id: given, paused }, rt) {
       const id = readId(given);
       if (typeof id === "string") return askWindow(rt, { op: "pause", id, paused }, ALERT_ANSWERS.pause);
-      throw new Error("an EA alert cannot be paused: delete it (delete_alert) and set it again later");
+      throw unfit("an EA alert cannot be paused: delete it (delete_alert) and set it again later");
     },
   }),
 

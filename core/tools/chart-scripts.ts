@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { unfit } from "../../shared/refusals/refusals.ts";
 import { SCRIPT_API } from "../store/scripts.ts";
 import { defineTool } from "./tool.ts";
 
@@ -37,7 +38,7 @@ export const chartScriptTools = [
     },
     run({ id, name, code, status }, { scripts }) {
       if (id === undefined) {
-        if (name === undefined || code === undefined) throw new Error("a new script needs name and code");
+        if (name === undefined || code === undefined) throw unfit("a new script needs name and code");
         return scripts.add(name, code);
       }
       if (status === undefined || name !== undefined || code !== undefined) return scripts.update(id, { name, code });

@@ -8,12 +8,12 @@ test.each([
   ["get_positions", "READ_TOOLS CORE_TOOLS"],
   ["pause_trading", "CHANGING_TOOLS READ_TOOLS"],
   ["resume_trading", "CHANGING_TOOLS"],
-  ["delete_journal_note", "CHANGING_TOOLS TOOL_KIND DATA_TOOLS"],
-  ["pause_alert", "CHANGING_TOOLS TOOL_KIND DATA_TOOLS"],
-  ["preview_order", "CHANGING_TOOLS PREVIEW_TOOLS AI_NEW_ORDER_TOOLS DECIDING_TOOLS ORDER_TOOLS CORE_TOOLS"],
+  ["delete_journal_note", "CHANGING_TOOLS DATA_TOOLS"],
+  ["pause_alert", "CHANGING_TOOLS DATA_TOOLS"],
+  ["preview_order", "CHANGING_TOOLS PREVIEW_TOOLS DECIDING_TOOLS ORDER_TOOLS CORE_TOOLS"],
   ["preview_close_positions", "CHANGING_TOOLS PREVIEW_TOOLS DECIDING_TOOLS ORDER_TOOLS"],
   ["confirm_trade", "CHANGING_TOOLS SENDING_TOOLS DECIDING_TOOLS ORDER_TOOLS TIME_LIMITS"],
-  ["quick_order", "CHANGING_TOOLS SENDING_TOOLS AI_NEW_ORDER_TOOLS DECIDING_TOOLS"],
+  ["quick_order", "CHANGING_TOOLS SENDING_TOOLS DECIDING_TOOLS"],
   ["close_all_now", "CHANGING_TOOLS SENDING_TOOLS DECIDING_TOOLS ORDER_TOOLS"],
 ])("%s is in: %s", (tool, lists) => {
   expect(listsOf(tool).sort()).toEqual(lists.split(" ").filter(Boolean).sort());

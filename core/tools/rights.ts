@@ -1,4 +1,3 @@
-import type { UiPermissionKind } from "../../shared/settings.ts";
 import { TOOLS } from "./families.ts";
 import type { AnyTool, UndoPart } from "./tool.ts";
 
@@ -20,9 +19,6 @@ export const SENDING_TOOLS = namesOf(({ does }) => does === "sends");
 /** The tools whose answer the user can send from a slip. */
 export const PREVIEW_TOOLS = namesOf(({ does }) => does === "previews");
 
-/** What a locked window may hold back. */
-export const AI_NEW_ORDER_TOOLS = namesOf((tool) => "opensRisk" in tool && tool.opensRisk);
-
 /** All that do more than read. */
 export const CHANGING_TOOLS = namesOf(({ does }) => does !== "reads");
 
@@ -40,14 +36,6 @@ export const ORDER_TOOLS = namesOf(({ unasked }) => unasked === "auto-orders");
 
 /** What a model that is weak with many tools gets. */
 export const CORE_TOOLS = namesOf(({ essential }) => essential);
-
-/** The tools that write the user's own data, and the permission that each takes. */
-export const TOOL_KIND = tableOf<UiPermissionKind>((tool) =>
-  tool.does === "writes" && tool.permission !== "none" ? tool.permission : undefined,
-);
-
-/** Those of them that wait for nobody's leave, though their permission can forbid them. */
-export const NEVER_ASKING_TOOLS = namesOf((tool) => tool.does === "writes" && tool.neverAsks);
 
 /** The tools whose writes can be taken back, and what each writes. */
 export const DATA_TOOLS = tableOf<UndoPart>((tool) =>

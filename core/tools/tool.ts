@@ -1,6 +1,7 @@
 import type { RequestHandlerExtra } from "@modelcontextprotocol/sdk/shared/protocol.js";
 import type { ServerNotification, ServerRequest } from "@modelcontextprotocol/sdk/types.js";
 import type { z } from "zod";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { UiPermissionKind } from "../../shared/settings.ts";
 import type { Runtime } from "../runtime.ts";
 import type { Pictured } from "./result.ts";
@@ -67,6 +68,10 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
   title: string;
   /** AI callers steer by these words. */
   description: string;
+  /** It is the user's own decision: why everybody else is refused. */
+  onlyUser?: Reason;
+  /** What a call of it leaves for the AI in the terminal to do. */
+  task?(input: z.output<z.ZodObject<Input>>): string | undefined;
   /** Also offered to a model that is weak with many tools. */
   essential?: true;
   /** Takes something away for good, or may have orders sent later: clients should ask their user about it. */

@@ -1,11 +1,11 @@
-import { setTimeout as sleep } from "node:timers/promises";
-import { errorText } from "../../shared/error-text.ts";
+import { userWords } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { WatchAction, WatchTicket } from "../../shared/watch.ts";
-import { LOOKS } from "../desks/find-order.ts";
+import { persistence } from "../broker/line.ts";
+import { lookUntil } from "../desks/looks.ts";
 import { ct } from "../text/ct.ts";
 import { follow } from "./care.ts";
-import { asWatch, type Books, type Held, type Job, mayBeginAgain, readHeld, TRIES, type WatchEvent } from "./job.ts";
+import { asWatch, type Books, type Job, readHeld, type WatchEvent } from "./job.ts";
 import { unreadable } from "./send.ts";
 import { type Step, stepFor } from "./steps.ts";
 
@@ -38,33 +38,32 @@ export function ownTicket({ watches }: Books, { watch_id, round_id, action }: Wa
 }
 
 /** Carries out one action, once. */
-export async function act(job: Job, row: WatchAction, tries = TRIES): Promise<void> {
-  const own = ownTicket(job, row);
-  if (typeof own === "string") return refuseAction(job, row, own);
-  let held: Held;
-  try {
-    held = await readHeld(job.broker);
-  } catch (error) {
-    if (await mayBeginAgain(job, error, tries)) return act(job, row, tries - 1);
-    return refuseAction(job, row, unreadable(error).slice(0, 300));
+export async function act(job: Job, row: WatchAction): Promise<void> {
+  let whyNot = unreadable;
+  const attempt = async () => {
+    whyNot = unreadable;
+    const own = ownTicket(job, row);
+    if (typeof own === "string") return own;
+    const step = stepFor(job, own, row.action, await readHeld(job.broker));
+    if (typeof step === "string") return step;
+    whyNot = (error) => ct("ditolak penjaga risiko: {why}", { why: userWords(error) });
+    const answer = await asWatch(job, row.watch_id, step.preview).catch((error) => {
+      if (fateOf(error) === "refused") throw error;
+    });
+    return { own, step, answer };
+  };
+  const persist = persistence(job.broker, job.lostMs);
+  const sent = await persist(attempt).catch((error) => whyNot(error).slice(0, 320));
+  if (typeof sent === "string") return refuseAction(job, row, sent);
+
+  const { own, step, answer } = sent;
+  if (answer?.executed === false) {
+    const text = ct("Simulasi (DRY_RUN), tidak dijalankan: {what}", { what: step.text });
+    return end(job, row, "dry_run", "action_simulated", text);
   }
-  const step = stepFor(job, own, row.action, held);
-  if (typeof step === "string") return refuseAction(job, row, step);
-  try {
-    const { executed } = await asWatch(job, row.watch_id, step.preview);
-    if (!executed) {
-      const text = ct("Simulasi (DRY_RUN), tidak dijalankan: {what}", { what: step.text });
-      return end(job, row, "dry_run", "action_simulated", text);
-    }
-  } catch (error) {
-    if (fateOf(error) === "refused") {
-      if (await mayBeginAgain(job, error, tries)) return act(job, row, tries - 1);
-      return refuseAction(job, row, ct("ditolak penjaga risiko: {why}", { why: errorText(error) }).slice(0, 320));
-    }
-    const done = await wasDone(job, step);
-    if (done === undefined) return unsureAction(job, row);
-    if (!done) return refuseAction(job, row, ct("Jawaban MT5 hilang dan tiketnya tidak berubah."));
-  }
+  const done = answer ? true : await wasDone(job, step);
+  if (done === undefined) return unsureAction(job, row);
+  if (!done) return refuseAction(job, row, ct("Jawaban MT5 hilang dan tiketnya tidak berubah."));
   step.after?.();
   end(job, row, "done", step.kind, step.text);
   // The next regular look would come too late for who reads the card now.
@@ -75,10 +74,5 @@ export async function act(job: Job, row: WatchAction, tries = TRIES): Promise<vo
 }
 
 /** After a lost answer; nothing when the last look failed too. */
-async function wasDone({ broker, lostMs }: Job, { shows }: Step): Promise<boolean | undefined> {
-  for (let look = 1; ; look++) {
-    const done = await readHeld(broker).then(shows, () => undefined);
-    if (done || look === LOOKS) return done;
-    await sleep(lostMs);
-  }
-}
+const wasDone = ({ broker, lostMs }: Job, { shows }: Step): Promise<boolean | undefined> =>
+  lookUntil(() => readHeld(broker).then(shows), Boolean, lostMs);

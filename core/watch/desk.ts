@@ -1,4 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { orderName, type Watch, type WatchAction, type WatchFinding } from "../../shared/watch.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { LOST_MS, lineBack } from "../broker/line.ts";
@@ -89,12 +90,10 @@ export class WatchDesk {
   async decide(id: number, decision: "send" | "skip"): Promise<WatchFinding> {
     const { findings } = this.#books.watches;
     const finding = findings.get(id);
-    if (!finding) throw new Error("this finding no longer exists");
-    if (finding.status !== "waiting") {
-      throw new Error(`this finding is not waiting for a decision (it is ${finding.status})`);
-    }
+    if (!finding) throw refuse("finding_gone");
+    if (finding.status !== "waiting") throw refuse("finding_decided", { status: finding.status });
     // Refused for a moment's absence, it could not be sent any more.
-    if (decision === "send" && !this.#connected(finding.account)) throw new Error(notConnected());
+    if (decision === "send" && !this.#connected(finding.account)) throw refuse("watch_offline");
     if (decision === "send") await this.#send(finding);
     else endFinding(this.#books, finding, "waiting", { status: "skipped", text: ct("Anda melewatkannya.") });
     return findings.get(id) ?? finding;

@@ -1,4 +1,4 @@
-import { errorText } from "../../shared/error-text.ts";
+import { userWords } from "../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST } from "../../shared/team.ts";
 import { orderName, type Watch, type WatchFinding } from "../../shared/watch.ts";
 import { flat } from "../desks/flat.ts";
@@ -38,7 +38,7 @@ export async function hand(books: Books, finding: WatchFinding, account?: string
   if (n) return keep(ct("Batas {n} peluang sehari untuk pantauan ini sudah tercapai.", { n }));
 
   const answer = await handOver({ account, symbol, request: handRequest(watch, finding) }).catch(
-    (error) => ({ ok: false, why: errorText(error) }) as const,
+    (error) => ({ ok: false, why: userWords(error) }) as const,
   );
   if (!answer.ok) return keep(flat(answer.why, 300));
   const note = ct(

@@ -3,7 +3,7 @@ import { wibDayStart } from "../../shared/wib.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
-import { lineBack, lineBroke } from "../broker/line.ts";
+import { LineError } from "../broker/line.ts";
 import { inNameOf, theCall } from "../call/call.ts";
 import { GuardError } from "../risk/guard-error.ts";
 import { watchSource } from "./seat.ts";
@@ -47,13 +47,6 @@ export interface Books {
 
 /** Work at one account's broker. */
 export interface Job extends Books, TradingAccount {}
-
-/** How often a piece of work is begun that the line may break off. */
-export const TRIES = 3;
-
-/** Whether to begin again what failed before anything was sent: the line broke it off, and is back. */
-export const mayBeginAgain = async ({ broker, lostMs }: Job, error: unknown, tries: number): Promise<boolean> =>
-  tries > 1 && (await lineBroke(broker, error)) && lineBack(broker, lostMs);
 
 /** How a finding ends without an order. */
 export interface Ending {
@@ -103,7 +96,7 @@ export async function readHeld(broker: Broker): Promise<Held> {
   const byTicket = <T extends { ticket: number }>(list: T[]) => new Map(list.map((one) => [one.ticket, one]));
   const orders = byTicket(await broker.getPendingOrders());
   const positions = byTicket(await broker.getPositions());
-  if ((await broker.getAccount()).broker_connected === false) throw new Error("MT5 has no connection to its broker");
+  if ((await broker.getAccount()).broker_connected === false) throw new LineError();
   return { orders, positions };
 }
 

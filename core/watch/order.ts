@@ -1,3 +1,4 @@
+import { toUser } from "../../shared/refusals/refusals.ts";
 import { type FindingSize, orderName, type TicketLevels, type Watch, type WatchFinding } from "../../shared/watch.ts";
 import { moneyPerPrice } from "../analysis/money-per-price.ts";
 import { round } from "../analysis/round.ts";
@@ -45,8 +46,9 @@ export async function orderFor(job: Job, { config }: Watch, finding: WatchFindin
     return { status: "skipped", text: ct("Harga sudah melewati batas batal peluang ini ({level}).", { level }) };
   }
   const price = fillPrice(finding, info);
-  const why = findingProblem(finding, price);
-  if (why) {
+  const problem = findingProblem(finding, price);
+  if (problem) {
+    const why = toUser(problem);
     const text = ct("Harga sudah bergerak sejak AI melihatnya, order tidak lagi sesuai: {why}", { why });
     return { status: "skipped", text };
   }

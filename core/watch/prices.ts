@@ -1,3 +1,5 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { Finding, WatchTicket } from "../../shared/watch.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 
@@ -9,19 +11,15 @@ export const NOISE = 1e-9;
 export const fillPrice = ({ side }: Finding, { bid, ask }: Quote): number => (side === "buy" ? ask : bid);
 
 /** What is wrong with a finding's prices; `price` is where its order would fill now. */
-export function findingProblem({ side, order_type, entry, sl, tp }: Finding, price: number): string | null {
-  if (order_type !== "market" && entry === undefined) return `a ${order_type} order needs an entry price`;
+export function findingProblem({ side, order_type, entry, sl, tp }: Finding, price: number): Reason | undefined {
+  if (order_type !== "market" && entry === undefined) return because("finding_without_entry", { type: order_type });
   const from = entry ?? price;
   const buy = side === "buy";
-  if (buy ? sl >= from : sl <= from) {
-    return `the stop loss of a ${side} must be ${buy ? "below" : "above"} the entry (${from})`;
-  }
-  if (tp !== undefined && (buy ? tp <= from : tp >= from)) {
-    return `the take profit of a ${side} must be ${buy ? "above" : "below"} the entry (${from})`;
-  }
-  const waitsBelow = buy === (order_type === "limit");
-  if (order_type === "market" || waitsBelow === from < price) return null;
-  return `a ${side} ${order_type} waits ${waitsBelow ? "below" : "above"} the price (${price}), not at ${entry}`;
+  if (buy ? sl >= from : sl <= from) return because("finding_stop_side", { side, entry: from });
+  if (tp !== undefined && (buy ? tp <= from : tp >= from)) return because("finding_target_side", { side, entry: from });
+  const below = buy === (order_type === "limit");
+  if (order_type === "market" || below === from < price) return undefined;
+  return because("finding_entry_side", { order: `${side} ${order_type}`, below, price, entry: from });
 }
 
 /** The void level, once the price has reached it. A symbol without a price has reached nothing. */

@@ -1,18 +1,20 @@
 import { errorText } from "../../shared/error-text.ts";
-import { fateOf } from "../../shared/result.ts";
+import { refuse, userWords } from "../../shared/refusals/refusals.ts";
 import type { Watch, WatchFinding } from "../../shared/watch.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
+import { persistence } from "../broker/line.ts";
 import { sleptSince } from "../call/call.ts";
 import { daysSince, findOrder, foundTickets } from "../desks/find-order.ts";
+import { sendNoted } from "../desks/send-noted.ts";
 import { GuardError } from "../risk/guard-error.ts";
 import { ct } from "../text/ct.ts";
-import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached, mayBeginAgain, TRIES } from "./job.ts";
+import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached } from "./job.ts";
 import { orderComment, orderFor, orderText, placedText, type SizedOrder } from "./order.ts";
 
 const refused = (text: string): Ending => ({ status: "refused", text });
 const skipped = (text: string): Ending => ({ status: "skipped", text });
 
-export const unreadable = (error: unknown) => ct("Harga atau akun tidak bisa dibaca: {why}", { why: errorText(error) });
+export const unreadable = (error: unknown) => ct("Harga atau akun tidak bisa dibaca: {why}", { why: userWords(error) });
 
 /** The watch, if it may send at all. What its user decided on is sent however the watch is set by now. */
 export function sender(watch: Watch | undefined, byUser: boolean): Watch | Ending {
@@ -41,51 +43,58 @@ async function prepare(job: Job, finding: WatchFinding, byUser: boolean): Promis
 }
 
 /**
- * Sends a finding that was claimed as "sending". A finding is sent once: nothing leads back from that status, and once
- * its order may have left, nothing leads on from it but the knowledge of what the broker did.
+ * Sends a finding that was claimed as "sending". A finding is sent once: once its order may have left, nothing leads on
+ * from that status but the knowledge of what the broker did. Throws when its user's press was refused.
  */
-export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boolean, tries = TRIES): Promise<void> {
-  const { watches, guard, tell } = job;
+export async function sendClaimed(job: Job, finding: WatchFinding, byUser: boolean): Promise<void> {
+  const { watches, tell } = job;
   const { id, watch_id } = finding;
-  let prepared: SizedOrder | Ending;
-  try {
-    prepared = await prepare(job, finding, byUser);
-  } catch (error) {
-    if (await mayBeginAgain(job, error, tries)) return sendClaimed(job, finding, byUser, tries - 1);
-    prepared = refused(unreadable(error).slice(0, 380));
+  let whyNot = unreadable;
+  const attempt = async () => {
+    whyNot = unreadable;
+    const prepared = await prepare(job, finding, byUser);
+    if ("text" in prepared) return prepared;
+    whyNot = (error) => refusalText(error, finding);
+    return { ...prepared, answer: await sendSized(job, finding, prepared) };
+  };
+  const persist = persistence(job.broker, job.lostMs);
+  const sent = await persist(attempt).catch((error) => refused(sleptSince() ? slept() : whyNot(error).slice(0, 380)));
+  if ("text" in sent) {
+    // Nothing has left: its user can mend what was in the way, and press again.
+    if (byUser && sent.status === "refused" && watches.findings.claimFinding(id, "sending", "waiting")) {
+      job.changed();
+      throw refuse("finding_refused", { why: sent.text });
+    }
+    return endFinding(job, finding, "sending", sent);
   }
-  if ("text" in prepared) return endFinding(job, finding, "sending", prepared);
-  const { order, size, cutNote, serverTime } = prepared;
+
+  const { order, size, cutNote, answer } = sent;
   const what = orderText(finding, order.volume);
-  watches.findings.setFindingSize(id, { lot: order.volume, size, serverTime });
-
-  let ticket: number | undefined;
-  let absent = ct("Broker menjawab tanpa nomor order dan ordernya tidak terlihat di MT5: {what}.", { what });
-  try {
-    const { executed, result } = await asWatch(job, watch_id, () => guard.previewOpen(order));
-    if (!executed) {
-      const note = `${ct("Simulasi (DRY_RUN): {what} tidak dikirim.", { what })} ${cutNote}`.trim();
-      watches.findings.claimFinding(id, "sending", "dry_run", { note });
-      return tell("simulated", { watch_id, finding: id }, note);
-    }
-    ticket = result?.order;
-  } catch (error) {
-    if (fateOf(error) === "refused") {
-      if (sleptSince()) return notSent(job, finding, slept());
-      if (!(await mayBeginAgain(job, error, tries))) return notSent(job, finding, refusalText(error, finding));
-      watches.findings.setFindingSize(id);
-      return sendClaimed(job, finding, byUser, tries - 1);
-    }
-    absent = lostAndAbsent(what);
+  if (answer?.executed === false) {
+    const note = `${ct("Simulasi (DRY_RUN): {what} tidak dikirim.", { what })} ${cutNote}`.trim();
+    watches.findings.claimFinding(id, "sending", "dry_run", { note });
+    return tell("simulated", { watch_id, finding: id }, note);
   }
-
   const manual = size === null;
+  const ticket = answer?.result.order;
   const found = ticket ? { ticket } : await lookFor(job, finding, manual);
   if (!found) return;
-  if (!found.ticket) return notSent(job, finding, absent);
+  if (!found.ticket) {
+    const unnumbered = ct("Broker menjawab tanpa nomor order dan ordernya tidak terlihat di MT5: {what}.", { what });
+    return notSent(job, finding, answer ? unnumbered : lostAndAbsent(what));
+  }
   const text = `${sentText(finding, what, manual)} ${cutNote}`.trim();
   book(job, finding, found.ticket, text);
   tell("sent", { watch_id, finding: id }, text);
+}
+
+function sendSized(job: Job, { id, watch_id }: WatchFinding, { order, size, serverTime }: SizedOrder) {
+  const { findings } = job.watches;
+  const books = {
+    leaving: () => findings.setFindingSize(id, { lot: order.volume, size, serverTime }),
+    stayed: () => findings.setFindingSize(id),
+  };
+  return sendNoted(books, () => asWatch(job, watch_id, () => job.guard.previewOpen(order)));
 }
 
 /** Settles a finding that was left under way, by a line that didn't come back in time or by the program's end. */
@@ -157,8 +166,8 @@ function notSent(job: Job, finding: WatchFinding, text: string): void {
 
 /** What the terminal or the broker refuses is no limit of the user's. */
 function refusalText(error: unknown, { symbol }: WatchFinding): string {
-  const why = errorText(error);
-  const retcode = retcodeOf(why);
+  const why = userWords(error);
+  const retcode = retcodeOf(errorText(error));
   if (retcode === RETCODE_INVALID_EXPIRATION) {
     return ct(
       "Tidak dikirim: broker tidak menerima order {symbol} yang punya batas waktu, dan tanpa itu order bisa tertinggal saat aplikasi tertutup. Minta entry langsung di harga pasar di kolom Yang dicari, atau pasang order ini sendiri.",

@@ -1,13 +1,14 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { requireOnScreen } from "../../core/accounts/on-screen.ts";
-import { byAi } from "../../core/call/call.ts";
+import { byAi, theCall } from "../../core/call/call.ts";
+import { controlPermissions, type Rules } from "../../core/call/may.ts";
+import { onControl } from "../../core/call/operations.ts";
 import { openCommand } from "../../core/report/report-file.ts";
 import type { AppRequest, Runtime } from "../../core/runtime.ts";
 import type { Window } from "../../desktop/window.ts";
-import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import type { UiPermissions, UiSource } from "../../shared/settings.ts";
+import type { UiSource } from "../../shared/settings.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
 import type { TelegramStore } from "../notices/telegram.ts";
 import type { AskWindow } from "../page/ask-window.ts";
@@ -18,9 +19,6 @@ import { type NoticeRequest, Notices } from "./actions-notices.ts";
 import { settingsRecord, toolPatch } from "./actions-settings.ts";
 import { uiLabel } from "./ask-user.ts";
 import { whileWanted } from "./caller.ts";
-import { ACTING, CHART_OPS, CHART_READS } from "./window-ops.ts";
-
-const WINDOW_OPS: ReadonlySet<string> = new Set([...CHART_OPS, ...CHART_READS, "open_screen", "workspace_save"]);
 
 /** The same, whichever account the window shows; `ui_state` tells which one that is. */
 const OF_NO_ACCOUNT: ReadonlySet<string> = new Set([
@@ -48,6 +46,7 @@ export interface WindowHooks {
   /** The page works at full speed for a while, also behind other windows. */
   keepAwake: () => unknown;
   runtime: () => Runtime | undefined;
+  rules: () => Rules;
   /** None until they have been read. */
   settings: () => AppSettings | undefined;
   applySettings: (patch: SettingsPatch) => unknown;
@@ -92,9 +91,7 @@ export class WindowOperations {
     const runtime = this.#hooks.runtime();
     if (runtime && !OF_NO_ACCOUNT.has(op)) requireOnScreen(runtime);
     if (Object.hasOwn(this.#own, op)) return this.#own[op](request);
-    if (op.startsWith("ui_")) return this.#screen(request, source);
-    if (WINDOW_OPS.has(op)) return this.askScreen(request, WINDOW_MS);
-    throw new Error(`unknown app request: ${op}`);
+    return op.startsWith("ui_") ? this.#screen(request, source) : this.askScreen(request, WINDOW_MS);
   }
 
   /** A routine that the user plays may move the chart, whatever an AI may do. */
@@ -122,22 +119,18 @@ export class WindowOperations {
     };
   }
 
-  /** The window itself holds back the clicks that this AI may not make. */
-  #perms(source: UiSource): UiPermissions {
-    const settings = this.#hooks.settings();
-    const perms = { ...PERMS_DEFAULT, ...settings?.aiUiPermissions };
-    const reviewed = source === "terminal" && settings?.terminalOrders !== "auto";
-    return reviewed ? { ...perms, order: "never", position: "never" } : perms;
-  }
-
   async #screen(request: AppRequest, source: UiSource | undefined): Promise<unknown> {
     const { op, timeout_s } = request;
-    const asked = { ...request, ...this.#bar(source), ...(source && { perms: this.#perms(source) }) };
+    // The window itself holds back the clicks that this AI may not make.
+    const perms = source && controlPermissions(this.#hooks.rules());
+    const { by } = theCall();
+    const session = by.kind === "ai" ? by.session : undefined;
+    const asked = { ...request, ...this.#bar(source), ...(perms && { perms }), ...(session && { session }) };
     if (op === "ui_wait") {
       const seconds = Math.min(30, Math.max(0.2, Number(timeout_s) || 10));
       return this.askScreen(asked, seconds * 1000 + 4000);
     }
-    if (!ACTING.has(op)) return this.askScreen(asked, SCREEN_MS);
+    if (!onControl(op)) return this.askScreen(asked, SCREEN_MS);
     this.#hooks.keepAwake();
     if (!source) return this.askScreen(asked, ACTING_MS);
 

@@ -5,6 +5,7 @@ import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { begin, callerNamed } from "../../core/call/call.ts";
+import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import type { Window } from "../../desktop/window.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { startCore } from "../../test/core-runtime.ts";
@@ -14,8 +15,8 @@ import { saveSettings } from "../settings/file.ts";
 import { type AppSettings, schema } from "../settings/schema.ts";
 import { type AiActions, createAiActions } from "./actions.ts";
 import { AiActivity } from "./activity.ts";
-import { makeToolGate } from "./tool-gate.ts";
-import { UiPolicy } from "./ui-policy.ts";
+import { beforeTool } from "./before-tool.ts";
+import { UiSteps } from "./ui-steps.ts";
 import "../../test/owners-call.ts";
 
 type Request = { op: string; [field: string]: unknown };
@@ -30,7 +31,7 @@ let asked: Request[];
 let answers: Record<string, (request: Request) => unknown>;
 let questions: string[];
 let notes: string[];
-let policy: UiPolicy;
+let steps: UiSteps;
 let actions: AiActions;
 let core: Awaited<ReturnType<typeof startCore>>;
 
@@ -49,20 +50,16 @@ beforeEach(async () => {
   answers = {};
   questions = [];
   notes = [];
-  policy = new UiPolicy({
-    locked: () => false,
-    mode: (source) => settings.aiUiControl[source],
-    paused: () => false,
-    perms: () => settings.aiUiPermissions,
-    scheduledAt: () => 0,
-    now: () => now,
+  const rules = () => ({
+    ...PAPER_RULES,
+    terminalSends: settings.terminalOrders === "auto",
+    control: settings.aiUiControl,
+    permissions: settings.aiUiPermissions,
   });
+  steps = new UiSteps({ rules, scheduledAt: () => 0, now: () => now });
   core = await startCore({
     hooks: {
-      toolGate: makeToolGate({
-        policy,
-        pin: { holdsAiOrders: false },
-        terminalSends: () => true,
+      beforeTool: beforeTool({
         askUser: async () => {},
         noteDataWrite: (source, tool, account) => actions.noteDataWrite(source, tool, account),
       }),
@@ -82,7 +79,8 @@ beforeEach(async () => {
     },
     telegram: () => undefined,
     showNote: ({ title }) => void notes.push(title),
-    policy,
+    steps,
+    rules,
     activity: new AiActivity(),
     askUser: async (_, kind) => void questions.push(kind),
     log: () => {},
@@ -178,7 +176,7 @@ describe("what an AI changes can be put back, and only that", () => {
 
     await asAi(() => call("add_journal_note", { note: "before its next click" }));
     now += 20_000;
-    policy.end();
+    steps.end();
     await port("ui_click", { ref: "e4" });
     expect((await actions.undoAi()).data).toBe(2);
     expect(journal()).toEqual(["mine"]);

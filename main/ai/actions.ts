@@ -1,9 +1,11 @@
 import { z } from "zod";
 import { going, sourceOf, theCall } from "../../core/call/call.ts";
+import { onChart, onControl } from "../../core/call/operations.ts";
 import type { AppRequest } from "../../core/runtime.ts";
 import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import { t } from "../../shared/i18n/t.ts";
-import type { UiSource } from "../../shared/settings.ts";
+import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
+import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
 import type { AskWindow } from "../page/ask-window.ts";
 import { Hands } from "./actions-hands.ts";
@@ -12,12 +14,11 @@ import { type WindowHooks, WindowOperations } from "./actions-window.ts";
 import type { AiActivity, AiCallRecord } from "./activity.ts";
 import { wasSent } from "./activity-outcome.ts";
 import type { AskUser } from "./ask-user.ts";
-import { CONTROL_STOPPED, type UiPolicy } from "./ui-policy.ts";
+import type { UiSteps } from "./ui-steps.ts";
 import { AiUndo, type UndoReport } from "./undo.ts";
-import { ACTING, CHART_OPS } from "./window-ops.ts";
 
 interface AiActionsHooks extends WindowHooks {
-  policy: UiPolicy;
+  steps: UiSteps;
   activity: Pick<AiActivity, "record">;
   asking: Pick<AskWindow, "ask" | "appAlerts">;
   askUser: AskUser;
@@ -35,14 +36,14 @@ export interface AiActions {
   followTools: (server: ToolRegistry) => ToolRegistry;
 }
 
-const changesApp = (op: string): boolean => ACTING.has(op) || CHART_OPS.has(op) || op === "settings_set";
+const changesApp = (op: string): boolean => onControl(op) || onChart(op) || op === "settings_set";
 
 /** What an operation on a control answers, as far as it is read here. */
 const actedSchema = z.object({ action: z.string(), target: z.string(), kind: z.string() }).partial().catch({});
 
 /** The work of AIs in the window: governed, noted, and kept so that it can be put back. */
 export function createAiActions(hooks: AiActionsHooks): AiActions {
-  const { policy, activity, asking, askUser, userData, log, now } = hooks;
+  const { steps, activity, asking, askUser, userData, log, now } = hooks;
   const hands = new Hands();
   const operations = new WindowOperations(hooks, hands, appPort);
   const actionLog = new ActionLog(userData, log);
@@ -59,7 +60,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
   });
 
   function note(source: UiSource, { op, what, ok, detail }: { op: string; what: string; ok: boolean; detail: string }) {
-    actionLog.add({ source, op, what, ok, detail, scheduled: policy.scheduledNow(source, now()) }, now());
+    actionLog.add({ source, op, what, ok, detail, scheduled: steps.scheduledNow(source, now()) }, now());
   }
 
   async function change(request: AppRequest, source: UiSource): Promise<unknown> {
@@ -70,14 +71,14 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       note(source, { op, what: doneWhat(request, answer), ok: true, detail: kind ?? "" });
       if (kind && undo.holds(source)) {
         const line = kind === "chart" ? t("Mengubah chart") : t("Mengubah tampilan");
-        operations.tell(source, { undo: true, ...(!ACTING.has(op) && { line }) });
+        operations.tell(source, { undo: true, ...(!onControl(op) && { line }) });
       }
       return answer;
     } catch (error) {
       const { message } = error as Error;
-      const what = ACTING.has(op) ? String(request.ref ?? request.key ?? "") : op;
+      const what = onControl(op) ? String(request.ref ?? request.key ?? "") : op;
       note(source, { op, what, ok: false, detail: message.slice(0, 240) });
-      if (message.includes(CONTROL_STOPPED)) {
+      if (refusedFor(error, "steps_per_minute", "steps_per_session")) {
         const hold = t("Batas langkah yang Anda atur tercapai.");
         operations.tell(source, { hold, ...(undo.holds(source) && { undo: true }) });
       }
@@ -87,23 +88,21 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
 
   async function govern(request: AppRequest, source: UiSource | undefined): Promise<unknown> {
     const { op, patch } = request;
-    const verdict = policy.check(op, sourceOf(), request);
-    if (source && (ACTING.has(op) || op === "ui_highlight") && hooks.window()?.minimized) {
-      policy.end();
-      throw new Error(
-        "the app window is minimised, so nothing in it can be pointed at or operated. Use the tools made for the job (they work without the window), or ask the user to open ZUV.",
-      );
+    const step = steps.begin(op, request);
+    if (source && (onControl(op) || op === "ui_highlight") && hooks.window()?.minimized) {
+      steps.end();
+      throw refuse("window_minimised");
     }
-    const work = source && changesApp(op) ? undo.begin(source, verdict.fresh === true) : undefined;
-    if (source && verdict.ask) await askUser(source, verdict.ask, op, (patch ?? request) as Record<string, unknown>);
+    const work = source && changesApp(op) ? undo.begin(source, step.fresh === true) : undefined;
+    if (source && step.ask) await askUser(source, step.ask, op, (patch ?? request) as Record<string, unknown>);
     const operate = () => operations.run(request, source);
     const chart = op === "settings_set" ? undefined : (answer: unknown) => kindOf(op, answer) === "chart";
     try {
       return await (work
-        ? undo.follow(work, { operate, chart, opensChart: CHART_OPS.has(op), alerts: ACTING.has(op) })
+        ? undo.follow(work, { operate, chart, opensChart: onChart(op), alerts: onControl(op) })
         : operate());
     } catch (error) {
-      if ((error as Error).message.includes("user stopped")) policy.end();
+      if (refusedFor(error, "user_stopped_guide", "user_stopped_action", "given_up")) steps.end();
       throw error;
     }
   }
@@ -112,7 +111,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     if (request.op === "ui_actions") {
       return actionLog.between(Number(request.since ?? 0), Number(request.until ?? now()));
     }
-    const source = policy.sourceOf(sourceOf());
+    const source = uiSourceOf(sourceOf());
     return source && changesApp(request.op) ? change(request, source) : govern(request, source);
   }
 
@@ -137,7 +136,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     },
     aiCalled(call) {
       activity.record(call);
-      const source = policy.sourceOf(call.source);
+      const source = uiSourceOf(call.source);
       if (source && SENDING_TOOLS.has(call.tool) && wasSent(call)) undo.sent(source, call.at);
     },
     noteDataWrite: (source, tool, account) => undo.noteDataWrite(source, tool, account),
@@ -151,12 +150,12 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
 
 function kindOf(op: string, answer: unknown): string | undefined {
   if (op === "settings_set") return "look";
-  return CHART_OPS.has(op) ? "chart" : actedSchema.parse(answer).kind;
+  return onChart(op) ? "chart" : actedSchema.parse(answer).kind;
 }
 
 function doneWhat({ op, patch }: AppRequest, answer: unknown): string {
   if (op === "settings_set") return Object.keys(patch as object).join(", ");
-  if (!ACTING.has(op)) return op;
+  if (!onControl(op)) return op;
   const { action = op, target = "" } = actedSchema.parse(answer);
   return `${action}: ${target}`.slice(0, 160);
 }

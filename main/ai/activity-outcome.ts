@@ -4,6 +4,7 @@ import { SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
+import { toUser } from "../../shared/refusals/refusals.ts";
 import type { OrderFacts } from "../../shared/result.ts";
 import { oneLine, textOf } from "./activity-text.ts";
 
@@ -51,12 +52,12 @@ function sendingOutcome(answer: Answer): Outcome {
 }
 
 /** How a step ended, in the words that its user reads. Most answers are only the AI's to read, and stay unread here. */
-export function outcomeOf(tool: string, { ok, text, fate, spent }: CallEnd): Outcome {
+export function outcomeOf(tool: string, { ok, text, fate, spent, why }: CallEnd): Outcome {
   if (!ok) {
     const { error, message } = read(text);
     return {
       ok,
-      more: oneLine(textOf(error) || textOf(message) || text, 180),
+      more: oneLine(why?.map(toUser).join(" ") || textOf(error) || textOf(message) || text, 180),
       ...(fate === "unknown" && { unsure: true }),
       ...(spent && { spent }),
     };

@@ -1,21 +1,19 @@
+import type { Question } from "../../core/call/may.ts";
 import type { AiCli } from "../../shared/ai-clients.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import type { UiPermissionKind, UiSource } from "../../shared/settings.ts";
+import type { UiSource } from "../../shared/settings.ts";
 import type { AskWindow } from "../page/ask-window.ts";
 import { lastAgent } from "../terminal/last-agent.ts";
 import { whileWanted } from "./caller.ts";
 
 const ASK_LIMIT_MS = 70_000;
 
-/** "task" is no permission that could be given once for all: its user says yes to the very words. */
-type Asked = UiPermissionKind | "task";
-
-interface Question {
+interface Words {
   ask: Phrase;
   delete?: Phrase;
 }
 
-const QUESTIONS: Partial<Record<Asked, Question>> = {
+const QUESTIONS: Partial<Record<Question, Words>> = {
   watchlist: { ask: "Ubah watchlist{q}", delete: "Hapus watchlist{q}" },
   alert: { ask: "Pasang atau ubah alert{q}", delete: "Hapus alert" },
   journal: { ask: "Tulis catatan jurnal", delete: "Hapus catatan jurnal" },
@@ -29,7 +27,7 @@ const QUESTIONS: Partial<Record<Asked, Question>> = {
 };
 
 /** What the user reads when an AI wants to do this. */
-export function askWords(kind: Asked, name: string, args: Record<string, unknown>): string {
+export function askWords(kind: Question, name: string, args: Record<string, unknown>): string {
   const question = QUESTIONS[kind];
   if (!question) return name;
   // A task is read whole: what matters may stand at its end.
@@ -49,7 +47,7 @@ export function uiLabel(source: UiSource, userData: string): string {
   return cli ? CLI_NAMES[cli] : t("AI di Terminal");
 }
 
-export type AskUser = (source: UiSource, kind: Asked, name: string, args: Record<string, unknown>) => Promise<void>;
+export type AskUser = (source: UiSource, kind: Question, name: string, args: Record<string, unknown>) => Promise<void>;
 
 interface AskUserHooks {
   asking: Pick<AskWindow, "ask">;

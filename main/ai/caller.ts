@@ -1,6 +1,6 @@
 import { theCall } from "../../core/call/call.ts";
 import type { AppRequest } from "../../core/runtime.ts";
-import { GIVEN_UP } from "../../shared/ui-control.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 
 const GIVE_UP_MS = 8000;
 
@@ -15,7 +15,7 @@ export async function whileWanted(
   const [work, { signal }] = [++works, theCall()];
   const giveUp = () => void ask({ op: "ui_give_up", work }, GIVE_UP_MS).catch(() => {});
   // Its user has stopped the AI while this was prepared.
-  if (signal?.aborted) throw new Error(GIVEN_UP);
+  if (signal?.aborted) throw refuse("given_up");
   signal?.addEventListener("abort", giveUp);
   try {
     return await ask({ ...request, work }, limitMs);

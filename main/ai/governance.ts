@@ -1,23 +1,22 @@
-import type { ToolGate } from "../../core/runtime.ts";
+import type { RuntimeHooks } from "../../core/runtime.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import type { Note } from "../../shim/endpoint.ts";
 import { paced } from "../paced.ts";
 import { printPage } from "../page/print.ts";
-import { applySettings, settingsOf, terminalSends } from "../settings/in-force.ts";
+import { applySettings, settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
 import { type AiActions, createAiActions } from "./actions.ts";
 import { AiActivity, type AiCallRecord } from "./activity.ts";
 import { makeAskUser } from "./ask-user.ts";
+import { beforeTool } from "./before-tool.ts";
 import { ScheduledWork } from "./scheduled-work.ts";
-import { makeToolGate } from "./tool-gate.ts";
-import { UiPolicy } from "./ui-policy.ts";
+import { UiSteps } from "./ui-steps.ts";
 
 const QUIET_JOBS_MS = 2000;
 const PUSH_MS = 120;
 
 export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools"> {
-  /** What every tool call passes before it runs. */
-  toolGate: ToolGate;
+  beforeTool: RuntimeHooks["beforeTool"];
   /** The jobs of all AIs, newest first. */
   activity: () => AiRun[];
   /** Whether an AI program in the terminal waits for its user's answer: whatever is typed now would be one. */
@@ -39,7 +38,7 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools">
 
 /** Joins to the program all that governs, notes and puts back the work of AIs. */
 export function governAi(shell: Shell): AiGovernance {
-  const { app, window, pin, asking, push, showNote, log, version, switches } = shell;
+  const { app, window, asking, push, showNote, log, version, switches } = shell;
   const { userData } = app;
   const runtime = () => shell.services.runtime;
   const settings = () => settingsOf(shell);
@@ -54,19 +53,14 @@ export function governAi(shell: Shell): AiGovernance {
 
   let scheduledAt = 0;
   const scheduledWork = new ScheduledWork();
-  const policy = new UiPolicy({
-    locked: () => pin.isLocked,
-    mode: (source) => settings().aiUiControl[source],
-    paused: () => runtime()?.aiPause() !== undefined,
-    perms: () => settings().aiUiPermissions,
-    scheduledAt: () => scheduledAt,
-    now,
-  });
+  // Only tools ask, and they come with the runtime.
+  const rules = () => shell.services.runtime!.rules();
+  const steps = new UiSteps({ rules, scheduledAt: () => scheduledAt, now });
   const askUser = makeAskUser({
     asking,
     userData,
     cursor: () => settings().aiCursor,
-    scheduledAllowed: () => policy.scheduledAllowed(),
+    scheduledAllowed: () => steps.scheduledAllowed(),
   });
   const actions = createAiActions({
     version,
@@ -76,11 +70,12 @@ export function governAi(shell: Shell): AiGovernance {
     asking,
     keepAwake: () => window.keepAwake().catch((error) => log("window:", error)),
     runtime,
+    rules,
     settings: () => shell.settings,
     applySettings: (patch) => applySettings(shell, patch),
     telegram: () => shell.services.telegram,
     showNote,
-    policy,
+    steps,
     activity,
     askUser,
     log,
@@ -91,7 +86,7 @@ export function governAi(shell: Shell): AiGovernance {
   return {
     appPort,
     followTools,
-    toolGate: makeToolGate({ policy, pin, terminalSends: () => terminalSends(shell), askUser, noteDataWrite }),
+    beforeTool: beforeTool({ askUser, noteDataWrite }),
     activity: () => activity.list(),
     terminalAsks: () => activity.asks("terminal"),
     called(call) {
@@ -110,7 +105,7 @@ export function governAi(shell: Shell): AiGovernance {
       show();
     },
     scheduledAccount: () => scheduledWork.account(now()),
-    resume: () => policy.resume(),
+    resume: () => steps.resume(),
     undo: undoAi,
   };
 }

@@ -206,8 +206,10 @@ test("the model prepares orders, and sends none", async () => {
   });
   expect(model.messages[1].messages.at(-1).content[1]).toMatchObject({
     is_error: true,
-    content: "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.",
+    content: expect.stringContaining("only the user sends orders here"),
   });
+  const told = "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.";
+  expect(chat.events).toContainEqual(expect.objectContaining({ type: "tool", status: "error", error: told }));
 });
 
 test("a stop ends the answer at once, bills it, and lets the next question in", async () => {

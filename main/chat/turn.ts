@@ -9,12 +9,13 @@ import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/c
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import type { TradePreview } from "../../shared/orders.ts";
+import { toUser } from "../../shared/refusals/refusals.ts";
 import { cutText } from "../cut-text.ts";
 import { anthropicClient, providerClient } from "../providers/client.ts";
 import { explain, explainOther, withoutKey } from "../providers/errors.ts";
 import { type ModelPrice, usageRow } from "../providers/prices.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
-import { CHAT_FORBIDDEN, type ToolHost } from "../tool-host.ts";
+import type { ToolHost } from "../tool-host.ts";
 import { type ChatContext, contextNote } from "./context.ts";
 import { historyWindow, sendable } from "./history.ts";
 import { overLimit } from "./limits.ts";
@@ -214,20 +215,16 @@ export class ChatTurn {
     const input = recordOf(use.input);
     const step = (rest: Pick<ToolStep, "status" | "error" | "file" | "preview">) =>
       this.#emit({ type: "tool", id, name, input, ...rest });
-    const failed = (error: string) => {
-      step({ status: "error", error });
-      return failure(use, error);
-    };
 
     step({ status: "running" });
-    if (CHAT_FORBIDDEN.has(name)) {
-      return failed(t("Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip."));
-    }
     const answer = await begin({ kind: "ai", client: "chat" }, () => this.#hooks.tools.call(name, input), {
       account: this.#account,
       signal: this.#stop.signal,
     });
-    if (!answer.ok) return failed(answer.error);
+    if (!answer.ok) {
+      step({ status: "error", error: answer.why?.map(toUser).join(" ") ?? answer.error });
+      return failure(use, answer.error);
+    }
     const offer = offerOf(name, () => answer.data);
     step({ status: "ok", ...offer });
     if (offer.preview !== undefined && hasToken(answer.data) && !this.stopped) {

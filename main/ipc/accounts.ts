@@ -2,22 +2,9 @@ import type { Runtime } from "../../core/runtime.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import { failed } from "../../shared/result.ts";
 import type { AccountRisk } from "../../shared/risk.ts";
 import type { Shell } from "../shell.ts";
 import { attempt, type Ipc } from "./ipc.ts";
-
-/** The account book's refusals of a name, in the user's words. */
-function aliasError(message: string): string {
-  if (message.includes("already names account")) {
-    return t("Nama itu sudah dipakai akun lain (atau sama dengan login akun lain).");
-  }
-  if (message.includes("is reserved")) return t('Nama "all" dan "semua" tidak bisa dipakai.');
-  if (message.startsWith("alias:")) {
-    return t("Nama akun: 1 sampai 24 karakter (huruf, angka, spasi, titik, strip), diawali huruf atau angka.");
-  }
-  return message;
-}
 
 export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
   const { status, log } = shell;
@@ -71,13 +58,10 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
       return true as const;
     });
     status.push();
-    return answer.ok ? answer : failed(aliasError(answer.error));
+    return answer;
   });
   ipc.handle(CH.accountForget, (key) =>
     onAccount(key, (rt, account) => {
-      if (rt.bridge.isConnected(account)) {
-        throw new Error(t("Akun ini sedang terhubung. Lepas EA-nya dari chart di MT5 dulu, baru hapus dari daftar."));
-      }
       rt.forget(account);
       log(`account forgotten: ${account}`);
       status.push();

@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import type { CliModelList } from "../../shared/ai-clients.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { claudeConfigPath, connect, disconnect } from "../ai-clients/claude-desktop.ts";
 import { claudeLink } from "../ai-clients/client-setups.ts";
 import type { ShimCommand } from "../ai-clients/shim-command.ts";
@@ -45,7 +46,7 @@ export function registerAiClientsIpc(ipc: Ipc, context: AiClientsIpcContext): vo
         throw new Error(t("File konfigurasi belum ada. Klik Hubungkan dulu, atau buka Claude Desktop sekali."));
       }
       const problem = await showInFolder(file);
-      if (problem) throw new Error(problem);
+      if (problem) throw refuse("not_opened", { target: file, problem });
       return true as const;
     }),
   );

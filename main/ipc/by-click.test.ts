@@ -3,20 +3,19 @@ import { sourceOf } from "../../core/call/call.ts";
 import { attributed } from "./by-click.ts";
 import "../../test/owners-call.ts";
 
-function windowCalls(terminalSends = true) {
+function windowCalls() {
   const ran: string[] = [];
   const noted: string[] = [];
   const call = attributed(
     async (name) => {
       ran.push(`${name} for ${sourceOf() ?? "the user"}`);
-      return { ok: true, data: name === "preview_order" ? { confirm_token: `of ${sourceOf() ?? "the user"}` } : {} };
+      return { ok: true, data: {} };
     },
     {
       called({ source, tool, ok }) {
         noted.push(`${source} ${tool} ${ok}`);
         throw new Error("the log is full");
       },
-      terminalSends: () => terminalSends,
       log: () => {},
     },
   );
@@ -35,18 +34,4 @@ test("whatever an AI's click changes is that AI's call; what only reads, and the
   ]);
   expect(noted).toEqual(["chat delete_watch true"]);
   await expect(call("delete_watch", {}, { source: "nobody" })).rejects.toThrow();
-});
-
-test.each([
-  ["its own preview", { source: "mcp", granted: "order" }, "of mcp", true],
-  ["the user's preview", { source: "mcp", granted: "order" }, "of the user", false],
-  ["another AI's preview", { source: "chat", granted: "order" }, "of mcp", false],
-  ["its own, from a control of another kind", { source: "mcp", granted: "chart" }, "of mcp", false],
-  ["its own, while the user reviews its orders", { source: "terminal", granted: "order" }, "of terminal", false],
-])("an AI's click confirms %s: %o", async (_, hand, confirm_token, sent) => {
-  const { call, ran } = windowCalls(false);
-  for (const by of [undefined, { source: "mcp" }, { source: "terminal" }]) await call("preview_order", {}, by);
-  const answer = await call("confirm_trade", { confirm_token }, hand);
-  expect(answer).toMatchObject(sent ? { ok: true } : { ok: false, fate: "refused" });
-  expect(ran.slice(3)).toEqual(sent ? [`confirm_trade for ${hand.source}`] : []);
 });

@@ -8,6 +8,7 @@ import { openLink, openPath, showInFolder } from "../../desktop/opening.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import { failed } from "../../shared/result.ts";
 import { areaInPage, pictureFile, pictureName } from "../page/picture.ts";
 import { printPage } from "../page/print.ts";
@@ -31,12 +32,11 @@ export function isInside(folder: string, file: string): boolean {
 }
 
 /** The system's opener answers what went wrong, or an empty text. */
-const opened = (work: Promise<string>) =>
-  attempt(async () => {
-    const problem = await work;
-    if (problem) throw new Error(problem);
-    return true as const;
-  });
+async function open(target: string, opener = openPath): Promise<true> {
+  const problem = await opener(target);
+  if (problem) throw refuse("not_opened", { target, problem });
+  return true;
+}
 
 export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
   const { switches, log } = shell;
@@ -75,7 +75,7 @@ export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
       const area = areaInPage(rect, await window.pageSize());
       if (!area || area.width <= 0 || area.height <= 0) throw new Error("bad rect");
       const { data } = await window.picture({ rect: area });
-      if (data.length === 0) throw new Error("empty image");
+      if (data.length === 0) throw refuse("empty_picture");
       if (mode === "copy") {
         await copyPicture(window, data);
         return { saved: true };
@@ -112,8 +112,7 @@ export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
       }
       if (switches.scripted || switches.snapDir) return { done: false, files };
       // From the Finder the user shares them with any program.
-      const problem = await showInFolder(files[0]);
-      if (problem) throw new Error(problem);
+      await open(files[0], showInFolder);
       return { done: true, files };
     });
   });
@@ -123,31 +122,31 @@ export function registerFilesIpc(ipc: Ipc, shell: Shell): void {
   });
 
   ipc.handle(CH.eaOpenFolder, () => {
-    if (existsSync(shell.eaFolder)) return opened(openPath(shell.eaFolder));
+    if (existsSync(shell.eaFolder)) return attempt(() => open(shell.eaFolder));
     return failed(
       t("Salinan Zuvara ini tidak menyertakan EA ZUV. Minta file ZUV.ex5 kepada pihak yang memberi Anda Zuvara."),
     );
   });
 
-  ipc.handle(CH.guideOpen, () => opened(setupGuideFile(shell).then(openPath)));
+  ipc.handle(CH.guideOpen, () => attempt(async () => open(await setupGuideFile(shell))));
 
   ipc.handle(CH.reportOpen, (path) => {
     const reports = shell.services.runtime?.cfg.reportsDir;
     if (!reports || typeof path !== "string" || !isInside(reports, path)) {
       return failed(t("Hanya file di folder report yang bisa dibuka."));
     }
-    return opened(openPath(path));
+    return attempt(() => open(path));
   });
 
   ipc.handle(CH.updateOpen, async () => {
     const { location } = shell.updates.state;
     if (!location) return failed(t("Belum ada lokasi rilis."));
-    if (/^https:\/\//i.test(location)) return opened(openLink(location));
+    if (/^https:\/\//i.test(location)) return attempt(() => open(location, openLink));
     if (/^http:\/\//i.test(location)) {
       return failed(t("Buka alamat ini di browser: {url}", { url: location }));
     }
     const found = await stat(location).catch(() => undefined);
     const harmless = found?.isDirectory() && !PROGRAM.test(location.replace(/[\\/]+$/, ""));
-    return opened(harmless ? openPath(location) : showInFolder(location));
+    return attempt(() => open(location, harmless ? openPath : showInFolder));
   });
 }

@@ -1,7 +1,6 @@
 import { CH } from "../../shared/channels.ts";
 import { failed } from "../../shared/result.ts";
 import type { Program } from "../program.ts";
-import { terminalSends } from "../settings/in-force.ts";
 import { attributed } from "./by-click.ts";
 import type { CallTool } from "./call-report.ts";
 import { developmentCalls } from "./development-calls.ts";
@@ -14,7 +13,7 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
     const host = await shell.service("tools").catch(failed);
     return "error" in host ? host : host.call(name, args);
   };
-  const call = attributed(plain, { called: ai.called, terminalSends: () => terminalSends(shell), log });
+  const call = attributed(plain, { called: ai.called, log });
   const development = switches.uiScript === undefined ? undefined : developmentCalls(shell, plain);
 
   ipc.handle(CH.toolCall, async (name, args, hand) => {

@@ -1,12 +1,12 @@
+import { randomUUID } from "node:crypto";
 import type { Socket } from "node:net";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
-import { begin, callerNamed, type Thread } from "../../core/call/call.ts";
+import { begin, type Caller, callerNamed, type Thread } from "../../core/call/call.ts";
 import { MCP_INSTRUCTIONS } from "../../core/tools/context/instructions.ts";
 import { errorResult, orderFacts, resultText, type ToolResult } from "../../core/tools/result.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
-import { t } from "../../shared/i18n/t.ts";
 import type { TradePreview } from "../../shared/orders.ts";
 import type { OrderFacts } from "../../shared/result.ts";
 import { beatWhileAtWork } from "./heartbeat.ts";
@@ -42,18 +42,14 @@ export interface SessionHooks {
   registerTools: (server: ToolRegistry) => void;
   /** Offers a client's preview to the user, who may send it. */
   onPreview?: (tool: string, preview: TradePreview) => void;
-  /** Whether the AI in the terminal sends its orders itself. */
-  terminalMayConfirm?: () => boolean;
+  /** Whether the AI in the terminal sends its orders itself: then no slip asks for them. */
+  terminalSends?: () => boolean;
   onCall?: (report: CallReport) => void;
   /** The account of the scheduled task that the AI in the terminal works for. */
   terminalTask?: Thread["task"];
   log: (...words: unknown[]) => void;
 }
 
-const SLIP_WAITS =
-  "Orders prepared from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. The slip for this preview is already open there: tell the user it is waiting.";
-const NO_SLIP =
-  "Orders from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. Nothing was sent, and no slip is open for this: prepare the order with a preview tool (preview_order, preview_close_position), whose slip opens there, or tell the user how to do it in the app.";
 const TURN_OVER = "This session's turn is over: the case has moved on. Stop here.";
 
 /** Serves the tools to one client, in its own name, until its connection ends. */
@@ -62,6 +58,8 @@ export async function serveClient(
   { source, seat }: { source: string; seat?: Seat },
   hooks: SessionHooks,
 ): Promise<void> {
+  const named = callerNamed(source);
+  const by: Caller = named.kind === "ai" ? { ...named, session: randomUUID() } : named;
   const running = new Set<Promise<unknown>>();
   const seatTools = seat && new Set(seat.tools);
   const thread: Thread = { task: source === "terminal" ? hooks.terminalTask : undefined };
@@ -83,20 +81,13 @@ export async function serveClient(
   async function call(tool: string, handler: ToolCall, ...[input, extra]: Parameters<ToolCall>): Promise<ToolResult> {
     if (seat && !seat.holds()) return errorResult(TURN_OVER);
     const args = seat ? { ...input, account: seat.account } : input;
-    const alone = seat !== undefined || (source === "terminal" && (hooks.terminalMayConfirm?.() ?? false));
-    if (source === "terminal" && !alone && SENDING_TOOLS.has(tool)) {
-      const prepared = tool === "confirm_trade";
-      const text = prepared
-        ? t("Order disiapkan; pengiriman menunggu klik Anda di slip (setelan Order dari AI di Terminal).")
-        : t("Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.");
-      tell(() => hooks.onCall?.({ source, tool, args, ok: false, text }));
-      return errorResult(prepared ? SLIP_WAITS : NO_SLIP);
-    }
     const result = await handler(args, extra);
     const text = resultText(result);
-    const facts = result.isError && SENDING_TOOLS.has(tool) && orderFacts(result);
+    const { why, ...order } = orderFacts(result);
+    const facts = result.isError && { ...(why && { why }), ...(SENDING_TOOLS.has(tool) && order) };
     tell(() => hooks.onCall?.({ source, tool, args, ok: !result.isError, text, ...facts }));
-    if (!alone && !result.isError && PREVIEW_TOOLS.has(tool)) tell(() => offer(tool, text));
+    const unattended = seat !== undefined || (source === "terminal" && hooks.terminalSends?.());
+    if (!unattended && !result.isError && PREVIEW_TOOLS.has(tool)) tell(() => offer(tool, text));
     return result;
   }
 
@@ -108,7 +99,7 @@ export async function serveClient(
     wrapTools(server, (tool, handler) => {
       if (seatTools && !seatTools.has(tool)) return undefined;
       return (input, extra) => {
-        const answer = begin(callerNamed(source), () => call(tool, handler, input, extra), { thread });
+        const answer = begin(by, () => call(tool, handler, input, extra), { thread });
         running.add(answer);
         const endBeat = beatWhileAtWork(extra);
         const ended = () => {

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { z } from "zod";
 import { sourceOf } from "../../core/call/call.ts";
+import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
@@ -166,39 +167,6 @@ test("notes of the terminal's AI programs are heard, and need no server", async 
   expect(onNote).toHaveBeenCalledTimes(1);
 });
 
-test("orders of the terminal's AI go to the slip, or out, as the user has it at that moment", async () => {
-  let alone = false;
-  const onPreview = vi.fn();
-  host = makeHost({ onPreview, terminalMayConfirm: () => alone });
-  await host.start();
-  const terminal = await enter("terminal");
-
-  await callTool(terminal, "preview_order");
-  await callTool(terminal, "preview_none");
-  await callTool(terminal, "preview_order", { broken: true });
-  expect(onPreview.mock.calls).toEqual([["preview_order", { source: "terminal", confirm_token: "t1" }]]);
-  expect(await callTool(terminal, "confirm_trade")).toMatchObject({
-    failed: true,
-    text: expect.stringContaining("are sent by the user, in the slip"),
-  });
-  expect(calls.at(-1)).toMatchObject({
-    source: "terminal",
-    tool: "confirm_trade",
-    ok: false,
-    text: expect.stringContaining("menunggu klik Anda"),
-  });
-  expect(await callTool(terminal, "quick_order")).toMatchObject({
-    failed: true,
-    text: expect.stringContaining("no slip is open for this"),
-  });
-
-  alone = true;
-  expect(await callTool(terminal, "confirm_trade")).toEqual({ failed: false, text: '{"source":"terminal"}' });
-  await callTool(terminal, "preview_order");
-  expect(onPreview).toHaveBeenCalledTimes(1);
-  expect(calls.at(-1)).toMatchObject({ tool: "preview_order", ok: true });
-});
-
 test("a client that wants progress hears that its call is still at work, and of nothing once it has ended", async () => {
   let finish = () => {};
   const registerTools = (server: ToolRegistry) =>
@@ -249,8 +217,10 @@ test("a desk's session has its own tools, its own account, and only as long as i
 
 describe("with the core behind it", () => {
   let core: Awaited<ReturnType<typeof startCore>>;
+  let terminalSends = false;
+  const ORDER = { symbol: "EURUSD", side: "BUY", volume: 0.1 };
   beforeAll(async () => {
-    core = await startCore();
+    core = await startCore({ hooks: { rules: () => ({ ...PAPER_RULES, terminalSends }) } });
     await core.terminal({ balance: 5000 });
   });
   afterAll(() => core.stop());
@@ -264,12 +234,38 @@ describe("with the core behind it", () => {
     const { tools } = await stranger.listTools();
     expect(tools.map(({ name }) => name)).toEqual((await core.client.listTools()).tools.map(({ name }) => name));
     expect(JSON.parse((await callTool(stranger, "get_account_summary")).text)).toMatchObject({ balance: 5000 });
-    const order = { symbol: "EURUSD", side: "BUY", volume: 0.1 };
-    const preview = JSON.parse((await callTool(stranger, "preview_order", order)).text);
+    const preview = JSON.parse((await callTool(stranger, "preview_order", ORDER)).text);
     expect(onPreview.mock.calls).toEqual([["preview_order", preview]]);
     expect(calls.map(({ source, tool, ok }) => [source, tool, ok])).toEqual([
       ["mcp", "get_account_summary", true],
       ["mcp", "preview_order", true],
     ]);
+  });
+
+  test("orders of the terminal's AI go to the slip, or out, as the user has it at that moment", async () => {
+    const onPreview = vi.fn();
+    host = makeHost({ registerTools: core.rt.registerTools, onPreview, terminalSends: () => terminalSends });
+    await host.start();
+    const terminal = await enter("terminal");
+    const preview = async () => JSON.parse((await callTool(terminal, "preview_order", ORDER)).text);
+
+    const offered = await preview();
+    await callTool(terminal, "preview_order", { ...ORDER, volume: 1000 });
+    expect(onPreview.mock.calls).toEqual([["preview_order", offered]]);
+    expect(await callTool(terminal, "confirm_trade", { confirm_token: offered.confirm_token })).toMatchObject({
+      failed: true,
+      text: expect.stringContaining("are sent by the user, in the slip"),
+    });
+    const refused = { source: "terminal", tool: "confirm_trade", ok: false, fate: "refused" };
+    expect(calls.at(-1)).toMatchObject({ ...refused, why: [{ code: "waits_in_slip" }] });
+    expect(await callTool(terminal, "quick_order", ORDER)).toMatchObject({
+      failed: true,
+      text: expect.stringContaining("no slip is open for this"),
+    });
+
+    terminalSends = true;
+    const { confirm_token } = await preview();
+    expect(await callTool(terminal, "confirm_trade", { confirm_token })).toMatchObject({ failed: false });
+    expect(onPreview).toHaveBeenCalledTimes(1);
   });
 });

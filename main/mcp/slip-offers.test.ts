@@ -49,12 +49,14 @@ test("an offer stays when the one before it is put away", () => {
   expect(offers.waiting).toMatchObject({ preview: { confirm_token: "b" } });
 });
 
-test("the window is told what an AI's own confirmation of the offer came to", () => {
+test("the window is told what an AI's own confirmation of the offer came to, unless it still waits", () => {
   pushed = [];
   offers.called({ ...confirmation, tool: "get_positions" });
   offers.show("preview_order", preview("b"));
   pushed.pop();
   offers.called({ ...confirmation, text: '{"executed":true}' });
+  offers.called({ ...confirmation, ok: false, text: "not yours to send", fate: "refused" });
+  open.delete("a");
   offers.called({ ...confirmation, ok: false, text: "no answer", fate: "unknown" });
   expect(pushed).toEqual([
     ["onSlipAnswered", "a", { ok: true, data: { executed: true } }],

@@ -42,11 +42,12 @@ export class SlipOffers {
   }
 
   /** Told of every finished call of an AI client. */
-  called({ tool, args, ok, text, fate, spent }: CallReport): void {
+  called({ tool, args, ok, text, fate, spent, why }: CallReport): void {
     // Of any token: the slip of an earlier offer may wait behind the last one for what came of its order.
     const token = args.confirm_token;
-    if (tool !== "confirm_trade" || typeof token !== "string") return;
-    const answer = ok ? { ok, data: JSON.parse(text) as ConfirmResult } : { ok, error: text, fate, spent };
+    // One that is still open was not that AI's to send, and goes on waiting for its user.
+    if (tool !== "confirm_trade" || typeof token !== "string" || (!ok && this.#hooks.isOpen(token))) return;
+    const answer = ok ? { ok, data: JSON.parse(text) as ConfirmResult } : { ok, error: text, fate, spent, why };
     this.#hooks.push("onSlipAnswered", token, answer);
   }
 }

@@ -1,7 +1,11 @@
+import { z } from "zod";
 import { recordOf } from "../../shared/is-record.ts";
+import { Refusal, refuse } from "../../shared/refusals/refusals.ts";
 import type { Push } from "./push.ts";
 
 const USUAL_LIMIT_MS = 8000;
+
+const whySchema = z.array(z.object({ code: z.string(), facts: z.looseObject({}) })).min(1);
 
 type WindowRequest = { op: string; [field: string]: unknown };
 
@@ -34,16 +38,13 @@ export class AskWindow {
 
   /** `what` names in the failures what could not be reached. */
   ask(kind: keyof typeof KINDS, what: string, request: WindowRequest, limitMs = USUAL_LIMIT_MS): Promise<unknown> {
-    if (!this.#hooks.open()) {
-      const closed = `The Zuvara window is closed, so its ${what} cannot be reached. Open the window and try again.`;
-      return Promise.reject(new Error(closed));
-    }
+    if (!this.#hooks.open()) return Promise.reject(refuse("window_closed", { what }));
     return new Promise((resolve, reject) => {
       this.#last += 1;
       const id = this.#last;
       const late = () => {
         this.#waiting.delete(id);
-        reject(new Error(`the app window did not answer the request for its ${what} in time; try again`));
+        reject(refuse("window_silent", { what }));
       };
       this.#waiting.set(id, { resolve, reject, timer: setTimeout(late, limitMs) });
       this.#hooks.push(KINDS[kind], id, request);
@@ -58,8 +59,10 @@ export class AskWindow {
     if (!waiting) return;
     this.#waiting.delete(id as number);
     clearTimeout(waiting.timer);
-    const { ok, data, error } = recordOf(reply);
+    const { ok, data, error, why } = recordOf(reply);
+    const reasons = whySchema.safeParse(why).data;
     if (ok === true) waiting.resolve(data);
+    else if (reasons) waiting.reject(new Refusal(reasons));
     else
       waiting.reject(
         new Error(typeof error === "string" ? error : "the app window could not handle the alert request"),

@@ -1,5 +1,6 @@
 import type { ColourTheme } from "../../desktop/theme.ts";
 import type { Window } from "../../desktop/window.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 
 const REPAINT_MS = 300;
 
@@ -15,7 +16,7 @@ let printing = 0;
 /** The window's page on paper, which is light whatever the user's colours are. */
 export async function printPage(shell: Printer): Promise<Buffer> {
   const { ready: open, theme } = shell.window;
-  if (!open) throw new Error("the app window is closed; open ZUV and try again");
+  if (!open) throw refuse("window_closed");
   printing += 1;
   theme.colours = "light";
   try {

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { z } from "zod";
 import type { Window } from "../../desktop/window.ts";
 import type { ChartMove } from "../../shared/chart-view.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { AskWindow } from "./ask-window.ts";
 
 const MAX_WIDTH = 1600;
@@ -55,11 +56,9 @@ export async function screenshot(
   request: ScreenshotRequest,
   moveChart: (move: ChartMove) => Promise<unknown>,
 ): Promise<Screenshot> {
-  if (!window) throw new Error("The Zuvara window is closed. Open it and try again.");
+  if (!window) throw refuse("window_closed");
   if (window.minimized) {
-    throw new Error(
-      "The Zuvara window is minimized or hidden, so there is nothing to capture. Ask the user to show the window.",
-    );
+    throw refuse("window_out_of_sight");
   }
   const captured = request.target === "window" ? "window" : "chart";
   const { symbol, timeframe, by = "app" } = request;
@@ -71,7 +70,7 @@ export async function screenshot(
   const take = () => wait(PAINT_MS).then(() => window.picture({ rect: rect ?? undefined, maxWidth: MAX_WIDTH }));
   const { data, width, height } = await (captured === "chart" ? withoutOverlay(window, take) : take());
   if (data.length === 0 || width === 0 || height === 0) {
-    throw new Error("the window gave an empty picture (it may be covered or off screen); try again");
+    throw refuse("empty_picture");
   }
   const file = await keep(join(tmpdir(), "zuv-shots"), captured, data);
   return { captured, ...facts, width, height, bytes: data.length, file, png: data.toString("base64") };

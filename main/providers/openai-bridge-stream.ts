@@ -1,3 +1,4 @@
+import { t } from "../../shared/i18n/t.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
 import { failureOf } from "./openai-bridge-answer.ts";
 import {
@@ -85,7 +86,7 @@ export class StreamTranslator {
 
   end(): string {
     const last = this.#read(this.#line);
-    if (!this.#finish && !this.#done) throw new Error("the AI service broke off its answer");
+    if (!this.#finish && !this.#done) throw new Error(t("jawaban dari layanan AI terputus"));
     this.#extras.keepReasoning(this.#firstCall, this.#reasoning);
     const delta = { stop_reason: stopReason(this.#finish, this.#call !== undefined), stop_sequence: null };
     return (
@@ -145,7 +146,7 @@ export class StreamTranslator {
     const json = textOf(input);
     if (!json) return events;
     // Half of a call's arguments can still read well, with another volume or price in them.
-    if (call.block !== this.#block) throw new Error("the AI service mixed up the parts of its tool calls");
+    if (call.block !== this.#block) throw new Error(t("layanan AI mencampur bagian-bagian panggilan tool-nya"));
     return events + this.#delta({ type: "input_json_delta", partial_json: json });
   }
 

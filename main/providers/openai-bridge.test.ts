@@ -225,7 +225,7 @@ test.each([
 });
 
 test.each([
-  ["ends without a word", { raw: [delta({ content: "Hi" })] }, "broke off"],
+  ["ends without a word", { raw: [delta({ content: "Hi" })] }, "terputus"],
   ["is cut", { text: "one two three four", breakAfter: 3 }, "terminated"],
   ["tells an error", { text: "Hi", errorChunk: { message: "Overheated" } }, "Overheated"],
   [
@@ -240,7 +240,7 @@ test.each([
         delta({ tool_calls: [{ index, id: `c${index}`, function: { name: "look", arguments: '{"volume":0.1' } }] }),
       ),
     },
-    "mixed up",
+    "mencampur",
   ],
 ] as [string, OpenAiStep, string][])("an answer that %s is an error", async (_, step, message) => {
   await expect(stream(step)).rejects.toMatchObject({ type: "api_error", message: expect.stringContaining(message) });

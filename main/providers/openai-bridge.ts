@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { t } from "../../shared/i18n/t.ts";
 import { sameSecret } from "../same-secret.ts";
 import { withoutKey } from "./errors.ts";
 import { errorBody, errorOf, failureOf, fromOpenAi } from "./openai-bridge-answer.ts";
@@ -89,7 +90,8 @@ export class OpenAiBridge {
     try {
       answered = await this.#client.ask(upstream, toOpenAi(asked, upstream.baseURL, this.#extras), signal);
     } catch (error) {
-      if (!signal.aborted) refuse(502, `could not reach the AI service: ${(error as Error).message}`);
+      if (!signal.aborted)
+        refuse(502, t("layanan AI tidak bisa dihubungi: {error}", { error: (error as Error).message }));
       return;
     }
     if (answered.ok && asked.stream === true) return this.#stream(answered, asked.model, upstream, response, signal);

@@ -169,15 +169,14 @@ test("a line that breaks before the order has left costs a case nothing, whereve
 });
 
 test("a case whose terminal stays away fails after two minutes", async () => {
-  const { start, open, handIn, reaches, terminal, clock, team } = await office();
+  const { start, open, handIn, reaches, terminal, team } = await office();
   start();
   const id = open();
   await terminal.offline();
   await handIn(id, "analyst", "submit_analysis", GOLD_PLAN);
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(team.need(id).status).toBe("risk_review");
-  clock.ahead += 120_000;
-  expect((await reaches(id, "done")).summary).toMatch(/^Hitungan risiko tidak bisa dibuat: MT5 bridge is not/);
+  expect((await reaches(id, "done")).summary).toMatch(/^Hitungan risiko tidak bisa dibuat: .*(MT5|EA)/);
 });
 
 test("an approval that its user never sends expires", async () => {

@@ -1,4 +1,4 @@
-import { asProgram } from "../../core/call/call.ts";
+import { asProgram, sleptSince } from "../../core/call/call.ts";
 import type { TeamDesk } from "../../core/team/desk.ts";
 import { type Move, roleAt } from "../../core/team/moves/move.ts";
 import { guardPending, isGuardDecision } from "../../core/team/moves/order.ts";
@@ -7,6 +7,7 @@ import { end, start } from "../../core/team/moves/turns.ts";
 import type { LiveTeamSession, TeamSessionLog } from "../../shared/desks.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { userWords } from "../../shared/refusals/refusals.ts";
 import type { TeamCase, TeamCaseStatus, TeamRole } from "../../shared/team.ts";
 import { eventKind, type TeamEvent } from "./events.ts";
 import { RoleSessions, type RoleSessionsOptions } from "./role-sessions.ts";
@@ -16,11 +17,6 @@ import { sessionLogs } from "./session-logs.ts";
 const TICK_MS = 2000;
 const TRACK_MS = 5000;
 const GUARD_WATCH_MS = 20_000;
-/**
- * So long a case without an order is tried again when the line fails: an expert is gone for some seconds whenever its
- * chart changes, and minutes of AI work hang on it.
- */
-const LINE_MS = 120_000;
 
 const PRE_ORDER: readonly TeamCaseStatus[] = ["new", "analysing", "challenging", "risk_review", "approved"];
 /** Nothing of the case can be at the broker. */
@@ -48,8 +44,6 @@ interface Followed {
   checked?: boolean;
   /** Its order was on its way when the program last ended. */
   orphaned?: boolean;
-  /** Since when its terminal could not be asked. */
-  cutOffAt?: number;
   trackedAt?: number;
   watchedAt?: number;
   /** The guard's last decision that the user knows of. */
@@ -180,7 +174,7 @@ export class TeamCoordinator {
       await this.#options.desk.recover(id, followed.orphaned ? closedMeanwhile() : undefined);
     } else if (status === "new") this.#move(id, start());
     else if (status === "risk_review" && !followed.checked) await this.#checkRisk(id, followed);
-    else if (status === "approved") await this.#send(one, followed);
+    else if (status === "approved") await this.#send(one);
     else if (status === "waiting_entry" || status === "active") await this.#follow(one, followed);
     else this.#turns.give(one);
   }
@@ -192,27 +186,17 @@ export class TeamCoordinator {
       failed = failedHard(await this.#options.desk.riskChecks(id)).map(({ label, value }) => `${label} (${value})`);
     } catch (error) {
       if (this.#options.team.need(id).status !== "risk_review") return;
-      if (await this.#waitsForLine(id, followed, error)) return;
-      const why = t("Hitungan risiko tidak bisa dibuat: {why}", { why: errorText(error) });
+      const why = t("Hitungan risiko tidak bisa dibuat: {why}", { why: userWords(error) });
       return void this.#move(id, end("failed", why.slice(0, 380)));
     }
     followed.checked = true;
-    followed.cutOffAt = undefined;
     followed.again = true;
     if (failed.length === 0) return;
     const reason = t("Ditolak hitungan aplikasi: {list}.", { list: failed.join("; ") });
     this.#move(id, submitRiskReview("risk", { decision: "reject", reason }));
   }
 
-  /** Whether the next pass may do better with what failed before anything was sent. */
-  async #waitsForLine(id: number, followed: Followed, error: unknown): Promise<boolean> {
-    const { team, desk, now } = this.#options;
-    if (!(await desk.lineBroke(team.need(id).account, error))) return false;
-    followed.cutOffAt ??= now();
-    return now() - followed.cutOffAt < LINE_MS;
-  }
-
-  async #send({ id, mode, risk }: TeamCase, followed: Followed): Promise<void> {
+  async #send({ id, mode, risk }: TeamCase): Promise<void> {
     const { team, desk, now } = this.#options;
     if (mode === "advisor") {
       if (risk.lock && now() < Date.parse(risk.lock.expires_at)) return;
@@ -224,8 +208,9 @@ export class TeamCoordinator {
     } catch (error) {
       const after = team.need(id);
       if (after.status !== "approved" || after.hand.sending) throw error;
-      if (await this.#waitsForLine(id, followed, error)) return;
-      this.#move(id, end("failed", t("Order tidak terkirim: {why}", { why: errorText(error) }).slice(0, 380)));
+      // The next pass is another call, at the prices of after the sleep.
+      if (sleptSince()) return;
+      this.#move(id, end("failed", t("Order tidak terkirim: {why}", { why: userWords(error) }).slice(0, 380)));
     }
   }
 

@@ -1,10 +1,36 @@
+import { errorText } from "../error-text.ts";
 import { OrderError, type OrderFacts } from "../result.ts";
+import { ACCOUNT_NAME_REASONS } from "./account-names.ts";
 import { ACCOUNT_REASONS } from "./accounts.ts";
+import { AUTOMATION_REASONS } from "./automations.ts";
+import { DESK_TOOL_REASONS } from "./desk-tools.ts";
+import { DESK_REASONS } from "./desks.ts";
+import { INPUT_REASONS } from "./inputs.ts";
+import { KEPT_REASONS } from "./kept.ts";
+import { MARKET_REASONS } from "./market.ts";
 import { ORDER_REASONS } from "./orders.ts";
-import { aiText, type Reason, userText, type Wording } from "./wording.ts";
+import { PERMISSION_REASONS } from "./permissions.ts";
+import { TASK_REASONS } from "./tasks.ts";
+import { WINDOW_REASONS } from "./window.ts";
+import { aiText, type Reason, userText, type Wording, wording } from "./wording.ts";
 
 /** Everything that can be refused, and how it is said. */
-const REASONS = { ...ACCOUNT_REASONS, ...ORDER_REASONS };
+const REASONS = {
+  ...ORDER_REASONS,
+  ...PERMISSION_REASONS,
+  ...ACCOUNT_REASONS,
+  ...ACCOUNT_NAME_REASONS,
+  ...INPUT_REASONS,
+  ...MARKET_REASONS,
+  ...KEPT_REASONS,
+  ...TASK_REASONS,
+  ...AUTOMATION_REASONS,
+  ...DESK_REASONS,
+  ...DESK_TOOL_REASONS,
+  ...WINDOW_REASONS,
+  /** Words that nobody here has put in two languages. */
+  as_it_came: wording<{ words: string }>({ ai: "{words}", id: "{words}", en: "{words}" }),
+};
 
 export type Code = keyof typeof REASONS;
 type FactsOf<C extends Code> = (typeof REASONS)[C] extends Wording<infer Facts> ? Facts : never;
@@ -45,5 +71,18 @@ export class Refusal extends OrderError {
   }
 }
 
+/** Why something failed; of what nobody has given a code, its own words. */
+export const reasonsOf = (error: unknown): readonly Reason[] =>
+  (error instanceof OrderError && error.facts.why) || [because("as_it_came", { words: errorText(error) })];
+
+/** Why something failed, for the user, as part of a note. */
+export const userWords = (error: unknown): string => reasonsOf(error).map(toUser).join(" ");
+/** Whether something was refused for one of these reasons. */
+export const refusedFor = (error: unknown, ...codes: Code[]): boolean =>
+  error instanceof OrderError && (error.facts.why ?? []).some(({ code }) => codes.some((one) => one === code));
+
 /** To throw, for a single reason. */
 export const refuse = <C extends Code>(code: C, ...facts: Given<C>): Refusal => new Refusal([because(code, ...facts)]);
+
+/** To throw for a call whose inputs are missing or don't go together; `give` tells an AI what to give instead. */
+export const unfit = (give: string): Refusal => refuse("unfit_inputs", { give });

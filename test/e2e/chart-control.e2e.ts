@@ -1,9 +1,10 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { begin, callerNamed } from "../../core/call/call.ts";
+import { PAPER_RULES } from "../../core/risk/paper-account.ts";
 import { createAiActions } from "../../main/ai/actions.ts";
 import { AiActivity } from "../../main/ai/activity.ts";
-import { UiPolicy } from "../../main/ai/ui-policy.ts";
+import { UiSteps } from "../../main/ai/ui-steps.ts";
 import { AskWindow } from "../../main/page/ask-window.ts";
 import { schema } from "../../main/settings/schema.ts";
 import { freshFolder } from "../fresh-folder.ts";
@@ -26,11 +27,8 @@ async function aiOn(page: Page) {
     askUser: async () => {},
     settings: () => settings,
     activity: new AiActivity(),
-    policy: new UiPolicy({
-      ...{ locked: () => false, paused: () => false, scheduledAt: () => 0, now: Date.now },
-      mode: (source) => settings.aiUiControl[source],
-      perms: () => settings.aiUiPermissions,
-    }),
+    rules: () => PAPER_RULES,
+    steps: new UiSteps({ rules: () => PAPER_RULES, scheduledAt: () => 0, now: Date.now }),
   });
   // biome-ignore lint/suspicious/noExplicitAny: an answer is read as the test expects it
   const ai = (op: string, fields = {}): Promise<any> =>

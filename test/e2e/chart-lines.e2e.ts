@@ -61,7 +61,7 @@ test("lines are moved, closed and chosen by pointer and keys, and only what was 
   await page.getByLabel(/^Delete alert/).click();
   await page.getByLabel(/^Alert XAUUSD/).press("Delete");
   await page.getByLabel(/^Team plan/).press("Enter");
-  expect(await asked(page)).toEqual(["menu o6:price", "alert menu 7", "alert delete 7", "alert delete 7", "team 8"]);
+  expect(await asked(page)).toEqual(["menu o6:price", "menu a:7", "delete a:7", "delete a:7", "team 8"]);
 
   // A press right after the chart was let go finds its line, where that lies now.
   await pull(page, page.locator(".chart-price-axis"), 60);

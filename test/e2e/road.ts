@@ -17,9 +17,9 @@ export async function openRoad(settings: object = {}): Promise<Opened> {
   return opened;
 }
 
-/** An AI client on the user's computer, joined as its settings would join it. */
-export async function joinAi(dataDir: string): Promise<Client> {
-  const env = { ZUV_USER_DATA_DIR: dataDir };
+/** An AI client on the user's computer, joined as its settings would join it; "terminal" is one in the window's terminal. */
+export async function joinAi(dataDir: string, source?: "terminal"): Promise<Client> {
+  const env = { ZUV_USER_DATA_DIR: dataDir, ...(source && { ZUV_MCP_SOURCE: source }) };
   const ai = await connected(new StdioClientTransport({ command: process.execPath, args: ["dist/shim.js"], env }));
   onTestFinished(() => ai.close());
   return ai;

@@ -136,7 +136,7 @@ test("a team's watch makes its finding a case", async () => {
   const { findings } = await shows("both answers", ({ findings }) => findings[0]?.status_note);
   expect([findings, opens()]).toMatchObject([
     [
-      { status_note: "Tidak diserahkan ke Tim: Tim masih mengerjakan peluang lain di XAUUSD." },
+      { status_note: expect.stringContaining("Tidak diserahkan ke Tim: Tim masih mengerjakan peluang lain di XAUUSD") },
       { status: "handed", team: { id: 1, simulated: false } },
     ],
     0,

@@ -20,7 +20,7 @@ test("every request is answered at once, by its own number, also those that no s
     expect(new Map(zuv.alertReply.mock.calls as [number, unknown][])).toEqual(
       new Map<number, unknown>([
         [7, { ok: true, data: [] }],
-        [8, { ok: false, error: expect.stringContaining("not on the Market screen") }],
+        [8, expect.objectContaining({ ok: false, why: [expect.objectContaining({ code: "no_chart_shown" })] })],
         [9, refusal],
       ]),
     ),

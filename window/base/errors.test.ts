@@ -7,9 +7,8 @@ import { begin, callerNamed } from "../../core/call/call.ts";
 import type { GridRequest } from "../../core/risk/bundles/grid-legs.ts";
 import type { TradeGuard } from "../../core/risk/guard.ts";
 import { aiStopReason } from "../../core/risk/halt.ts";
-import { type PaperAccount, paperGuard } from "../../core/risk/paper-account.ts";
+import { PAPER_RULES, type PaperAccount, paperGuard } from "../../core/risk/paper-account.ts";
 import type { NewOrder } from "../../core/risk/previews/new-order.ts";
-import { aiOrdersHeld } from "../../main/ai/tool-gate.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { humaniseError, humaniseErrorLine } from "./errors.ts";
@@ -83,10 +82,10 @@ test.each([
 ])("%j is told as %j", (text, told) => expect(humaniseError(text)).toBe(told));
 
 test("an AI's order that was held back is told in the reader's language", () => {
-  const aiPause = () => ({ paused: true, by: "user", reason: "", at: "2024-06-03T03:45:00Z" }) as const;
-  const { guard } = paperGuard({}, { aiPause });
-  const paused = begin(callerNamed("mcp"), () => aiStopReason(guard));
-  for (const reason of [paused, aiOrdersHeld({ holdsAiOrders: true })]) {
+  const pause = { paused: true, by: "user", reason: "", at: "2024-06-03T03:45:00Z" } as const;
+  for (const now of [{ pause }, { holdsOrders: true }]) {
+    const { guard } = paperGuard({}, { rules: () => ({ ...PAPER_RULES, ...now }) });
+    const reason = begin(callerNamed("mcp"), () => aiStopReason(guard, true));
     expect(humaniseError(reason)).toMatch(/^Order dari AI .* Tidak ada order yang dikirim/);
   }
 });

@@ -1,9 +1,9 @@
 import type { Candle } from "../../core/studies/records.ts";
 import { realistic } from "../../core/studies/testing.ts";
 import { secondsOfTime, timeOfSeconds } from "../base/chart/candle-time.ts";
-import type { ExecMark } from "../base/chart/marks/exec-marks.ts";
-import type { NewsDetail, NewsItem } from "../base/chart/marks/news-groups.ts";
 import type { StudyView } from "../base/chart/study-view.ts";
+import type { ExecMark } from "../market/executions/exec-marks.ts";
+import type { NewsDetail, NewsItem } from "../news/on-chart/news-groups.ts";
 import { computeStudy } from "../studies/compute.ts";
 import { findStudy } from "../studies/definitions.ts";
 import { newStudyInstance } from "../studies/instance.ts";

@@ -2,13 +2,20 @@ import { useEffect, useMemo, useState } from "react";
 import { BUILTIN_STUDIES } from "../../core/studies/catalogue.ts";
 import { createRangeBus } from "../base/chart/buses.ts";
 import { CandleChart } from "../base/chart/candle-chart.tsx";
-import type { ChartPoint } from "../base/chart/geometry.ts";
 import { CHART_KINDS } from "../base/chart/kinds/chart-kinds.ts";
+import type { ChartLayer } from "../base/chart/layer.ts";
+import { baselineLayer } from "../base/chart/marks/baseline-handle.tsx";
 import type { ChartLook } from "../base/chart/paint/look.ts";
-import type { CandleChartProps, ChartDraw } from "../base/chart/props.ts";
+import type { CandleChartProps } from "../base/chart/props.ts";
 import type { ScaleMode } from "../base/chart/scales/price-scale.ts";
 import type { StudyAction, StudyView } from "../base/chart/study-view.ts";
 import { ContextMenu, type MenuItem } from "../base/widgets/menu.tsx";
+import { noteDraft } from "../drawings/layer/note-draft.ts";
+import { useDrawingsLayer } from "../drawings/layer/use-drawings-layer.tsx";
+import { useExecutionsLayer } from "../market/executions/executions-layer.tsx";
+import { plusLayer } from "../market/menus/plus-button.tsx";
+import { useNewsLayer } from "../news/on-chart/news-layer.tsx";
+import { editor, HOST } from "./bench/editor.ts";
 import { madeUpCandles, madeUpExecs, madeUpNews, madeUpStudy, SERVER_OFFSET_MS } from "./chart-data.ts";
 import { scene } from "./fake-api.ts";
 
@@ -28,9 +35,7 @@ const LOOK: ChartLook = {
     candle: ["#2563eb", "#262626", "#4f86e0", "#e8f4fc"],
   }),
 };
-const MARKS: Partial<CandleChartProps> = scene("marks")
-  ? { events: madeUpNews(ALL), execs: madeUpExecs(ALL), sessionBreaks: true }
-  : {};
+const [NEWS, EXECS] = scene("marks") ? [madeUpNews(ALL), madeUpExecs(ALL)] : [undefined, null];
 const TROUBLE: Partial<CandleChartProps> = scene("trouble")
   ? { pausedStudies: [{ uid: "paused", type: "adx", name: "ADX 14", why: "Too slow for so many candles." }] }
   : {};
@@ -93,18 +98,10 @@ function useStudies(count: number) {
   return { studies, maxPane, onStudy, onPaneHeight: (uid: string, height: number) => change(uid, { height }) };
 }
 
-function useNotes(): ChartDraw {
-  const [notes, setNotes] = useState<{ points: ChartPoint[]; text: string }[]>([]);
-  return {
-    ...{ tool: null, magnet: false, keep: false, count: notes.length, onSelect() {}, onToolEnd() {} },
-    onCreate: (note) => setNotes([...notes, note]),
-    render: (geo) =>
-      notes.map(({ points: [{ t, p }], text }) => (
-        <text key={`${t} ${p}`} x={geo.x(geo.indexOfTime(t))} y={geo.y(p)} fill="var(--ink)">
-          {text}
-        </text>
-      )),
-  };
+function useLayers(baseline: ChartLayer): ChartLayer[] {
+  const drawings = useDrawingsLayer(editor, "M15", HOST);
+  const plus = plusLayer(({ price }) => Object.assign(told, { plus: price }));
+  return [drawings, baseline, plus, useExecutionsLayer(EXECS), useNewsLayer(NEWS)];
 }
 
 /**
@@ -115,8 +112,8 @@ function useNotes(): ChartDraw {
 export function ChartScreen() {
   const { candles, onNeedHistory } = useCandles();
   const studies = useStudies(candles.length);
-  const draw = useNotes();
-  const [baseline, setBaseline] = useState(0.5);
+  const [baseline, onBaseline] = useState(0.5);
+  const layers = useLayers(KIND === "baseline" ? baselineLayer({ baseline, onBaseline }) : { id: "baseline" });
   const [crossTime, setCrossTime] = useState<number | null>(null);
   const [menu, setMenu] = useState<{ x: number; y: number; items: MenuItem[] }>();
   const shared = { candles, digits: 2, bid: candles.at(-1)?.close, serverOffsetMs: SERVER_OFFSET_MS, rangeBus: BUS };
@@ -125,23 +122,25 @@ export function ChartScreen() {
     <div style={{ display: "grid", gridAutoFlow: "column", gridAutoColumns: "1fr", gap: 8, height: "100%" }}>
       <CandleChart
         title="XAUUSD M15"
-        {...{ ...shared, ...studies, ...MARKS, ...TROUBLE, draw, baseline, onNeedHistory }}
+        {...{ ...shared, ...studies, ...TROUBLE, layers, baseline, onNeedHistory }}
         kind={KIND}
         scale={SCALE}
         look={LOOK}
         rangeLead
-        onBaseline={setBaseline}
+        sessionBreaks={scene("marks")}
         onCrossTime={BUS ? setCrossTime : undefined}
         onRange={(from, to) => Object.assign(told, { range: { from, to } })}
-        onPlus={({ price }) => Object.assign(told, { plus: price })}
-        onMenu={({ clientX: x, clientY: y, reset, note, ...place }) => {
+        onMenu={({ clientX: x, clientY: y, reset, ...place }) => {
           Object.assign(told, { place });
           setMenu({
             x,
             y,
             items: [
               { label: "Reset", run: reset },
-              { label: "Note", run: note },
+              {
+                label: "Note",
+                run: () => noteDraft.set({ editor, point: { t: place.time, p: place.price }, x: place.x, y: place.y }),
+              },
             ],
           });
         }}

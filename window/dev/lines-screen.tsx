@@ -1,7 +1,12 @@
 import { useMemo, useState } from "react";
 import { CandleChart } from "../base/chart/candle-chart.tsx";
-import type { ChartLine } from "../base/chart/chart-line.ts";
 import { formatNumber, formatSigned } from "../base/format.ts";
+import { useAlertLinesLayer } from "../market/alerts/alert-layer.tsx";
+import { plusLayer } from "../market/menus/plus-button.tsx";
+import type { TradeLook } from "../market/trade-lines/line-style.ts";
+import { useTradeLayers } from "../market/trade-lines/trade-layers.tsx";
+import type { TradeLine } from "../market/trade-lines/trade-line.ts";
+import { usePlanLinesLayer } from "../team/plan-layer.tsx";
 import { madeUpCandles } from "./chart-data.ts";
 import { scene } from "./fake-api.ts";
 
@@ -10,18 +15,18 @@ const SEEN = CANDLES.slice(-110);
 const LOW = Math.min(...SEEN.map(({ low }) => low));
 const HIGH = Math.max(...SEEN.map(({ high }) => high));
 const BID = CANDLES[CANDLES.length - 1].close;
-const LOOK = { labelLeft: scene("left"), labelSplit: scene("split") };
+const LOOK: TradeLook = { labelSide: scene("left") ? "left" : scene("split") ? "split" : "right" };
 
 /** So many per cent up the prices in view. */
 const at = (percent: number) => Math.round(LOW * 100 + (HIGH - LOW) * percent) / 100;
-const withProfit = (text: string, profit: number): Pick<ChartLine, "label" | "pl"> => ({
+const withProfit = (text: string, profit: number): Pick<TradeLine, "label" | "pl"> => ({
   label: text + formatSigned(profit),
   pl: { chars: formatSigned(profit).length, tone: profit > 0 ? "up" : "down" },
 });
 
-function trade(owner: string, type: string, price: number, levels: { sl?: number; tp?: number } = {}): ChartLine[] {
+function trade(owner: string, type: string, price: number, levels: { sl?: number; tp?: number } = {}): TradeLine[] {
   const resultAt = (other: number) => (other - price) * (type.startsWith("BUY") ? 10 : -10);
-  const both = (["sl", "tp"] as const).map((kind): ChartLine => {
+  const both = (["sl", "tp"] as const).map((kind): TradeLine => {
     const name = kind.toUpperCase();
     const level = levels[kind] ?? price;
     const note = (other: number) => `${formatNumber(other)}, ${formatSigned(resultAt(other))}`;
@@ -39,13 +44,13 @@ function trade(owner: string, type: string, price: number, levels: { sl?: number
   const add = both.filter((line) => line.price === price);
   const common = { owner, type, price, add, own: true, volume: 0.1, tip: `#${owner.slice(1)}` };
   const text = `${type} ${formatNumber(0.1)} lot`;
-  const entry: ChartLine = owner.startsWith("p")
+  const entry: TradeLine = owner.startsWith("p")
     ? { ...common, id: owner, kind: "entry", profit: resultAt(BID), ...withProfit(`${text}, `, resultAt(BID)) }
     : { ...common, id: `${owner}:price`, kind: "pending", drag: true, label: text };
   return [entry, ...both.filter((line) => !add.includes(line))];
 }
 
-const LINES: ChartLine[] = [
+const LINES: TradeLine[] = [
   ...trade("p1", "SELL", at(80), { sl: at(95), tp: at(68) }),
   ...trade("p2", "SELL", at(60)),
   ...trade("p3", "BUY", at(42), { tp: at(68) }),
@@ -53,9 +58,11 @@ const LINES: ChartLine[] = [
   ...trade("p5", "BUY", at(39), { sl: at(30) }),
   ...trade("o6", "BUY LIMIT", at(18)),
   ...Array.from({ length: scene("many") ? 90 : 0 }, (_, i) => trade(`o${100 + i}`, "SELL LIMIT", at(i + 5))).flat(),
-  { id: "a:7", kind: "alert", price: at(50), drag: true, label: `XAUUSD ≥ ${formatNumber(at(50))}`, tip: "once" },
-  { id: "team:8:e", kind: "alert", team: true, price: at(8), label: "Team plan: BUY", tip: "Waits for review" },
 ];
+const ALERT = { id: "a:7", price: at(50), label: `XAUUSD ≥ ${formatNumber(at(50))}`, tip: "once", dim: false };
+const PLAN = { id: "team:8:e", caseId: 8, price: at(8), label: "Team plan: BUY", tip: "Waits for review", dim: false };
+const [ALERTS, PLANS] = [[ALERT], [PLAN]];
+const MODE = scene("compact") ? "compact" : scene("hidden") ? "hidden" : "all";
 
 /** Everything that the chart asked for, for whoever drives the page. */
 const asked: string[] = [];
@@ -66,25 +73,31 @@ const ask = (...words: (string | number)[]) => void asked.push(words.join(" "));
 export function LinesScreen() {
   const [closed, setClosed] = useState<(string | undefined)[]>([]);
   const lines = useMemo(() => LINES.filter(({ owner }) => !owner || !closed.includes(owner)), [closed]);
+  const [trades, buttons] = useTradeLayers(
+    { lines, mode: MODE, look: LOOK },
+    {
+      onMove: ({ id, price: from }, price) => ask("move", id, (price - from).toFixed(2)),
+      onClose: ({ id, owner }) => {
+        ask("close", id);
+        setClosed([...closed, owner]);
+      },
+      onMenu: ({ id }) => ask("menu", id),
+    },
+  );
+  const alerts = useAlertLinesLayer(ALERTS, "var(--draw-1)", {
+    onMove: ({ id, price: from }, price) => ask("move", id, (price - from).toFixed(2)),
+    onDelete: ({ id }) => ask("delete", id),
+    onMenu: ({ id }) => ask("menu", id),
+  });
+  const plans = usePlanLinesLayer(PLANS, "var(--draw-1)", (id) => ask("team", id));
   return (
     <CandleChart
       title="XAUUSD M15"
       candles={CANDLES}
       digits={2}
       bid={BID}
-      look={LOOK}
-      lines={lines}
-      tradeMode={scene("compact") ? "compact" : scene("hidden") ? "hidden" : "all"}
-      onLineMove={(line, price) => ask("move", line.id, (price - line.price).toFixed(2))}
-      onLineClose={({ id, owner }) => {
-        ask("close", id);
-        setClosed([...closed, owner]);
-      }}
-      onLineMenu={({ id }) => ask("menu", id)}
-      onAlertAct={(id, action) => ask("alert", action, id)}
-      onTeamLine={(id) => ask("team", id)}
+      layers={[plans, trades, alerts, buttons, plusLayer(() => ask("plus"))]}
       onMenu={() => ask("chart menu")}
-      onPlus={() => ask("plus")}
     />
   );
 }

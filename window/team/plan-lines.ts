@@ -1,17 +1,26 @@
 import type { TeamBoardCase } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
-import type { ChartLine } from "../base/chart/chart-line.ts";
 
 type Planned = Pick<TeamBoardCase, "id" | "symbol" | "status" | "levels">;
 
-function linesOf({ id, status, levels }: Planned): ChartLine[] {
+/** A level of a plan, as a line on the chart. */
+export interface PlanLine {
+  id: string;
+  caseId: number;
+  price: number;
+  label: string;
+  tip: string;
+  /** The plan isn't approved yet. */
+  dim: boolean;
+}
+
+function linesOf({ id, status, levels }: Planned): PlanLine[] {
   if (!levels) return [];
   const { side, entry_from, entry_to, sl, tps } = levels;
-  const line = (part: string, price: number, name: string): ChartLine => ({
+  const line = (part: string, price: number, name: string): PlanLine => ({
     id: `team:${id}:${part}`,
-    kind: "alert",
-    team: true,
+    caseId: id,
     dim: status !== "approved",
     price,
     label: `${t("Tim #{id}", { id })} ${name}`,
@@ -29,5 +38,5 @@ function linesOf({ id, status, levels }: Planned): ChartLine[] {
 }
 
 /** The levels of the symbol's plans that have not become orders yet. */
-export const teamPlanLines = (board: { cases: readonly Planned[] } | undefined, symbol: string): ChartLine[] =>
+export const teamPlanLines = (board: { cases: readonly Planned[] } | undefined, symbol: string): PlanLine[] =>
   (board?.cases ?? []).filter((one) => stripSymbolSuffix(one.symbol) === stripSymbolSuffix(symbol)).flatMap(linesOf);

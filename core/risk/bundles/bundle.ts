@@ -3,14 +3,14 @@ import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/o
 import { fateOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
-import { lineBroke } from "../../broker/line.ts";
+import type { Persist } from "../../broker/line.ts";
 import { type ConfirmResult, confirmNow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { failureLine, GuardError } from "../guard-error.ts";
-import { aiHeldReason, aiStopReason } from "../halt.ts";
-import { despiteLine, lineReturns } from "../line-returns.ts";
+import { aiStopReason } from "../halt.ts";
 import { type Confirmable, DECLINED, type StoredPreview } from "../open-previews.ts";
+import { guardPersistence } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
@@ -113,14 +113,10 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   const steps: BundleStep[] = [];
   let failed = 0;
   let unwritten: string | undefined;
-  let waits = true;
+  // A terminal that is gone for some seconds must not leave half a grid.
+  const persist = guardPersistence(guard);
   for (const leg of bundle.legs) {
-    let { step, audit_error, cause } = await confirmStep(guard, leg);
-    // Without this a terminal that is gone for some seconds leaves half a grid. Of a refused step nothing has left.
-    if (waits && step.fate === "refused" && (await lineBroke(guard.broker, cause))) {
-      waits = await lineReturns(guard);
-      if (waits) ({ step, audit_error } = await confirmStep(guard, leg));
-    }
+    const { step, audit_error } = await confirmStep(guard, leg, persist);
     unwritten ??= audit_error;
     steps.push(step);
     if (step.error !== undefined) failed += 1;
@@ -168,8 +164,7 @@ export function bundleRow({ token, kind, symbol, grid_id, account }: Bundle) {
 function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
   const reason =
     (bundle.declined && DECLINED) ??
-    aiStopReason(guard) ??
-    (bundle.kind === "grid" ? aiHeldReason(guard) : undefined) ??
+    aiStopReason(guard, bundle.kind === "grid") ??
     (guard.now() > bundle.expiresAt ? guard.expiredText() : undefined);
   if (!reason) return;
   guard.auditSafe("rejected", { ...bundleRow(bundle), detail: { reasons: [reason] } });
@@ -179,13 +174,14 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
 async function confirmStep(
   guard: TradeGuard,
   { label, preview }: BundleLeg,
-): Promise<{ step: BundleStep; audit_error?: string; cause?: unknown }> {
+  persist: Persist,
+): Promise<{ step: BundleStep; audit_error?: string }> {
   try {
-    const { executed, fate, result, audit_error } = await confirmNow(guard, preview);
+    const { executed, fate, result, audit_error } = await persist(() => confirmNow(guard, preview));
     const order = typeof result.order === "number" && { order: result.order };
     return { step: { step: label, sent: executed, ...(fate && { fate }), ...order }, audit_error };
   } catch (error) {
-    return { step: { step: label, sent: false, fate: fateOf(error), error: errorText(error) }, cause: error };
+    return { step: { step: label, sent: false, fate: fateOf(error), error: errorText(error) } };
   }
 }
 
@@ -221,11 +217,12 @@ async function setBasket(
   const request: TradeRequest = { action: "basket", id: bundle.grid_id, target, tickets: tickets.join(",") };
   const row = { ...bundleRow(bundle), action: "basket", request };
   try {
-    await despiteLine(guard, async () => {
+    const setTarget = async () => {
       const stop = guard.mode === "DRY_RUN" ? "DRY_RUN was switched on meanwhile" : aiStopReason(guard);
       if (stop) throw new GuardError([stop]);
       await guard.broker.trade(request, false);
-    });
+    };
+    await guardPersistence(guard)(setTarget, { twice: true });
     guard.auditSafe("executed", { ...row, detail: { tickets } });
     return { set: true, target, tickets };
   } catch (error) {

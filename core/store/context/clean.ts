@@ -1,3 +1,4 @@
+import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import {
   type AttachmentInput,
   MAX_ATTACHMENT,
@@ -17,7 +18,7 @@ const cutList = (texts: string[] | undefined, length: number, count: number): st
 export function cleanNote(input: Partial<NoteBody>): NoteBody {
   const goal = cut(input.goal, 1000);
   const status = cut(input.status, 2000);
-  if (!goal && !status) throw new Error("a note needs at least its goal or its status");
+  if (!goal && !status) throw refuse("note_empty");
   return {
     goal,
     decisions: cutList(input.decisions, 400, 20),
@@ -36,15 +37,15 @@ export function cleanPreference(input: { key: string; text: string }): { key: st
     .replace(/^-|-$/g, "")
     .slice(0, 60);
   const text = cut(input.text, 600);
-  if (!key || !text) throw new Error("a preference needs a key and its text");
+  if (!key || !text) throw refuse("preference_empty");
   return { key, text };
 }
 
 export function cleanStrategy(input: StrategyInput): StrategyBody {
   const name = cut(input.name, 80);
-  if (!name) throw new Error("a strategy needs a name");
+  if (!name) throw unfit("a strategy needs a name");
   const symbol = input.symbol.trim();
-  if (!symbol) throw new Error("a strategy needs its symbol");
+  if (!symbol) throw unfit("a strategy needs its symbol");
   const params = Object.entries(input.params ?? {})
     .slice(0, 40)
     .map(([key, value]) => [key.slice(0, 40), typeof value === "string" ? value.slice(0, 300) : value] as const);
@@ -61,11 +62,9 @@ export function cleanStrategy(input: StrategyInput): StrategyBody {
 }
 
 export function cleanAttachment({ name, kind, content, note }: AttachmentInput) {
-  if (!content) throw new Error("the attachment is empty");
+  if (!content) throw unfit("the attachment is empty");
   if (content.length > MAX_ATTACHMENT) {
-    throw new Error(
-      `an attachment holds up to ${MAX_ATTACHMENT} characters; this one has ${content.length}. Shorten it (a summary, fewer rows).`,
-    );
+    throw refuse("attachment_too_long", { most: MAX_ATTACHMENT, length: content.length });
   }
   return {
     name: cut(name.replace(/[/\\]/g, "_"), 80) || "file",

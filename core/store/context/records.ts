@@ -101,6 +101,3 @@ export interface StrategyAttachment {
   created_by: string;
   created_at: string;
 }
-
-/** Also for an item of another account: that one is as good as missing. */
-export const notOnAccount = (what: string, id: number) => new Error(`no ${what} ${id} on this account`);

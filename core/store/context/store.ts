@@ -1,3 +1,4 @@
+import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { type AccountScope, type Db, openDb, sql, tx } from "../db.ts";
 import { overlaid } from "../overlaid.ts";
 import { cleanAttachment, cleanNote, cleanPreference, cleanStrategy } from "./clean.ts";
@@ -9,7 +10,6 @@ import {
   MAX_PREFERENCES,
   type NoteBody,
   type NoteKind,
-  notOnAccount,
   type Preference,
   STRATEGY_STATUSES,
   type Strategy,
@@ -87,7 +87,7 @@ export class ContextStore {
   /** A note that the user has corrected once stays marked so. */
   updateNote(id: number, change: Partial<Omit<NoteBody, "prices">>, byUser: boolean, at = new Date()): ContextNote {
     const stored = this.getNote(id);
-    if (!stored) throw notOnAccount("note", id);
+    if (!stored) throw refuse("not_on_account", { what: "note", number: id });
     const data = JSON.stringify(cleanNote(overlaid(stored, change)));
     const query = `UPDATE context_notes SET data = ?, updated_at = ?, edited = max(edited, ?) WHERE id = ?
       RETURNING ${NOTE_COLUMNS}`;
@@ -119,7 +119,7 @@ export class ContextStore {
       ).get(preference);
       if (replaced) return replaced;
       if (this.preferences().length >= MAX_PREFERENCES) {
-        throw new Error(`there are already ${MAX_PREFERENCES} preferences: remove one first`);
+        throw refuse("preferences_full", { most: MAX_PREFERENCES });
       }
       return sql<Preference>(
         this.#db,
@@ -145,7 +145,7 @@ export class ContextStore {
   /** Throws when the account has none of this id. */
   needStrategy(id: number): Strategy {
     const strategy = this.getStrategy(id);
-    if (!strategy) throw notOnAccount("strategy", id);
+    if (!strategy) throw refuse("not_on_account", { what: "strategy", number: id });
     return strategy;
   }
 
@@ -186,10 +186,10 @@ export class ContextStore {
     const { approved_at, approval_note, version } = this.needStrategy(id);
     const said = approvalNote.trim().slice(0, 500);
     if (status === "approved" && !said) {
-      throw new Error("approving a strategy needs approval_note: what the user said or did to approve this version");
+      throw unfit("approving a strategy needs approval_note: what the user said or did to approve this version");
     }
     if ((status === "running" || status === "paused") && !approved_at) {
-      throw new Error(`strategy ${id} is not approved yet (version ${version}): it cannot be ${status}`);
+      throw refuse("strategy_not_approved", { number: id, version, status });
     }
     const now = at.toISOString();
     const approval = status === "approved" ? [now, said] : [approved_at, approval_note];
@@ -216,7 +216,7 @@ export class ContextStore {
     const { version, attachments } = this.needStrategy(strategyId);
     const file = { ...cleanAttachment(input), strategyId, version, by, at: at.toISOString() };
     if (attachments.length >= MAX_ATTACHMENTS) {
-      throw new Error(`strategy ${strategyId} already has ${MAX_ATTACHMENTS} attachments: remove one first`);
+      throw refuse("attachments_full", { number: strategyId, most: MAX_ATTACHMENTS });
     }
     const query = `INSERT INTO strategy_files (strategy_id, version, name, kind, bytes, note, content, created_by, created_at)
       VALUES (@strategyId, @version, @name, @kind, @bytes, @note, @content, @by, @at) RETURNING ${FILE_COLUMNS}`;
@@ -242,7 +242,7 @@ export class ContextStore {
 
   #owner(what: string): string {
     const account = this.#account;
-    if (!account) throw new Error(`no account is connected yet: ${what} belongs to an account`);
+    if (!account) throw refuse("no_account", { what });
     return account;
   }
 

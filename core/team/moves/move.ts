@@ -1,3 +1,4 @@
+import { type Refusal, refuse } from "../../../shared/refusals/refusals.ts";
 import {
   type TeamCase,
   type TeamCaseStatus,
@@ -7,7 +8,6 @@ import {
   TURN_MINUTES,
 } from "../../../shared/team.ts";
 import { iso } from "../../iso.ts";
-import { TeamError } from "../error.ts";
 
 /** How long a note's sentence may be. */
 export const SENTENCE = 400;
@@ -34,14 +34,15 @@ export function deadlineAt(status: TeamCaseStatus, time: number): string | null 
 }
 
 export function turn({ id, status, outcome }: TeamCase, role: TeamRole | "app", expected: TeamCaseStatus): void {
-  if (status === "done") throw new TeamError("closed", `team case ${id} has ended (${outcome ?? "done"})`);
-  if (status !== expected) throw new TeamError("wrong_status", `team case ${id} is at "${status}", not "${expected}"`);
+  if (status === "done") throw refuse("case_over", { number: id, outcome: outcome ?? "done" });
+  if (status !== expected) throw elsewhere({ id }, `is at "${status}", not "${expected}"`);
   if (TURN[expected] === role) return;
-  throw new TeamError(
-    "wrong_role",
-    `the ${role} role may not do this: at "${expected}" it is the ${TURN[expected] ?? "nobody"}'s turn`,
-  );
+  throw unfit(`the ${role} role may not do this: at "${expected}" it is the ${TURN[expected] ?? "nobody"}'s turn`);
 }
 
-export const wrongStatus = ({ id }: TeamCase, what: string): TeamError =>
-  new TeamError("wrong_status", `team case ${id} ${what}`);
+/** The case stands where this can't be done; `what` says so to an AI. */
+export const elsewhere = ({ id }: Pick<TeamCase, "id">, what: string): Refusal =>
+  refuse("case_elsewhere", { number: id, what });
+
+/** What a role hands in can't be taken; `rule` tells it what to hand in instead. */
+export const unfit = (rule: string): Refusal => refuse("hand_in_unfit", { rule });

@@ -1,8 +1,7 @@
 import type { DeskHand, TeamCase, TeamExecution, TeamNote } from "../../../shared/team.ts";
 import { flat } from "../../desks/flat.ts";
 import { iso } from "../../iso.ts";
-import { TeamError } from "../error.ts";
-import { type Move, SENTENCE, turn, wrongStatus } from "./move.ts";
+import { elsewhere, type Move, SENTENCE, turn } from "./move.ts";
 import { end, notice } from "./turns.ts";
 
 export const remember =
@@ -50,7 +49,7 @@ export const executed =
   (sent: Pick<TeamExecution, "tickets" | "lot" | "price">, isFilled: boolean): Move =>
   (now, { time }) => {
     turn(now, "app", "approved");
-    if (sent.tickets.length === 0) throw new TeamError("bad_input", "an executed case needs the ticket of its order");
+    if (sent.tickets.length === 0) throw new Error("an executed case needs the ticket of its order");
     // An order that is found late has been waiting since it left.
     const sent_at = now.hand.sending?.at ?? iso(time);
     const text = `${now.plan?.side} ${sent.lot} ${now.symbol}`;
@@ -66,7 +65,7 @@ export const executed =
 export const filled =
   (price: number): Move =>
   (now, { time }) => {
-    if (now.status !== "waiting_entry" || !now.execution) throw wrongStatus(now, "is not waiting for an entry");
+    if (now.status !== "waiting_entry" || !now.execution) throw elsewhere(now, "is not waiting for an entry");
     return {
       status: "active",
       execution: { ...now.execution, price, filled_at: iso(time) },
@@ -75,7 +74,7 @@ export const filled =
   };
 
 export function openExecution(now: TeamCase): TeamExecution {
-  if (now.status !== "active" || !now.execution) throw wrongStatus(now, "has no open position");
+  if (now.status !== "active" || !now.execution) throw elsewhere(now, "has no open position");
   return now.execution;
 }
 

@@ -3,9 +3,8 @@ import { flat } from "../../desks/flat.ts";
 import { iso } from "../../iso.ts";
 import { fitLegs, floorToStep, splitLot } from "../../risk/volume.ts";
 import { ct } from "../../text/ct.ts";
-import { TeamError } from "../error.ts";
 import { lockHash, TINY } from "../plan.ts";
-import { type Move, type NewNote, SENTENCE, turn, wrongStatus } from "./move.ts";
+import { elsewhere, type Move, type NewNote, SENTENCE, turn, unfit } from "./move.ts";
 
 const DEFAULT_APPROVAL_MINUTES = 15;
 
@@ -31,8 +30,8 @@ export const setRiskChecks =
   ({ targets, ...figures }: RiskFigures): Move =>
   (now) => {
     turn(now, "risk", "risk_review");
-    if (now.risk.decision) throw new TeamError("wrong_status", "the risk review is already decided");
-    if (!now.plan) throw wrongStatus(now, "is not waiting for its risk checks");
+    if (now.risk.decision) throw unfit("the risk review is already decided");
+    if (!now.plan) throw elsewhere(now, "is not waiting for its risk checks");
     const why = ct(
       "Risiko {risk}% hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.",
       { risk: now.plan.risk_percent, m: targets, n: now.plan.tps.length },
@@ -53,11 +52,11 @@ export const submitRiskReview =
   (role: TeamRole, given: RiskDecision, approvalMinutes = DEFAULT_APPROVAL_MINUTES): Move =>
   (now, { time }) => {
     turn(now, role, "risk_review");
-    if (!now.plan) throw new TeamError("wrong_status", "there is no plan to review");
+    if (!now.plan) throw unfit("there is no plan to review");
     const { risk } = now;
     const { decision } = given;
     const reason = flat(given.reason, 500);
-    if (!reason) throw new TeamError("bad_input", "give the reason in a sentence");
+    if (!reason) throw unfit("give the reason in a sentence");
     if (decision === "reject") {
       return {
         status: "reviewing",
@@ -68,11 +67,11 @@ export const submitRiskReview =
       };
     }
     if (risk.checks.length === 0 || risk.lot === null) {
-      throw new TeamError("no_checks", "the app's risk checks are not in yet: read the case again in a moment");
+      throw unfit("the app's risk checks are not in yet: read the case again in a moment");
     }
     const failed = failedHard(now).map(({ label }) => label);
     if (failed.length > 0) {
-      throw new TeamError("hard_check", `cannot approve: ${failed.join(", ")} failed. Reject, with the reason.`);
+      throw unfit(`cannot approve: ${failed.join(", ")} failed. Reject, with the reason.`);
     }
 
     const allowed = approvedLot(now, risk.lot, given);
@@ -99,18 +98,17 @@ export const submitRiskReview =
 
 function approvedLot({ symbol, risk }: TeamCase, lot: number, { decision, max_lot = 0 }: RiskDecision): number {
   if (decision === "approve") {
-    if (max_lot > lot) throw new TeamError("bad_input", `the lot cannot be raised above ${lot}`);
+    if (max_lot > lot) throw unfit(`the lot cannot be raised above ${lot}`);
     return lot;
   }
   if (!(max_lot > 0 && max_lot < lot)) {
-    throw new TeamError("bad_input", `approve_reduced needs max_lot above 0 and below ${lot}`);
+    throw unfit(`approve_reduced needs max_lot above 0 and below ${lot}`);
   }
   const { min_lot, lot_step } = risk;
   if (!min_lot || !lot_step) return max_lot;
   const reduced = floorToStep(max_lot, lot_step);
   if (reduced >= min_lot - TINY) return reduced;
-  throw new TeamError(
-    "bad_input",
+  throw unfit(
     `max_lot ${max_lot} is below the smallest lot of ${symbol} (${min_lot}). Approve with max_lot ${min_lot} or more, or reject.`,
   );
 }

@@ -1,9 +1,9 @@
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import type { TeamCase, TeamNote, TeamPlan, TeamReview, TeamRole, TeamUsage } from "../../../shared/team.ts";
 import { flat } from "../../desks/flat.ts";
 import { fixed } from "../../risk/volume.ts";
-import { TeamError } from "../error.ts";
 import { planProblem } from "../plan.ts";
-import { deadlineAt, type Move, roleAt, SENTENCE, turn, wrongStatus } from "./move.ts";
+import { deadlineAt, elsewhere, type Move, roleAt, SENTENCE, turn, unfit } from "./move.ts";
 
 export const TRIES = 2;
 
@@ -17,8 +17,8 @@ export const attempt =
   (): Move =>
   (now, { time }) => {
     const role = roleAt(now.status);
-    if (!role) throw wrongStatus(now, "is not waiting for a role");
-    if (now.attempts >= TRIES) throw new TeamError("no_retry", `the ${role} already had two tries`);
+    if (!role) throw elsewhere(now, "is not waiting for a role");
+    if (now.attempts >= TRIES) throw unfit(`the ${role} already had two tries`);
     return { attempts: now.attempts + 1, deadline: deadlineAt(now.status, time) };
   };
 
@@ -28,11 +28,11 @@ export const submitAnalysis =
     turn(now, role, "analysing");
     if ("no_setup" in result) {
       const text = flat(result.no_setup, SENTENCE);
-      if (!text) throw new TeamError("bad_input", "say why there is no setup");
+      if (!text) throw unfit("say why there is no setup");
       return { status: "done", outcome: "no_setup", summary: text, notes: [{ role, kind: "no_setup", text }] };
     }
     const problem = planProblem(result.plan);
-    if (problem) throw new TeamError("bad_plan", problem);
+    if (problem) throw unfit(problem);
     const reasoning = result.plan.reasoning.trim().slice(0, 800);
     const invalidation = result.plan.invalidation?.trim().slice(0, 300);
     const { side, order_type, entry_from, entry_to, sl, tps, confidence } = result.plan;
@@ -57,7 +57,7 @@ export const submitChallenge =
 export const skipChallenge =
   (why: string): Move =>
   (now) => {
-    if (now.status !== "challenging") throw wrongStatus(now, "is not waiting for the challenger");
+    if (now.status !== "challenging") throw elsewhere(now, "is not waiting for the challenger");
     return { status: "risk_review", notes: [{ role: "app", kind: "no_challenge", text: flat(why, SENTENCE) }] };
   };
 
@@ -66,7 +66,7 @@ export const submitReview =
   (now) => {
     turn(now, role, "reviewing");
     const summary = flat(given.summary, SENTENCE);
-    if (!summary) throw new TeamError("bad_input", "give the summary in a sentence");
+    if (!summary) throw unfit("give the summary in a sentence");
     const lesson = given.lesson?.trim().slice(0, SENTENCE) || null;
     const grades = given.grades.slice(0, 7).map((grade) => ({ ...grade, why: flat(grade.why, 240) }));
     return {
@@ -80,7 +80,7 @@ export const submitReview =
 export const skipReview =
   (why: string): Move =>
   (now) => {
-    if (now.status !== "reviewing") throw wrongStatus(now, "is not waiting for a review");
+    if (now.status !== "reviewing") throw elsewhere(now, "is not waiting for a review");
     return { status: "done", notes: [{ role: "app", kind: "no_review", text: why }] };
   };
 
@@ -88,12 +88,9 @@ export const end =
   (outcome: "failed" | "cancelled" | "expired" | "taken_over", why: string, by: "app" | "user" = "app"): Move =>
   (now) => {
     if (now.status === "done") return undefined;
-    if (now.hand.sending) throw wrongStatus(now, "has sent its order, and what became of it is not known yet");
+    if (now.hand.sending) throw refuse("case_sending", { number: now.id });
     if (outcome === "cancelled" && (now.status === "active" || now.status === "reviewing")) {
-      throw new TeamError(
-        "wrong_status",
-        "a case with an open position cannot be cancelled: close the position yourself and the team stops guarding it",
-      );
+      throw refuse("case_holds_position");
     }
     const text = flat(why, SENTENCE);
     return {

@@ -417,9 +417,6 @@ export const report = {
   "Tidak ada deal.": "There are no deals.",
   "Saldo hasil hitungan history ({rebuilt}) tidak sama dengan saldo akun ({balance}). History di terminal mungkin belum lengkap (MT5: tab History, klik kanan, All History), jadi kurva equity bisa meleset.":
     "The balance worked out from the history ({rebuilt}) differs from the account's balance ({balance}). The terminal's history may be incomplete (MT5: History tab, right-click, All History), so the equity curve can be off.",
-  "Ada posisi BUY dan SELL sekaligus (hedging): titik impas gabungan hanya bergantung pada lot bersih.":
-    "There are BUY and SELL positions at once (hedging): the combined break-even only depends on the net lots.",
-  "{open} dari {all} posisi tidak memakai stop loss.": "Positions without a stop loss: {open} of {all}.",
   "Membaca indikator MetaTrader butuh EA ZUV 1.15 atau lebih baru. Pasang EA terbaru di MetaTrader.":
     "Reading MetaTrader indicators needs EA ZUV 1.15 or newer. Install the latest EA in MetaTrader.",
   "Indikator ini baru bisa dibandingkan dengan EA ZUV 1.26 atau lebih baru. Pasang EA terbaru di MetaTrader.":

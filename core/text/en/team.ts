@@ -39,7 +39,8 @@ export const team = {
   "Persetujuan risiko sudah kedaluwarsa sebelum order dikirim.": "The risk approval ran out before the order was sent.",
   "Harga {price} sudah di luar rentang entry {from} sampai {to}.":
     "The price {price} has left the entry range {from} to {to}.",
-  "Order tidak dikirim: {why}.": "The order was not sent: {why}.",
+  "Order tidak dikirim: ordernya tidak sama dengan rencana yang disetujui.":
+    "The order was not sent: it is not the plan that was approved.",
   "Order ditolak penjaga risiko: {why}": "The risk guard refused the order: {why}",
   "Order tidak terkirim: {why}": "The order did not go out: {why}",
   "broker tidak menerima": "the broker did not accept it",
@@ -54,19 +55,18 @@ export const team = {
   ", trailing {x}": ", trailing {x}",
   "Hanya {m} dari {n} order sampai di broker: {why}": "Only {m} of {n} orders reached the broker: {why}",
   "sambungan terputus": "the connection was lost",
-  "mode simulasi menyala, jadi tidak ada yang dikirim ke MT5": "simulation is on, so nothing was sent to MT5",
 
   // Following the case at the broker
   "Order sudah terisi sebelum sempat dibatalkan.": "The order filled before it could be cancelled.",
   "{n} order yang belum terisi dibatalkan.": "{n} unfilled order(s) cancelled.",
-  "Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5.":
-    "Order {order} has not filled and could not be cancelled. Cancel it in MT5.",
+  "Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5. {why}":
+    "Order {order} has not filled and could not be cancelled. Cancel it in MT5. {why}",
   "Order tim sudah tidak ada di MT5 (dibatalkan di luar tim). Tim berhenti.":
     "The team's order is no longer in MT5 (cancelled outside the team). The team stops.",
   "Harga tidak sampai ke {price} dalam {n} menit. Order dibatalkan.":
     "The price did not reach {price} within {n} minutes. The order was cancelled.",
-  "Harga tidak sampai, tetapi order {order} tidak bisa dibatalkan. Batalkan di MT5.":
-    "The price never came, but order {order} could not be cancelled. Cancel it in MT5.",
+  "Harga tidak sampai, tetapi order {order} tidak bisa dibatalkan. Batalkan di MT5. {why}":
+    "The price never came, but order {order} could not be cancelled. Cancel it in MT5. {why}",
   "Anda mengubah order tim di MT5. Tim berhenti; order itu sekarang milik Anda.":
     "You changed the team's order in MT5. The team stops; the order is yours now.",
   "Anda mengubah SL atau TP posisi tim di MT5. Tim berhenti menjaga posisi ini.":

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { toAi } from "../../../shared/refusals/refusals.ts";
 import { exposure } from "../../analysis/exposure.ts";
 import { analyzeGrid } from "../../analysis/grid.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -27,7 +28,8 @@ export const openPositionTools = [
         readHoldings(broker),
         broker.getSymbolInfo(symbol),
       ]);
-      return { account: key, ...analyzeGrid(symbol, positions, orders, info, account, target_price) };
+      const grid = analyzeGrid(symbol, positions, orders, info, account, target_price);
+      return { account: key, ...grid, warnings: grid.warnings.map(toAi) };
     },
   }),
 

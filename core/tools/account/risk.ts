@@ -1,6 +1,7 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { thin } from "../../analysis/equity.ts";
-import { moneyPerPrice, noTickValueFor } from "../../analysis/money-per-price.ts";
+import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { round } from "../../analysis/round.ts";
 import { isoFromUnix, isoOrNull, withIsoTimes } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -35,7 +36,8 @@ export const riskTools = [
       const holdings = await readHoldings(broker);
       const infos = await infosFor(broker, holdings.positions, symbol);
       // Every move would seem to cost nothing, and the account to survive them all.
-      if (!(moneyPerPrice(infos.get(symbol)!) > 0)) throw new Error(noTickValueFor(symbol, "what a move costs"));
+      if (!(moneyPerPrice(infos.get(symbol)!) > 0))
+        throw refuse("no_tick_value", { symbol, what: "what a move costs" });
       return stressFor(symbol, holdings, infos, moves);
     },
   }),

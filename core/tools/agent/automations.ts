@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
 import type { AutomationOf } from "../../automation/records.ts";
@@ -39,12 +40,10 @@ function listed<K extends "conditional" | "task">(
 
 async function withdraw(rt: Runtime, row: ConditionalRow): Promise<void> {
   const { key, broker } = rt.account();
-  if (row.account !== key) throw new Error(`conditional order ${row.id} belongs to another account`);
+  if (row.account !== key) throw refuse("conditional_order_elsewhere", { number: row.id });
   if (row.data.runner !== "ea" || row.status !== "pending") return;
   if (!broker.condSupported()) {
-    throw new Error(
-      `conditional order ${row.id} is kept by the EA in MT5, and MT5 is not connected: it cannot be cancelled from here now. Open MT5 (it is cancelled once connected) or remove the EA from the chart`,
-    );
+    throw refuse("conditional_order_out_of_reach", { number: row.id });
   }
   await takeFromExpert(rt, row);
 }
@@ -86,15 +85,15 @@ export const automationTools = [
     input: { id: z.int().positive() },
     async run({ id }, rt) {
       const row = rt.automations.get(id);
-      if (!row || row.kind === "highlight") throw new Error(`no conditional order or scheduled task ${id}`);
+      if (!row || row.kind === "highlight") throw refuse("automation_gone", { number: id });
       if (row.kind === "conditional") await withdraw(rt, row);
       if (["pending", "paused"].some((from) => rt.automations.claim(id, from, "cancelled"))) {
         return { cancelled: true, id, kind: row.kind };
       }
       const ended = rt.automations.get(id) ?? row;
       // "failed" alone would hide an order that may exist.
-      const doubt = ended.kind === "conditional" && ended.data.fate === "unknown" ? `: ${ended.data.error}` : "";
-      throw new Error(`${id} is not waiting any more (status ${ended.status})${doubt}`);
+      const doubt = ended.kind === "conditional" && ended.data.fate === "unknown" ? ended.data.error : undefined;
+      throw refuse("automation_over", { number: id, status: ended.status, doubt });
     },
   }),
 ];

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
@@ -36,11 +37,11 @@ async function sizeByRisk(
   const entry = (type === "market" ? undefined : price) ?? (side === "BUY" ? info.ask : info.bid);
   const distance = directionOf(side) * (entry - sl);
   if (!(distance > 0)) {
-    throw new Error(`for a ${side} the stop must be ${side === "BUY" ? "below" : "above"} the entry ${entry}`);
+    throw refuse("stop_on_wrong_side", { side, entry });
   }
   const units = unitsPerUsdWith(info, currency);
   const each = inUsd ? units : equity / 100;
-  if (each === undefined) throw new Error(`account currency ${currency} cannot be converted to USD; use risk_percent`);
+  if (each === undefined) throw refuse("not_convertible", { currency, advice: "use risk_percent" });
   const money = amount * each;
   const lossPerLot = moveValue(info) * distance;
   const risk = { money, lossPerLot, targets: tps.length, unitsPerUsd: units };
@@ -95,7 +96,7 @@ export const bracketTools = [
     async run({ volume, risk_percent, risk_usd, type, ...order }, rt): Promise<Bracket & { sizing?: BracketSizing }> {
       const request = { ...order, type: orderType(type, order.price) };
       const given = [volume, risk_percent, risk_usd].filter((amount) => amount !== undefined);
-      if (given.length !== 1) throw new Error("give exactly one of volume, risk_percent, risk_usd");
+      if (given.length !== 1) throw unfit("give exactly one of volume, risk_percent, risk_usd");
       const account = rt.account();
       if (volume) return account.guard.bracket({ ...request, volume });
       const sizing = await sizeByRisk(account, request, { amount: given[0], inUsd: risk_usd !== undefined });

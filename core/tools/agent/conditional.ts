@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { type Refusal, refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { TIMEFRAMES } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
@@ -22,7 +23,7 @@ export const runsIn = ({ runner }: ConditionalOrder): "mt5" | "app" => (runner =
 
 function checkRoom(rt: Runtime, account: string): void {
   if (rt.automations.list("conditional", { status: "pending", account }).length < MAX_WAITING) return;
-  throw new Error(`${MAX_WAITING} conditional orders are already waiting on this account; cancel one first`);
+  throw refuse("conditional_orders_full", { most: MAX_WAITING });
 }
 
 /** The first thing that makes no sense in the order, whatever the limits are. */
@@ -31,11 +32,11 @@ function senseless(
   level: number,
   { side, type, price = 0, sl, tp }: Pick<ConditionalOrder["order"], "side" | "type" | "price" | "tp"> & { sl: number },
   bid: number,
-): string | undefined {
-  if (!(level > 0)) return "level must be a price above 0";
-  if (type !== "market" && !price) return "price is required for a limit / stop order";
+): Refusal | undefined {
+  if (!(level > 0)) return unfit("level must be a price above 0");
+  if (type !== "market" && !price) return unfit("price is required for a limit / stop order");
   if ((condition === "price_above" && bid >= level) || (condition === "price_below" && bid <= level)) {
-    return `the condition is already true (bid ${bid}); it would send at once. Use preview_order for an order now`;
+    return refuse("condition_already_true", { bid });
   }
   const buys = side === "BUY";
   const atMarket = type === "market";
@@ -46,8 +47,8 @@ function senseless(
     ? [`after price goes ${winning} the level`, "that level"]
     : [`at ${price}`, "that price"];
   const gain = (target: number) => directionOf(side) * (target - (atMarket ? level : price));
-  if (gain(sl) >= 0) return `a ${side} ${when} needs its sl ${losing} ${where}`;
-  if (tp && gain(tp) <= 0) return `a ${side} ${when} needs its tp ${winning} ${where}`;
+  if (gain(sl) >= 0) return unfit(`a ${side} ${when} needs its sl ${losing} ${where}`);
+  if (tp && gain(tp) <= 0) return unfit(`a ${side} ${when} needs its tp ${winning} ${where}`);
   return undefined;
 }
 
@@ -78,19 +79,23 @@ export const conditionalTools = [
     async run({ symbol: text, condition: type, level: asked, timeframe = "H1", valid_minutes, note, ...given }, rt) {
       const order = { ...given, type: orderType(given.type, given.price) };
       const { key, broker, guard } = rt.account();
-      if (!key) throw new Error("no account is connected");
+      if (!key) throw refuse("no_account");
       const symbol = await resolveSymbol(broker, text);
       checkRoom(rt, key);
       const { bid, digits } = await broker.checked.getSymbolInfo(symbol);
       const level = fixed(asked, Math.min(8, Math.max(0, digits)));
-      const problem = senseless(type, level, order, bid) ?? (await guard.condProblems(symbol, order.volume)).join("; ");
-      if (problem) throw new Error(problem);
+      const problem = senseless(type, level, order, bid);
+      if (problem) throw problem;
+      const refused = await guard.condProblems(symbol, order.volume);
+      if (refused.length > 0) throw new Error(refused.join("; "));
 
       const onClose = type.startsWith("close");
       const candles = onClose ? await broker.getCandles(symbol, timeframe, 2) : [];
       // The terminal may still load them: counted from nothing, a candle of yesterday would send the order at once.
       if (onClose && candles.length < 2) {
-        throw new Error(`MT5 has no ${timeframe} candles of ${symbol} yet; try again in a moment`);
+        throw refuse("short_history", {
+          found: `MT5 has no ${timeframe} candles of ${symbol} yet; try again in a moment`,
+        });
       }
       const data: ConditionalOrder = {
         symbol,

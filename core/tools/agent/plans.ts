@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import { author } from "../../call/call.ts";
 import { PLAN_STATUSES } from "../../store/plans.ts";
 import { ownName, symbolText } from "../symbol-text.ts";
@@ -42,7 +43,7 @@ export const planTools = [
       if (id) return rt.plans.update(id, plan);
       const { symbol, side, entry_from, sl, reasoning } = plan;
       if (!symbol || !side || !entry_from || !sl || !reasoning) {
-        throw new Error("a new plan needs symbol, side, entry_from, sl and reasoning");
+        throw unfit("a new plan needs symbol, side, entry_from, sl and reasoning");
       }
       return rt.plans.create({ ...plan, symbol, side, entry_from, sl, reasoning }, author());
     },

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { wibMoment } from "../../../shared/wib.ts";
 import { showNote } from "../../automation/outcome.ts";
 import { type AutomationOf, type ScheduledTask, TASK_REPEATS, type TaskRepeat } from "../../automation/records.ts";
@@ -32,7 +33,7 @@ export const hasTaskRoom = (rt: Runtime): boolean =>
   rt.automations.list("task", { status: "pending", limit: MAX_TASKS }).length < MAX_TASKS;
 
 function checkTaskRoom(rt: Runtime): void {
-  if (!hasTaskRoom(rt)) throw new Error(`${MAX_TASKS} tasks are already scheduled; cancel one first`);
+  if (!hasTaskRoom(rt)) throw refuse("tasks_full", { most: MAX_TASKS });
 }
 
 export interface TaskTime {
@@ -69,25 +70,25 @@ export const addTask = async (rt: Runtime, work: TaskWork, when: TaskTime) =>
 
 function taskOf(rt: Runtime, id: number): TaskRow {
   const row = rt.automations.get(id);
-  if (row?.kind !== "task") throw new Error(`no scheduled task ${id}`);
+  if (row?.kind !== "task") throw refuse("task_gone", { number: id });
   return row;
 }
 
 function waitingTask(rt: Runtime, id: number): TaskRow {
   const row = taskOf(rt, id);
   if (row.status === "pending" || row.status === "paused") return row;
-  throw new Error(`task ${id} is not waiting any more (status ${row.status})`);
+  throw refuse("task_over", { number: id, status: row.status });
 }
 
 /** A run that was asked for at once and never came is not asked for any more when the task gets another time. */
 const NOT_FORCED = { forced: false, forced_by: undefined };
 
 function resume(rt: Runtime, row: TaskRow): void {
-  if (row.status !== "paused") throw new Error(`task ${row.id} is not paused`);
+  if (row.status !== "paused") throw refuse("task_not_paused", { number: row.id });
   const schedule = taskSchedule(row);
   const due = schedule ? nextRun(schedule, Date.now()) : Date.now();
   if (due === undefined) {
-    throw new Error(`task ${row.id} has no run left: its date has passed. Give it a new schedule, or cancel it`);
+    throw refuse("task_without_run", { number: row.id });
   }
   rt.automations.patch(row.id, { status: "pending", due, data: { ...row.data, ...NOT_FORCED } });
 }
@@ -115,9 +116,10 @@ export const scheduleTaskTools = [
           `Instead of in_minutes / at_wib, for chosen days, several times a day, a session open or a candle close. ${SCHEDULE_HELP}`,
         ),
     },
+    task: ({ prompt }) => prompt,
     async run({ prompt: text, in_minutes, at_wib, repeat: word, schedule: asked }, rt) {
-      if (howMany(in_minutes, at_wib, asked) !== 1) throw new Error("give one of in_minutes, at_wib or schedule");
-      if (word !== "once" && !at_wib) throw new Error("a repeating task needs at_wib (or use schedule)");
+      if (howMany(in_minutes, at_wib, asked) !== 1) throw unfit("give one of in_minutes, at_wib or schedule");
+      if (word !== "once" && !at_wib) throw unfit("a repeating task needs at_wib (or use schedule)");
       const prompt = text.replace(/\s+/g, " ");
       const when = { in_minutes, at_wib, repeat: word, schedule: asked };
       const { id, due, runs_at, runs_at_wib, repeat, schedule } = await addTask(rt, { prompt }, when);
@@ -156,7 +158,7 @@ export const updateTaskTools = [
     async run({ id, paused, run_now, schedule: asked }, rt) {
       taskOf(rt, id);
       if (howMany(paused, run_now || undefined, asked) !== 1) {
-        throw new Error("give one of paused, run_now or schedule");
+        throw unfit("give one of paused, run_now or schedule");
       }
       const row = waitingTask(rt, id);
       const source = sourceOf();
@@ -169,12 +171,12 @@ export const updateTaskTools = [
         const timed = { schedule, repeat: repeatWord(schedule), at_wib: null };
         rt.automations.patch(id, { due, data: { ...data, ...timed, ...NOT_FORCED } });
       } else if (run_now) {
-        if (row.status === "paused") throw new Error(`task ${id} is paused; resume it first`);
+        if (row.status === "paused") throw refuse("task_paused", { number: id });
         rt.automations.patch(id, { due: Date.now(), data: { ...row.data, forced: true, forced_by: author() } });
       } else if (!paused) {
         resume(rt, row);
       } else if (!rt.automations.claim(id, "pending", "paused")) {
-        throw new Error(`task ${id} is already paused`);
+        throw refuse("task_already_paused", { number: id });
       }
       // Routines and cases run with their maker's rights: when an AI set the time or set it going again, not the user's.
       const { routine, team } = row.data;

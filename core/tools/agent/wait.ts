@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { z } from "zod";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { round } from "../../analysis/round.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
@@ -65,7 +66,7 @@ export const waitTools = [
     },
     async run({ timeout_seconds, kinds = [...WAIT_KINDS], symbol: text, price_above, price_below }, rt, { signal }) {
       const hasLevel = price_above !== undefined || price_below !== undefined;
-      if (hasLevel && !text?.trim()) throw new Error("price_above / price_below need a symbol");
+      if (hasLevel && !text?.trim()) throw unfit("price_above / price_below need a symbol");
       // Before the first wait: what happens while the symbol is looked up has happened during the call.
       let mark = rt.events.lastId();
       const start = steadyNow();

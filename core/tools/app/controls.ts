@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import { UI_FIELDS, type UiRequest } from "../../../shared/ui-control.ts";
 import type { Runtime } from "../../runtime.ts";
 import { defineTool } from "../tool.ts";
@@ -61,7 +62,7 @@ export const controlTools = [
     input: UI_FIELDS.ui_highlight,
     run(input, rt) {
       if (!input.clear && !input.ref) {
-        throw new Error("give the ref of the control to point at (get_ui_tree or find_ui), or clear true");
+        throw unfit("give the ref of the control to point at (get_ui_tree or find_ui), or clear true");
       }
       return askControls(rt, { op: "ui_highlight", ...input });
     },
@@ -75,7 +76,7 @@ export const controlTools = [
     ...OPERATES,
     input: UI_FIELDS.ui_scroll,
     run(input, rt) {
-      if (!input.ref && !input.direction) throw new Error("give a ref to bring into view, or a direction");
+      if (!input.ref && !input.direction) throw unfit("give a ref to bring into view, or a direction");
       return askControls(rt, { op: "ui_scroll", ...input });
     },
   }),

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { MAX_CHARTS } from "../../../shared/chart-layouts.ts";
 import { chartSync } from "../../../shared/chart-view.ts";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import { ownName, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { asId, askApp, asTimeframe, CHANGES_WINDOW, LOOKS } from "./ask-app.ts";
@@ -40,7 +41,7 @@ export const layoutTools = [
     },
     async run(layout, rt) {
       if (Object.values(layout).every((part) => part === undefined)) {
-        throw new Error("nothing to change: give charts, slots, active or sync");
+        throw unfit("nothing to change: give charts, slots, active or sync");
       }
       const slots = layout.slots?.map(async ({ symbol, timeframe }) => ({
         timeframe: asTimeframe(timeframe),

@@ -9,6 +9,7 @@ import {
   MAX_DRAWING_TEXT,
   MAX_PATH_POINTS,
 } from "../../../shared/drawings.ts";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -88,7 +89,7 @@ export const drawingTools = [
     async run({ id, symbol: text, kind, source, set, layer, dim, ...shape }, rt) {
       if (id !== undefined) return rt.drawings.update(id, shape);
       const { points } = shape;
-      if (!text || !kind || !points) throw new Error("a new drawing needs symbol, kind and points");
+      if (!text || !kind || !points) throw unfit("a new drawing needs symbol, kind and points");
       const caller = drawingSource();
       // The window names an author and a set when it brings a deleted drawing back. An AI can't pass for another.
       const origin = caller === "user" ? { source, ...(set && { set, layer, dim }) } : { source: caller };

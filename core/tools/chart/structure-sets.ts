@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import {
   ANALYSIS_DENSITIES,
   ANALYSIS_LAYERS,
@@ -78,9 +79,9 @@ export const structureSetTools = [
         broker.getSymbolInfo(symbol),
       ]);
       if (candles.length < LEAST_CANDLES) {
-        throw new Error(
-          `only ${candles.length} candles of ${symbol} ${timeframe} are available; the structure needs at least 60`,
-        );
+        throw refuse("short_history", {
+          found: `only ${candles.length} candles of ${symbol} ${timeframe} are available; the structure needs at least 60`,
+        });
       }
       const serverOffsetHours = layers?.includes("sessions")
         ? serverUtcOffsetHours((await broker.getAccount()).server_time)

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { MAX_CHARTS } from "../../../shared/chart-layouts.ts";
 import { type ChartViewRequest, chartViewAnswerSchema } from "../../../shared/chart-view.ts";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { sourceOf } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -23,7 +24,7 @@ function timeFigure(text: string): number {
 function secondsOf(name: string, given: string | number | undefined): number | undefined {
   if (given === undefined) return undefined;
   const figure = typeof given === "number" ? given : timeFigure(given.trim());
-  if (!(Number.isFinite(figure) && figure > 0)) throw new Error(`${name}: give an ISO 8601 time or unix seconds`);
+  if (!(Number.isFinite(figure) && figure > 0)) throw unfit(`${name}: give an ISO 8601 time or unix seconds`);
   return Math.floor(figure > MOST_SECONDS ? figure / 1000 : figure);
 }
 
@@ -81,12 +82,12 @@ export const chartViewTools = [
       const { back_seconds, chart } = input;
       const [at, from, to] = (["at", "from", "to"] as const).map((name) => secondsOf(name, input[name]));
       const timeframe = input.timeframe?.trim().toUpperCase() || undefined;
-      if ((from === undefined) !== (to === undefined)) throw new Error("from and to go together");
-      if (from !== undefined && to !== undefined && to <= from) throw new Error("to must be after from");
+      if ((from === undefined) !== (to === undefined)) throw unfit("from and to go together");
+      if (from !== undefined && to !== undefined && to <= from) throw unfit("to must be after from");
       const places = [at, from, back_seconds].filter((place) => place !== undefined).length;
-      if (places > 1) throw new Error("give one of at, from + to, or back_seconds");
+      if (places > 1) throw unfit("give one of at, from + to, or back_seconds");
       if (!input.symbol && !timeframe && places === 0) {
-        throw new Error(
+        throw unfit(
           chart
             ? `nothing to change on that chart: ${WHAT_MOVES} (set_chart_layout with active only picks a chart)`
             : `nothing to change: ${WHAT_MOVES}`,

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { notOnAccount } from "../../store/context/records.ts";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { defineTool } from "../tool.ts";
 
 const REMOVALS = {
@@ -24,7 +24,7 @@ export const contextRemovalTools = [
     repeatable: true,
     input: { what: z.enum(["note", "preference", "strategy", "attachment"]), id: z.int().positive() },
     run({ what, id }, rt) {
-      if (!rt.context[REMOVALS[what]](id)) throw notOnAccount(what, id);
+      if (!rt.context[REMOVALS[what]](id)) throw refuse("not_on_account", { what, number: id });
       return { removed: true, what, id };
     },
   }),

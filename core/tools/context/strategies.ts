@@ -1,7 +1,8 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author } from "../../call/call.ts";
-import { MAX_ATTACHMENT, notOnAccount, STRATEGY_STATUSES } from "../../store/context/records.ts";
+import { MAX_ATTACHMENT, STRATEGY_STATUSES } from "../../store/context/records.ts";
 import { ownName, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { accountOf, strategyBrief } from "./parts.ts";
@@ -88,7 +89,7 @@ export const strategyTools = [
     run({ id, status, approval_note, version: seen }, rt) {
       const { version } = rt.context.needStrategy(id);
       if (seen !== undefined && seen !== version) {
-        throw new Error(`strategy ${id} is at version ${version} now, not ${seen}: read that version first`);
+        throw refuse("strategy_changed", { number: id, version, seen });
       }
       return strategyBrief(rt.context.setStrategyStatus(id, status, approval_note));
     },
@@ -124,7 +125,7 @@ export const strategyTools = [
     input: { id, offset: z.int().min(0).default(0), max_chars: z.int().min(100).max(100_000).default(20_000) },
     run({ id, offset, max_chars }, rt) {
       const attachment = rt.context.attachment(id);
-      if (!attachment) throw notOnAccount("attachment", id);
+      if (!attachment) throw refuse("not_on_account", { what: "attachment", number: id });
       const { content: whole, ...record } = attachment;
       const content = whole.slice(offset, offset + max_chars);
       return { ...record, offset, chars: content.length, more: offset + content.length < whole.length, content };

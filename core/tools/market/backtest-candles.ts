@@ -1,3 +1,4 @@
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import type { Timeframe } from "../../../shared/timeframes.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { readCandles } from "./read-candles.ts";
@@ -14,7 +15,7 @@ export async function backtestCandles(
 ) {
   const candles = await readCandles(broker, symbol, timeframe, count);
   if (candles.length >= FEWEST) return candles;
-  throw new Error(
-    `only ${candles.length} candles of ${symbol} ${timeframe} are available; a ${test} needs at least ${FEWEST}`,
-  );
+  throw refuse("short_history", {
+    found: `only ${candles.length} candles of ${symbol} ${timeframe} are available; a ${test} needs at least ${FEWEST}`,
+  });
 }

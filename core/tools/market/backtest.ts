@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import { backtest } from "../../analysis/backtest.ts";
 import { round } from "../../analysis/round.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
@@ -47,8 +48,7 @@ export const backtestTools = [
       list_trades: z.int().min(0).max(50).default(10).describe("How many of the latest trades to list"),
     },
     async run({ symbol: text, timeframe, candles: count, strategy, sl_atr, rr, side, list_trades }, rt) {
-      if (strategy.name === "ma_cross" && strategy.fast >= strategy.slow)
-        throw new Error("ma_cross needs fast below slow");
+      if (strategy.name === "ma_cross" && strategy.fast >= strategy.slow) throw unfit("ma_cross needs fast below slow");
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const [candles, { spread, point, digits }] = await Promise.all([

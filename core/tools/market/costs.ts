@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { round, roundOrNull } from "../../analysis/round.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { toUsd } from "../../broker/usd-rates.ts";
@@ -58,7 +59,7 @@ export const costTools = [
 
       const { check, comment } = await validate(volume_min);
       if (!check || !(check.margin > 0)) {
-        throw new Error(`the broker gave no margin figures for ${symbol}${comment ? ` (${comment})` : ""}`);
+        throw refuse("no_margin_figures", { symbol, comment });
       }
       const need = round((check.margin / volume_min) * volume);
       return {
@@ -88,7 +89,7 @@ export const costTools = [
       const symbol = await resolveSymbol(broker, text);
       const [info, { currency }] = await Promise.all([broker.getSymbolInfo(symbol), broker.getAccount()]);
       const perLot = swapPerLotNight(info, side);
-      if (perLot === undefined) throw new Error(`this EA build does not report the swap of ${symbol}; update the EA`);
+      if (perLot === undefined) throw refuse("no_swap_figures", { symbol });
       const perNight = perLot * volume;
       const inUsd = toUsd(perNight * nights, currency);
       return {

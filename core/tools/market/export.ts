@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { z } from "zod";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import type { Timeframe } from "../../../shared/timeframes.ts";
 import { inTimeOrder } from "../../analysis/deals.ts";
 import { withIsoTimes } from "../../broker/server-time.ts";
@@ -43,7 +44,7 @@ interface Wanted {
 /** Each with its oldest row first. */
 const TABLES = {
   async candles({ symbol: text, timeframe, count }: Wanted, rt: Runtime) {
-    if (!text) throw new Error("candles need a symbol");
+    if (!text) throw unfit("candles need a symbol");
     const { broker } = rt.account();
     const symbol = await resolveSymbol(broker, text);
     const candles = withIsoTimes(await readCandles(broker, symbol, timeframe, count));

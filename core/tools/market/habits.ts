@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { round, roundOrNull } from "../../analysis/round.ts";
 import { seasonality } from "../../analysis/seasonality.ts";
 import { sessionStats, spreadByHour } from "../../analysis/session-stats.ts";
@@ -43,9 +44,9 @@ export const habitTools = [
       const until = Date.UTC(new Date(now).getUTCFullYear() - wanted - 1, 11, 20) / 1000;
       const days = await readCandles(broker, symbol, "D1", MOST_DAYS, until);
       if (days.length < FEWEST_DAYS) {
-        throw new Error(
-          `${symbol}: only ${days.length} daily candles in the history; seasonality needs at least a few months`,
-        );
+        throw refuse("short_history", {
+          found: `${symbol}: only ${days.length} daily candles in the history; seasonality needs at least a few months`,
+        });
       }
       const bars = days.map(({ time, open, close }) => ({ time: isoFromUnix(time), open, close }));
       const { years, average, rose, fullYears } = seasonality(bars, now, wanted);

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import type { Timeframe } from "../../../shared/timeframes.ts";
 import { closedCandles } from "../../analysis/closed.ts";
 import { readAverages, readRsi, readStochastic } from "../../analysis/indicator-readings.ts";
@@ -64,7 +65,7 @@ export const indicatorTools = [
         readCandles(broker, symbol, timeframe, candlesNeeded(asked)),
         broker.getSymbolInfo(symbol),
       ]);
-      if (bars.length < 3) throw new Error(`Not enough candles for ${symbol} ${timeframe}`);
+      if (bars.length < 3) throw refuse("short_history", { found: `Not enough candles for ${symbol} ${timeframe}` });
       const env: StudyEnv = {};
       if (studies.some(({ study }) => study.id === "sessions")) {
         env.serverOffsetHours = serverUtcOffsetHours((await broker.getAccount()).server_time, Date.now(), 4);
@@ -93,7 +94,7 @@ export const indicatorTools = [
 
 function offeredStudy(type: string): StudySpec {
   const study = OFFERED_STUDIES.find(({ id }) => id === type);
-  if (!study) throw new Error(`Unknown indicator "${type}". Built-in ids: ${STUDY_IDS}`);
+  if (!study) throw unfit(`Unknown indicator "${type}". Built-in ids: ${STUDY_IDS}`);
   return study;
 }
 

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
@@ -35,7 +36,7 @@ export const lotSizeTools = [
       const symbol = await resolveSymbol(broker, text);
       const [info, { currency }] = await Promise.all([broker.getSymbolInfo(symbol), broker.getAccount()]);
       const units = unitsPerUsdWith(info, currency);
-      if (!units) throw new Error(`Account currency ${currency} cannot be converted to USD`);
+      if (!units) throw refuse("not_convertible", { currency });
       const entry = entry_price ?? (side === "BUY" ? info.ask : info.bid);
       const distance = stopDistance(side, entry, sl_price, sl_distance);
       const lossPerLot = moveValue(info) * distance;
@@ -77,9 +78,9 @@ export const lotSizeTools = [
 /** A distance holds over a price, but a price on the winning side shows that its caller has something wrong. */
 function stopDistance(side: Side, entry: number, price: number | undefined, given: number | undefined): number {
   const distance = given ?? Math.abs(entry - (price ?? entry));
-  if (distance === 0) throw new Error("Give sl_price or sl_distance");
+  if (distance === 0) throw refuse("no_stop");
   if (price !== undefined && directionOf(side) * (entry - price) <= 0) {
-    throw new Error(`For a ${side} the stop must be ${side === "BUY" ? "below" : "above"} the entry ${entry}`);
+    throw refuse("stop_on_wrong_side", { side, entry });
   }
   return distance;
 }

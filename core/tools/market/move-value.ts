@@ -1,11 +1,12 @@
-import { moneyPerPrice, noTickValueFor } from "../../analysis/money-per-price.ts";
+import { refuse } from "../../../shared/refusals/refusals.ts";
+import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import type { Side, SymbolInfo } from "../../bridge/records.ts";
 
 /** What a move of 1.0 makes on one lot. Without a tick value every amount would read as nothing, so that is refused. */
 export function moveValue(info: SymbolInfo): number {
   const value = moneyPerPrice(info);
   if (value > 0) return value;
-  throw new Error(noTickValueFor(info.symbol, "the money of a move"));
+  throw refuse("no_tick_value", { symbol: info.symbol, what: "the money of a move" });
 }
 
 /** What holding one lot over a night earns, if the swap is quoted in points; nothing where the expert tells no swap. */

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import type { Broker } from "../../broker/broker.ts";
 import type { WatchlistStore } from "../../store/watchlists.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -28,14 +29,14 @@ export async function pickSymbols(
   watchlists: WatchlistStore,
   { symbols, watchlist }: { symbols?: string[]; watchlist?: string },
 ): Promise<SymbolSelection> {
-  if (symbols && watchlist) throw new Error("give symbols or a watchlist, not both");
+  if (symbols && watchlist) throw unfit("give symbols or a watchlist, not both");
   if (symbols) return { names: symbols, source: "symbols", left_out: 0 };
   if (watchlist) {
     const list = watchlists.get(watchlist);
     if (list) return { names: list.symbols, source: `watchlist ${list.name}`, left_out: 0 };
     const saved = watchlists.list().map(({ name }) => name);
-    const instead = saved.length > 0 ? `saved: ${saved.join(", ")}` : "none are saved yet (save_watchlist)";
-    throw new Error(`no watchlist named "${watchlist}" on this account; ${instead}`);
+    const advice = saved.length > 0 ? `saved: ${saved.join(", ")}` : "none are saved yet (save_watchlist)";
+    throw refuse("watchlist_gone", { name: watchlist, advice });
   }
   const watched = (await broker.listSymbols(true)).map(({ symbol }) => symbol);
   return {

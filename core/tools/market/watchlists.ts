@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { MAX_WATCHLIST_NAME, MAX_WATCHLIST_SYMBOLS } from "../../../shared/watchlists.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -45,7 +46,7 @@ export const watchlistTools = [
       const symbols = await pool(given, SCAN_PARALLEL, (text) => resolveSymbol(broker, text));
       const unknown = symbols.filter((symbol) => symbol && !offered.has(symbol));
       if (unknown.length > 0) {
-        throw new Error(`not offered by this broker: ${unknown.join(", ")}. Check the names with list_symbols.`);
+        throw refuse("not_offered", { symbols: unknown.join(", "), advice: "Check the names with list_symbols." });
       }
       return rt.watchlists.save(name, symbols);
     },

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { errorText } from "../../../shared/error-text.ts";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { ct } from "../../text/ct.ts";
@@ -98,7 +99,7 @@ export const candleReads = [
     },
     async run({ symbol: text, unit, size, count }, rt) {
       if (unit === "S" && size > 59) {
-        throw new Error("Seconds bars go up to 59 seconds; use M1 and longer from get_candles.");
+        throw unfit("Seconds bars go up to 59 seconds; use M1 and longer from get_candles.");
       }
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);

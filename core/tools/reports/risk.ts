@@ -1,3 +1,4 @@
+import { refuse, toUser } from "../../../shared/refusals/refusals.ts";
 import { analyzeGrid } from "../../analysis/grid.ts";
 import { groupBy } from "../../analysis/group-by.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
@@ -9,7 +10,6 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { renderGridHtml } from "../../report/grid-page.ts";
 import type { RiskReportData } from "../../report/records.ts";
 import { renderRiskHtml } from "../../report/risk-page.ts";
-import { translateGridWarning } from "../../report/warnings.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { buildEquity, recordedEquity } from "../account/build-equity.ts";
@@ -58,7 +58,7 @@ export const riskReportTools = [
       const [{ account, ...held }, info] = await Promise.all([readHoldings(broker), broker.getSymbolInfo(symbol)]);
       const positions = held.positions.filter((position) => position.symbol === symbol);
       const orders = held.orders.filter((order) => order.symbol === symbol);
-      if (positions.length + orders.length === 0) throw new Error(`No open positions or pending orders on ${symbol}`);
+      if (positions.length + orders.length === 0) throw refuse("nothing_open", { symbol });
       const analysis = analyzeGrid(symbol, positions, orders, info, account);
       const page = renderGridHtml({
         ...(await ofAccount(rt, account)),
@@ -66,7 +66,7 @@ export const riskReportTools = [
         digits: info.digits,
         positions: positions.map((position) => ({ ...entryOf(position), floating: round(floatingOf(position)) })),
         pending: orders.map(entryOf),
-        warnings: analysis.warnings.map(translateGridWarning),
+        warnings: analysis.warnings.map(toUser),
       });
       const { net_lots, floating_total, breakeven_price_all, stop_out_estimate, currency } = analysis;
       return {

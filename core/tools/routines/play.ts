@@ -1,4 +1,5 @@
 import { errorText } from "../../../shared/error-text.ts";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { namedSymbols, type RoutineProgress, routineProgressAnswer, stepText } from "../../../shared/routines.ts";
 import { requireOnScreen } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -25,7 +26,7 @@ async function requireOffered(rt: Runtime, symbols: readonly string[]): Promise<
   const offered = new Set((await broker.listSymbols(false)).map(({ symbol }) => symbol));
   const names = await Promise.all(symbols.map((symbol) => resolveSymbol(broker, symbol)));
   const unknown = symbols.filter((_, at) => !offered.has(names[at]));
-  if (unknown.length > 0) throw new Error(`not offered by this broker: ${unknown.join(", ")}. Nothing was played.`);
+  if (unknown.length > 0) throw refuse("not_offered", { symbols: unknown.join(", "), advice: "Nothing was played." });
 }
 
 /** Answers whether the user pressed stop. A window that is closed or slow ends no play by that alone. */

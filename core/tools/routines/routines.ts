@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import {
   MAX_ROUTINE_NAME,
   MAX_ROUTINE_STEPS,
@@ -31,9 +32,9 @@ function routineView(rt: Runtime, { name, steps, rules, pinned, created_by, upda
   };
 }
 
-function needRoutine(rt: Runtime, name: string, advice = ""): Routine {
+function needRoutine(rt: Runtime, name: string, advice?: string): Routine {
   const routine = rt.routines.get(name);
-  if (!routine) throw new Error(`no routine "${name}"${advice}`);
+  if (!routine) throw refuse("routine_gone", { name, advice });
   return routine;
 }
 
@@ -71,6 +72,7 @@ export const routineTools = [
       pinned: z.boolean().optional().describe("Show it in the chart toolbar for one-click play"),
       schedule: routineSchedule,
     },
+    task: ({ steps }) => steps.find((step) => step.do === "ask_ai")?.prompt,
     async run({ schedule, ...input }, rt) {
       // The only wait comes first: two saves at once can't leave a routine with two tasks.
       const first = schedule && (await readRoutineSchedule(rt, schedule));
@@ -110,7 +112,7 @@ export const routineTools = [
     repeatable: true,
     input: { name },
     run({ name }, rt) {
-      if (!rt.routines.remove(name)) throw new Error(`no routine "${name}"`);
+      if (!rt.routines.remove(name)) throw refuse("routine_gone", { name });
       replaceSchedule(rt, name, null);
       return { deleted: name };
     },

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { routineNameKey } from "../../../shared/routines.ts";
 import { TASK_REPEATS } from "../../automation/records.ts";
 import { HHMM, SCHEDULE_HELP, scheduleInput, taskSchedule } from "../../automation/schedule.ts";
@@ -56,9 +57,7 @@ export function replaceSchedule(rt: Runtime, name: string, first: FirstRun | nul
   if (old) rt.automations.patch(old.id, { status: "cancelled" });
   if (!first) return;
   if (!hasTaskRoom(rt)) {
-    throw new Error(
-      `the routine is saved, but ${MAX_TASKS} tasks are already scheduled; cancel one first to schedule it`,
-    );
+    throw refuse("routine_without_schedule", { most: MAX_TASKS });
   }
   putTask(rt, { prompt: `Play routine: ${name}`, routine: name }, first);
 }

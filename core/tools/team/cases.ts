@@ -1,7 +1,7 @@
 import { z } from "zod";
+import { because, unfit } from "../../../shared/refusals/refusals.ts";
 import { type TeamCase, TURN } from "../../../shared/team.ts";
-import { sourceOf, theCall } from "../../call/call.ts";
-import { TeamError } from "../../team/error.ts";
+import { sourceOf } from "../../call/call.ts";
 import { teamReport } from "../../team/report.ts";
 import { teamCaller } from "../../team/roles.ts";
 import { MAX_CASES } from "../../team/store.ts";
@@ -43,10 +43,7 @@ export const teamCaseTools = [
     accounts: "one",
     unasked: "never",
     input: { days: z.int().min(1).max(90).default(30) },
-    run({ days }, rt) {
-      if (teamCaller()) throw new TeamError("wrong_role", "a team role works on its own case only");
-      return teamReport(rt.team.list({ limit: MAX_CASES }), days);
-    },
+    run: ({ days }, rt) => teamReport(rt.team.list({ limit: MAX_CASES }), days),
   }),
 
   defineTool({
@@ -60,7 +57,7 @@ export const teamCaseTools = [
     input: { id: id.optional() },
     run(input, rt) {
       const id = teamCaller()?.caseId ?? input.id;
-      if (id === undefined) throw new TeamError("bad_input", "give the case id");
+      if (id === undefined) throw unfit("give the case id");
       return {
         ...caseView(rt.team.need(id)),
         notes: rt.team.notes(id).map(({ role, kind, text, data, at }) => ({ role, kind, text, data, at })),
@@ -83,7 +80,6 @@ export const teamCaseTools = [
     repeatable: true,
     input: { id, reason: z.string().max(200).optional() },
     async run({ id, reason }, rt) {
-      if (teamCaller()) throw new TeamError("wrong_role", "a team role cannot cancel a case");
       const source = sourceOf();
       const why = reason?.trim() || (source ? `Cancelled by the AI (${source}).` : "Cancelled by the user.");
       return caseView(await rt.teamDesk.cancel(id, why, source ? "app" : "user"));
@@ -101,12 +97,9 @@ export const teamCaseTools = [
     undo: "none",
     decides: true,
     unasked: "never",
+    onlyUser: because("user_sends_case"),
     input: { id },
     async run({ id }, rt) {
-      if (theCall().by.kind !== "owner") {
-        const why = "only the user sends an advisor-mode case, with the Eksekusi button in the app";
-        throw new TeamError("wrong_role", why);
-      }
       return caseView(await rt.teamDesk.execute(id, { byUser: true }));
     },
   }),

@@ -1,6 +1,6 @@
 import { z } from "zod";
+import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { decision, grade, level, type TeamCase, type TeamPlan, type TeamRole } from "../../../shared/team.ts";
-import { TeamError } from "../../team/error.ts";
 import { guardNote } from "../../team/moves/order.ts";
 import { submitRiskReview } from "../../team/moves/risk.ts";
 import { submitAnalysis, submitChallenge, submitReview } from "../../team/moves/turns.ts";
@@ -18,11 +18,8 @@ const sentence = z.string().min(1).max(400);
 /** The case of the seat that calls, which must be this role's. */
 function ownCase(role: TeamRole): number {
   const seat = teamCaller();
-  if (!seat) {
-    throw new TeamError("wrong_role", `only the team's ${role} may do this, in the session the app opened for it`);
-  }
-  if (seat.role === role) return seat.caseId;
-  throw new TeamError("wrong_role", `the ${seat.role} role may not do this: it is the ${role}'s work`);
+  if (seat?.role === role) return seat.caseId;
+  throw refuse("other_role", { rule: `only the team's ${role} may do this, in the session the app opened for it` });
 }
 
 const answer = (one: TeamCase, next: string) => ({ ...caseView(one), next });
@@ -52,7 +49,7 @@ function wholePlan(given: z.output<typeof planInput>): TeamPlan {
   }
   const needed = Object.entries({ side, order_type, entry_from, sl, tps, risk_percent, reasoning });
   const missing = needed.filter(([, value]) => !value).map(([name]) => name);
-  throw new TeamError("bad_input", `the plan is missing: ${missing.join(", ")} (or give no_setup with the reason)`);
+  throw unfit(`the plan is missing: ${missing.join(", ")} (or give no_setup with the reason)`);
 }
 
 /** With these the roles end their turns. None takes a case id: a seat works on its own case. */

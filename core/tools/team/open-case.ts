@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST } from "../../../shared/team.ts";
 import { recordEquity } from "../../accounts/recording.ts";
 import { TASK_REPEATS, type TeamRequest } from "../../automation/records.ts";
@@ -8,10 +9,8 @@ import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi, sourceOf } from "../../call/call.ts";
 import { flat } from "../../desks/flat.ts";
 import type { Runtime } from "../../runtime.ts";
-import { TeamError } from "../../team/error.ts";
 import { tidyRequest } from "../../team/plan.ts";
 import { today } from "../../team/report.ts";
-import { teamCaller } from "../../team/roles.ts";
 import { checkRequest, MAX_CASES } from "../../team/store.ts";
 import { addTask, type TaskTime } from "../agent/tasks.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -59,16 +58,15 @@ export const openCase = defineTool({
       .describe("Set by the app for an alert, a scheduled task or a watch (Pantau); leave it out"),
   },
   async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, ...when }, rt) {
-    if (teamCaller()) throw new TeamError("wrong_role", "a team role cannot open another case");
     const mode = askedMode(wanted, byAi());
     const { key, broker } = rt.account();
     // Nobody would open it again for a terminal that is gone for a moment.
     if (origin && !broker.ready) await lineBack(broker);
     const blocked = rt.hooks.teamBlocked();
-    if (blocked) throw new TeamError("blocked", blocked);
+    if (blocked) throw refuse("team_held", { why: blocked });
     const symbol = await resolveSymbol(broker, asked);
     if (!(await isOffered(broker, symbol))) {
-      throw new TeamError("bad_input", `no symbol "${asked}" on this account`);
+      throw refuse("team_symbol_unknown", { symbol: asked });
     }
     if (when.in_minutes || when.at_wib || when.schedule) {
       const team = { symbol, request: tidyRequest(request), mode, challenger, simulated: simulated || undefined };
@@ -103,22 +101,17 @@ function checkDailyLimits(rt: Runtime): void {
   const { dailyCases, dailyCalls } = rt.hooks.teamSettings();
   if (dailyCases === 0 && dailyCalls === 0) return;
   const { cases, calls } = today(rt.team.list({ limit: MAX_CASES }));
-  const reached = (limit: string) =>
-    new TeamError(
-      "daily_limit",
-      `${limit} on this account is reached (set by the user in Settings > AI > Tim Trading AI); try again tomorrow`,
-    );
-  if (dailyCases > 0 && cases >= dailyCases) throw reached(`the daily limit of ${dailyCases} team cases`);
-  if (dailyCalls > 0 && calls >= dailyCalls) throw reached(`the team's daily limit of ${dailyCalls} tool calls`);
+  if (dailyCases > 0 && cases >= dailyCases) throw refuse("team_daily_limit", { of: "cases", most: dailyCases });
+  if (dailyCalls > 0 && calls >= dailyCalls) throw refuse("team_daily_limit", { of: "calls", most: dailyCalls });
 }
 
 /** The limits apply when the task opens the case. */
 async function scheduleCase(rt: Runtime, team: TeamRequest, when: TaskTime) {
   const { in_minutes, at_wib } = when;
   if ([in_minutes, at_wib, when.schedule].filter(Boolean).length > 1) {
-    throw new TeamError("bad_input", "give one of in_minutes, at_wib or schedule, not several");
+    throw unfit("give one of in_minutes, at_wib or schedule, not several");
   }
-  if (when.repeat !== "once" && !at_wib) throw new TeamError("bad_input", "a repeating case needs at_wib");
+  if (when.repeat !== "once" && !at_wib) throw unfit("a repeating case needs at_wib");
   checkRequest(team.request);
   const prompt = flat(`Tim Trading AI, ${team.symbol}: ${team.request}`, 1000);
   const { id, runs_at, runs_at_wib, repeat } = await addTask(rt, { prompt, team }, when);

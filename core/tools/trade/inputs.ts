@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 
 /** Ends the description of every preview. */
 export const APPROVAL =
@@ -18,7 +19,7 @@ export const price = z.number().positive().optional();
  */
 export function orderType<Type extends string>(type: Type | undefined, price: number | undefined): Type | "market" {
   if (type === undefined && price !== undefined) {
-    throw new Error(
+    throw unfit(
       'price needs a type: "limit" or "stop" for an order that waits at that price, "market" (without price) for one at the current price',
     );
   }

@@ -1,12 +1,10 @@
 import { z } from "zod";
 import { byAi } from "../../call/call.ts";
+import { permit, whyNot } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
 import { defineTool } from "../tool.ts";
 
-const heldByUser = (rt: Runtime) => {
-  const pause = rt.aiPause();
-  return pause?.by === "user" && byAi() ? pause : undefined;
-};
+const liftable = (rt: Runtime) => whyNot({ do: "lift the pause" }, rt.rules()) === undefined;
 
 /**
  * The emergency stop, for every account at once. What the user has paused only the user changes: an AI that could put
@@ -26,7 +24,7 @@ export const pauseTools = [
     repeatable: true,
     input: { reason: z.string().max(200).optional() },
     run({ reason }, rt) {
-      const pause = heldByUser(rt) ?? rt.setAiPause(true, byAi() ? "ai" : "user", reason);
+      const pause = liftable(rt) ? rt.setAiPause(true, byAi() ? "ai" : "user", reason) : rt.aiPause();
       return {
         ...pause,
         note: "No AI client can preview or send orders now. Tell the user; they can resume in the app (Settings, AI).",
@@ -49,11 +47,7 @@ export const pauseTools = [
     run(_, rt) {
       const was = rt.aiPause();
       if (!was) return { paused: false, note: "trading by AI was not paused" };
-      if (heldByUser(rt)) {
-        throw new Error(
-          "the user paused trading by AI in the app; only the user can resume it there (Settings, AI). Tell them, and do not look for another way.",
-        );
-      }
+      permit({ do: "lift the pause" }, rt.rules());
       rt.setAiPause(false, byAi() ? "ai" : "user");
       return { paused: false, was };
     },

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse, toAi, unfit } from "../../../shared/refusals/refusals.ts";
 import {
   type Finding,
   finding,
@@ -27,14 +28,12 @@ async function checkedFindings(broker: Broker, { config }: Watch, findings: Find
   for (const [index, found] of findings.entries()) {
     const symbol = await resolveSymbol(broker, found.symbol);
     if (!config.symbols.includes(symbol)) {
-      throw new Error(
-        `finding ${index + 1}: ${symbol} is not one of this watch's symbols (${config.symbols.join(", ")})`,
-      );
+      throw unfit(`finding ${index + 1}: ${symbol} is not one of this watch's symbols (${config.symbols.join(", ")})`);
     }
     const problem = findingProblem(found, fillPrice(found, await broker.getSymbolInfo(symbol)));
     if (problem) {
-      throw new Error(
-        `finding ${index + 1} (${symbol}): ${problem}. Nothing was recorded; report again with it corrected or left out.`,
+      throw unfit(
+        `finding ${index + 1} (${symbol}): ${toAi(problem)}. Nothing was recorded; report again with it corrected or left out.`,
       );
     }
     kept.push({ ...found, symbol });
@@ -44,7 +43,7 @@ async function checkedFindings(broker: Broker, { config }: Watch, findings: Find
 
 function checkActions({ config }: Watch, open: WatchTicket[], actions: TicketAction[]): void {
   if (actions.length > 0 && !config.manage) {
-    throw new Error(
+    throw unfit(
       "this watch may not look after its positions (the user switched that off); report again without actions",
     );
   }
@@ -52,12 +51,12 @@ function checkActions({ config }: Watch, open: WatchTicket[], actions: TicketAct
     const own = open.find(({ ticket }) => ticket === action.ticket);
     if (!own) {
       const numbers = open.map(({ ticket }) => ticket).join(", ") || "nothing is open";
-      throw new Error(
+      throw unfit(
         `action ${index + 1}: ticket ${action.ticket} was not opened by this watch, or is closed already. A watch only touches what it opened (${numbers}).`,
       );
     }
     if (action.do === "move_sl" && pastStart(own, action.sl)) {
-      throw new Error(
+      throw unfit(
         `action ${index + 1}: the stop loss of ticket ${own.ticket} may be moved towards profit, never past where it started (${own.first_sl})`,
       );
     }
@@ -86,12 +85,14 @@ export const watchReportTools = [
       const { watches } = rt;
       const id = watchCaller();
       if (id === undefined) {
-        throw new Error("report_watch_result is only for the AI session the app starts for a round of a watch");
+        throw refuse("other_role", {
+          rule: "report_watch_result is only for the AI session the app starts for a round of a watch",
+        });
       }
       const watch = watches.get(id);
-      if (!watch) throw new Error("this watch no longer exists");
+      if (!watch) throw refuse("round_over", { why: "this watch no longer exists" });
       const round = watches.rounds.running(id);
-      if (!round) throw new Error("this round already has its report; nothing more is needed");
+      if (!round) throw refuse("round_over", { why: "this round already has its report; nothing more is needed" });
       const findings = await checkedFindings(rt.account().broker, watch, given.findings);
       checkActions(watch, watches.tickets.openOf(id), actions);
 

@@ -1,9 +1,11 @@
 import { z } from "zod";
+import { because, refuse } from "../../../shared/refusals/refusals.ts";
 import { MAX_WATCH_NAME, MAX_WATCHES, type Watch, watchConfig } from "../../../shared/watch.ts";
 import { roundsPerWeek } from "../../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../../shared/wib.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, byAi } from "../../call/call.ts";
+import { permit } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
 import { IN_WORDS } from "../listing.ts";
 import { defineTool } from "../tool.ts";
@@ -39,7 +41,7 @@ function watchView(rt: Runtime, watch: Watch) {
 
 function named(rt: Runtime, name: string): Watch {
   const watch = rt.watches.byName(rt.account().key, name);
-  if (!watch) throw new Error(`no watch named "${name}" on this account; list_watches shows them`);
+  if (!watch) throw refuse("watch_gone", { name });
   return watch;
 }
 
@@ -49,7 +51,7 @@ async function ownSymbols(rt: Runtime, symbols: string[]): Promise<string[]> {
   for (const asked of symbols) {
     const symbol = await resolveSymbol(broker, asked);
     if (!(await isOffered(broker, symbol))) {
-      throw new Error(`${asked} is not a symbol of this account's broker; list_symbols finds the right name`);
+      throw refuse("watch_symbol_unknown", { symbol: asked });
     }
     own.add(symbol);
   }
@@ -114,22 +116,14 @@ export const watchTools = [
       const { key } = rt.account();
       const changeable = () => {
         const found = rt.watches.byName(key, name);
-        if (!(found?.enabled && byAi())) return found;
-        throw new Error(
-          `the watch "${found.name}" is switched on: only the user changes a running watch (Otomasi > Pantau)`,
-        );
+        if (found?.enabled) permit({ do: "change a running watch", watch: found.name }, rt.rules());
+        return found;
       };
       changeable();
-      if (enabled && byAi()) {
-        throw new Error(
-          "only the user switches a watch on, in Otomasi > Pantau; save it without `enabled` and tell the user",
-        );
-      }
+      if (enabled) permit({ do: "switch a watch on" }, rt.rules());
       const config = watchConfig.parse({ ...given, symbols: await ownSymbols(rt, given.symbols) });
       if (config.exits === "manual" && config.entry !== "team" && config.sizing.mode !== "lot") {
-        throw new Error(
-          'exits "manual" sends orders without a stop loss, so a lot cannot be sized from a risk percent: use sizing {mode:"lot", lot:...}',
-        );
+        throw refuse("no_lot_without_stop");
       }
       // Asked again: its user may have switched it on while the broker was asked.
       const created = !changeable();
@@ -150,7 +144,7 @@ export const watchTools = [
     repeatable: true,
     input: { name, enabled: z.boolean() },
     run({ name, enabled }, rt) {
-      if (enabled && byAi()) throw new Error("only the user switches a watch on, in Otomasi > Pantau");
+      if (enabled) permit({ do: "switch a watch on" }, rt.rules());
       const watch = rt.watches.setEnabled(named(rt, name), enabled, Date.now());
       rt.hooks.onWatchesChanged();
       const idle = enabled && watch.next_at === null;
@@ -168,9 +162,7 @@ export const watchTools = [
     input: { name },
     run({ name }, rt) {
       const watch = named(rt, name);
-      if (watch.enabled && byAi()) {
-        throw new Error(`the watch "${watch.name}" is switched on: only the user deletes a running watch`);
-      }
+      if (watch.enabled) permit({ do: "change a running watch", watch: watch.name }, rt.rules());
       const open = openTickets(rt, watch.id);
       rt.watches.remove(watch.id);
       rt.hooks.onWatchesChanged();
@@ -184,11 +176,11 @@ export const watchTools = [
     description:
       "For a watch set to \"Tanya saya dulu\" (Ask me first, entry ask): the user's own word on a finding that waits. send: the app sizes the order by the watch's rule and sends it through every risk limit. skip: the finding is let go. Only the user can do this, from the app's window, never an AI.",
     ...DECIDES,
+    onlyUser: because("user_decides_finding"),
     input: { id: z.int().positive(), decision: z.enum(["send", "skip"]) },
     async run({ id, decision }, rt) {
-      if (byAi()) throw new Error("only the user decides on a waiting finding, in Otomasi > Pantau");
       if (rt.watches.findings.get(id)?.account !== rt.account().key)
-        throw new Error(`no finding ${id} on this account`);
+        throw refuse("not_on_account", { what: "finding", number: id });
       return { finding: await rt.watchDesk.decide(id, decision) };
     },
   }),

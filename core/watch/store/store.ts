@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import {
   type Finding,
   MAX_CORRECTION_CHARS,
@@ -120,13 +121,13 @@ export class WatchStore {
   /** Adds a watch, which starts off, or changes the one of that name, also one that could not be read. */
   save(account: string, given: string, config: WatchConfig, by: string, options: { enabled?: boolean; now?: number }) {
     const name = tidy(given);
-    if (!name || name.length > MAX_WATCH_NAME) throw new Error("a watch needs a name of at most 60 characters");
+    if (!name || name.length > MAX_WATCH_NAME) throw refuse("watch_name_length", { most: MAX_WATCH_NAME });
     const problem = scheduleProblem(config.schedule);
-    if (problem) throw new Error(problem);
+    if (problem) throw refuse("watch_without_times", { rule: problem });
     const rows = sql<Row>(this.#db, "SELECT * FROM watches WHERE account = ?").all(account);
     const found = rows.find((row) => folded(row.name) === folded(name));
     if (!found && rows.length >= MAX_WATCHES) {
-      throw new Error(`this account already has ${MAX_WATCHES} watches; delete one first`);
+      throw refuse("watches_full", { most: MAX_WATCHES });
     }
     const { enabled = found?.enabled === 1, now = Date.now() } = options;
     const saved = sql<Row>(
@@ -167,7 +168,7 @@ export class WatchStore {
   setCorrections(id: number, list: readonly string[]): void {
     const kept = list.map((text) => flat(text, MAX_CORRECTION_CHARS)).filter(Boolean);
     if (kept.length > MAX_CORRECTIONS) {
-      throw new Error(`a watch keeps at most ${MAX_CORRECTIONS} corrections; remove one first`);
+      throw refuse("corrections_full", { most: MAX_CORRECTIONS });
     }
     this.#set(id, "corrections = ?", JSON.stringify(kept));
   }
@@ -197,7 +198,7 @@ export class WatchStore {
     now: number,
   ): StoredReport {
     const round = this.rounds.get(roundId);
-    if (round?.status !== "running") throw new Error("this round already has its report");
+    if (round?.status !== "running") throw refuse("round_reported");
     const watch = this.get(round.watch_id);
     if (!watch) throw new Error("the watch of this round is gone");
     return this.together(() => {

@@ -33,8 +33,6 @@ export const mainAi = {
   "Menjadwalkan tugas": "Scheduling a task",
   "Membuat rapor harian": "Making the daily report",
   "Menjalankan alat “{tool}”": "Using the “{tool}” tool",
-  "Order disiapkan; pengiriman menunggu klik Anda di slip (setelan Order dari AI di Terminal).":
-    "The order is prepared; sending it waits for your click in the slip (setting: Orders from the AI in the Terminal).",
   "Berhenti: pertanyaan AI di Terminal tidak dijawab": "Stopped: the AI's question in the Terminal was not answered",
   "Memeriksa sambungan ke MT5": "Checking the connection to MT5",
   "Membaca daftar akun": "Reading the list of accounts",
@@ -107,9 +105,6 @@ export const mainAi = {
   "Pantau {name}: peluang diserahkan ke Tim": "Watcher {name}: finding handed to the team",
   "Pantau {name}: peluang tidak diserahkan ke Tim": "Watcher {name}: finding not handed to the team",
   "Tim Trading AI belum siap.": "Tim Trading AI is not ready yet.",
-  "Tim masih mengerjakan peluang lain di {symbol}.": "The team is still working on another case on {symbol}.",
-  "Jumlah peluang Tim yang berjalan sekaligus sudah penuh.": "The team already runs as many cases at once as it may.",
-  "Batas harian Tim Trading AI sudah tercapai.": "The daily limit of Tim Trading AI is reached.",
   "Tim tidak menjawab.": "The team did not answer.",
   "Pantau: batas pemakaian Claude tercapai": "Watcher: Claude's usage limit was reached",
   "Pantau belum siap.": "Watcher is not ready yet.",
@@ -494,6 +489,9 @@ export const mainAi = {
   "Tidak bisa terhubung ke {name}. Periksa alamat endpoint dan koneksi internet.":
     "{name} could not be reached. Check the endpoint address and your internet connection.",
   "{name} mengembalikan error: {error}": "{name} returned an error: {error}",
+  "jawaban dari layanan AI terputus": "the AI service broke off its answer",
+  "layanan AI mencampur bagian-bagian panggilan tool-nya": "the AI service mixed up the parts of its tool calls",
+  "layanan AI tidak bisa dihubungi: {error}": "the AI service could not be reached: {error}",
   "{name} mengembalikan error {status}: {error}": "{name} returned error {status}: {error}",
   [PROVIDER_ADDRESS_FORMAT]:
     "The endpoint address must begin with https://, for example https://api.deepseek.com/anthropic.",

@@ -35,17 +35,10 @@ export const main = {
     "There is no configuration file yet. Click Connect first, or open Claude Desktop once.",
   "Akun tidak dikenal.": "Unknown account.",
   "Nama akun harus berupa teks.": "The account name must be a text.",
-  "Akun ini sedang terhubung. Lepas EA-nya dari chart di MT5 dulu, baru hapus dari daftar.":
-    "This account is connected. Take the EA off its chart in MT5 first, then delete the account from the list.",
   "Hanya file di folder report yang bisa dibuka.": "Only files in the report folder can be opened.",
   "Salinan Zuvara ini tidak menyertakan EA ZUV. Minta file ZUV.ex5 kepada pihak yang memberi Anda Zuvara.":
     "This copy of Zuvara comes without the ZUV EA. Ask whoever gave you Zuvara for the file ZUV.ex5.",
   "Panduan setup PDF tidak ditemukan di instalasi ini.": "The setup guide PDF was not found in this installation.",
-  "Nama itu sudah dipakai akun lain (atau sama dengan login akun lain).":
-    "Another account already uses that name (or has it as its login).",
-  'Nama "all" dan "semua" tidak bisa dipakai.': 'The names "all" and "semua" cannot be used.',
-  "Nama akun: 1 sampai 24 karakter (huruf, angka, spasi, titik, strip), diawali huruf atau angka.":
-    "Account name: 1 to 24 characters (letters, digits, spaces, dots, dashes), starting with a letter or digit.",
   "EA belum terhubung.": "The EA is not connected yet.",
   "EA versi lama belum bisa mengirim harga setiap tick. Pasang EA terbaru (1.11).":
     "This older EA cannot send prices on every tick. Install the latest EA (1.11).",
@@ -124,8 +117,6 @@ export const main = {
   "bulan ini {pct}% dari batas bulanan ${limit}": "this month {pct}% of the monthly limit of ${limit}",
   "Pemakaian {parts}. Asisten berhenti saat batas tercapai.":
     "Usage: {parts}. The assistant stops when a limit is reached.",
-  "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.":
-    "Not allowed: only the user can send an order, with the button on the slip.",
   "[dipotong: hasil terlalu panjang, minta data yang lebih sedikit]":
     "[cut: the result is too long, ask for less data]",
   [ANTHROPIC_KEY_REFUSED]:

@@ -99,7 +99,8 @@ async function perform(
   const [kind, nameBefore] = [actionKindOf(el), accessibleName(el)];
   const granted = demands.findLast((demand) => demand.kind)?.kind;
   pressCursor();
-  const own = touchAs(AI_HAND.safeParse({ source: request.by, granted }).data, action.run);
+  const hand = AI_HAND.safeParse({ source: request.by, session: request.session, granted }).data;
+  const own = touchAs(hand, action.run);
   await settleDom();
   clearHighlightAfter(TARGET_STAYS_MS);
 

@@ -1,4 +1,4 @@
-import { GIVEN_UP } from "../../../shared/ui-control.ts";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { stopGuide } from "../guide/guide.ts";
 import { guideNow } from "../guide/state.ts";
 import type { WindowRequest } from "../op.ts";
@@ -19,7 +19,7 @@ async function take<T>(me: Turn, act: () => Promise<T>): Promise<T> {
   try {
     return await act();
   } catch (error) {
-    throw me.wanted ? error : new Error(GIVEN_UP);
+    throw me.wanted ? error : refuse("given_up");
   } finally {
     turns.splice(turns.indexOf(me), 1);
   }
@@ -33,7 +33,7 @@ export async function inTurn<T>({ work }: WindowRequest, act: (checkWanted: () =
   const [me, lapses] = [{ work, wanted: true }, Date.now() + IN_TIME_MS];
   const asking = () => guideNow().ask !== undefined;
   const checkWanted = () => {
-    if (!me.wanted) throw new Error(GIVEN_UP);
+    if (!me.wanted) throw refuse("given_up");
     if (asking()) throw new Error("the user is still being asked about another action; wait for their answer");
     if (Date.now() >= lapses) throw new Error("that took too long, so it was not done. Map again.");
   };

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { stored } from "../../base/state/stored.ts";
 import { squeezeText } from "../map/squeeze.ts";
 import type { WindowRequest } from "../op.ts";
@@ -38,12 +39,8 @@ export const keepGuide = (ms = GUIDE_IDLE_MS): void => idle.start(ms);
 
 export const userJustStopped = (): boolean => Date.now() - userStoppedAt.get() < STOP_HOLD_MS;
 
-// The main process knows the user's stop by the words "user stopped", here and in `checkStillWanted`.
 export function checkNotStopped(): void {
-  if (!userJustStopped()) return;
-  throw new Error(
-    'the user stopped the guide (Esc, "Selesai" or "Hentikan"). Do not point at or operate the screen again unless they ask; explain in words instead.',
-  );
+  if (userJustStopped()) throw refuse("user_stopped_guide");
 }
 
 const nameOf = ({ label }: WindowRequest): string =>
@@ -68,7 +65,7 @@ export function showGuide(request: WindowRequest, line: string, mode: AiGuideSta
  * unseen, and after a switch of accounts it would happen to another account than was meant.
  */
 export function checkStillWanted(): void {
-  if (userJustStopped()) throw new Error('the user stopped it (Esc or "Hentikan") before this was done');
+  if (userJustStopped()) throw refuse("user_stopped_action");
   if (!guideNow().on) throw new Error("the account changed or the window was locked before this was done. Map again.");
 }
 

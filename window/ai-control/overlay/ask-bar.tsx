@@ -1,11 +1,10 @@
 import { useEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
-import type { UiPermissionKind } from "../../../shared/settings.ts";
+import { isPermissionKind, type UiPermissionKind } from "../../../shared/settings.ts";
 import { readSettings, saveSettings } from "../../base/state/settings.ts";
 import { useBorrowedFocus } from "../../base/widgets/focus.ts";
 import { useArmed } from "../../base/widgets/use-armed.ts";
 import { answerConsent } from "../guide/consent.ts";
-import { isPermissionKind } from "../guide/kinds.ts";
 import { type GuideQuestion, guideNow } from "../guide/state.ts";
 import { UserButton } from "./user-button.tsx";
 

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { round } from "../../../core/analysis/round.ts";
 import { cleanInputs } from "../../../core/studies/inputs.ts";
 import { ALERT_OPS, alertConditionInput } from "../../../shared/app-alerts.ts";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import { kindName } from "../../drawings/kinds/index.ts";
 import { findStudy } from "../../studies/definitions.ts";
 import { canBeLevel, fetchChartDrawings } from "../drawn-lines.ts";
@@ -31,33 +32,31 @@ const ALERT_OP_IDS: ReadonlySet<string> = new Set(ALERT_OPS);
 const isAlertOp = (op: string): op is AlertOp => ALERT_OP_IDS.has(op);
 
 export function checkOp(op: string): AlertOp {
-  if (!isAlertOp(op)) throw new Error(`unknown condition "${op}"; use one of ${ALERT_OPS.join(", ")}`);
+  if (!isAlertOp(op)) throw unfit(`unknown condition "${op}"; use one of ${ALERT_OPS.join(", ")}`);
   return op;
 }
 
 function checkIndicator({ type, plot: asked, inputs = {} }: NonNullable<Asked["indicator"]>): AlertSource {
   const def = findStudy(type);
   if (!def) {
-    throw new Error(`unknown indicator "${type}"; built in: sma, ema, bb, vwap, sar, rsi, macd, stoch, atr, volume`);
+    throw unfit(`unknown indicator "${type}"; built in: sma, ema, bb, vwap, sar, rsi, macd, stoch, atr, volume`);
   }
   const keysOf = (list: readonly { key: string }[]) => list.map(({ key }) => key).join(", ") || "none";
   const plot = def.plots.find(({ key }) => asked === undefined || key === asked);
-  if (!plot) throw new Error(`indicator ${def.id} has no line "${asked ?? ""}"; its lines: ${keysOf(def.plots)}`);
+  if (!plot) throw unfit(`indicator ${def.id} has no line "${asked ?? ""}"; its lines: ${keysOf(def.plots)}`);
   const stranger = Object.keys(inputs).find((given) => !def.inputs.some(({ key }) => key === given));
   if (stranger !== undefined) {
-    throw new Error(`indicator ${def.id} has no input "${stranger}"; its inputs: ${keysOf(def.inputs)}`);
+    throw unfit(`indicator ${def.id} has no input "${stranger}"; its inputs: ${keysOf(def.inputs)}`);
   }
   return plotSource(def, cleanInputs(def, inputs), plot);
 }
 
 export async function checkLine(op: AlertOp, id: number, symbol: string): Promise<AlertCondition> {
-  if (!LINE_ALERT_OPS.includes(op)) throw new Error(`a drawn line can be used with ${LINE_ALERT_OPS.join(", ")}`);
+  if (!LINE_ALERT_OPS.includes(op)) throw unfit(`a drawn line can be used with ${LINE_ALERT_OPS.join(", ")}`);
   const drawing = (await fetchChartDrawings({ symbol }))?.find((drawing) => drawing.id === id);
-  if (!drawing) throw new Error(`no drawing ${id} on ${symbol} (list_chart_drawings)`);
+  if (!drawing) throw unfit(`no drawing ${id} on ${symbol} (list_chart_drawings)`);
   if (!canBeLevel(drawing)) {
-    throw new Error(
-      `drawing ${id} is a ${drawing.kind}: only a trend line, ray or extended line can be an alert's level`,
-    );
+    throw unfit(`drawing ${id} is a ${drawing.kind}: only a trend line, ray or extended line can be an alert's level`);
   }
   return { op, price: 0, line: { drawing: id, name: drawing.text || kindName(drawing.kind) } };
 }
@@ -69,21 +68,21 @@ export function checkLevels(
   source: AlertSource | undefined,
   digits: number,
 ): AlertCondition {
-  if (value === undefined) throw new Error(`condition ${op} needs a value`);
+  if (value === undefined) throw unfit(`condition ${op} needs a value`);
   const decimals = conditionDigits({ source }, digits);
   const price = round(value, decimals);
   const condition = { ...(source && { source }), op, price };
   if (isMoveOp(op)) {
-    if (price <= 0) throw new Error("a move needs a distance above 0 as its value");
-    if (!Number.isInteger(bars) || bars < 1 || bars > MOST_BARS) throw new Error(`bars must be 1 to ${MOST_BARS}`);
+    if (price <= 0) throw unfit("a move needs a distance above 0 as its value");
+    if (!Number.isInteger(bars) || bars < 1 || bars > MOST_BARS) throw unfit(`bars must be 1 to ${MOST_BARS}`);
     return { ...condition, bars };
   }
   if (isChannelOp(op)) {
     const other = round(value2 ?? value, decimals);
-    if (other === price) throw new Error(`a channel condition (${op}) needs value and value2, two different levels`);
+    if (other === price) throw unfit(`a channel condition (${op}) needs value and value2, two different levels`);
     return { ...condition, price: Math.max(price, other), price2: Math.min(price, other) };
   }
-  if (!source && price <= 0) throw new Error("a price level must be above 0");
+  if (!source && price <= 0) throw unfit("a price level must be above 0");
   return condition;
 }
 
@@ -96,18 +95,18 @@ export async function checkAlertCondition(
   const { indicator, line_drawing_id: drawing } = asked;
   const op = checkOp(asked.op);
   if (extra && !STATE_ALERT_OPS.includes(op)) {
-    throw new Error(`an extra condition describes a state: use one of ${STATE_ALERT_OPS.join(", ")}`);
+    throw unfit(`an extra condition describes a state: use one of ${STATE_ALERT_OPS.join(", ")}`);
   }
   if (drawing === undefined) return checkLevels(op, asked, indicator && checkIndicator(indicator), digits);
-  if (indicator) throw new Error("a condition watches an indicator or compares the price with a drawn line, not both");
+  if (indicator) throw unfit("a condition watches an indicator or compares the price with a drawn line, not both");
   return checkLine(op, drawing, symbol);
 }
 
 export function alertExpiry(expiry: AlertExpiry, date: string | undefined, now: number): number | null {
   if (expiry === "date" && endOfDate(date ?? "") === undefined) {
-    throw new Error("expiry date needs expiry_date as YYYY-MM-DD");
+    throw unfit("expiry date needs expiry_date as YYYY-MM-DD");
   }
   const expires = expiryTime(expiry, date ?? "", now);
-  if (expires !== null && expires <= now) throw new Error("the expiry date has already passed");
+  if (expires !== null && expires <= now) throw unfit("the expiry date has already passed");
   return expires;
 }

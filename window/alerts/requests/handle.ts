@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { ALERT_OPTIONS, type AlertPatch, alertPatch } from "../../../shared/app-alerts.ts";
+import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
 import { parseTimeframe } from "../../base/chart/timeframes.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
@@ -39,18 +40,18 @@ const alertDraft = askedCondition.extend({
 
 function requireAlert(id: string): PriceAlert {
   const alert = priceAlerts.get().find((alert) => alert.id === id);
-  if (!alert) throw new Error(`no app alert with id "${id}" (list_alerts with scope "all" shows them)`);
+  if (!alert) throw refuse("app_alert_gone", { id });
   return alert;
 }
 
 /** Its firing opens a case as the user's own wish, with the alert's message in it. An AI may still pause or delete it. */
 function refuseTeamAlert({ id, notify }: PriceAlert): void {
   if (notify.team === undefined) return;
-  throw new Error(`alert ${id} opens a Tim Trading AI case when it fires: only the user may change or resume it`);
+  throw refuse("alert_opens_case", { id });
 }
 
 function requireStored(stored: boolean): void {
-  if (!stored) throw new Error("nothing was changed: the app window's storage is full; delete old alerts first");
+  if (!stored) throw refuse("alerts_not_stored");
 }
 
 function change(id: string, fields: Partial<PriceAlert>) {
@@ -69,8 +70,8 @@ async function create(request: WindowRequest) {
   const { draft } = fieldsOf(request, { draft: alertDraft });
   const { symbol, digits, trigger = "once", expiry = "none", name = "", message = "" } = draft;
   const tf = parseTimeframe(draft.timeframe)?.id;
-  if (!tf) throw new Error(`unknown timeframe "${draft.timeframe}"`);
-  if (draft.and.length > MAX_EXTRA_CONDITIONS) throw new Error("at most two extra conditions");
+  if (!tf) throw unfit(`unknown timeframe "${draft.timeframe}"`);
+  if (draft.and.length > MAX_EXTRA_CONDITIONS) throw unfit("at most two extra conditions");
   const cond = await checkAlertCondition(draft, symbol, digits, false);
   const and: AlertCondition[] = [];
   for (const extra of draft.and) and.push(await checkAlertCondition(extra, symbol, digits, true));
@@ -93,7 +94,7 @@ async function create(request: WindowRequest) {
 async function changedCondition(alert: PriceAlert, patch: AlertPatch): Promise<Partial<PriceAlert> | undefined> {
   if ((patch.value ?? patch.value2 ?? patch.bars) === undefined) return undefined;
   if (alert.line && patch.value !== undefined) {
-    throw new Error("this alert's level is a drawn line: move the drawing (save_chart_drawing) to move the alert");
+    throw unfit("this alert's level is a drawn line: move the drawing (save_chart_drawing) to move the alert");
   }
   const op = checkOp(alert.op);
   if (alert.line) return checkLine(op, alert.line.drawing, alert.symbol);
@@ -117,18 +118,18 @@ async function update(request: WindowRequest) {
   if (patch.name !== undefined) fields.name = patch.name.trim();
   if (patch.message !== undefined) fields.message = patch.message.trim();
   if (alert.state !== "paused" && alert.count === before.count) fields.state = "active";
-  if (hasExpired({ ...alert, ...fields }, now)) throw new Error("this alert has expired: give a new expiry");
+  if (hasExpired({ ...alert, ...fields }, now)) throw refuse("alert_expired", { give: "give a new expiry" });
   return change(asked, fields);
 }
 
 function pause(request: WindowRequest) {
   const { id: asked, paused } = fieldsOf(request, { id, paused: z.boolean() });
   const alert = requireAlert(asked);
-  if (paused && alert.state !== "active") throw new Error(`alert ${asked} is ${alert.state}, not active`);
-  if (!paused && alert.state === "active") throw new Error(`alert ${asked} is already active`);
+  if (paused && alert.state !== "active") throw unfit(`alert ${asked} is ${alert.state}, not active`);
+  if (!paused && alert.state === "active") throw unfit(`alert ${asked} is already active`);
   if (!paused) refuseTeamAlert(alert);
   if (!paused && hasExpired(alert, Date.now())) {
-    throw new Error("this alert has expired: give it a new expiry with update_alert");
+    throw refuse("alert_expired", { give: "give it a new expiry with update_alert" });
   }
   return change(asked, { state: paused ? "paused" : "active" });
 }

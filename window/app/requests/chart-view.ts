@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { ChartViewAnswer } from "../../../shared/chart-view.ts";
+import { refuse } from "../../../shared/refusals/refusals.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
 import { until } from "../../ai-control/waits.ts";
 import type { ChartViewHandle } from "../../market/handles/chart-view.ts";
@@ -20,7 +21,7 @@ const MOVE = {
 
 function shownView(advice: string): ChartViewAnswer {
   const view = chartView();
-  if (!view) throw new Error(`the user is not on the Market screen, so no chart is shown${advice}`);
+  if (!view) throw refuse("no_chart_shown", { advice });
   return chartViewAnswer(view.get());
 }
 
@@ -56,8 +57,9 @@ function captureRect({ target }: WindowRequest) {
   if (target === "window") return { rect: null, ...screenState() };
   const view = shownView(". Give a symbol or timeframe to open it, or use set_chart_view first.");
   const area = document.querySelector(".mk-charts")?.getBoundingClientRect();
-  if (!area) throw new Error("the chart is not on screen");
-  if (Math.min(area.width, area.height) < LEAST_PICTURE_PX) throw new Error("the chart is too small to capture");
+  if (!area) throw refuse("chart_not_pictured", { why: "the chart is not on screen" });
+  if (Math.min(area.width, area.height) < LEAST_PICTURE_PX)
+    throw refuse("chart_not_pictured", { why: "the chart is too small to capture" });
   const [x, y, width, height] = [area.x, area.y, area.width, area.height].map(Math.round);
   return { rect: { x, y, width, height }, ...view };
 }

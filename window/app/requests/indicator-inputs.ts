@@ -1,4 +1,5 @@
 import type { StudyInput, StudyInputs } from "../../../core/studies/records.ts";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import { STUDY_TIMEFRAMES } from "../../studies/compute.ts";
 import { findStudy, isScriptStudy } from "../../studies/definitions.ts";
 
@@ -10,21 +11,21 @@ export function checkComputedOn(type: string, value: unknown): string | null {
     .trim()
     .toUpperCase();
   if (tf === "" || tf === "CHART") return null;
-  if (isScriptStudy(type)) throw new Error("a script indicator is worked out on the chart's own candles");
+  if (isScriptStudy(type)) throw unfit("a script indicator is worked out on the chart's own candles");
   if (STUDY_TIMEFRAMES.some((one) => one === tf)) return tf;
-  throw new Error(`computed_on must be one of ${STUDY_TIMEFRAMES.join(", ")} or "chart"`);
+  throw unfit(`computed_on must be one of ${STUDY_TIMEFRAMES.join(", ")} or "chart"`);
 }
 
 function checked({ key, type, min, max, options = [] }: StudyInput, given: string | number): string | number {
   if (type === "select") {
     if (options.some((option) => option === given)) return given;
-    throw new Error(`${key} must be one of ${options.join(", ")}`);
+    throw unfit(`${key} must be one of ${options.join(", ")}`);
   }
   const value = String(given).trim() === "" ? Number.NaN : Number(given);
-  if (type === "int" && !Number.isInteger(value)) throw new Error(`${key} must be a whole number`);
-  if (!Number.isFinite(value)) throw new Error(`${key} must be a number`);
+  if (type === "int" && !Number.isInteger(value)) throw unfit(`${key} must be a whole number`);
+  if (!Number.isFinite(value)) throw unfit(`${key} must be a number`);
   if (value < (min ?? value) || value > (max ?? value)) {
-    throw new Error(`${key} must be between ${min ?? "-inf"} and ${max ?? "inf"}`);
+    throw unfit(`${key} must be between ${min ?? "-inf"} and ${max ?? "inf"}`);
   }
   return value;
 }
@@ -32,13 +33,13 @@ function checked({ key, type, min, max, options = [] }: StudyInput, given: strin
 export function checkIndicatorInputs(type: string, given: StudyInputs = {}): StudyInputs {
   const study = findStudy(type);
   if (!study || study.hidden)
-    throw new Error(`unknown indicator type "${type}"; list_chart_indicators gives the catalogue`);
+    throw unfit(`unknown indicator type "${type}"; list_chart_indicators gives the catalogue`);
   return Object.fromEntries(
     Object.entries(given).map(([key, value]) => {
       const input = study.inputs.find((one) => one.key === key);
       if (input) return [key, checked(input, value)];
       const keys = study.inputs.map((one) => one.key).join(", ");
-      throw new Error(`${study.short} has no input "${key}"; its inputs are ${keys || "none"}`);
+      throw unfit(`${study.short} has no input "${key}"; its inputs are ${keys || "none"}`);
     }),
   );
 }

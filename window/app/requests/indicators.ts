@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { StudyInput } from "../../../core/studies/records.ts";
+import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
 import { parseTimeframe } from "../../base/chart/timeframes.ts";
 import type { MarketScreenHandle } from "../../market/handles/market-screen.ts";
@@ -48,9 +49,9 @@ const catalogueEntry = ({ id, name, pane, inputs, events }: StudyDefinition) => 
   ...(events.length > 0 && { events: events.map(({ key }) => key) }),
 });
 
-function placed(screen: MarketScreenHandle, id: string, advice = ""): StudyInstance {
+function placed(screen: MarketScreenHandle, id: string, advice?: string): StudyInstance {
   const study = screen.studies().find(({ uid }) => uid === id);
-  if (!study) throw new Error(`no indicator with id "${id}" on the chart${advice}`);
+  if (!study) throw refuse("indicator_gone", { id, advice });
   return study;
 }
 
@@ -68,7 +69,7 @@ async function add(screen: MarketScreenHandle, request: WindowRequest) {
 /** One that no chart can have would hide the study for good. */
 function timeframeId(text: string): string {
   const id = parseTimeframe(text)?.id;
-  if (!id) throw new Error(`unknown timeframe "${text}"; use for example M15, H1, H4, D1`);
+  if (!id) throw unfit(`unknown timeframe "${text}"; use for example M15, H1, H4, D1`);
   return id;
 }
 
@@ -87,7 +88,7 @@ function update(screen: MarketScreenHandle, request: WindowRequest) {
     ...(timeframes !== undefined && { tfs: Array.isArray(timeframes) ? timeframes.map(timeframeId) : null }),
   };
   if (Object.keys(changes).length === 0)
-    throw new Error("nothing to change: give inputs, hidden, timeframes or computed_on");
+    throw unfit("nothing to change: give inputs, hidden, timeframes or computed_on");
   screen.patchStudy(id, changes);
   return { updated: indicatorAnswer(placed(screen, id)) };
 }

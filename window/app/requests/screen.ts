@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { unfit } from "../../../shared/refusals/refusals.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
 import { redrawn, until, wait } from "../../ai-control/waits.ts";
 import { routeFromHash, type ScreenRoute } from "../../base/routes.ts";
@@ -70,7 +71,7 @@ export function screenState() {
 
 function oneOf<Id extends string>(offered: readonly Id[], asked: string, what: string, all: string): Id {
   const found = offered.find((id) => id === asked);
-  if (!found) throw new Error(`unknown ${what} "${asked}"; the ${all} are ${offered.join(", ")}`);
+  if (!found) throw unfit(`unknown ${what} "${asked}"; the ${all} are ${offered.join(", ")}`);
   return found;
 }
 

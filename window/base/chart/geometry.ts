@@ -1,7 +1,7 @@
 import type { Candle } from "../../../core/studies/records.ts";
 
 /** A place that stays with the candles: unix seconds of the broker's clock, and a price. */
-export interface ChartPoint {
+interface ChartPoint {
   t: number;
   p: number;
 }
@@ -9,7 +9,7 @@ export interface ChartPoint {
 /** For tags on the price axis: it leaves out the last price's own, which nothing may cover. */
 export const axisClipId = ({ clipId }: ChartGeometry): string => `${clipId}-axis`;
 
-/** For what lies over the plot: it leaves out the labels of the trades' lines, which nothing may strike through. */
+/** For what lies over the plot: it leaves out the texts that layers keep clear, which nothing may strike through. */
 export const labelsClipId = ({ clipId }: ChartGeometry): string => `${clipId}-labels`;
 
 /** A place on the page, as pointer events tell it. */
@@ -39,7 +39,7 @@ export interface ChartGeometry {
   priceOfY: (y: number) => number;
   indexOfTime: (seconds: number) => number;
   timeOfIndex: (index: number) => number;
-  /** The nearest bar's time and the rounded price; with the magnet on, a nearby open, high, low or close. */
-  snap: (x: number, y: number) => ChartPoint;
+  /** The nearest bar's time and the rounded price; with a magnet, a nearby open, high, low or close. */
+  snap: (x: number, y: number, magnet: boolean) => ChartPoint;
   local: (event: PagePoint) => { px: number; py: number };
 }

@@ -7,7 +7,7 @@ import {
   type UTCTimestamp,
 } from "lightweight-charts";
 import { secondsOfTime } from "../../base/chart/candle-time.ts";
-import { CANDLES, LINES, STUDIES } from "./long-history.ts";
+import { ALERTS, CANDLES, LINES, STUDIES } from "./long-history.ts";
 import { pageBox } from "./mount.ts";
 
 const chart = createChart(pageBox(), {
@@ -19,8 +19,10 @@ const times = CANDLES.map(({ time }) => secondsOfTime(time) as UTCTimestamp);
 
 const prices = chart.addSeries(CandlestickSeries);
 prices.setData(CANDLES.map(({ open, high, low, close }, i) => ({ time: times[i], open, high, low, close })));
-for (const { price, label, kind } of LINES)
-  prices.createPriceLine({ price, title: label, lineStyle: kind === "entry" ? LineStyle.Solid : LineStyle.Dashed });
+for (const line of [...LINES, ...ALERTS]) {
+  const lineStyle = "kind" in line && line.kind === "entry" ? LineStyle.Solid : LineStyle.Dashed;
+  prices.createPriceLine({ price: line.price, title: line.label, lineStyle });
+}
 
 let panes = 0;
 for (const study of STUDIES) {

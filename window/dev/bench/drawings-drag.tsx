@@ -1,6 +1,6 @@
 import { CandleChart } from "../../base/chart/candle-chart.tsx";
 import { KINDS } from "../../drawings/kinds/index.ts";
-import { useDraw } from "../../drawings/layer/use-draw.tsx";
+import { useDrawingsLayer } from "../../drawings/layer/use-drawings-layer.tsx";
 import { madeUpCandles } from "../chart-data.ts";
 import { madeUpDrawings } from "../drawing-data.ts";
 import { editor, HOST } from "./editor.ts";
@@ -30,8 +30,8 @@ export const select = (): void =>
   editor.select(editor.drawings.list.findLast(({ kind }) => kind === "fib")?.id ?? null);
 
 function Chart() {
-  const draw = useDraw(editor, "M15", HOST);
-  return <CandleChart title="XAUUSD M15" digits={2} candles={CANDLES} draw={draw} />;
+  const layers = [useDrawingsLayer(editor, "M15", HOST)];
+  return <CandleChart title="XAUUSD M15" digits={2} candles={CANDLES} layers={layers} />;
 }
 
 mount(<Chart />);

@@ -6,13 +6,14 @@ import type { DrawingTool } from "../record.ts";
 import { bar, settled, sketch, testDrawings, testGeometry } from "../testing.ts";
 import { DrawingHand } from "./hand.ts";
 import { DrawingKeys } from "./keys.ts";
+import { noteDraft } from "./note-draft.ts";
 
 beforeEach(() => void fakeStorage());
 
 function desk(geo = testGeometry()) {
   const { drawings } = testDrawings();
   const editor = new DrawingEditor(drawings);
-  const host = { onAskNote: vi.fn(), onGrid: vi.fn() };
+  const host = { onGrid: vi.fn() };
   const hand = new DrawingHand(editor, () => ({ geo, drawings: drawings.list, ...host }));
   const keys = new DrawingKeys(hand);
   const pull = (way: number[][]) => {
@@ -144,7 +145,7 @@ describe("making", () => {
     draw("brush", [[100, 400]]);
     expect(hand.measurement.get()).toHaveLength(2);
     expect(host.onGrid).toHaveBeenCalledWith(120, 180);
-    expect(host.onAskNote).toHaveBeenCalledWith({ t: bar(10), p: 120 }, 100, 400);
+    expect(noteDraft.get()).toMatchObject({ point: { t: bar(10), p: 120 }, x: 100, y: 400 });
     expect(drawings.list).toEqual([]);
   });
 

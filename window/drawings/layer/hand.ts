@@ -1,14 +1,14 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
 import { type ChartDrawing, type DrawingPoint, isFreehandKind } from "../../../shared/drawings.ts";
 import type { ChartGeometry } from "../../base/chart/geometry.ts";
-import type { AskNote } from "../../base/chart/props.ts";
 import { store } from "../../base/state/store.ts";
 import type { DrawingEditor } from "../editor.ts";
 import { KINDS, pointCount } from "../kinds/index.ts";
 import type { Spot } from "../kinds/parts/picture.ts";
 import { glyph, isLocked, keepTool } from "../prefs.ts";
 import type { DrawingTool } from "../record.ts";
-import { dragged, freePoint, shifted, storable, withPoint } from "./moves.ts";
+import { dragged, freePoint, shifted, snapped, storable, withPoint } from "./moves.ts";
+import { noteDraft } from "./note-draft.ts";
 import { spotsOf } from "./pictures.ts";
 
 /** A press that travels no further than this is a click. */
@@ -46,7 +46,6 @@ export interface Stage {
   geo: ChartGeometry;
   /** Those that are drawn, the topmost last. */
   drawings: readonly ChartDrawing[];
-  onAskNote: AskNote;
   onGrid(first: number, last: number): void;
 }
 
@@ -68,16 +67,16 @@ export class DrawingHand {
 
   /** A press on the plot with a tool in hand. */
   press(at: Spot, tool: DrawingTool): void {
-    const { geo, drawings, onAskNote } = this.#stage();
+    const { geo, drawings } = this.#stage();
     const draft = this.draft.get();
-    const point = isFreehandKind(tool) ? freePoint(geo, at) : geo.snap(at.x, at.y);
+    const point = isFreehandKind(tool) ? freePoint(geo, at) : snapped(geo, at);
     if (!storable([point])) return;
 
     const { grabs, placed } = KINDS[tool];
     const under = drawings.findLast(({ kind, points }) => kind === tool && grabs?.(spotsOf(points, geo)[0], at));
     if (draft?.armed) this.#place(draft, point);
     else if (under) this.take(under, null, at);
-    else if (tool === "note") onAskNote(point, at.x, at.y);
+    else if (tool === "note") noteDraft.set({ editor: this.editor, point, ...at });
     else if (placed || pointCount(tool) === 1) this.#finish(tool, placed?.(point, geo) ?? [point]);
     else this.draft.set({ kind: tool, points: [point], next: point, from: at, armed: false });
   }
@@ -96,7 +95,7 @@ export class DrawingHand {
       this.#moveTo(drag, dragged(drag.drawing, drag.grip, geo, drag.from, at));
     } else if (draft) {
       const stroke = isFreehandKind(draft.kind);
-      const next = stroke ? freePoint(geo, at) : geo.snap(at.x, at.y);
+      const next = stroke ? freePoint(geo, at) : snapped(geo, at);
       if (!storable([next])) return;
       const grows = stroke && distance(draft.from, at) >= STROKE_STEP_PX && draft.points.length < STROKE_POINTS;
       this.draft.set({ ...draft, next, ...(grows && { points: [...draft.points, next], from: at }) });
@@ -111,7 +110,7 @@ export class DrawingHand {
       if (draft.points.length >= 2) this.#finish(draft.kind, draft.points);
       else this.draft.set(null);
     } else if (distance(draft.from, at) > CLICK_PX) {
-      const point = this.#stage().geo.snap(at.x, at.y);
+      const point = snapped(this.#stage().geo, at);
       this.#place(draft, storable([point]) ? point : draft.next);
     } else this.draft.set({ ...draft, armed: true });
   }

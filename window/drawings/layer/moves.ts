@@ -3,11 +3,14 @@ import type { ChartGeometry } from "../../base/chart/geometry.ts";
 import { roundTo } from "../../base/chart/view/numbers.ts";
 import { KINDS } from "../kinds/index.ts";
 import type { Spot } from "../kinds/parts/picture.ts";
+import { magnet } from "../prefs.ts";
 
 type Shape = Pick<ChartDrawing, "kind" | "points">;
 
 /** The store takes no other points; a chart can be dragged to where there are only such. */
 export const storable = (points: readonly DrawingPoint[]): boolean => points.every(({ t, p }) => t >= 0 && p > 0);
+
+export const snapped = (geo: ChartGeometry, { x, y }: Spot): DrawingPoint => geo.snap(x, y, magnet.get());
 
 /** Of a freehand stroke: between the bars, and finer than the symbol's prices. */
 export const freePoint = (geo: ChartGeometry, { x, y }: Spot): DrawingPoint => ({
@@ -33,7 +36,7 @@ export function withPoint({ kind, points }: Shape, grip: number, point: DrawingP
 /** Where a drag from `from` to `to` puts the points: by one grip, or as a whole. */
 export function dragged(shape: Shape, grip: number | null, geo: ChartGeometry, from: Spot, to: Spot): DrawingPoint[] {
   const { kind, points } = shape;
-  if (grip !== null) return withPoint(shape, grip, geo.snap(to.x, to.y));
-  if (kind === "hline") return [{ t: points[0].t, p: geo.snap(to.x, to.y).p }];
+  if (grip !== null) return withPoint(shape, grip, snapped(geo, to));
+  if (kind === "hline") return [{ t: points[0].t, p: snapped(geo, to).p }];
   return shifted(shape, geo, Math.round((to.x - from.x) / geo.slot), to.y - from.y);
 }

@@ -1,7 +1,7 @@
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import type { ChartGeometry } from "../../base/chart/geometry.ts";
+import type { Easel } from "../../base/chart/layer.ts";
 import { clipped } from "../../base/chart/paint/pixels.ts";
-import type { Easel } from "../../base/chart/props.ts";
 import type { Label } from "../kinds/parts/picture.ts";
 import { drawingColor } from "../palette.ts";
 import { isLocked } from "../prefs.ts";

@@ -22,11 +22,15 @@ export function useSurface(
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (event.target === event.currentTarget && keys.down(event, geo)) event.preventDefault();
   });
-  // Shift measures from wherever the plot would be dragged.
+  // Shift measures from wherever the plot would be dragged; any other press there lets go of the selection.
   const onPress = useEffectEvent((event: PointerEvent) => {
     const onPlot = event.target instanceof Element && event.target.closest(".chart-plot");
+    if (event.button !== 0 || !onPlot) return;
     const { px: x, py: y } = geo.local(event);
-    if (!event.shiftKey || event.button !== 0 || !onPlot || y > geo.top + geo.plotH) return;
+    if (!event.shiftKey || y > geo.top + geo.plotH) {
+      editor.select(null);
+      return;
+    }
     event.stopPropagation();
     layer.current?.setPointerCapture(event.pointerId);
     hand.press({ x, y }, "ruler");

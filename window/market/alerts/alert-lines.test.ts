@@ -25,7 +25,7 @@ test("the plain alerts of the symbol are lines, under either of its names; a cha
 });
 
 test("a channel's lower line stands for its alert, and may be dragged past the upper one", () => {
-  expect(alertOfLine(list, "c~lo")).toBe(CHANNEL);
+  expect(alertOfLine(list, "a:c~lo")).toBe(CHANNEL);
   expect(movedAlert(CHANNEL, "a:c~lo", 1.3)).toEqual({ price: 1.3, price2: 1.2, state: "active" });
   expect(movedAlert(CHANNEL, "a:c~lo", 1.2)).toBeUndefined();
   expect(movedAlert(alertWith({ state: "paused" }), "a:a", 1.3)).toEqual({ price: 1.3, state: "paused" });

@@ -1,10 +1,20 @@
 import { isChannelOp, isPlainPriceAlert, type PriceAlert } from "../../alerts/records.ts";
 import { alertTitle } from "../../alerts/texts.ts";
 import { ALERT_STATE_LABELS } from "../../alerts/words.ts";
-import type { ChartLine } from "../../base/chart/chart-line.ts";
 
 const PREFIX = "a:";
 const LOWER = "~lo";
+
+/** A price of an alert, as a line on the chart. */
+export interface AlertLine {
+  /** "a:" and the alert's id, with "~lo" for its lower price. */
+  id: string;
+  price: number;
+  label: string;
+  /** The alert watches nothing now; `tip` says why. */
+  dim: boolean;
+  tip?: string;
+}
 
 interface AlertLinesInput {
   list: readonly PriceAlert[];
@@ -14,24 +24,23 @@ interface AlertLinesInput {
   activeOnly: boolean;
 }
 
-export function alertLines({ list, names, show, activeOnly }: AlertLinesInput): ChartLine[] {
+export function alertLines({ list, names, show, activeOnly }: AlertLinesInput): AlertLine[] {
   if (!show) return [];
   return list.flatMap((alert) => {
     const { id, symbol, op, price, price2, state } = alert;
     const dim = state !== "active";
     if (!names.includes(symbol) || !isPlainPriceAlert(alert) || (activeOnly && dim)) return [];
     const tip = dim ? ALERT_STATE_LABELS[state]() : undefined;
-    const line: ChartLine = { id: PREFIX + id, kind: "alert", price, label: alertTitle(alert), drag: true, dim, tip };
+    const line = { id: PREFIX + id, price, label: alertTitle(alert), dim, tip };
     return isChannelOp(op) && price2 !== undefined ? [line, { ...line, id: line.id + LOWER, price: price2 }] : [line];
   });
 }
 
-export const isAlertLine = ({ id }: ChartLine): boolean => id.startsWith(PREFIX);
 export const isLowerLine = (lineId: string): boolean => lineId.endsWith(LOWER);
 
-/** Either line of a channel is the whole alert. The id may come without its prefix. */
+/** Either line of a channel is the whole alert. */
 export const alertOfLine = (list: readonly PriceAlert[], lineId: string): PriceAlert | undefined =>
-  list.find(({ id }) => [id, id + LOWER].some((own) => lineId === own || lineId === PREFIX + own));
+  list.find(({ id }) => lineId === PREFIX + id || lineId === PREFIX + id + LOWER);
 
 /** What changes when one of its lines is dropped at `to`; none where the alert could never hold. */
 export function movedAlert(alert: PriceAlert, lineId: string, to: number): Partial<PriceAlert> | undefined {

@@ -11,7 +11,7 @@ import { lineAlertOf, toggleLineAlert } from "./actions.ts";
 import { isLowerLine } from "./alert-lines.ts";
 import { canFollow } from "./choices.ts";
 import { openAlertDraft } from "./open.ts";
-import { useAlertLines } from "./use-alert-props.ts";
+import { useAlertLines } from "./use-alert-layer.ts";
 import "./controls.css";
 
 export function AlertButton() {

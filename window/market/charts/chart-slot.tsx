@@ -9,11 +9,13 @@ import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { firstWindow } from "../../candles/candle-history.ts";
 import { followBid, lastIsOver } from "../../candles/forming-candle.ts";
 import { useNewestCandles } from "../../candles/use-chart-candles.ts";
-import { useReadOnlyDraw } from "../../drawings/layer/use-draw.tsx";
+import { useReadOnlyDrawingsLayer } from "../../drawings/layer/use-drawings-layer.tsx";
 import { barsForStudies } from "../../studies/instance.ts";
 import { useOrders, usePositions } from "../context.tsx";
 import { shownSettings } from "../settings/draft.ts";
+import { useTradeLook } from "../settings/look.ts";
 import { useSettingsProps, useShownTradeMode } from "../settings/use-settings-props.ts";
+import { useTradeLayers } from "../trade-lines/trade-layers.tsx";
 import { tradeLines } from "../trading/trade-lines.ts";
 import { type Slot, slotTimeframe } from "./arrangement.ts";
 import { withReducedLegend } from "./cell.ts";
@@ -80,20 +82,24 @@ export function ChartSlot(props: ChartSlotProps) {
   const digits = quote?.digits ?? 2;
 
   const { look: full, ...settings } = useSettingsProps("candles", plan);
-  const tradeMode = useShownTradeMode();
+  const shownMode = useShownTradeMode();
+  const mode = narrow && shownMode === "all" ? "compact" : shownMode;
+  const lines = useSlotLines(brokerSymbol, digits);
+  const drawn = useMultiChart().sync.draw && live;
   const features = {
     ...settings,
     ...useSyncProps(id),
     look: useMemo(() => withReducedLegend(full, narrow), [full, narrow]),
-    tradeMode: narrow && tradeMode === "all" ? "compact" : tradeMode,
-    lines: useSlotLines(brokerSymbol, digits),
     studies: useSlotStudies(studies, narrow, {
       bars: candles,
       digits,
       tf: plan.id,
       brokerSymbol: brokerSymbol ?? symbol,
     }),
-    draw: useReadOnlyDraw(brokerSymbol, plan.id, useMultiChart().sync.draw && live, shownSettings.use()),
+    layers: [
+      useReadOnlyDrawingsLayer(brokerSymbol, plan.id, drawn, shownSettings.use()),
+      ...useTradeLayers({ lines, mode, look: useTradeLook() }, {}),
+    ],
     serverOffsetMs: useServerClockOffset(),
     spacingSec: barSeconds(plan),
     barEnd: useMemo(() => (plan.factor > 1 ? (start: number) => timeframeBarEnd(plan, start) : null), [plan]),

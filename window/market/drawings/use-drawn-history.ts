@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { DAY_SECONDS, secondsOfTime } from "../../base/chart/candle-time.ts";
 import { KINDS } from "../../drawings/kinds/index.ts";
-import { useShown } from "../../drawings/layer/use-draw.tsx";
+import { useShown } from "../../drawings/layer/use-drawings-layer.tsx";
 import type { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
 

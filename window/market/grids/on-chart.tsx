@@ -1,13 +1,13 @@
 import { useEffect, useRef } from "react";
 import { useApp } from "../../base/app-context.ts";
 import type { ChartGeometry } from "../../base/chart/geometry.ts";
+import type { ChartLayer } from "../../base/chart/layer.ts";
 import { useLayer } from "../../base/widgets/layers.ts";
 import { GridCard } from "../../grids/grid-card.tsx";
 import { gridSlipTitle } from "../../grids/grid-kinds.ts";
 import { GridOverlay } from "../../grids/grid-overlay.tsx";
 import { useSlip } from "../../slip/open-slip.ts";
 import { useMarket } from "../context.tsx";
-import type { PlotProps } from "../plot/plot-props.ts";
 import { dropGridPlan, gridPlan, useHasGridPlan, usePlannedGrid } from "./plan.ts";
 import { useGrids } from "./use-grids.ts";
 
@@ -20,11 +20,12 @@ function Overlay({ geo, axisW }: { geo: ChartGeometry; axisW: number }) {
   return <GridOverlay {...{ geo, axisW }} {...usePlannedGrid()} groups={useChartGrids()} onPlan={gridPlan.set} />;
 }
 
-const overlay: PlotProps["overlay"] = (geo, axisW) => <Overlay geo={geo} axisW={axisW} />;
+const NO_GRIDS: ChartLayer = { id: "grids" };
+const GRIDS: ChartLayer = { id: "grids", shapes: (geo, axisW) => <Overlay geo={geo} axisW={axisW} /> };
 
-export function useGridProps(): PlotProps {
+export function useGridLayer(): ChartLayer {
   const [planned, running] = [useHasGridPlan(), useChartGrids()];
-  return { overlay: planned || running.length > 0 ? overlay : undefined };
+  return planned || running.length > 0 ? GRIDS : NO_GRIDS;
 }
 
 export function PlannedGridCard() {

@@ -7,6 +7,7 @@ import { sideName } from "../../base/type-name.ts";
 import { modifierName } from "../../base/widgets/keys.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
 import { kindName } from "../../drawings/kinds/index.ts";
+import { noteDraft } from "../../drawings/layer/note-draft.ts";
 import { hideDraw, lockAll } from "../../drawings/prefs.ts";
 import { alertAtPriceItem } from "../alerts/actions.ts";
 import { openAlertDraft } from "../alerts/open.ts";
@@ -98,7 +99,7 @@ export function chartAreaMenu(scope: MenuScope, at: ChartMenuEvent): MenuItem[] 
   if (at.candle) {
     const note = () => {
       hideDraw.set(false);
-      at.note();
+      noteDraft.set({ editor: scope.editor, point: { t: at.time, p: at.price }, x: at.x, y: at.y });
     };
     return [
       alert,

@@ -1,6 +1,7 @@
 import { useCallback, useLayoutEffect, useMemo, useRef } from "react";
 import { useApp } from "../../base/app-context.ts";
 import type { PagePoint } from "../../base/chart/geometry.ts";
+import type { ChartLayer } from "../../base/chart/layer.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
 import { quoteStore } from "../../candles/quote-store.ts";
 import { useChartDigits, useMarket, useMarketCandles } from "../context.tsx";
@@ -13,6 +14,7 @@ import { axisMenu } from "./axis-menu.ts";
 import { chartAreaMenu, plusButtonMenu } from "./chart-menu.ts";
 import { drawingMenu } from "./drawing-menu.ts";
 import { showMenu } from "./open-menu.tsx";
+import { plusLayer } from "./plus-button.tsx";
 import type { MenuScope } from "./scope.ts";
 
 /** Always the same function, so that the chart isn't drawn again for what only a menu reads. */
@@ -43,18 +45,27 @@ export function useDrawingMenu(): (id: number, at: PagePoint) => void {
   return useCallback((id, at) => showMenu(at, drawingMenu(scope(), id)), [scope]);
 }
 
+function openMenu({ editor }: MenuScope, at: PagePoint, items: MenuItem[]): void {
+  editor.select(null);
+  showMenu(at, items);
+}
+
 export function useMenuProps(): PlotProps {
   const scope = useScope();
-  const plus = shownSettings.usePart(({ plus }) => plus);
-  return useMemo<PlotProps>(() => {
-    const open = (at: PagePoint, items: MenuItem[]) => {
-      scope().editor.select(null);
-      showMenu(at, items);
-    };
-    return {
-      onMenu: (at) => open(at, chartAreaMenu(scope(), at)),
-      onAxisMenu: (axis, at) => open(at, axisMenu(scope().symbol, axis, at)),
-      onPlus: plus ? (at) => open(at, plusButtonMenu(scope(), at.price)) : undefined,
-    };
-  }, [scope, plus]);
+  return useMemo<PlotProps>(
+    () => ({
+      onMenu: (at) => openMenu(scope(), at, chartAreaMenu(scope(), at)),
+      onAxisMenu: (axis, at) => openMenu(scope(), at, axisMenu(scope().symbol, axis, at)),
+    }),
+    [scope],
+  );
+}
+
+export function usePlusLayer(): ChartLayer {
+  const scope = useScope();
+  const wanted = shownSettings.usePart(({ plus }) => plus);
+  return useMemo(
+    () => (wanted ? plusLayer((at) => openMenu(scope(), at, plusButtonMenu(scope(), at.price))) : { id: "plus" }),
+    [scope, wanted],
+  );
 }

@@ -10,7 +10,7 @@ import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Tip } from "../../base/widgets/tip.tsx";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
-import { useEntryZones } from "../plot/use-mark-props.ts";
+import { useEntryZones } from "../plot/zones-layer.ts";
 import { zoneSide } from "../state.ts";
 
 const SIDES = [

@@ -1,41 +1,35 @@
 import { useServerClockOffset } from "../../account/server-clock.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
-import { useAlertProps } from "../alerts/use-alert-props.ts";
 import { useChartDigits, useMarket, useMarketCandles } from "../context.tsx";
 import { SelectedDrawing } from "../drawings/controls.tsx";
-import { useDrawProps } from "../drawings/use-draw-props.ts";
-import { PlannedGridCard, useGridProps } from "../grids/on-chart.tsx";
+import { PlannedGridCard } from "../grids/on-chart.tsx";
 import { useMenuProps } from "../menus/use-menus.ts";
 import { setNote } from "../messages.ts";
 import { gotoRequest } from "../state.ts";
 import { useStudyProps } from "../studies/use-study-props.ts";
 import { priceScaleOf } from "../symbol-prefs.ts";
-import { useTradeProps } from "../trading/use-trade-props.ts";
 import { MessageLine } from "./message-line.tsx";
 import { usePlaceholder } from "./placeholder.tsx";
 import type { PlotProps } from "./plot-props.ts";
 import { useKindProps } from "./use-kind-props.ts";
+import { useLayers } from "./use-layers.ts";
 import { useLookProps } from "./use-look-props.ts";
-import { useMarkProps } from "./use-mark-props.ts";
 
-/** The active chart. Every feature adds its props by one hook, and what lies over the chart by one element. */
+/** The active chart, with what lies over it. */
 export function MarketPlot() {
   const { symbol } = useMarket();
   const digits = useChartDigits();
   const { candles, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory } = useMarketCandles();
 
-  const features: PlotProps = {
+  const given: PlotProps = {
     goto: gotoRequest.use(),
     scale: priceScaleOf(symbol).use(),
     serverOffsetMs: useServerClockOffset(),
     ...useLookProps(),
     ...useKindProps(),
-    ...useMarkProps(),
     ...useMenuProps(),
     ...useStudyProps(),
-    ...useAlertProps(useTradeProps()),
-    ...useGridProps(),
-    ...useDrawProps(),
+    layers: useLayers(),
   };
 
   const placeholder = usePlaceholder();
@@ -54,7 +48,7 @@ export function MarketPlot() {
           // Bars of ticks and seconds are asked for often enough.
           onNewCandle={candlePlan.tick ? undefined : candles.refresh}
           onNote={setNote}
-          {...features}
+          {...given}
         />
       )}
       <PlannedGridCard />

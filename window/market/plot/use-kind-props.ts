@@ -1,6 +1,8 @@
 import { useMemo } from "react";
 import { steadyBoxSize } from "../../base/chart/kinds/box-size.ts";
 import { isPriceChartKind } from "../../base/chart/kinds/chart-kinds.ts";
+import type { ChartLayer } from "../../base/chart/layer.ts";
+import { baselineLayer } from "../../base/chart/marks/baseline-handle.tsx";
 import { timeframeBarEnd } from "../../base/chart/resample.ts";
 import { barSeconds } from "../../base/chart/timeframes.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
@@ -31,14 +33,20 @@ export function useKindProps(): PlotProps {
     [kind, box, lines, reversal],
   );
   const barEnd = useMemo(() => (plan.unit === "T" ? null : (start: number) => timeframeBarEnd(plan, start)), [plan]);
-  const share = baseShareOf(symbol);
   return {
     kind,
     brick,
     box,
     barEnd,
     spacingSec: barSeconds(plan),
-    baseline: share.use(),
-    onBaseline: share.set,
+    baseline: baseShareOf(symbol).use(),
   };
+}
+
+export function useBaselineLayer(): ChartLayer {
+  const { symbol } = useMarket();
+  const kind = chartKindOf(symbol).use();
+  const share = baseShareOf(symbol);
+  const baseline = share.use();
+  return kind === "baseline" ? baselineLayer({ baseline, onBaseline: share.set }) : { id: "baseline" };
 }

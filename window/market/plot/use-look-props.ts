@@ -4,7 +4,7 @@ import { useSyncProps } from "../charts/use-sync-props.ts";
 import { useMarket } from "../context.tsx";
 import { reportRange } from "../handles/chart-view.ts";
 import { shownSettings } from "../settings/draft.ts";
-import { useSettingsProps, useShownTradeMode } from "../settings/use-settings-props.ts";
+import { useSettingsProps } from "../settings/use-settings-props.ts";
 import { lockedTime } from "../state.ts";
 import { chartKindOf } from "../symbol-prefs.ts";
 import type { PlotProps } from "./plot-props.ts";
@@ -21,7 +21,6 @@ export function useLookProps(): PlotProps {
     lockTime: lockedTime.use() ?? sync.lockTime,
     look: useMemo(() => (narrow ? withReducedLegend(look, true) : look), [look, narrow]),
     askLine: shownSettings.usePart(({ askLine }) => askLine),
-    tradeMode: useShownTradeMode(),
     rangeLead: true,
     onRange: reportRange,
   };

@@ -1,7 +1,7 @@
-import type { TradeLineMode } from "../../base/chart/lines/group-lines.ts";
 import { type ChartSettings, chartSettings } from "../../base/chart-settings.ts";
 import { readable, store } from "../../base/state/store.ts";
 import type { QuickMode } from "../../slip/quick-settings.ts";
+import type { TradeLineMode } from "../trade-lines/group-lines.ts";
 
 /** What the dialog edits beside the settings; each is kept by its own owner. */
 interface OwnedFields {

@@ -3,6 +3,7 @@ import { isPriceChartKind } from "../../base/chart/kinds/chart-kinds.ts";
 import type { ChartLook } from "../../base/chart/paint/look.ts";
 import { CANDLE_PALETTES, CHART_BACKGROUNDS } from "../../base/chart-colors.ts";
 import type { ChartSettings } from "../../base/chart-settings.ts";
+import type { TradeLook } from "../trade-lines/line-style.ts";
 import { shownSettings } from "./draft.ts";
 
 function chartLook(settings: ChartSettings): ChartLook {
@@ -14,25 +15,11 @@ function chartLook(settings: ChartSettings): ChartLook {
     candle: CANDLE_PALETTES[settings.palette].colors,
     bg: CHART_BACKGROUNDS[settings.bg].colors,
     parts: { bodyUp, bodyDown, borderUp, borderDown, wickUp, wickDown },
-    labelLeft: settings.labelSide === "left",
-    labelSplit: settings.labelSide === "split",
     labelDigits: settings.precision ?? undefined,
     mdy: settings.dateFormat === "mdy",
     h12: settings.hour12,
-    lines: {
-      buy: settings.lineBuy,
-      sell: settings.lineSell,
-      pending: settings.linePending,
-      sl: settings.lineSl,
-      tp: settings.lineTp,
-      avg: settings.lineAvg,
-      alert: settings.lineAlert,
-      last: settings.lineLast,
-      cross: settings.lineCross,
-      alpha: settings.lineOpacity / 100,
-      width: settings.lineWidth,
-      dash: settings.lineStyle,
-    },
+    lastColor: settings.lineLast,
+    crossColor: settings.lineCross,
     legend: {
       title: settings.stTitle,
       ohlc: settings.stOhlc,
@@ -50,3 +37,24 @@ export function useChartLook(kind: string, unit: string): ChartLook {
   const timed = !isPriceChartKind(kind) && unit !== "T";
   return useMemo(() => chartLook({ ...settings, countdown: settings.countdown && timed }), [settings, timed]);
 }
+
+const tradeLook = (settings: ChartSettings): TradeLook => ({
+  buy: settings.lineBuy,
+  sell: settings.lineSell,
+  pending: settings.linePending,
+  sl: settings.lineSl,
+  tp: settings.lineTp,
+  avg: settings.lineAvg,
+  alpha: settings.lineOpacity / 100,
+  width: settings.lineWidth,
+  dash: settings.lineStyle,
+  labelSide: settings.labelSide,
+});
+
+export function useTradeLook(): TradeLook {
+  const settings = shownSettings.use();
+  return useMemo(() => tradeLook(settings), [settings]);
+}
+
+/** Of alerts' lines, and of the tags of what else is no trade. */
+export const useAlertColor = (): string => shownSettings.usePart(({ lineAlert }) => lineAlert || "var(--draw-1)");

@@ -1,8 +1,8 @@
-import type { TradeLineMode } from "../../base/chart/lines/group-lines.ts";
 import type { TimeframeInfo } from "../../base/chart/timeframes.ts";
 import { snapping } from "../pictures.ts";
 import { chosenSymbol } from "../state.ts";
 import { tradeModeOf } from "../symbol-prefs.ts";
+import type { TradeLineMode } from "../trade-lines/group-lines.ts";
 import { settingsDraft, shownSettings } from "./draft.ts";
 import { useChartLook } from "./look.ts";
 

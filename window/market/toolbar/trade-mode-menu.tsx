@@ -1,10 +1,10 @@
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
-import type { TradeLineMode } from "../../base/chart/lines/group-lines.ts";
 import { IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { Menu } from "../../base/widgets/menu.tsx";
 import { chosenSymbol } from "../state.ts";
 import { tradeModeOf } from "../symbol-prefs.ts";
+import type { TradeLineMode } from "../trade-lines/group-lines.ts";
 
 const TRADE_LINE_MODES: readonly { id: TradeLineMode; label: Phrase; hint: Phrase }[] = [
   { id: "all", label: "Semua", hint: "Tiap garis selebar chart" },

@@ -1,13 +1,13 @@
 import { getLang, t } from "../../../shared/i18n/t.ts";
-import type { ChartLine } from "../../base/chart/chart-line.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
 import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
 import type { LevelChanges } from "../../orders/typed-levels.ts";
 import type { SlipOrder, SlipRequest } from "../../slip/open-slip.ts";
+import type { TradeLine } from "../trade-lines/trade-line.ts";
 import type { LevelsTarget, TradeRef } from "./actions.ts";
 
 /** The trade that a line belongs to; an average has none. */
-export function tradeOfLine({ owner, id }: ChartLine): TradeRef | undefined {
+export function tradeOfLine({ owner, id }: TradeLine): TradeRef | undefined {
   const [, kind, ticket] = /^([po])(\d+)(?::|$)/.exec(owner ?? id) ?? [];
   return kind === "p" || kind === "o" ? { kind, ticket: Number(ticket) } : undefined;
 }
@@ -23,7 +23,7 @@ export function modifyOrder({ kind, ticket }: TradeRef, changes: LevelChanges, a
 }
 
 /** The slip for a line that was dropped at this price; none for a line that is no level. */
-export function moveRequest(line: ChartLine, price: number, account: string | undefined): SlipRequest | undefined {
+export function moveRequest(line: TradeLine, price: number, account: string | undefined): SlipRequest | undefined {
   const trade = tradeOfLine(line);
   const level = line.kind === "pending" ? "price" : line.kind === "sl" || line.kind === "tp" ? line.kind : undefined;
   // A level of 0 would be taken away, which no drag means.
@@ -44,7 +44,7 @@ interface LineMenuHost {
   cancelOrder(ticket: number): void;
 }
 
-export function tradeLineMenu(line: ChartLine, host: LineMenuHost): MenuItem[] {
+export function tradeLineMenu(line: TradeLine, host: LineMenuHost): MenuItem[] {
   const { copy } = host;
   const trade = tradeOfLine(line);
   if (!trade) return [copy];

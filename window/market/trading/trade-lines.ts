@@ -1,6 +1,5 @@
 import { orNaN } from "../../../core/analysis/round.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import type { ChartLine } from "../../base/chart/chart-line.ts";
 import { roundTo } from "../../base/chart/view/numbers.ts";
 import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
 import type { SymbolFacts } from "../../candles/quote-feed.ts";
@@ -10,10 +9,11 @@ import {
   type ListedPosition,
   type OwnershipLimits,
 } from "../../closing/position-rules.ts";
+import type { TradeLine } from "../trade-lines/trade-line.ts";
 
 /** A line that was dropped at another price, while the slip asks about it. */
 export interface HeldLine {
-  line: ChartLine;
+  line: TradeLine;
   price: number;
 }
 
@@ -49,7 +49,7 @@ const POINTS_A_PIP = 10;
 const plusOrMinus = (value: number, decimals = 2) => (value >= 0 ? "+" : "") + formatNumber(value + 0, decimals);
 
 /** Colours the end of a label. */
-const toned = (text: string | undefined, gain: number): Pick<ChartLine, "pl"> =>
+const toned = (text: string | undefined, gain: number): Pick<TradeLine, "pl"> =>
   text && gain ? { pl: { chars: text.length, tone: gain > 0 ? "up" : "down" } } : {};
 
 function positionResult(position: ListedPosition, { plUnit, info, balance = 0 }: TradeLineInputs): string {
@@ -73,7 +73,7 @@ function levelResult(gain: number, volume: number, inputs: TradeLineInputs): str
 }
 
 /** A level that isn't set stands at the entry, to be dragged out of it. */
-function levelLine(trade: Trade, kind: "sl" | "tp", inputs: TradeLineInputs): ChartLine {
+function levelLine(trade: Trade, kind: "sl" | "tp", inputs: TradeLineInputs): TradeLine {
   const { owner, own, entry, direction, volume } = trade;
   const name = kind.toUpperCase();
   const gainAt = (price: number) => (price - entry) * direction;
@@ -86,9 +86,9 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: TradeLineInputs): Ch
   return { ...line, price, label: result ? `${name} ${result}` : name, ...toned(result, gainAt(price)) };
 }
 
-type Head = Omit<ChartLine, "price">;
+type Head = Omit<TradeLine, "price">;
 
-function linesOf(trade: Trade, head: Head, inputs: TradeLineInputs): ChartLine[] {
+function linesOf(trade: Trade, head: Head, inputs: TradeLineInputs): TradeLine[] {
   const { owner, own, entry, volume, ticket } = trade;
   const levels = (set: boolean) =>
     (["sl", "tp"] as const).filter((kind) => trade[kind] > 0 === set).map((kind) => levelLine(trade, kind, inputs));
@@ -102,7 +102,7 @@ function tradeOf(prefix: "p" | "o", row: ListedPosition | ListedOrder, limits: O
   return { owner: prefix + ticket, own: canManage(row, limits), entry, direction, volume, sl, tp, ticket };
 }
 
-function positionLines(position: ListedPosition, inputs: TradeLineInputs): ChartLine[] {
+function positionLines(position: ListedPosition, inputs: TradeLineInputs): TradeLine[] {
   const { type, volume, profit } = position;
   const trade = tradeOf("p", position, inputs.limits);
   const result = positionResult(position, inputs);
@@ -110,7 +110,7 @@ function positionLines(position: ListedPosition, inputs: TradeLineInputs): Chart
   return linesOf(trade, { id: trade.owner, kind: "entry", type, profit, label, ...toned(result, profit) }, inputs);
 }
 
-function orderLines(order: ListedOrder, inputs: TradeLineInputs): ChartLine[] {
+function orderLines(order: ListedOrder, inputs: TradeLineInputs): TradeLine[] {
   const trade = tradeOf("o", order, inputs.limits);
   const type = order.type.replaceAll("_", " ");
   // A stop-limit order has two prices, and its line shows only one.
@@ -119,7 +119,7 @@ function orderLines(order: ListedOrder, inputs: TradeLineInputs): ChartLine[] {
   return linesOf(trade, { id: `${trade.owner}:price`, kind: "pending", type, label, drag }, inputs);
 }
 
-function averageLine(side: "BUY" | "SELL", all: readonly ListedPosition[], digits: number): ChartLine[] {
+function averageLine(side: "BUY" | "SELL", all: readonly ListedPosition[], digits: number): TradeLine[] {
   const positions = all.filter(({ type }) => type === side);
   const sum = (of: (position: ListedPosition) => number) => positions.reduce((total, one) => total + of(one), 0);
   const volume = sum((one) => one.volume);
@@ -135,7 +135,7 @@ function averageLine(side: "BUY" | "SELL", all: readonly ListedPosition[], digit
   return [{ id: `avg:${side}`, kind: "avg", type: side, volume, profit, price, label, ...toned(pl, profit) }];
 }
 
-function withHeld(lines: ChartLine[], { line, price }: HeldLine, digits: number): ChartLine[] {
+function withHeld(lines: TradeLine[], { line, price }: HeldLine, digits: number): TradeLine[] {
   const where = line.note?.(price) ?? formatNumber(price, digits);
   const label = `${line.name ?? line.label} ${where}, ${t("menunggu konfirmasi")}`;
   const held = { ...line, price, label, hold: true, add: undefined, pl: undefined };
@@ -144,7 +144,7 @@ function withHeld(lines: ChartLine[], { line, price }: HeldLine, digits: number)
 }
 
 /** The lines of one symbol's positions and pending orders, their levels, and each side's average. */
-export function tradeLines(inputs: TradeLineInputs): ChartLine[] {
+export function tradeLines(inputs: TradeLineInputs): TradeLine[] {
   const { brokerSymbol, digits, held } = inputs;
   const here = <Row extends { symbol: string }>(rows: readonly Row[] = []) =>
     rows.filter(({ symbol }) => symbol === brokerSymbol);

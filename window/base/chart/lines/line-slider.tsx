@@ -1,50 +1,49 @@
 import type { KeyboardEvent, PointerEvent, ReactNode } from "react";
 import { formatNumber } from "../../format.ts";
-import type { ChartLine } from "../chart-line.ts";
 import type { PriceScale } from "../scales/price-scale.ts";
 import { PLOT_TOP } from "../view/layout.ts";
 import { roundTo, within } from "../view/numbers.ts";
 import { capture, claimKey } from "../view/pointer.ts";
-import type { LineDrag, LineHand } from "./line-hand.ts";
-import type { LineActions } from "./line-props.ts";
+import type { PriceDrag, PricedLine, PriceHand } from "./price-hand.ts";
+import "./lines.css";
 
 /** A dragged line stays this far inside the plot. */
 const INSET_PX = 2;
 const ARROWS: Record<string, number> = { ArrowUp: 1, ArrowDown: -1 };
 
-/** What every part of the lines' layer works with. */
-export interface LineStage extends LineActions {
-  hand: LineHand;
-  drag: LineDrag | undefined;
+/** What the handles of lines work with. */
+export interface LineStage {
+  hand: PriceHand;
+  drag: PriceDrag | undefined;
   scale: PriceScale;
   plotW: number;
-  digits: number;
 }
 
-export const priceInHand = (line: ChartLine, { drag }: LineStage): number =>
-  drag?.id === line.id ? drag.price : line.price;
+export const priceInHand = ({ id, price }: PricedLine, drag: PriceDrag | undefined): number =>
+  drag?.id === id ? drag.price : price;
 
 const heightOf = (event: PointerEvent<SVGElement>) =>
   event.clientY - (event.currentTarget.ownerSVGElement?.getBoundingClientRect().top ?? 0);
 
 interface LineSliderProps {
-  line: ChartLine;
+  line: PricedLine;
   stage: LineStage;
   name: string;
   tip: string;
   className?: string;
+  onMove?: (price: number) => void;
   children: ReactNode;
 }
 
 /** Takes a line to another price: by the pointer, or by the arrows and Enter. */
-export function LineSlider({ line, stage, name, tip, className = "", children }: LineSliderProps) {
-  const { hand, scale, digits } = stage;
-  const price = priceInHand(line, stage);
+export function LineSlider({ line, stage, name, tip, className = "", onMove, children }: LineSliderProps) {
+  const { hand, scale } = stage;
+  const price = priceInHand(line, stage.drag);
   const pressed = () => hand.dragOf(line)?.pressY !== undefined;
 
   function drop(): void {
     const moved = hand.drop(line);
-    if (moved !== undefined) stage.onLineMove?.(line, moved);
+    if (moved !== undefined) onMove?.(moved);
   }
 
   function press(event: PointerEvent<SVGElement>): void {
@@ -58,12 +57,12 @@ export function LineSlider({ line, stage, name, tip, className = "", children }:
     if (!pressed()) return;
     const y = heightOf(event);
     const inside = within(y, PLOT_TOP + INSET_PX, PLOT_TOP + scale.plotH - INSET_PX);
-    hand.pull(line, y, roundTo(scale.priceOfY(inside), digits));
+    hand.pull(line, y, roundTo(scale.priceOfY(inside), scale.digits));
   }
 
   function onKeyDown(event: KeyboardEvent): void {
     const direction = ARROWS[event.key];
-    if (direction) hand.nudge(line, direction * (event.shiftKey ? 100 : event.altKey ? 1 : 10), digits);
+    if (direction) hand.nudge(line, direction * (event.shiftKey ? 100 : event.altKey ? 1 : 10), scale.digits);
     else if (event.key === "Enter" && hand.dragOf(line)) drop();
     else if (event.key === "Escape" && hand.dragOf(line)) hand.cancel();
     else return;
@@ -80,7 +79,7 @@ export function LineSlider({ line, stage, name, tip, className = "", children }:
       aria-valuemin={Math.min(scale.lo, price)}
       aria-valuemax={Math.max(scale.hi, price)}
       aria-valuenow={price}
-      aria-valuetext={formatNumber(price, digits)}
+      aria-valuetext={formatNumber(price, scale.digits)}
       onPointerDown={press}
       onPointerMove={pull}
       onPointerUp={() => pressed() && drop()}

@@ -3,7 +3,7 @@ import { ICONS, type IconName } from "../../widgets/icons.tsx";
 import type { PagePoint } from "../geometry.ts";
 import { claimKey, keepFromPlot } from "../view/pointer.ts";
 
-export const BY_KEYS: PagePoint = { clientX: 0, clientY: 0 };
+const BY_KEYS: PagePoint = { clientX: 0, clientY: 0 };
 
 interface PlotButtonProps {
   name: string;

@@ -1,7 +1,8 @@
 import type { KeyboardEvent } from "react";
 import { t } from "../../../../shared/i18n/t.ts";
 import { formatNumber } from "../../format.ts";
-import type { ChartView } from "../view/chart-view.ts";
+import type { ChartLayer } from "../layer.ts";
+import { useChart } from "../use-chart.ts";
 import { PLOT_TOP } from "../view/layout.ts";
 import { labelDigitsOf } from "../view/plot.ts";
 import { claimKey } from "../view/pointer.ts";
@@ -11,12 +12,13 @@ import { baselineShare, baselineY } from "./baseline.ts";
 const KEY_STEP = 0.02;
 
 interface HandleProps {
-  view: ChartView;
+  /** As the chart has it. */
   baseline?: number;
   onBaseline: (share: number) => void;
 }
 
-export function BaselineHandle({ view: { scene }, baseline, onBaseline }: HandleProps) {
+function BaselineHandle({ baseline, onBaseline }: HandleProps) {
+  const { scene } = useChart();
   const { plotW, plotH } = scene.usePart((now) => now.layout);
   const share = baselineShare(baseline);
   const y = baselineY(share, plotH);
@@ -54,3 +56,9 @@ export function BaselineHandle({ view: { scene }, baseline, onBaseline }: Handle
     </rect>
   );
 }
+
+/** For the chart kind of that name. */
+export const baselineLayer = (props: HandleProps): ChartLayer => ({
+  id: "baseline",
+  handles: <BaselineHandle {...props} />,
+});

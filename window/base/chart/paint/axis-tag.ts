@@ -1,6 +1,8 @@
+import { formatNumber } from "../../format.ts";
 import type { ChartFrame } from "./frame.ts";
 import { type Canvas, crispWidth, snap } from "./pixels.ts";
-import { TAG_HEIGHT } from "./placement.ts";
+import { placeTags, type ShownTag, TAG_HEIGHT } from "./placement.ts";
+import type { ChartTheme } from "./theme.ts";
 
 /** Where the figures of the price axis begin, from the plot's edge. */
 const AXIS_TEXT_INSET = 8;
@@ -46,4 +48,17 @@ export function paintAxisTag(
   ctx.font = `700 11px ${font}`;
   ctx.fillStyle = textColor;
   fillAxisText(ctx, frame, text, y);
+}
+
+/** Answers those that found room. */
+export function paintTags(
+  ctx: Canvas,
+  frame: ChartFrame,
+  tags: readonly ShownTag[],
+  { panel, ink, font }: ChartTheme,
+): ShownTag[] {
+  const placed = placeTags(frame, tags);
+  for (const { tag, y } of placed)
+    paintAxisTag(ctx, frame, y, tag.text ?? formatNumber(tag.price, frame.digits), panel, tag.color, ink, font);
+  return placed;
 }

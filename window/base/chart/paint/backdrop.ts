@@ -2,7 +2,7 @@ import { formatNumber } from "../../format.ts";
 import { fillAxisText } from "./axis-tag.ts";
 import type { ChartFrame } from "./frame.ts";
 import { type Canvas, crispWidth, fillBetween, snap, strokeVLine, withPen } from "./pixels.ts";
-import { labelledTicks, placeZones, type ShownLine } from "./placement.ts";
+import { labelledTicks, type ShownTag } from "./placement.ts";
 import { type ChartTheme, fontOf } from "./theme.ts";
 
 /* What lies behind the prices and around them. */
@@ -21,11 +21,11 @@ export function paintGrid(ctx: Canvas, frame: ChartFrame, theme: ChartTheme): vo
 }
 
 /** With the decimals of every other price on the axis, so that the figures stand under each other. */
-export function paintPriceLabels(ctx: Canvas, frame: ChartFrame, lines: readonly ShownLine[], theme: ChartTheme): void {
+export function paintPriceLabels(ctx: Canvas, frame: ChartFrame, tags: readonly ShownTag[], theme: ChartTheme): void {
   ctx.font = fontOf(theme, 400, frame.look.text ?? TEXT_SIZE);
   ctx.fillStyle = theme.axis;
   const decimals = tickDecimals(frame.ticks, frame.digits);
-  for (const tick of labelledTicks(frame, lines))
+  for (const tick of labelledTicks(frame, tags))
     fillAxisText(ctx, frame, frame.tickLabel?.(tick) ?? formatNumber(tick, decimals), frame.y(tick));
 }
 
@@ -72,17 +72,4 @@ export function paintTimeLines(ctx: Canvas, frame: ChartFrame, theme: ChartTheme
     withPen(ctx, ratio, { color: theme.accent, alpha: 0.9, dash: [5, 3] }, () =>
       strokeVLine(ctx, lockX, top, top + plotH, ratio),
     );
-}
-
-export function paintZones(ctx: Canvas, frame: ChartFrame, theme: ChartTheme): void {
-  const { plotW, ratio } = frame;
-  ctx.textAlign = "left";
-  for (const { entry, top, height, label } of placeZones(frame)) {
-    const pen = entry ? { color: theme.wash } : { color: theme.muted, alpha: 0.12 };
-    withPen(ctx, ratio, pen, () => fillBetween(ctx, 0, plotW, top, top + height, ratio));
-    if (!label) continue;
-    ctx.font = fontOf(theme, entry ? 600 : 400, 11);
-    ctx.fillStyle = entry ? theme.accent : theme.muted;
-    ctx.fillText(label.text, 8, snap(label.y, ratio));
-  }
 }

@@ -23,7 +23,7 @@ export function timeTagSpan(
 export function paintCrosshair(ctx: Canvas, frame: ChartFrame, cross: Crosshair, theme: ChartTheme): void {
   const { look, ratio, plotW, bottom, height } = frame;
   const y = cross.y !== undefined && cross.y >= 0 && cross.y <= bottom ? cross.y : undefined;
-  withPen(ctx, ratio, { color: look.lines?.cross || theme.muted, dash: DASHES[look.cross ?? "dash"] }, () => {
+  withPen(ctx, ratio, { color: look.crossColor || theme.muted, dash: DASHES[look.cross ?? "dash"] }, () => {
     strokeVLine(ctx, cross.x, 0, bottom, ratio);
     if (y !== undefined) strokeHLine(ctx, 0, plotW, y, ratio);
   });

@@ -1,16 +1,9 @@
-import type { ChartLine } from "../chart-line.ts";
+import type { AxisTag } from "../layer.ts";
 import type { ChartLook } from "./look.ts";
 import type { PlotItem } from "./plot-item.ts";
 
 /** From a price or a study's value to its height on the canvas. */
 export type ToY = (value: number) => number;
-
-export interface PriceZone {
-  low: number;
-  high: number;
-  kind: "entry" | "opposing";
-  label: string;
-}
 
 export interface TimeTick {
   x: number;
@@ -24,16 +17,6 @@ export interface Crosshair {
   y?: number;
   price?: string;
   time: string;
-}
-
-/** What a frame showed. Only `alerts` counts alert lines. */
-export interface PaintReport {
-  lines: number;
-  labels: number;
-  tags: number;
-  alerts: number;
-  /** Labels with a coloured profit. */
-  plLabels: number;
 }
 
 export interface PaneFrame {
@@ -76,8 +59,7 @@ export interface ChartFrame {
   /** The price series first, then the studies drawn over it. */
   series: readonly PlotItem[];
   panes: readonly PaneFrame[];
-  zones: readonly PriceZone[];
-  lines: readonly ChartLine[];
+  tags: readonly AxisTag[];
   bid?: number;
   /** The time left of the forming bar. */
   bidNote?: string;
@@ -87,10 +69,15 @@ export interface ChartFrame {
   /** Where another chart's crosshair stands. */
   lockX?: number;
   timeTicks: readonly TimeTick[];
-  /** News releases. */
-  events: readonly { x: number }[];
   cross?: Crosshair;
-  /** Paints over the plot and the lines' tags, and under the last price. */
-  over?: () => void;
-  report?: (counts: PaintReport) => void;
+}
+
+/** What others paint in the midst of a frame. They leave the context as it was. */
+export interface FramePainters {
+  /** Behind the prices, within the plot. */
+  behind: () => void;
+  /** Over the plot and the tags, under the last price. */
+  over: () => void;
+  /** Over all but the crosshair. */
+  front: () => void;
 }

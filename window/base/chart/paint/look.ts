@@ -20,23 +20,6 @@ interface CandleParts {
   wickDown?: string;
 }
 
-export interface LinesLook {
-  buy?: string;
-  sell?: string;
-  pending?: string;
-  sl?: string;
-  tp?: string;
-  avg?: string;
-  alert?: string;
-  last?: string;
-  cross?: string;
-  /** Opacity and width of the lines of the user's own trades. */
-  alpha?: number;
-  width?: number;
-  /** Of entry and group lines. */
-  dash?: LineStyle;
-}
-
 /** How a chart is to look. What can be switched off is on unless it says false, where nothing else is noted. */
 export interface ChartLook {
   /** Bars of empty room right of the newest. */
@@ -64,10 +47,6 @@ export interface ChartLook {
   mdy?: boolean;
   h12?: boolean;
   vGrid?: boolean;
-  /** All line labels on the left. */
-  labelLeft?: boolean;
-  /** Those of SL and TP on the left. */
-  labelSplit?: boolean;
   /** A bar is up or down by its close against the close before, not against its own open. */
   byPrevClose?: boolean;
 
@@ -75,7 +54,8 @@ export interface ChartLook {
   cross?: LineStyle;
   /** Size of the axes' figures, in pixels. */
   text?: number;
-  lines?: LinesLook;
+  lastColor?: string;
+  crossColor?: string;
   parts?: CandleParts;
 
   // Added by the view on the way to the painter.

@@ -3,7 +3,7 @@ import { candlesOf, realistic } from "../../../../core/studies/testing.ts";
 import { CHART_KINDS, type ChartKindId } from "../kinds/chart-kinds.ts";
 import type { PriceBar } from "../kinds/price-bar.ts";
 import type { StudyView } from "../study-view.ts";
-import type { ChartFrame, PaintReport } from "./frame.ts";
+import type { ChartFrame } from "./frame.ts";
 import { paintChart } from "./paint-chart.ts";
 import { candleBodyWidth } from "./pixels.ts";
 import type { PlotItem } from "./plot-item.ts";
@@ -162,17 +162,18 @@ test("a hidden or failed study paints nothing, and of the others only what is in
   ).toEqual([]);
 });
 
-test("a frame's texts, in their order and all on the middle line, and its report", () => {
-  let report: PaintReport | undefined;
+test("a frame's texts, in their order and all on the middle line; what others paint has its place among them", () => {
   const pane = { lo: 0, hi: 9, ticks: [7], digits: 0, levels: [], series: [] };
-  const painted = paint({
+  const { ctx, painted } = notingCanvas();
+  const write = (text: string) => () => ctx.fillText(text, 0, 0);
+  const frame = frameOf({
     ticks: [50, 210],
     bid: 200,
     bidNote: "00:10",
-    look: { lines: { last: "#ffff00" } },
-    lines: [
-      { id: "p1", kind: "entry", price: 100, label: "BUY +5", pl: { chars: 2, tone: "up" } },
-      { id: "a:1", kind: "alert", price: 300, label: "over" },
+    look: { lastColor: "#ffff00" },
+    tags: [
+      { price: 100, color: "" },
+      { price: 300, color: "", text: "×2" },
     ],
     series: [{ type: "marks", first: 0, last: 0, items: [{ i: 0, v: 1, dir: 1, color: "@up", text: "B" }] }],
     panes: [
@@ -180,16 +181,11 @@ test("a frame's texts, in their order and all on the middle line, and its report
       { ...pane, top: 430, height: 60, y: () => 460 },
     ],
     cross: { x: 5, time: "09:05" },
-    report: (counts) => {
-      report = counts;
-    },
   });
+  paintChart(ctx, frame, THEME, { behind: write("behind"), over: write("over"), front: write("front") });
   const texts = painted.filter(({ text }) => text);
-  expect(texts.map(({ text, color }) => `${text}:${color}`).join(" ")).toBe(
-    "50:axis B:up 100:ink 300:ink 200:#000000 00:10:#000000 BUY :ink +5:upInk 7:axis 09:05:panel",
-  );
+  expect(texts.map(({ text }) => text).join(" ")).toBe("50 behind B 100 ×2 over 200 00:10 7 front 09:05");
   expect(texts.filter(({ baseline }) => baseline !== "middle").map(({ text }) => text)).toEqual(["B"]);
-  expect(report).toEqual({ lines: 1, labels: 1, tags: 1, alerts: 1, plLabels: 1 });
 });
 
 test("from far out, a value that a quote renewed in place is still seen", () => {

@@ -1,68 +1,28 @@
-import type { ChartLine } from "../chart-line.ts";
+import type { AxisTag } from "../layer.ts";
 import type { ChartFrame } from "./frame.ts";
 
-/* Where texts stand so that none covers another. Earlier lines win over later ones, and the last price over all. */
+/* What stands on the price axis, so that nothing covers another. The last price wins over all. */
 
-const LABEL_ROOM = 13;
-const LABEL_GAP = 12;
 const TICK_ROOM = 16;
 export const TAG_HEIGHT = 20;
 /** What the countdown adds under the last price's tag. */
 export const NOTE_HEIGHT = 14;
 
-/** A line that lies within the visible prices. */
-export interface ShownLine {
-  line: ChartLine;
-  y: number;
-}
-
-export interface PlacedLabel {
-  line: ChartLine;
-  side: "left" | "right";
-  /** The end of the text that is nearer to its side. */
-  x: number;
+/** The tag of a price in sight. */
+export interface ShownTag {
+  tag: AxisTag;
   y: number;
 }
 
 export const isShown = ({ lo, hi }: Pick<ChartFrame, "lo" | "hi">, price: number | undefined): price is number =>
   price !== undefined && price >= lo && price <= hi;
 
-export const shownLines = (frame: ChartFrame): ShownLine[] =>
-  frame.lines.filter(({ price }) => isShown(frame, price)).map((line) => ({ line, y: frame.y(line.price) }));
-
-const isStop = ({ kind, short }: ChartLine): boolean => (kind === "sl" || kind === "tp") && !short;
-
-/** Labels of stops that meet stand side by side; any other label that meets one is left out. */
-export function placeLabels(
-  { look, plotW, top }: ChartFrame,
-  lines: readonly ShownLine[],
-  measure: (text: string) => number,
-): PlacedLabel[] {
-  const placed: PlacedLabel[] = [];
-  const widths = new Map<ChartLine, number>();
-  for (const { line, y: lineY } of lines) {
-    if (line.kind === "alert") continue;
-    const onLeft = !line.short && (look.labelLeft || (isStop(line) && look.labelSplit));
-    const side = onLeft ? "left" : "right";
-    // At the top it would be cut off, and on the left run into the legend.
-    const y = (onLeft ? lineY - top < 39 : lineY < 16) ? lineY + 14 : lineY - 9;
-    const near = placed.filter((other) => other.side === side && Math.abs(other.y - y) < LABEL_ROOM);
-    if (isStop(line) ? near.some((other) => !isStop(other.line)) : near.length > 0) continue;
-
-    let x = onLeft ? Math.min(96, plotW / 4) : plotW - 8;
-    if (isStop(line)) {
-      for (const other of near) {
-        const past = (widths.get(other.line) ?? 0) + LABEL_GAP;
-        x = onLeft ? Math.max(x, other.x + past) : Math.min(x, other.x - past);
-      }
-      const width = measure(line.label);
-      widths.set(line, width);
-      if (onLeft ? x + width > 0.6 * plotW : x - width < 0.4 * plotW) continue;
-    }
-    placed.push({ line, side, x, y });
-  }
-  return placed;
-}
+/** In the order in which they are given room. */
+export const shownTags = (frame: ChartFrame): ShownTag[] =>
+  frame.tags
+    .filter(({ price }) => isShown(frame, price))
+    .sort((a, b) => Number(a.yields ?? false) - Number(b.yields ?? false))
+    .map((tag) => ({ tag, y: frame.y(tag.price) }));
 
 /** The heights that the last price's tag covers on the axis. */
 export function lastPriceSpan(frame: Pick<ChartFrame, "lo" | "hi" | "y" | "bid" | "bidNote">): [number, number][] {
@@ -71,10 +31,10 @@ export function lastPriceSpan(frame: Pick<ChartFrame, "lo" | "hi" | "y" | "bid" 
   return [[y - TAG_HEIGHT / 2, y + TAG_HEIGHT / 2 + (frame.bidNote ? NOTE_HEIGHT : 0)]];
 }
 
-/** The lines that get a tag on the price axis. */
-export function placeTags(frame: ChartFrame, lines: readonly ShownLine[]): ShownLine[] {
+/** The tags that there is room for; earlier ones win over later ones. */
+export function placeTags(frame: ChartFrame, tags: readonly ShownTag[]): ShownTag[] {
   const taken = lastPriceSpan(frame);
-  return lines.filter(({ y }) => {
+  return tags.filter(({ y }) => {
     const [from, to] = [y - TAG_HEIGHT / 2, y + TAG_HEIGHT / 2];
     if (taken.some(([start, end]) => to > start - 1 && from < end + 1)) return false;
     taken.push([from, to]);
@@ -83,39 +43,13 @@ export function placeTags(frame: ChartFrame, lines: readonly ShownLine[]): Shown
 }
 
 /** The ticks whose figure neither a tag nor a pane's edge can touch. */
-export function labelledTicks(frame: ChartFrame, lines: readonly ShownLine[]): number[] {
+export function labelledTicks(frame: ChartFrame, tags: readonly ShownTag[]): number[] {
   const clear = TICK_ROOM - TAG_HEIGHT / 2;
   const last = lastPriceSpan(frame);
   return frame.ticks.filter((tick) => {
     const y = frame.y(tick);
     if (frame.panes.length > 0 && y > frame.top + frame.plotH - clear) return false;
     if (last.some(([start, end]) => y > start - clear && y < end + clear)) return false;
-    return !lines.some((line) => Math.abs(line.y - y) < TICK_ROOM);
+    return !tags.some((tag) => Math.abs(tag.y - y) < TICK_ROOM);
   });
-}
-
-interface PlacedZone {
-  entry: boolean;
-  top: number;
-  height: number;
-  /** None where an earlier zone's stands. */
-  label?: { text: string; y: number };
-}
-
-export function placeZones({ zones, lo, hi, y, top: plotTop, plotH }: ChartFrame): PlacedZone[] {
-  const placed: PlacedZone[] = [];
-  for (const zone of zones) {
-    const [high, low] = [Math.min(hi, zone.high), Math.max(lo, zone.low)];
-    if (high <= low) continue;
-    const top = Math.min(y(high), y(low));
-    const labelY = Math.min(top + 13, plotTop + plotH - 4) - 4;
-    const crowded = placed.some(({ label }) => label && Math.abs(label.y - labelY) < 16);
-    placed.push({
-      entry: zone.kind === "entry",
-      top,
-      height: Math.max(2, Math.abs(y(high) - y(low))),
-      label: crowded ? undefined : { text: zone.label, y: labelY },
-    });
-  }
-  return placed;
 }

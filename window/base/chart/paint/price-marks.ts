@@ -28,7 +28,7 @@ export function paintLastPrice(ctx: Canvas, frame: ChartFrame, theme: ChartTheme
   const { bid, bidNote, look, ratio } = frame;
   if (!isShown(frame, bid)) return;
   const y = frame.y(bid);
-  const chosen = look.lines?.last;
+  const chosen = look.lastColor;
   const color = chosen || theme.accent;
   if (look.lastLine !== false) withPen(ctx, ratio, { color }, () => strokeHLine(ctx, 0, frame.plotW, y, ratio));
 

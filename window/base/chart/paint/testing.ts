@@ -14,11 +14,7 @@ export const THEME: ChartTheme = {
   accent: "accent",
   onAccent: "onAccent",
   wash: "wash",
-  news: "news",
-  alert: "alert",
   font: "font",
-  upInk: "upInk",
-  downInk: "downInk",
   draw: ["d0", "d1", "d2", "d3", "d4"],
 };
 
@@ -28,7 +24,7 @@ export function frameOf(changes: Partial<ChartFrame> = {}): ChartFrame {
   return {
     ...{ width: 1072, height: 424, ratio: 1, axisW: 72, plotW: 1000, top: 0, plotH: 400, bottom: 400 },
     ...{ digits: 0, lo: 0, hi: 400, slot, x: (i) => (i + 0.5) * slot, y: (price) => 400 - price },
-    ...{ ticks: [], series: [], panes: [], zones: [], lines: [], look: {}, timeTicks: [], events: [] },
+    ...{ ticks: [], series: [], panes: [], tags: [], look: {}, timeTicks: [] },
     ...changes,
   };
 }

@@ -13,12 +13,7 @@ export interface ChartTheme {
   accent: string;
   onAccent: string;
   wash: string;
-  news: string;
-  alert: string;
   font: string;
-  /** For figures of profit and loss. */
-  upInk: string;
-  downInk: string;
   /** The five colours of studies. */
   draw: readonly string[];
 }
@@ -27,23 +22,18 @@ export interface ChartTheme {
 export function chartThemeFromStyle(canvas: Element): ChartTheme {
   const style = getComputedStyle(canvas);
   const token = (name: string) => style.getPropertyValue(name).trim();
-  const [up, down, accent] = ["--up", "--down", "--accent"].map(token);
   return {
     panel: token("--surface"),
     grid: token("--grid"),
     muted: token("--ink-3"),
     axis: token("--ink-2"),
     ink: token("--ink"),
-    up,
-    down,
-    accent,
+    up: token("--up"),
+    down: token("--down"),
+    accent: token("--accent"),
     onAccent: token("--ink-inverse"),
     wash: token("--accent-soft"),
-    news: token("--warn") || down,
-    alert: token("--draw-1") || accent,
     font: token("--font") || "system-ui, sans-serif",
-    upInk: token("--gain") || up,
-    downInk: token("--loss") || down,
     draw: [0, 1, 2, 3, 4].map((n) => token(`--draw-${n}`)),
   };
 }

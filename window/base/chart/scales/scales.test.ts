@@ -45,8 +45,8 @@ describe("the price scale", () => {
 
   it("the magnet takes a price within 9 pixels", () => {
     const { geo } = bareChart().plot();
-    expect(geo.snap(geo.x(400) + 4, geo.y(1401) - 8)).toEqual({ t: START + 400 * HOUR, p: 1401 });
-    expect(geo.snap(geo.x(400), geo.y(1410.004)).p).toBe(1410);
+    expect(geo.snap(geo.x(400) + 4, geo.y(1401) - 8, true)).toEqual({ t: START + 400 * HOUR, p: 1401 });
+    expect(geo.snap(geo.x(400), geo.y(1410.004), true).p).toBe(1410);
   });
 });
 

@@ -1,9 +1,9 @@
-import type { ChartFrame, PaintReport } from "../paint/frame.ts";
+import type { Area, Easel, Painter } from "../layer.ts";
+import type { ChartFrame, FramePainters } from "../paint/frame.ts";
 import type { ChartLook, LightAndDark } from "../paint/look.ts";
 import { paintChart } from "../paint/paint-chart.ts";
-import type { PlacedLabel } from "../paint/placement.ts";
 import { type ChartTheme, chartThemeFromStyle } from "../paint/theme.ts";
-import type { Easel } from "../props.ts";
+import type { Plot } from "./plot.ts";
 
 const DARK_SCHEME = "(prefers-color-scheme: dark)";
 /** What the canvas has beyond its box is cut off by the box. */
@@ -51,8 +51,12 @@ function applyColors(box: HTMLElement, canvas: HTMLCanvasElement, look: ChartLoo
   return { of, theme, color: colorReader(canvas), up, down };
 }
 
+/** The layers' painters, each with its place in the frame. */
+type LayerPainters = Record<keyof FramePainters, readonly (Painter | undefined)[]>;
+
 export interface ChartCanvas {
-  paint: (frame: Omit<ChartFrame, "ratio">, lend?: (easel: Easel) => void) => PlacedLabel[];
+  /** Answers what the layers keep clear. */
+  paint: (frame: Omit<ChartFrame, "ratio">, plot: Plot, layers: LayerPainters) => Area[];
   close: () => void;
 }
 
@@ -70,9 +74,11 @@ export function openCanvas(box: HTMLElement, canvas: HTMLCanvasElement, repaint:
   scheme.addEventListener("change", forgetColors);
   document.fonts.addEventListener("loadingdone", forgetColors);
 
-  function report(counts: PaintReport): void {
-    for (const [name, count] of Object.entries(counts)) {
-      if (canvas.dataset[name] !== `${count}`) canvas.dataset[name] = `${count}`;
+  /** What was counted before and no longer is reads 0. */
+  function report(counts: Map<string, number>): void {
+    for (const name of new Set([...Object.keys(canvas.dataset), ...counts.keys()])) {
+      const count = `${counts.get(name) ?? 0}`;
+      if (canvas.dataset[name] !== count) canvas.dataset[name] = count;
     }
   }
 
@@ -97,19 +103,39 @@ export function openCanvas(box: HTMLElement, canvas: HTMLCanvasElement, repaint:
   }
 
   return {
-    paint(frame, lend) {
+    paint(frame, plot, layers) {
       const ratio = devicePixelRatio || 1;
       const palettes = `${frame.look.bg} ${frame.look.candle}`;
       if (colors?.of !== palettes) colors = applyColors(box, canvas, frame.look, palettes);
       const { theme, color, up, down } = colors;
       resize(frame.width, frame.height, ratio);
       context.setTransform(ratio, 0, 0, ratio, 0, 0);
-      const over = () => lend?.({ ctx: context, ratio, axisW: frame.axisW, font: theme.font, color });
-      return paintChart(
-        context,
-        { ...frame, ratio, report, over, look: up ? { ...frame.look, up, down } : frame.look },
-        theme,
-      );
+
+      const clear: Area[] = [];
+      const counts = new Map<string, number>();
+      const easel: Easel = {
+        ...{ ctx: context, ratio, axisW: frame.axisW, font: theme.font, color },
+        keepClear: (area) => clear.push(area),
+        count: (what, n) => counts.set(what, (counts.get(what) ?? 0) + n),
+      };
+      const paints = (painters: readonly (Painter | undefined)[]) => () => {
+        for (const paint of painters) {
+          if (!paint) continue;
+          context.save();
+          paint(easel, plot);
+          context.restore();
+        }
+      };
+      const look = up ? { ...frame.look, up, down } : frame.look;
+      const tags = frame.tags.map((tag) => ({ ...tag, color: color(tag.color) }));
+      const placed = paintChart(context, { ...frame, ratio, look, tags }, theme, {
+        behind: paints(layers.behind),
+        over: paints(layers.over),
+        front: paints(layers.front),
+      });
+      easel.count("tags", placed.filter((tag) => !tag.yields).length);
+      report(counts);
+      return clear;
     },
     close() {
       scheme.removeEventListener("change", forgetColors);

@@ -1,11 +1,10 @@
 import { type Readable, type Store, store } from "../../state/store.ts";
-import type { ChartLine } from "../chart-line.ts";
 import { isPriceChartKind } from "../kinds/chart-kinds.ts";
-import { lastPriceSpan, type PlacedLabel } from "../paint/placement.ts";
+import type { Area, ChartLayer } from "../layer.ts";
+import { lastPriceSpan } from "../paint/placement.ts";
 import type { CandleChartProps } from "../props.ts";
 import { barCountdown } from "../scales/countdown.ts";
 import { type Cross, crossOf, crossReadout } from "../scales/crosshair.ts";
-import type { PriceScale } from "../scales/price-scale.ts";
 import { barTimes } from "./bar-times.ts";
 import { Camera } from "./camera.ts";
 import { type ChartCanvas, openCanvas } from "./canvas.ts";
@@ -22,37 +21,40 @@ import { PAD_RIGHT } from "./viewport.ts";
 /** Under the cell of a grid of sixteen: a chart larger than its box would lose both axes. */
 const LEAST_SIZE = { width: 160, height: 120 };
 const UNMEASURED_SIZE = { width: 800, height: 420 };
-/** One gesture often follows on another. Under a still hand the drawings don't wake before this. */
+/** One gesture often follows on another. Under a still hand the shapes don't wake before this. */
 const NEXT_GESTURE_MS = 200;
 const HANDOVER_MS = 30;
 
-interface ChartInputs extends CandleChartProps {
-  /** The lines as they are to be painted on that scale; asked at every paint. */
-  arrangeLines?: (scale: PriceScale) => readonly ChartLine[];
-}
+const NO_LAYERS: readonly ChartLayer[] = [];
 
 /** What the last paint showed. The layers over the canvas each follow the part that they need. */
 export interface Scene extends Plot {
   cross: Cross | null;
   /** A drag, a fling or a turn of the wheel is under way. */
   moving: boolean;
-  /** The canvas shows the drawings meanwhile, and for a moment after it. */
-  drawingsPainted?: boolean;
-  /** Their layer doesn't follow the geometry. */
-  drawingsAsleep?: boolean;
+  /** The layers whose shapes the canvas shows meanwhile, and for a moment after it. */
+  standIns: readonly string[];
+  /** Those shapes don't follow the geometry. */
+  asleep: boolean;
   /** From where to where the last price's tag covers the axis. */
   lastTag?: [number, number];
-  labels?: readonly PlacedLabel[];
+  /** What the layers keep clear. */
+  clear?: readonly Area[];
 }
 
-const symbolOf = ({ title }: ChartInputs) => title.split(" ")[0];
+const symbolOf = ({ title }: CandleChartProps) => title.split(" ")[0];
 
-/** Callbacks and the drawings are not on the canvas, and may be new at every render. */
-function paintsAlike(a: ChartInputs, b: ChartInputs): boolean {
+const paintingsOf = ({ layers = NO_LAYERS }: CandleChartProps) => layers.flatMap(({ painting = [] }) => painting);
+
+/** Callbacks and the layers' shapes are not on the canvas, and may be new at every render. */
+function paintsAlike(a: CandleChartProps, b: CandleChartProps): boolean {
   const before: Record<string, unknown> = { ...a };
   const after: Record<string, unknown> = { ...b };
-  return Object.keys({ ...a, ...b }).every(
-    (name) => Object.is(before[name], after[name]) || /^(on[A-Z]|draw$|overlay$)/.test(name),
+  const [old, now] = [paintingsOf(a), paintingsOf(b)];
+  return (
+    old.length === now.length &&
+    old.every((painting, k) => painting === now[k]) &&
+    Object.keys({ ...a, ...b }).every((name) => Object.is(before[name], after[name]) || /^(on[A-Z]|layers$)/.test(name))
   );
 }
 
@@ -67,22 +69,22 @@ export class ChartView {
     () => this.#plot(),
     () => this.#wake() || this.repaint(),
   );
-  #inputs: ChartInputs;
+  #inputs: CandleChartProps;
   /** The inputs as of the last change that shows. */
-  #painted: ChartInputs;
+  #painted: CandleChartProps;
   #size = UNMEASURED_SIZE;
   #mounted: { box: HTMLElement; canvas: ChartCanvas; reports: Reports } | null = null;
   #countdown: string | undefined;
   readonly #resumed: Camera["viewport"];
   readonly #scene: Store<Scene>;
-  readonly #plotOf: (inputs: ChartInputs, viewport: Camera["viewport"], size: typeof UNMEASURED_SIZE) => Plot;
+  readonly #plotOf: (inputs: CandleChartProps, viewport: Camera["viewport"], size: typeof UNMEASURED_SIZE) => Plot;
   readonly #frames = mergedRepaint((now) => this.#wake() || this.#paint(now));
   readonly #later = laterRepaint(this.#frames);
   readonly #goto = createGoto(this.camera);
   readonly #barsOf = remembered(barTimes);
   readonly #stillOf = remembered(stillFrame);
 
-  constructor(inputs: ChartInputs, clipId: string) {
+  constructor(inputs: CandleChartProps, clipId: string) {
     this.#inputs = inputs;
     this.#painted = inputs;
     this.#follow();
@@ -90,7 +92,6 @@ export class ChartView {
     this.#resumed = this.camera.viewport;
     const plotter = createPlotter({
       clipId,
-      magnet: () => this.#inputs.draw?.magnet ?? false,
       local: ({ clientX, clientY }) => {
         const { left = 0, top = 0 } = this.#mounted?.box.getBoundingClientRect() ?? {};
         return { px: clientX - left, py: clientY - top };
@@ -99,7 +100,7 @@ export class ChartView {
     this.#plotOf = remembered((props, _viewport, size) =>
       plotter(props, this.camera, size.width, props.height ?? size.height),
     );
-    this.#scene = store<Scene>({ ...this.#plot(), cross: null, moving: false });
+    this.#scene = store<Scene>({ ...this.#plot(), cross: null, moving: false, standIns: [], asleep: false });
   }
 
   get scene(): Readable<Scene> {
@@ -144,7 +145,7 @@ export class ChartView {
     };
   }
 
-  update(inputs: ChartInputs): void {
+  update(inputs: CandleChartProps): void {
     const before = this.#inputs;
     this.#inputs = inputs;
     if (!paintsAlike(before, inputs)) {
@@ -195,14 +196,14 @@ export class ChartView {
 
   /**
    * When the chart has come to rest where it was last painted, three things are due, and each is a frame's work: the
-   * lines wake, the drawings wake, the canvas stops showing them. This does the next of the first two, and answers
+   * handles wake, the shapes wake, the canvas stops showing them. This does the next of the first two, and answers
    * whether there was one. The hand calls it too, by letting go and by moving on, so its next press finds both awake.
    */
   #wake(): boolean {
-    const { moving, drawingsAsleep, geo } = this.#scene.get();
-    if (!moving && !drawingsAsleep) return false;
+    const { moving, asleep, geo } = this.#scene.get();
+    if (!moving && !asleep) return false;
     if (this.hands.moving || this.camera.gliding || this.#plot().geo !== geo) return false;
-    this.#scene.patch(moving ? { moving: false } : { drawingsAsleep: false });
+    this.#scene.patch(moving ? { moving: false } : { asleep: false });
     this.#later.request(moving ? NEXT_GESTURE_MS : HANDOVER_MS);
     return true;
   }
@@ -215,19 +216,23 @@ export class ChartView {
     this.camera.glide(now, this.#scene.get().layout.plotW);
     const plot = this.#plot();
     const cross = crossOf(this.hands.aim, plot);
-    const { arrangeLines, lines = [] } = this.#inputs;
+    const { layers = NO_LAYERS } = this.#inputs;
+    const standIns = moving ? layers.filter((layer) => layer.moving) : NO_LAYERS;
     this.#countdown = this.#countdownNow();
     const frame = {
       ...this.#stillOf(plot),
-      lines: arrangeLines?.(plot.scale) ?? lines,
+      tags: layers.flatMap(({ painting }) => painting?.tags?.(plot) ?? []),
       bidNote: this.#countdown,
       cross: cross ? crossReadout(cross, plot) : undefined,
     };
-    const paintDrawings = moving ? this.#inputs.draw?.paint : undefined;
-    const labels = canvas.paint(frame, (easel) => paintDrawings?.(easel, plot.geo));
+    const clear = canvas.paint(frame, plot, {
+      behind: layers.map(({ painting }) => painting?.behind),
+      over: standIns.map((layer) => layer.moving),
+      front: layers.map(({ painting }) => painting?.front),
+    });
     const [lastTag] = lastPriceSpan(frame);
-    const drawingsPainted = Boolean(paintDrawings);
-    this.#scene.set({ ...plot, cross, moving, drawingsPainted, drawingsAsleep: drawingsPainted, lastTag, labels });
+    const asleep = standIns.length > 0;
+    this.#scene.set({ ...plot, cross, moving, asleep, standIns: standIns.map(({ id }) => id), lastTag, clear });
     this.#keepPlace();
     reports.tell(cross && cross.candle !== null ? plot.bars.timeOfIndex(cross.candle) : null);
   }

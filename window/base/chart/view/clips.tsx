@@ -1,26 +1,17 @@
 import { useLayoutEffect, useRef } from "react";
 import { axisClipId, labelsClipId } from "../geometry.ts";
-import { textWidth } from "../lines/label-width.ts";
-import type { PlacedLabel } from "../paint/placement.ts";
+import type { Area } from "../layer.ts";
 import type { ChartView, Scene } from "./chart-view.ts";
-
-/** Less than lies between two labels: where two holes overlap, the clip closes again. */
-const LABEL_H = 12;
-const LABEL_HALO = 2;
 
 function besideLastTag({ layout: { width, height, plotW }, lastTag: [from, to] = [0, 0] }: Scene): string {
   return `M0 0H${width}V${Math.round(from)}H${plotW}V${Math.round(to)}H${width}V${height}H0Z`;
 }
 
-function hole({ line, side, x, y }: PlacedLabel): string {
-  const width = textWidth(line.label);
-  const left = Math.round(side === "left" ? x : x - width) - LABEL_HALO;
-  return `M${left} ${Math.round(y) - LABEL_H / 2}h${width + 2 * LABEL_HALO}v${LABEL_H}H${left}Z`;
-}
+const hole = ({ x, y, width, height }: Area) => `M${x} ${y}h${width}v${height}H${x}Z`;
 
-/** While the canvas shows the drawings of a chart that moves, it paints the labels over them itself. */
-function besideLabels({ layout: { plotW, plotBottom }, labels = [], drawingsAsleep }: Scene) {
-  return drawingsAsleep ? undefined : `M0 0H${plotW}V${plotBottom}H0Z${labels.map(hole).join("")}`;
+/** While the canvas shows the shapes of a chart that moves, it paints over them itself. */
+function besideTexts({ layout: { plotW, plotBottom }, clear = [], asleep }: Scene) {
+  return asleep ? undefined : `M0 0H${plotW}V${plotBottom}H0Z${clear.map(hole).join("")}`;
 }
 
 interface CutProps {
@@ -58,7 +49,7 @@ export function Clips({ view }: { view: ChartView }) {
         <rect width={plotW} height={plotBottom} />
       </clipPath>
       <Cut view={view} id={axisClipId(geo)} outline={besideLastTag} />
-      <Cut view={view} id={labelsClipId(geo)} outline={besideLabels} />
+      <Cut view={view} id={labelsClipId(geo)} outline={besideTexts} />
     </>
   );
 }

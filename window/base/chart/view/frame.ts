@@ -1,5 +1,4 @@
 import { baselineY } from "../marks/baseline.ts";
-import { placedNews } from "../marks/news-groups.ts";
 import type { ChartFrame } from "../paint/frame.ts";
 import type { PlotItem } from "../paint/plot-item.ts";
 import { studyPlotItems } from "../paint/study-items.ts";
@@ -8,8 +7,8 @@ import { sessionBreaks, timeTicks } from "../scales/time-axis.ts";
 import { AXIS_W, PLOT_TOP } from "./layout.ts";
 import { labelDigitsOf, type Plot } from "./plot.ts";
 
-/** All of a frame that stays as it is while only the crosshair, the countdown or a line moves. */
-type StillFrame = Omit<ChartFrame, "ratio" | "lines" | "cross" | "bidNote" | "report">;
+/** All of a frame that stays as it is while only the crosshair, the countdown or a layer's painting moves. */
+type StillFrame = Omit<ChartFrame, "ratio" | "tags" | "cross" | "bidNote">;
 
 export function stillFrame(plot: Plot): StillFrame {
   const { props, layout, win, scale, geo } = plot;
@@ -41,12 +40,10 @@ export function stillFrame(plot: Plot): StillFrame {
       levels: study.hidden ? [] : study.levels,
       series: folded ? [] : studyPlotItems(study, first, last),
     })),
-    zones: props.zones ?? [],
     bid: props.bid ?? undefined,
     look: { ...props.look, marks: priceMarks(plot), valueLabel: scale.percentLabel },
     breaks: props.sessionBreaks ? sessionBreaks(plot) : undefined,
     lockX: typeof lockTime === "number" ? geo.x(geo.indexOfTime(lockTime)) : undefined,
     timeTicks: timeTicks(plot),
-    events: placedNews(props.events ?? [], geo),
   };
 }

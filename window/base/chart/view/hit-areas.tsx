@@ -2,36 +2,32 @@
 import type { MouseEvent, PointerEvent } from "react";
 import { t } from "../../../../shared/i18n/t.ts";
 import { placeAt } from "../marks/place-at.ts";
-import type { AskNote, CandleChartProps } from "../props.ts";
+import type { CandleChartProps } from "../props.ts";
 import type { ChartView } from "./chart-view.ts";
 import { panDrag, priceAxisDrag, timeAxisDrag } from "./gestures.ts";
 import { AXIS_W, TIME_AXIS_H } from "./layout.ts";
 import { capture } from "./pointer.ts";
 
-interface HitAreasProps extends Pick<CandleChartProps, "onMenu" | "onAxisMenu" | "draw"> {
+interface HitAreasProps extends Pick<CandleChartProps, "onMenu" | "onAxisMenu"> {
   view: ChartView;
-  onAskNote: AskNote;
 }
 
 /** The unseen rectangles over the plot, the panes and the two axes. */
-export function HitAreas({ view, draw, onMenu, onAxisMenu, onAskNote }: HitAreasProps) {
+export function HitAreas({ view, onMenu, onAxisMenu }: HitAreasProps) {
   const { plotW, plotBottom, bottom } = view.scene.usePart((scene) => scene.layout);
   const { reset, autoPrice } = view.camera;
 
   const drags = (begin: typeof panDrag) => (event: PointerEvent) => {
     if (event.button !== 0) return;
     capture(event);
-    if (begin === panDrag) draw?.onSelect(null);
     view.hands.press(begin, event);
   };
 
   function openMenu(event: MouseEvent) {
     event.preventDefault();
     const { geo } = view.scene.get();
-    const { px, py } = geo.local(event);
-    const place = placeAt(geo, px, py);
-    const note = () => onAskNote({ t: place.time, p: place.price }, px, py);
-    onMenu?.({ ...place, clientX: event.clientX, clientY: event.clientY, reset, note });
+    const { px: x, py: y } = geo.local(event);
+    onMenu?.({ ...placeAt(geo, x, y), x, y, clientX: event.clientX, clientY: event.clientY, reset });
   }
 
   const axisMenu = (axis: "price" | "time") => (event: MouseEvent) => {

@@ -37,21 +37,19 @@ export interface Plot {
 
 export const labelDigitsOf = ({ look, digits }: CandleChartProps): number => look?.labelDigits ?? digits;
 
-interface Surroundings extends Pick<ChartGeometry, "clipId" | "local"> {
-  magnet: () => boolean;
-}
+type Surroundings = Pick<ChartGeometry, "clipId" | "local">;
 
 function geometryOf(
-  { clipId, local, magnet }: Surroundings,
+  { clipId, local }: Surroundings,
   candles: readonly Candle[],
   { indexOfTime, timeOfIndex }: BarTimes,
   { slot, x, indexOfX }: BarWindow,
   { plotH, digits, y, priceOfY }: PriceScale,
   plotW: number,
 ): ChartGeometry {
-  function snap(px: number, py: number) {
+  function snap(px: number, py: number, magnet: boolean) {
     const index = Math.max(0, Math.round(indexOfX(px)));
-    const candle = magnet() ? candles[index] : undefined;
+    const candle = magnet ? candles[index] : undefined;
     const away = (price: number) => Math.abs(y(price) - py);
     const prices = candle ? [candle.open, candle.high, candle.low, candle.close] : [];
     const [near] = prices.filter((price) => away(price) <= MAGNET_PX).sort((a, b) => away(a) - away(b));

@@ -5,12 +5,13 @@ import { describeChart } from "./description.ts";
 
 interface SurfaceProps {
   view: ChartView;
-  drawings: number;
+  /** What the layers say of themselves. */
+  told: string;
   children: ReactNode;
 }
 
 /** The SVG layer over the canvas: it takes the pointer, the wheel and the keys. */
-export function Surface({ view, drawings, children }: SurfaceProps) {
+export function Surface({ view, told, children }: SurfaceProps) {
   const { hands, scene } = view;
   const { width, height } = scene.usePart((now) => now.layout);
   const ref = useRef<SVGSVGElement>(null);
@@ -30,12 +31,12 @@ export function Surface({ view, drawings, children }: SurfaceProps) {
   useLayoutEffect(() => {
     const describe = () => {
       if (scene.get().moving) return;
-      const text = describeChart(scene.get(), drawings);
+      const text = describeChart(scene.get(), told);
       if (ref.current?.getAttribute("aria-label") !== text) ref.current?.setAttribute("aria-label", text);
     };
     describe();
     return scene.subscribe(describe);
-  }, [scene, drawings]);
+  }, [scene, told]);
 
   return (
     <svg

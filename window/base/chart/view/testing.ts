@@ -24,7 +24,6 @@ export function bareChart(first: Partial<CandleChartProps> = {}) {
   const camera = new Camera(() => {});
   const plotter = createPlotter({
     clipId: "",
-    magnet: () => true,
     local: (at) => ({ px: at.clientX, py: at.clientY }),
   });
   const plot = () => plotter(props, camera, 1272, 434);

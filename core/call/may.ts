@@ -1,0 +1,221 @@
+import { because, Refusal } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import {
+  UI_PERMISSION_KINDS,
+  type UiControl,
+  type UiPermission,
+  type UiPermissionKind,
+  type UiPermissions,
+  type UiSource,
+} from "../../shared/settings.ts";
+import type { AiPause } from "../../shared/status.ts";
+import { roleTools, teamCaller } from "../team/roles.ts";
+import type { AnyTool } from "../tools/tool.ts";
+import { WATCH_TOOLS } from "../watch/seat.ts";
+import { type Call, type Caller, isAi, type SeatName, theCall } from "./call.ts";
+import { operationOf } from "./operations.ts";
+
+/** What somebody wants to do. */
+export type Act =
+  | { do: "call a tool"; tool: AnyTool; args: Record<string, unknown> }
+  /** Prepare an order or send it; `opens` tells of a new one. */
+  | { do: "trade"; opens: boolean }
+  | { do: "send an order"; preparedBy: Caller }
+  /** Ask for an operation of the window or the desktop; `scheduled` while it would be the first of a scheduled task. */
+  | { do: "operate"; op: string; patch?: object; scheduled?: boolean }
+  /** Use a control of the window that has this kind. */
+  | { do: "press"; kind: UiPermissionKind }
+  | { do: "lift the pause" }
+  | { do: "switch a watch on" }
+  | { do: "change a running watch"; watch: string };
+
+/** What decides besides the caller: the user's settings, and how things stand. */
+export interface Rules {
+  /** Of trading by AI. */
+  pause: AiPause | undefined;
+  /** Orders of the AI in the terminal go out without their user's click. */
+  terminalSends: boolean;
+  /** The PIN lock holds the window. */
+  locked: boolean;
+  /** It holds new orders of AIs as well. */
+  holdsOrders: boolean;
+  /** How far each AI may go in the window. */
+  control: Record<UiSource, UiControl>;
+  permissions: UiPermissions;
+}
+
+/** What the user can be asked. "task" can't be allowed once for all: they say yes to the very words that an AI is told. */
+export type Question = UiPermissionKind | "task";
+
+/** A reason is a refusal. */
+type Verdict = "yes" | { ask: Question } | Reason;
+
+type Ai = Extract<Caller, { kind: "ai" }>;
+
+/** The one place that decides who may do what. Whom or what it doesn't know, it refuses. */
+export function may({ by, arranged }: Pick<Call, "by" | "arranged">, act: Act, rules: Rules): Verdict {
+  if (act.do === "operate" && !operationOf(act.op)) return because("unknown_operation", { op: act.op });
+  // What was arranged beforehand goes out while nobody looks, whoever arranged it. The user's own press is never held.
+  if (act.do === "trade" && rules.pause && (arranged || isAi(by))) return because("ai_paused", rules.pause);
+  if (by.kind === "owner") return "yes";
+  const alone = usersAlone(by, act, rules);
+  if (alone) return alone;
+  switch (by.kind) {
+    case "program":
+      return "yes";
+    case "seat":
+      return maySeat(by.seat, arranged, act, rules);
+    case "ai":
+      return mayAi(by, arranged, act, rules);
+    default:
+      return because("unknown_caller");
+  }
+}
+
+/** What is the user's own decision, and nobody else's. */
+function usersAlone(by: Caller, act: Act, { pause }: Rules): Reason | undefined {
+  switch (act.do) {
+    case "call a tool":
+      return act.tool.onlyUser;
+    // Whoever else has learned its token has neither read the order nor been told to send it.
+    case "send an order":
+      return isSame(by, act.preparedBy) ? undefined : because("prepared_by_another");
+    case "lift the pause":
+      return pause?.by === "user" ? because("user_lifts_pause") : undefined;
+    // One that is on trades without asking.
+    case "switch a watch on":
+      return because("user_starts_watch");
+    case "change a running watch":
+      return because("user_changes_running_watch", { watch: act.watch });
+    default:
+      return undefined;
+  }
+}
+
+/** What an AI's click has prepared lies in the window, and is only sent from there. */
+function isSame(a: Caller, b: Caller): boolean {
+  if (a.kind === "ai" && b.kind === "ai") {
+    return a.client === b.client && a.session === b.session && !a.click === !b.click;
+  }
+  return a.kind === b.kind && (a.kind !== "seat" || b.kind !== "seat" || a.seat === b.seat);
+}
+
+/** A desk's session has its own few tools. The desk also carries out in its name what it planned. */
+function maySeat(seat: SeatName, arranged: true | undefined, act: Act, rules: Rules): Verdict {
+  if (opensNew(act) && rules.holdsOrders && !arranged) return because("ai_orders_held");
+  if (act.do !== "call a tool") return "yes";
+  const role = teamCaller(seat)?.role;
+  const own = role ? roleTools(role) : seat.startsWith("watch:") ? WATCH_TOOLS : [];
+  return own.includes(act.tool.name) ? "yes" : because("not_for_this_seat", { tool: act.tool.name });
+}
+
+const opensNew = (act: Act): boolean =>
+  act.do === "trade" ? act.opens : act.do === "call a tool" && "opensRisk" in act.tool && act.tool.opensRisk;
+
+/** An AI of the user: in the chat, in the terminal, or an outside client. */
+function mayAi(by: Ai, arranged: true | undefined, act: Act, rules: Rules): Verdict {
+  if (opensNew(act) && rules.holdsOrders && !arranged) return because("ai_orders_held");
+  switch (act.do) {
+    case "call a tool":
+      return mayCall(by, act.tool, act.args, rules);
+    // What it arranged was allowed then. Only the terminal's orders may have to wait for a click since.
+    case "trade":
+      return arranged && by.client === "terminal" && !rules.terminalSends ? because("terminal_arranged") : "yes";
+    case "send an order":
+      return (arranged ? undefined : sendsNothing(by, rules, true)) ?? "yes";
+    case "operate":
+      return mayOperate(by, act, rules);
+    case "press":
+      return mayPress(by, act.kind, rules);
+    default:
+      return "yes";
+  }
+}
+
+/**
+ * Why this AI sends no orders now. The chat only prepares them, the terminal's AI as the user has it. An outside client
+ * sends what it was told to. By a click each may send what the user's permissions open to it.
+ */
+function sendsNothing({ client, click }: Ai, { terminalSends }: Rules, prepared: boolean): Reason | undefined {
+  if (client === "terminal" && !terminalSends) return because(prepared ? "waits_in_slip" : "terminal_prepares");
+  const sends = click ? isOrderKind(click.granted) : client !== "chat";
+  return sends ? undefined : because("user_sends");
+}
+
+const isOrderKind = (kind: string | undefined): boolean => kind === "order" || kind === "position";
+
+function mayCall(by: Ai, tool: AnyTool, args: Record<string, unknown>, rules: Rules): Verdict {
+  if (tool.does === "sends") return sendsNothing(by, rules, tool.accounts === "none") ?? "yes";
+  if (tool.does !== "writes") return "yes";
+  // The chat sends no orders: neither does it through the AI in the terminal, unless its user has read what that is told.
+  const { terminalInput } = rules.permissions;
+  if (by.client === "chat" && rules.terminalSends && terminalInput !== "auto" && tool.task?.(args)) {
+    return { ask: "task" };
+  }
+  if (tool.permission === "none") return "yes";
+  const verdict = permitted([tool.permission], rules);
+  // The user has already been asked about the control that was clicked.
+  const asked = tool.neverAsks || by.click?.granted === tool.permission;
+  return typeof verdict === "object" && "ask" in verdict && asked ? "yes" : verdict;
+}
+
+const RANK: Record<UiControl, number> = { off: 0, view: 1, guide: 2, act: 3 };
+
+function mayOperate({ client }: Ai, { op, patch = {}, scheduled }: Act & { do: "operate" }, rules: Rules): Verdict {
+  const { needs, kind } = operationOf(op)!;
+  if (needs === "off") return "yes";
+  if (rules.locked) return because("window_locked");
+  const mode = rules.control[client];
+  if (RANK[mode] < RANK[needs]) return because("control_mode", { client, mode, need: needs });
+  if (needs !== "act") return "yes";
+  if (rules.pause) return because("control_paused");
+  const kinds = op === "settings_set" ? settingKinds(patch) : kind ? [kind] : [];
+  return permitted(scheduled ? ["scheduled", ...kinds] : kinds, rules);
+}
+
+/** The first is asked about: a new language nobody overlooks, but notices that no longer come. */
+function settingKinds({ language, ...looks }: { language?: unknown }): UiPermissionKind[] {
+  if (!language) return ["look"];
+  return Object.values(looks).some((value) => value !== undefined && value !== null)
+    ? ["look", "language"]
+    : ["language"];
+}
+
+function mayPress({ client }: Ai, kind: UiPermissionKind, rules: Rules): Verdict {
+  if (isOrderKind(kind) && client === "terminal" && !rules.terminalSends) return because("permission_never", { kind });
+  return permitted([kind], rules);
+}
+
+/** By the user's permissions. Where several are to be asked about, the first one is. */
+function permitted(kinds: readonly UiPermissionKind[], { permissions }: Rules): Verdict {
+  const never = kinds.find((kind) => permissions[kind] !== "auto" && permissions[kind] !== "ask");
+  if (never) return because("permission_never", { kind: never });
+  const ask = kinds.find((kind) => permissions[kind] === "ask");
+  return ask ? { ask } : "yes";
+}
+
+const isRefusal = (verdict: Verdict): verdict is Reason => typeof verdict === "object" && "code" in verdict;
+
+/** Why the present caller may not do this, if it may not. */
+export function whyNot(act: Act, rules: Rules): Reason | undefined {
+  const verdict = may(theCall(), act, rules);
+  return isRefusal(verdict) ? verdict : undefined;
+}
+
+/** Fails when the present caller may not do this. Answers what its user must be asked first, if anything. */
+export function permit(act: Act, rules: Rules): Question | undefined {
+  const verdict = may(theCall(), act, rules);
+  if (isRefusal(verdict)) throw new Refusal([verdict]);
+  return verdict === "yes" ? undefined : verdict.ask;
+}
+
+/** What the present caller may do with each kind of control: for the window, which alone knows the one that is used. */
+export function controlPermissions(rules: Rules): Record<UiPermissionKind, UiPermission> {
+  const call = theCall();
+  const permission = (kind: UiPermissionKind): UiPermission => {
+    const verdict = may(call, { do: "press", kind }, rules);
+    return verdict === "yes" ? "auto" : isRefusal(verdict) ? "never" : "ask";
+  };
+  const all = UI_PERMISSION_KINDS.map((kind) => [kind, permission(kind)]);
+  return Object.fromEntries(all) as Record<UiPermissionKind, UiPermission>;
+}

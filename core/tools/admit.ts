@@ -1,0 +1,9 @@
+import { permit } from "../call/may.ts";
+import type { Runtime } from "../runtime.ts";
+import type { AnyTool } from "./tool.ts";
+
+/** Every call of a tool passes here, whichever door it came through. Fails when its caller, or the user, says no. */
+export async function admit(tool: AnyTool, account: string, args: Record<string, unknown>, rt: Runtime): Promise<void> {
+  const ask = permit({ do: "call a tool", tool, args }, rt.rules());
+  await rt.hooks.beforeTool({ tool, account, args, ask });
+}

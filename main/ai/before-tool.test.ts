@@ -1,0 +1,78 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { beforeEach, expect, test } from "vitest";
+import { begin, callerNamed } from "../../core/call/call.ts";
+import { PAPER_RULES } from "../../core/risk/paper-account.ts";
+import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
+import { setLang } from "../../shared/i18n/t.ts";
+import { startCore } from "../../test/core-runtime.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
+import { askWords, makeAskUser, uiLabel } from "./ask-user.ts";
+import { beforeTool } from "./before-tool.ts";
+
+beforeEach(() => setLang("id"));
+
+test("an AI's write is asked about where the user wants to be, and noted before it runs; a task is read whole", async () => {
+  const said: string[] = [];
+  let allows = true;
+  const { call, stop } = await startCore({
+    hooks: {
+      rules: () => ({ ...PAPER_RULES, permissions: { ...PERMS_DEFAULT, journal: "ask" } }),
+      beforeTool: beforeTool({
+        askUser: async (source, kind, tool, args) => {
+          said.push(`${source} asks: ${askWords(kind, tool, args)}`);
+          if (!allows) throw new Error("the user refused");
+        },
+        noteDataWrite: (source, tool, account) => said.push(`${source} ${tool} on ${account}`),
+      }),
+    },
+  });
+  const note = (source?: string) => begin(callerNamed(source), () => call("add_journal_note", { note: "so" }));
+  await note();
+  expect(said).toEqual([]);
+  await note("mcp");
+  expect(said).toEqual(["mcp asks: Tulis catatan jurnal", "mcp add_journal_note on "]);
+  allows = false;
+  await expect(note("chat")).rejects.toThrow("the user refused");
+  expect(await call("get_journal")).toHaveLength(2);
+
+  const steps = [{ do: "ask_ai", prompt: "Buy one lot of gold" }];
+  const saving = begin(callerNamed("chat"), () => call("save_routine", { name: "Morning", steps }));
+  await expect(saving).rejects.toThrow("the user refused");
+  expect(said.at(-1)).toContain('bisa mengirim order: "Buy one lot of gold"');
+  await stop();
+});
+
+test("the question names what it is about, and who asks", () => {
+  expect(askWords("watchlist", "save_watchlist", { name: "Swing" })).toBe('Ubah watchlist "Swing"');
+  expect(askWords("watchlist", "delete_watchlist", {})).toBe("Hapus watchlist");
+  expect(askWords("alert", "set_alert", { symbol: "X".repeat(50) })).toBe(`Pasang atau ubah alert "${"X".repeat(40)}"`);
+  expect(askWords("order", "ui_click", {})).toBe("ui_click");
+
+  const folder = freshFolder();
+  expect(uiLabel("terminal", folder)).toBe("AI di Terminal");
+  writeFileSync(join(folder, "terminal-agent"), "codex\n");
+  expect(uiLabel("terminal", folder)).toBe("Codex");
+});
+
+test("a question whose AI is stopped is taken back", async () => {
+  const asked: unknown[][] = [];
+  const ask = async (_: unknown, __: unknown, { op, work }: { op: string; work?: unknown }) => {
+    asked.push([op, work]);
+    if (op === "ui_ask") await new Promise(() => {});
+  };
+  const userData = freshFolder();
+  const askUser = makeAskUser({ asking: { ask }, userData, cursor: () => "off", scheduledAllowed() {} });
+  const stop = new AbortController();
+  const chat = { kind: "ai", client: "chat" } as const;
+  void begin(chat, () => askUser("chat", "journal", "add_journal_note", {}), { signal: stop.signal });
+  stop.abort();
+  const work = asked[0][1];
+  expect(work).toBeDefined();
+  expect(asked).toEqual([
+    ["ui_ask", work],
+    ["ui_give_up", work],
+  ]);
+  const late = begin(chat, () => askUser("chat", "alert", "set_alert", {}), { signal: stop.signal });
+  await expect(late).rejects.toThrow("stopped");
+});

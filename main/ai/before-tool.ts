@@ -1,0 +1,21 @@
+import { sourceOf } from "../../core/call/call.ts";
+import type { ToolRequest } from "../../core/runtime.ts";
+import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
+import type { AskUser } from "./ask-user.ts";
+
+interface BeforeToolHooks {
+  /** Resolves when the user allows, fails when not. */
+  askUser: AskUser;
+  /** Told before an AI changes the user's data, so that it can be undone. */
+  noteDataWrite: (source: UiSource, tool: string, account: string) => unknown;
+}
+
+/** What happens before an AI's tool runs: the user is asked where they want to be, and what it changes is noted. */
+export const beforeTool =
+  ({ askUser, noteDataWrite }: BeforeToolHooks) =>
+  async ({ tool, account, args, ask }: ToolRequest): Promise<void> => {
+    const source = uiSourceOf(sourceOf());
+    if (!source) return;
+    if (ask) await askUser(source, ask, tool.name, ask === "task" ? { prompt: tool.task?.(args) } : args);
+    await noteDataWrite(source, tool.name, account);
+  };

@@ -1,0 +1,73 @@
+import { beforeEach, expect, test } from "vitest";
+import { begin, callerNamed } from "../../core/call/call.ts";
+import { PAPER_RULES } from "../../core/risk/paper-account.ts";
+import { PERMS_DEFAULT } from "../../shared/ai-presets.ts";
+import type { UiPermissions } from "../../shared/settings.ts";
+import { UiSteps } from "./ui-steps.ts";
+
+let now: number;
+let scheduledAt: number;
+let permissions: UiPermissions;
+let steps: UiSteps;
+
+beforeEach(() => {
+  now = 1_000_000;
+  scheduledAt = 0;
+  permissions = PERMS_DEFAULT;
+  const rules = () => ({ ...PAPER_RULES, permissions });
+  steps = new UiSteps({ rules, scheduledAt: () => scheduledAt, now: () => now });
+});
+
+const step = (op: string, source: string) => begin(callerNamed(source), () => steps.begin(op));
+const allow = (perms: Partial<UiPermissions>) => {
+  permissions = { ...PERMS_DEFAULT, ...perms };
+};
+
+test("one AI at a time operates the window, until 30 s after its last step; others may look", () => {
+  step("ui_highlight", "chat");
+  now += 29_999;
+  expect(() => step("ui_click", "terminal")).toThrow("another AI (AI Chat) is operating the app right now");
+  expect(step("ui_wait", "mcp")).toEqual({});
+  now += 1;
+  expect(step("ui_click", "terminal")).toEqual({ fresh: true });
+  expect(step("ui_click", "terminal")).toEqual({});
+});
+
+test("steps a minute: the one too many ends the session, and a minute makes room again", () => {
+  allow({ stepsPerMinute: 3 });
+  for (let i = 0; i < 3; i += 1) {
+    step("ui_click", "mcp");
+    now += 1000;
+  }
+  expect(() => step("ui_click", "mcp")).toThrow(/^3 actions in the last minute .* control stopped\./);
+  now += 56_999;
+  expect(() => step("ui_click", "mcp")).toThrow("control stopped");
+  now += 1;
+  expect(step("ui_click", "mcp")).toEqual({ fresh: true });
+});
+
+test("steps a session: the user may let the AI go on, in the same session", () => {
+  allow({ stepsPerSession: 2 });
+  expect([step("ui_key", "chat"), step("ui_key", "chat")]).toEqual([{ fresh: true }, {}]);
+  expect(() => step("ui_key", "chat")).toThrow(/^2 actions in this session/);
+  steps.resume();
+  expect(step("ui_key", "chat")).toEqual({});
+  expect(() => step("ui_key", "chat")).toThrow("control stopped");
+  now += 30_000;
+  expect(step("ui_key", "chat")).toEqual({ fresh: true });
+});
+
+test("a scheduled run is asked about once, and only in its first ten minutes", () => {
+  allow({ scheduled: "ask", chart: "ask" });
+  scheduledAt = now;
+  expect(step("layout_set", "chat")).toMatchObject({ ask: "chart" });
+  steps.end();
+  expect(step("layout_set", "terminal")).toMatchObject({ ask: "scheduled" });
+  steps.scheduledAllowed();
+  expect(step("layout_set", "terminal")).toMatchObject({ ask: "chart" });
+  now += 5000;
+  scheduledAt = now;
+  expect(step("ui_click", "terminal")).toMatchObject({ ask: "scheduled" });
+  now += 600_000;
+  expect(step("ui_click", "terminal")).toEqual({ fresh: true });
+});

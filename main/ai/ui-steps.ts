@@ -1,0 +1,92 @@
+import { sourceOf } from "../../core/call/call.ts";
+import { type Act, permit, type Question, type Rules } from "../../core/call/may.ts";
+import { operationOf } from "../../core/call/operations.ts";
+import { recordOf } from "../../shared/is-record.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
+import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
+
+/** A session of operating the window ends this long after its last step. */
+const SESSION_MS = 30_000;
+const MINUTE_MS = 60_000;
+/** How long after a scheduled prompt the terminal's AI counts as working for it. */
+const SCHEDULED_MS = 600_000;
+
+interface UiStepsHooks {
+  rules: () => Rules;
+  /** When the terminal's AI was last given a scheduled prompt; 0 for never. */
+  scheduledAt: () => number;
+  now: () => number;
+}
+
+interface Step {
+  /** The user must allow this first. */
+  ask?: Question;
+  /** The first change of a new session. */
+  fresh?: true;
+}
+
+/** Counts the steps of AIs in the window: one AI at a time operates it, and no longer than the user's limits let it. */
+export class UiSteps {
+  readonly #hooks: UiStepsHooks;
+  #session: { source: UiSource; at: number; steps: number } | undefined;
+  /** The changes of the last minute, of all callers together. */
+  #steps: number[] = [];
+  /** The scheduled prompt whose work the user allowed. */
+  #allowedRun = 0;
+
+  constructor(hooks: UiStepsHooks) {
+    this.#hooks = hooks;
+  }
+
+  /** The present caller begins an operation. Fails when it may not. */
+  begin(op: string, request: Record<string, unknown> = {}): Step {
+    const source = uiSourceOf(sourceOf());
+    const { scheduledAt, now: clock } = this.#hooks;
+    const [rules, now] = [this.#hooks.rules(), clock()];
+    const scheduled = source && this.scheduledNow(source, now) && scheduledAt() !== this.#allowedRun;
+    const act: Act = { do: "operate", op, patch: recordOf(request.patch), scheduled };
+    const ask = permit(act, rules);
+    const needs = operationOf(op)?.needs;
+    if (!source || needs === "off" || needs === "view") return {};
+
+    const live = this.#session && now - this.#session.at < SESSION_MS ? this.#session : undefined;
+    if (live && live.source !== source) throw refuse("another_ai_operates", { client: live.source });
+    const steps = live?.steps ?? 0;
+    if (needs === "guide") {
+      this.#session = { source, at: now, steps };
+      return {};
+    }
+
+    const { stepsPerMinute, stepsPerSession } = rules.permissions;
+    this.#steps = this.#steps.filter((at) => now - at < MINUTE_MS);
+    if (stepsPerMinute > 0 && this.#steps.length >= stepsPerMinute) {
+      this.end();
+      throw refuse("steps_per_minute", { limit: stepsPerMinute });
+    }
+    if (stepsPerSession > 0 && steps >= stepsPerSession) throw refuse("steps_per_session", { limit: stepsPerSession });
+    // A step counts from here on, whatever becomes of it.
+    this.#steps.push(now);
+    this.#session = { source, at: now, steps: steps + 1 };
+    return { ...(ask && { ask }), ...(steps === 0 && { fresh: true }) };
+  }
+
+  /** The user let the present scheduled run operate the window. */
+  scheduledAllowed(): void {
+    this.#allowedRun = this.#hooks.scheduledAt();
+  }
+
+  scheduledNow(source: UiSource, now: number): boolean {
+    const at = this.#hooks.scheduledAt();
+    return source === "terminal" && at > 0 && now - at < SCHEDULED_MS;
+  }
+
+  /** The user lets the AI go on after a limit. The session stays the same one, so its undo reaches as far back. */
+  resume(): void {
+    this.#steps = [];
+    if (this.#session) this.#session.steps = 1;
+  }
+
+  end(): void {
+    this.#session = undefined;
+  }
+}

@@ -1,0 +1,35 @@
+import { type Reason, wording } from "./wording.ts";
+
+/** What can't be set to happen by itself. */
+export const AUTOMATION_REASONS = {
+  /** The window only makes whole schedules: `rule` tells an AI in English what is wrong with its own. */
+  schedule_unfit: wording<{ rule: string }>({
+    ai: "{rule}",
+    id: "Jadwalnya belum lengkap atau tidak bisa dipakai.",
+    en: "The schedule is incomplete, or can't be used.",
+  }),
+  schedule_over: wording({
+    ai: "that schedule has no run left: its date and time have passed",
+    id: "Tanggal dan jam jadwal ini sudah lewat. Pilih waktu lain.",
+    en: "The date and time of this schedule have passed. Choose another time.",
+  }),
+  schedule_needs_mt5: wording({
+    ai: "a candle schedule needs MT5 connected, to read the broker's clock",
+    id: "Jadwal menurut candle butuh MT5 yang terhubung, untuk membaca jam broker.",
+    en: "A schedule by candles needs MT5 connected, to read the broker's clock.",
+  }),
+
+  /** `maybe`: it never answered, so that it may hold the order all the same. */
+  conditional_untaken: wording<{ why: readonly Reason[]; maybe: boolean }>({
+    ai: ({ why, maybe }, say) =>
+      `the EA did not take the conditional order (${why.map(say).join("; ")}); nothing was set${maybe ? ". Should the EA hold it all the same, it is removed as soon as MT5 answers again and may be sent until then: check get_positions / get_pending_orders before setting it again" : ""}`,
+    id: ({ why, maybe }, say) =>
+      maybe
+        ? "EA tidak menjawab saat menerima order bersyarat ini. Order dihapus begitu MT5 menjawab lagi, tetapi MUNGKIN terkirim sebelum itu: periksa posisi dan order pending sebelum memasangnya lagi."
+        : `EA tidak menerima order bersyarat ini, jadi tidak ada yang dipasang. ${why.map(say).join(" ")}`,
+    en: ({ why, maybe }, say) =>
+      maybe
+        ? "The EA did not answer when it was given this conditional order. It is removed as soon as MT5 answers again, but it MAY be sent until then: check the positions and pending orders before setting it again."
+        : `The EA did not take this conditional order, so nothing was set. ${why.map(say).join(" ")}`,
+  }),
+};

@@ -1,0 +1,47 @@
+import { wording } from "./wording.ts";
+
+/** What the tools of the AI desks refuse before a desk is asked. */
+export const DESK_TOOL_REASONS = {
+  /** `rule` tells an AI in English whose work it is. */
+  other_role: wording<{ rule: string }>({
+    ai: ({ rule }) => rule,
+    id: "Itu bukan bagian dari tugas AI ini.",
+    en: "That is no part of this AI's work.",
+  }),
+
+  // Tim Trading AI
+  team_held: wording<{ why: string }>({ ai: "{why}", id: "{why}", en: "{why}" }),
+  team_symbol_unknown: wording<{ symbol: string }>({
+    ai: 'no symbol "{symbol}" on this account',
+    id: "Simbol {symbol} tidak ada di broker akun ini.",
+    en: "This account's broker has no symbol {symbol}.",
+  }),
+  team_daily_limit: wording<{ of: "cases" | "calls"; most: number }>({
+    ai: ({ of, most }) =>
+      `${of === "cases" ? `the daily limit of ${most} team cases` : `the team's daily limit of ${most} tool calls`} on this account is reached (set by the user in Settings > AI > Tim Trading AI); try again tomorrow`,
+    id: "Batas harian Tim Trading AI sudah tercapai.",
+    en: "Tim Trading AI has reached its daily limit.",
+  }),
+
+  // Watches
+  watch_gone: wording<{ name: string }>({
+    ai: 'no watch named "{name}" on this account; list_watches shows them',
+    id: 'Pantauan "{name}" sudah tidak ada.',
+    en: 'The watch "{name}" is no longer there.',
+  }),
+  watch_symbol_unknown: wording<{ symbol: string }>({
+    ai: "{symbol} is not a symbol of this account's broker; list_symbols finds the right name",
+    id: "Simbol {symbol} tidak ada di broker akun ini. Pilih dari daftar.",
+    en: "This account's broker has no symbol {symbol}. Choose one from the list.",
+  }),
+  no_lot_without_stop: wording({
+    ai: 'exits "manual" sends orders without a stop loss, so a lot cannot be sized from a risk percent: use sizing {mode:"lot", lot:...}',
+    id: "Tanpa stop loss, lot tidak bisa dihitung dari persen risiko. Pakai lot tetap.",
+    en: "Without a stop loss, the lot can't be sized from a risk percent. Use a fixed lot.",
+  }),
+  round_over: wording<{ why: string }>({
+    ai: ({ why }) => why,
+    id: "Putaran pantauan ini sudah selesai.",
+    en: "This round of the watch is over.",
+  }),
+};

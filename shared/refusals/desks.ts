@@ -1,0 +1,163 @@
+import { number, type Reason, wording } from "./wording.ts";
+
+/** What Tim Trading AI refuses. */
+const TEAM_REASONS = {
+  // Opening a case
+  case_without_account: wording({
+    ai: "no account is connected yet: a team case belongs to an account",
+    id: "Belum ada akun yang terhubung. Sambungkan MT5 dulu.",
+    en: "No account is connected yet. Connect MT5 first.",
+  }),
+  case_without_symbol: wording({ ai: "give the symbol", id: "Isi simbolnya dulu.", en: "Give the symbol first." }),
+  case_request_length: wording<{ most: number }>({
+    ai: "the request has 1 to {most} characters",
+    id: "Isi permintaannya, paling banyak {most} karakter.",
+    en: "Write the request, in at most {most} characters.",
+  }),
+  symbol_has_case: wording<{ number: number; symbol: string }>({
+    ai: "team case {number} is already working on {symbol}: wait for it or cancel it first",
+    id: "Tim masih mengerjakan peluang lain di {symbol} (#{number}). Tunggu selesai, atau batalkan dulu.",
+    en: "The team is still working on another case on {symbol} (#{number}). Wait for it, or cancel it first.",
+  }),
+  cases_full: wording<{ most: number }>({
+    ai: "{most} team cases are already running: wait for one to end or cancel one",
+    id: "Sudah ada {most} peluang Tim yang berjalan sekaligus. Tunggu satu selesai, atau batalkan satu.",
+    en: "{most} team cases are already running. Wait for one to end, or cancel one.",
+  }),
+
+  // What a case allows as it stands
+  case_gone: wording<{ number: number }>({
+    ai: "no team case {number} on this account",
+    id: "Peluang #{number} tidak ada di akun ini.",
+    en: "There is no case #{number} on this account.",
+  }),
+  case_over: wording<{ number: number; outcome: string }>({
+    ai: "team case {number} has ended ({outcome})",
+    id: "Peluang #{number} sudah selesai.",
+    en: "Case #{number} has ended.",
+  }),
+  /** `what` tells an AI how the case stands. */
+  case_elsewhere: wording<{ number: number; what: string }>({
+    ai: "team case {number} {what}",
+    id: "Peluang #{number} sudah berubah sejak itu. Lihat keadaannya sekarang di Tim Trading AI.",
+    en: "Case #{number} has changed since. See how it stands now in Tim Trading AI.",
+  }),
+  case_sending: wording<{ number: number }>({
+    ai: "team case {number} has already sent its order, and what became of it is not known yet: the app is looking for it in MT5",
+    id: "Order peluang #{number} sudah dikirim, dan nasibnya belum diketahui. Aplikasi sedang mencarinya di MT5.",
+    en: "Case #{number} has already sent its order, and what became of it isn't known yet. The app is looking for it in MT5.",
+  }),
+  case_holds_position: wording({
+    ai: "a case with an open position cannot be cancelled: close the position yourself and the team stops guarding it",
+    id: "Peluang dengan posisi terbuka tidak bisa dibatalkan. Tutup sendiri posisinya, lalu tim berhenti menjaganya.",
+    en: "A case with an open position can't be cancelled. Close the position yourself, and the team stops guarding it.",
+  }),
+  case_order_stands: wording<{ number: number; why: readonly Reason[] }>({
+    ai: ({ number, why }, say) =>
+      `team case ${number} still has its order in MT5: ${why.map(say).join("; ") || "the app goes on cancelling it"}`,
+    id: ({ number, why }, say) =>
+      `Order peluang #${number} masih ada di MT5. ${why.map(say).join(" ") || "Aplikasi terus mencoba membatalkannya."}`,
+    en: ({ number, why }, say) =>
+      `Case #${number} still has its order in MT5. ${why.map(say).join(" ") || "The app goes on cancelling it."}`,
+  }),
+  case_position_closed: wording<{ number: number }>({
+    ai: "the position of team case {number} is already closed",
+    id: "Posisi peluang #{number} sudah ditutup.",
+    en: "The position of case #{number} is already closed.",
+  }),
+  simulation_on: wording({
+    ai: "simulation (DRY_RUN) is on, so nothing was sent to MT5",
+    id: "Mode simulasi menyala, jadi tidak ada yang dikirim ke MT5.",
+    en: "Simulation is on, so nothing was sent to MT5.",
+  }),
+
+  /** What a role hands in and the program can't take; `rule` tells the role in English what to hand in instead. */
+  hand_in_unfit: wording<{ rule: string }>({
+    ai: "{rule}",
+    id: "Hasil kerja AI ini belum bisa diterima. AI diminta memperbaikinya.",
+    en: "This AI's work can't be taken yet. It was asked to correct it.",
+  }),
+};
+
+type Side = "buy" | "sell";
+
+const away = (is: boolean, lang: "ai" | "id") => (lang === "id" ? (is ? "bawah" : "atas") : is ? "below" : "above");
+
+/** What the watches refuse. */
+const WATCH_REASONS = {
+  finding_gone: wording({
+    ai: "this finding no longer exists",
+    id: "Peluang ini sudah tidak ada.",
+    en: "This finding is no longer there.",
+  }),
+  finding_decided: wording<{ status: string }>({
+    ai: "this finding is not waiting for a decision (it is {status})",
+    id: "Peluang ini tidak lagi menunggu keputusan Anda.",
+    en: "This finding no longer waits for your decision.",
+  }),
+  watch_offline: wording({
+    ai: "the account of this watch is not connected to MT5",
+    id: "Akun pantauan ini tidak terhubung ke MT5.",
+    en: "The account of this watch is not connected to MT5.",
+  }),
+  /** `why` is made for the user already: it stands on a finding that the watch sends by itself. */
+  finding_refused: wording<{ why: string }>({ ai: "{why}", id: "{why}", en: "{why}" }),
+
+  // A finding's prices
+  finding_without_entry: wording<{ type: string }>({
+    ai: "a {type} order needs an entry price",
+    id: "Order {type} butuh harga entry.",
+    en: "A {type} order needs an entry price.",
+  }),
+  finding_stop_side: wording<{ side: Side; entry: number }>({
+    ai: ({ side, entry }) => `the stop loss of a ${side} must be ${away(side === "buy", "ai")} the entry (${entry})`,
+    id: ({ side, entry }) =>
+      `Stop loss untuk ${side} harus di ${away(side === "buy", "id")} harga entry (${number(entry)}).`,
+    en: ({ side, entry }) =>
+      `The stop loss of a ${side} must be ${away(side === "buy", "ai")} the entry (${number(entry)}).`,
+  }),
+  finding_target_side: wording<{ side: Side; entry: number }>({
+    ai: ({ side, entry }) => `the take profit of a ${side} must be ${away(side === "sell", "ai")} the entry (${entry})`,
+    id: ({ side, entry }) =>
+      `Take profit untuk ${side} harus di ${away(side === "sell", "id")} harga entry (${number(entry)}).`,
+    en: ({ side, entry }) =>
+      `The take profit of a ${side} must be ${away(side === "sell", "ai")} the entry (${number(entry)}).`,
+  }),
+  finding_entry_side: wording<{ order: string; below: boolean; price: number; entry: number }>({
+    ai: ({ order, below, price, entry }) =>
+      `a ${order} waits ${away(below, "ai")} the price (${price}), not at ${entry}`,
+    id: ({ order, below, price, entry }) =>
+      `Order ${order} menunggu di ${away(below, "id")} harga (${number(price)}), bukan di ${number(entry)}.`,
+    en: ({ order, below, price, entry }) =>
+      `A ${order} waits ${away(below, "ai")} the price (${number(price)}), not at ${number(entry)}.`,
+  }),
+
+  // Keeping a watch
+  watch_name_length: wording<{ most: number }>({
+    ai: "a watch needs a name of at most {most} characters",
+    id: "Beri pantauan ini nama, paling banyak {most} karakter.",
+    en: "Give this watch a name of at most {most} characters.",
+  }),
+  watch_without_times: wording<{ rule: string }>({
+    ai: "{rule}",
+    id: "Isi jam kerja pantauan ini dulu.",
+    en: "Give this watch its hours first.",
+  }),
+  watches_full: wording<{ most: number }>({
+    ai: "this account already has {most} watches; delete one first",
+    id: "Akun ini sudah punya {most} pantauan. Hapus satu dulu.",
+    en: "This account already has {most} watches. Delete one first.",
+  }),
+  corrections_full: wording<{ most: number }>({
+    ai: "a watch keeps at most {most} corrections; remove one first",
+    id: "Pantauan ini sudah punya {most} koreksi. Hapus satu dulu.",
+    en: "This watch already has {most} corrections. Remove one first.",
+  }),
+  round_reported: wording({
+    ai: "this round already has its report",
+    id: "Putaran pantauan ini sudah dilaporkan.",
+    en: "This round of the watch already has its report.",
+  }),
+};
+
+export const DESK_REASONS = { ...TEAM_REASONS, ...WATCH_REASONS };

@@ -1,0 +1,144 @@
+import { wording } from "./wording.ts";
+
+/** What is kept for an account, as AIs name it, and as its user does. */
+const KEPT = {
+  note: { id: "Catatan", en: "Note" },
+  preference: { id: "Preferensi", en: "Preference" },
+  strategy: { id: "Strategi", en: "Strategy" },
+  attachment: { id: "Lampiran", en: "Attachment" },
+  drawing: { id: "Gambar", en: "Drawing" },
+  "trade plan": { id: "Rencana trade", en: "Trade plan" },
+  finding: { id: "Peluang", en: "Finding" },
+};
+
+const NAMED = {
+  routine: { id: "rutinitas", en: "a routine" },
+  watchlist: { id: "watchlist", en: "a watchlist" },
+};
+
+/** What the user and AIs keep: drawings, lists, routines, scripts, plans and strategies. */
+export const KEPT_REASONS = {
+  /** Also for an item of another account: that one is as good as missing. */
+  not_on_account: wording<{ what: keyof typeof KEPT; number: number }>({
+    ai: "no {what} {number} on this account",
+    id: ({ what, number }) => `${KEPT[what].id} #${number} tidak ada di akun ini. Mungkin sudah dihapus.`,
+    en: ({ what, number }) => `${KEPT[what].en} #${number} isn't on this account. It may have been deleted.`,
+  }),
+  name_length: wording<{ what: keyof typeof NAMED; most: number }>({
+    ai: "a {what} name has 1 to {most} characters",
+    id: ({ what, most }) => `Nama ${NAMED[what].id} harus 1 sampai ${most} karakter.`,
+    en: ({ what, most }) => `The name of ${NAMED[what].en} has 1 to ${most} characters.`,
+  }),
+
+  // Drawings
+  drawings_full: wording<{ symbol: string; most: number }>({
+    ai: "too many drawings on {symbol} (max {most}); delete some first",
+    id: "Gambar di {symbol} sudah penuh (paling banyak {most}). Hapus sebagian dulu.",
+    en: "There is no room for more drawings on {symbol} (at most {most}). Delete some first.",
+  }),
+
+  // Alerts that the expert keeps
+  alert_gone: wording<{ number: number }>({
+    ai: "no EA alert {number} (list_alerts)",
+    id: "Alert #{number} sudah tidak ada di EA.",
+    en: "The EA has no alert #{number} any more.",
+  }),
+
+  // Watchlists
+  watchlist_gone: wording<{ name: string; advice?: string }>({
+    ai: ({ name, advice }) => `no watchlist named "${name}" on this account${advice ? `; ${advice}` : ""}`,
+    id: ({ name }) => `Watchlist "${name}" tidak ada di akun ini.`,
+    en: ({ name }) => `There is no watchlist "${name}" on this account.`,
+  }),
+  watchlist_exists: wording<{ name: string }>({
+    ai: 'a watchlist named "{name}" already exists',
+    id: 'Watchlist "{name}" sudah ada. Pilih nama lain.',
+    en: 'There is already a watchlist "{name}". Choose another name.',
+  }),
+  watchlist_empty: wording({
+    ai: "a watchlist needs at least one symbol",
+    id: "Watchlist butuh paling sedikit satu simbol.",
+    en: "A watchlist needs at least one symbol.",
+  }),
+  watchlist_full: wording<{ most: number }>({
+    ai: "a watchlist holds at most {most} symbols",
+    id: "Satu watchlist berisi paling banyak {most} simbol.",
+    en: "A watchlist holds at most {most} symbols.",
+  }),
+  watchlists_full: wording<{ most: number }>({
+    ai: "at most {most} watchlists per account: delete one first",
+    id: "Akun ini sudah punya {most} watchlist. Hapus satu dulu.",
+    en: "This account already has {most} watchlists. Delete one first.",
+  }),
+
+  // Routines
+  routine_gone: wording<{ name: string; advice?: string }>({
+    ai: ({ name, advice = "" }) => `no routine "${name}"${advice}`,
+    id: ({ name }) => `Rutinitas "${name}" tidak ada. Mungkin sudah dihapus.`,
+    en: ({ name }) => `There is no routine "${name}". It may have been deleted.`,
+  }),
+  routines_full: wording<{ most: number }>({
+    ai: "{most} routines are already saved; delete one first",
+    id: "Sudah ada {most} rutinitas. Hapus satu dulu.",
+    en: "There are already {most} routines. Delete one first.",
+  }),
+
+  // Chart scripts
+  script_gone: wording<{ number: number }>({
+    ai: "script {number} not found",
+    id: "Script #{number} sudah tidak ada.",
+    en: "Script #{number} is no longer there.",
+  }),
+  script_incomplete: wording<{ without: "a name" | "its code" }>({
+    ai: ({ without }) => `a script needs ${without}`,
+    id: "Script butuh nama dan kode.",
+    en: "A script needs a name and its code.",
+  }),
+  script_too_long: wording<{ most: number }>({
+    ai: "a script is at most {most} characters",
+    id: "Kode script paling banyak {most} karakter.",
+    en: "A script's code has at most {most} characters.",
+  }),
+  scripts_full: wording<{ most: number }>({
+    ai: "there are already {most} scripts; delete one first",
+    id: "Sudah ada {most} script. Hapus satu dulu.",
+    en: "There are already {most} scripts. Delete one first.",
+  }),
+
+  // What AIs are told of the user's way of trading
+  note_empty: wording({
+    ai: "a note needs at least its goal or its status",
+    id: "Catatan butuh paling sedikit tujuan atau statusnya.",
+    en: "A note needs at least its goal or its status.",
+  }),
+  preference_empty: wording({
+    ai: "a preference needs a key and its text",
+    id: "Preferensi butuh nama dan isinya.",
+    en: "A preference needs a name and its text.",
+  }),
+  preferences_full: wording<{ most: number }>({
+    ai: "there are already {most} preferences: remove one first",
+    id: "Sudah ada {most} preferensi. Hapus satu dulu.",
+    en: "There are already {most} preferences. Delete one first.",
+  }),
+  strategy_not_approved: wording<{ number: number; version: number; status: string }>({
+    ai: "strategy {number} is not approved yet (version {version}): it cannot be {status}",
+    id: ({ number, version }) => `Strategi #${number} versi ${version} belum Anda setujui.`,
+    en: ({ number, version }) => `You haven't approved version ${version} of strategy #${number} yet.`,
+  }),
+  strategy_changed: wording<{ number: number; version: number; seen: number }>({
+    ai: "strategy {number} is at version {version} now, not {seen}: read that version first",
+    id: "Strategi #{number} sekarang sudah versi {version}, bukan {seen}. Baca versi itu dulu.",
+    en: "Strategy #{number} is at version {version} now, not {seen}. Read that version first.",
+  }),
+  attachments_full: wording<{ number: number; most: number }>({
+    ai: "strategy {number} already has {most} attachments: remove one first",
+    id: "Strategi #{number} sudah punya {most} lampiran. Hapus satu dulu.",
+    en: "Strategy #{number} already has {most} attachments. Delete one first.",
+  }),
+  attachment_too_long: wording<{ most: number; length: number }>({
+    ai: "an attachment holds up to {most} characters; this one has {length}. Shorten it (a summary, fewer rows).",
+    id: "Lampiran paling banyak {most} karakter; yang ini {length}.",
+    en: "An attachment holds up to {most} characters; this one has {length}.",
+  }),
+};

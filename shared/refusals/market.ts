@@ -1,0 +1,49 @@
+import { wording } from "./wording.ts";
+
+/** What MT5 and the broker's figures don't tell. */
+export const MARKET_REASONS = {
+  /** Of a call that sends nothing, so an AI may simply repeat it. `failure` is the line's. */
+  read_unanswered: wording<{ failure: string }>({
+    ai: ({ failure }) => `${failure}. Nothing was sent: try again in a few seconds.`,
+    id: "MT5 tidak menjawab tepat waktu. Tidak ada yang dikirim; coba lagi sebentar lagi.",
+    en: "MT5 did not answer in time. Nothing was sent; try again in a moment.",
+  }),
+  /** `found` says in English how much there is, and how much an analysis needs. */
+  short_history: wording<{ found: string }>({
+    ai: ({ found }) => found,
+    id: "Riwayat harga dari broker belum cukup untuk ini. MT5 mungkin masih memuatnya; coba lagi sebentar lagi.",
+    en: "The broker's price history is too short for this. MT5 may still be loading it; try again in a moment.",
+  }),
+  no_tick_value: wording<{ symbol: string; what: string }>({
+    ai: ({ symbol, what }) => `the broker gave no tick value for ${symbol}: ${what} cannot be worked out`,
+    id: ({ symbol }) => `Broker belum memberi nilai tick ${symbol}, jadi nilai uangnya belum bisa dihitung.`,
+    en: ({ symbol }) => `The broker gave no tick value for ${symbol}, so its money can't be worked out yet.`,
+  }),
+  no_margin_figures: wording<{ symbol: string; comment?: string }>({
+    ai: ({ symbol, comment }) => `the broker gave no margin figures for ${symbol}${comment ? ` (${comment})` : ""}`,
+    id: ({ symbol }) => `Broker tidak memberi angka margin untuk ${symbol}.`,
+    en: ({ symbol }) => `The broker gave no margin figures for ${symbol}.`,
+  }),
+  no_swap_figures: wording<{ symbol: string }>({
+    ai: "this EA build does not report the swap of {symbol}; update the EA",
+    id: "EA yang terpasang belum melaporkan swap {symbol}. Pasang EA terbaru di MetaTrader.",
+    en: "The installed EA doesn't report the swap of {symbol}. Install the latest EA in MetaTrader.",
+  }),
+  nothing_open: wording<{ symbol: string }>({
+    ai: "No open positions or pending orders on {symbol}",
+    id: "Tidak ada posisi terbuka atau order pending di {symbol}.",
+    en: "There are no open positions or pending orders on {symbol}.",
+  }),
+
+  // Of a grid's figures
+  hedged: wording({
+    ai: "both BUY and SELL are open (hedged): the combined break-even depends only on the net lots",
+    id: "Ada posisi BUY dan SELL sekaligus (hedging): titik impas gabungan hanya bergantung pada lot bersih.",
+    en: "There are BUY and SELL positions at once (hedging): the combined break-even only depends on the net lots.",
+  }),
+  positions_without_stop: wording<{ open: number; all: number }>({
+    ai: "{open} of {all} positions have no stop loss",
+    id: "{open} dari {all} posisi tidak memakai stop loss.",
+    en: "Positions without a stop loss: {open} of {all}.",
+  }),
+};

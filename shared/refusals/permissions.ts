@@ -1,0 +1,221 @@
+import type { UiControl, UiPermissionKind, UiSource } from "../settings.ts";
+import type { AiPause } from "../status.ts";
+import { wording } from "./wording.ts";
+
+/** What each permission lets an AI do: to an AI, and to the user in both languages. */
+const KINDS: Record<UiPermissionKind, { ai: string; id: string; en: string }> = {
+  look: {
+    ai: "change how the app looks or sounds",
+    id: "mengubah tampilan atau suara aplikasi",
+    en: "change how the app looks or sounds",
+  },
+  chart: { ai: "change the chart", id: "mengubah chart", en: "change the chart" },
+  drawing: {
+    ai: "delete the user's chart drawings",
+    id: "menghapus gambar chart Anda",
+    en: "delete your chart drawings",
+  },
+  watchlist: { ai: "change watchlists", id: "mengubah watchlist", en: "change watchlists" },
+  alert: { ai: "create or change alerts", id: "memasang atau mengubah alert", en: "create or change alerts" },
+  journal: {
+    ai: "write or delete journal notes",
+    id: "menulis atau menghapus catatan jurnal",
+    en: "write or delete journal notes",
+  },
+  export: { ai: "export files", id: "mengekspor berkas", en: "export files" },
+  // In the window this kind also covers the buttons that reset settings.
+  language: {
+    ai: "change the language or reset settings",
+    id: "mengganti bahasa atau mengembalikan pengaturan",
+    en: "change the language or reset settings",
+  },
+  scheduled: {
+    ai: "operate the app from a scheduled task",
+    id: "mengoperasikan aplikasi dari tugas terjadwal",
+    en: "operate the app from a scheduled task",
+  },
+  order: { ai: "use the order buttons", id: "memakai tombol order", en: "use the order buttons" },
+  position: {
+    ai: "close positions or change their SL/TP by clicking",
+    id: "menutup posisi atau mengubah SL/TP lewat klik",
+    en: "close positions or change their SL/TP by clicking",
+  },
+  risk: { ai: "change the risk limits", id: "mengubah batas risiko", en: "change the risk limits" },
+  terminalInput: {
+    ai: "type into the Terminal or start an AI in it",
+    id: "mengetik di Terminal atau memulai AI di sana",
+    en: "type into the Terminal or start an AI in it",
+  },
+};
+
+/** As the settings screen calls them; `leaves` tells an AI what it still may. */
+const MODES: Record<UiControl, { id: string; en: string; leaves: string }> = {
+  off: { id: "Mati", en: "Off", leaves: "Nothing about the app window is available to you." },
+  view: { id: "Lihat saja", en: "View only", leaves: "You may read the screen and describe it, not point or act." },
+  guide: {
+    id: "Tunjukkan",
+    en: "Point",
+    leaves: "You may read the screen and point at controls (highlight_ui, open_screen), not change anything.",
+  },
+  act: { id: "Kerjakan", en: "Act", leaves: "" },
+};
+
+const SOURCES: Record<UiSource, { ai: string; id: string; en: string }> = {
+  terminal: { ai: "the AI in the Terminal", id: "AI di Terminal", en: "the AI in the Terminal" },
+  chat: { ai: "AI Chat", id: "AI Chat", en: "AI Chat" },
+  mcp: { ai: "outside apps (Claude Desktop, Claude Code)", id: "AI luar", en: "outside AIs" },
+};
+
+/** What a caller may not do. */
+export const PERMISSION_REASONS = {
+  unknown_caller: wording({
+    ai: "nobody knows who asks for this, so it is refused",
+    id: "Tidak dilakukan: tidak diketahui siapa yang memintanya.",
+    en: "Not done: it isn't known who asked for it.",
+  }),
+  unknown_operation: wording<{ op: string }>({
+    ai: "unknown app request: {op}",
+    id: "Permintaan “{op}” tidak dikenal aplikasi ini.",
+    en: "This app doesn't know the request “{op}”.",
+  }),
+  not_for_this_seat: wording<{ tool: string }>({
+    ai: "{tool} is not among the tools of this session",
+    id: "Sesi AI ini tidak boleh memakai {tool}.",
+    en: "This AI session may not use {tool}.",
+  }),
+
+  ai_paused: wording<Pick<AiPause, "by" | "reason" | "at">>({
+    ai({ by, reason, at }) {
+      const who = by === "user" ? "the user" : "an AI client";
+      const why = reason && ` (${reason})`;
+      const until =
+        by === "user" ? "by the user in the app (Settings, AI)" : "(resume_trading, or the user in the app)";
+      return `trading by AI is paused since ${at} by ${who}${why}. Nothing can be previewed or sent until it is resumed ${until}. Do not look for another way.`;
+    },
+    id: "Order dari AI sedang dijeda. Tidak ada order yang dikirim; lanjutkan di Pengaturan > AI, lalu buat preview baru kalau order ini tetap diinginkan.",
+    en: "AI orders are paused. No order was sent; resume them in Settings > AI, then make a new preview if you still want this order.",
+  }),
+  ai_orders_held: wording({
+    ai: "ZUV is locked with a PIN and the user chose to hold orders from AI until it is unlocked (Settings > Keamanan). No new order is sent now; closing positions and moving stops still work. Try again after the user unlocks ZUV.",
+    id: "Order dari AI ditahan selama ZUV terkunci. Tidak ada order yang dikirim; buat preview baru kalau order ini tetap diinginkan.",
+    en: "AI orders are held while ZUV is locked. No order was sent; make a new preview if you still want this order.",
+  }),
+  waits_in_slip: wording({
+    ai: "Orders prepared from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. The slip for this preview is already open there: tell the user it is waiting.",
+    id: "Order disiapkan; pengiriman menunggu klik Anda di slip (setelan Order dari AI di Terminal).",
+    en: "The order is prepared; sending it waits for your click in the slip (setting: Orders from the AI in the Terminal).",
+  }),
+  terminal_prepares: wording({
+    ai: "Orders from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. Nothing was sent, and no slip is open for this: prepare the order with a preview tool (preview_order, preview_close_position), whose slip opens there, or tell the user how to do it in the app.",
+    id: "Tidak dikirim: order dari AI di Terminal menunggu klik Anda di slip (setelan Order dari AI di Terminal).",
+    en: "Not sent: orders from the AI in the Terminal wait for your click in the slip (setting: Orders from the AI in the Terminal).",
+  }),
+  terminal_arranged: wording({
+    ai: "the terminal AI is set to prepare orders only (slip mode); the order was not sent",
+    id: "Tidak dikirim: order ini dipasang oleh AI di Terminal, dan order dari AI itu sekarang menunggu klik Anda.",
+    en: "Not sent: the AI in the Terminal set this order up, and that AI's orders now wait for your click.",
+  }),
+  user_sends: wording({
+    ai: "only the user sends orders here, with the button on the slip; nothing was sent. Prepare the order with a preview tool, and tell the user that it waits.",
+    id: "Tidak diizinkan: order hanya bisa dikirim oleh pengguna lewat tombol di slip.",
+    en: "Not allowed: only the user can send an order, with the button on the slip.",
+  }),
+  prepared_by_another: wording({
+    ai: "this order was prepared by somebody else and is not yours to send; nothing was sent. If the user asks you for such an order, prepare your own with a preview tool.",
+    id: "Tidak dikirim: order ini disiapkan pihak lain. Hanya Anda yang bisa mengirimnya, lewat tombol di slip.",
+    en: "Not sent: somebody else prepared this order. Only you can send it, with the button on the slip.",
+  }),
+
+  permission_never: wording<{ kind: UiPermissionKind }>({
+    ai: ({ kind }) =>
+      `the user does not let AI ${KINDS[kind].ai} (Settings > AI > Kendali aplikasi oleh AI). Tell them how to do it themselves.`,
+    id: ({ kind }) =>
+      `AI tidak diizinkan ${KINDS[kind].id}. Ubah di Pengaturan > AI > Kendali aplikasi oleh AI kalau Anda menginginkannya.`,
+    en: ({ kind }) => `AI may not ${KINDS[kind].en}. Change it in Settings > AI > App control by AI if you want it to.`,
+  }),
+  window_locked: wording({
+    ai: "ZUV is locked with a PIN: the app window cannot be read or operated by an AI until the user unlocks it. Orders, the EA, Pantau and alerts keep running; use the tools made for a job (get_positions, preview_order, …) or ask the user to unlock ZUV.",
+    id: "ZUV terkunci PIN: AI tidak bisa membaca atau mengoperasikan jendelanya sampai Anda membukanya.",
+    en: "ZUV is locked with a PIN: no AI can read or operate its window until you unlock it.",
+  }),
+  window_minimised: wording({
+    ai: "the app window is minimised, so nothing in it can be pointed at or operated. Use the tools made for the job (they work without the window), or ask the user to open ZUV.",
+    id: "Jendela ZUV sedang diperkecil, jadi AI tidak bisa menunjuk atau mengoperasikannya. Buka jendelanya dulu.",
+    en: "The ZUV window is minimised, so the AI can't point at anything in it or operate it. Open the window first.",
+  }),
+  control_mode: wording<{ client: UiSource; mode: UiControl; need: UiControl }>({
+    ai: ({ client, mode, need }) =>
+      `app control by AI is set to "${MODES[mode].id}" for ${SOURCES[client].ai} (Settings > AI > Kendali aplikasi oleh AI); this needs "${MODES[need].id}". ${MODES[mode].leaves} Tell the user what to do themselves, or that they can change the setting.`,
+    id: ({ client, mode, need }) =>
+      `Kendali aplikasi untuk ${SOURCES[client].id} disetel “${MODES[mode].id}”, dan ini memerlukan “${MODES[need].id}”. Ubah di Pengaturan > AI > Kendali aplikasi oleh AI.`,
+    en: ({ client, mode, need }) =>
+      `App control for ${SOURCES[client].en} is set to “${MODES[mode].en}”, and this needs “${MODES[need].en}”. Change it in Settings > AI > App control by AI.`,
+  }),
+  control_paused: wording({
+    ai: "trading and app control by AI are paused (the emergency switch in Settings > AI). You may still read the screen and point; only the user lifts the pause.",
+    id: "Order dan kendali aplikasi oleh AI sedang dijeda. Lanjutkan di Pengaturan > AI.",
+    en: "Orders and app control by AI are paused. Resume them in Settings > AI.",
+  }),
+  another_ai_operates: wording<{ client: UiSource }>({
+    ai: ({ client }) =>
+      `another AI (${SOURCES[client].ai}) is operating the app right now; try again when it has finished`,
+    id: ({ client }) => `AI lain (${SOURCES[client].id}) sedang mengoperasikan aplikasi. Coba lagi setelah selesai.`,
+    en: ({ client }) => `Another AI (${SOURCES[client].en}) is operating the app. Try again once it has finished.`,
+  }),
+  steps_per_minute: wording<{ limit: number }>({
+    ai: "{limit} actions in the last minute (the user's limit in Settings > AI): control stopped. The user can press \"Lanjutkan\" in the app's bar, or wait a minute; otherwise tell them what is left to do.",
+    id: "AI dihentikan setelah {limit} langkah dalam satu menit, batas yang Anda atur. Tekan Lanjutkan di bilah AI, atau tunggu satu menit.",
+    en: "The AI was stopped after {limit} steps within a minute, the limit that you set. Press Resume in the AI bar, or wait a minute.",
+  }),
+  steps_per_session: wording<{ limit: number }>({
+    ai: "{limit} actions in this session (the user's limit in Settings > AI): control stopped. The user can press \"Lanjutkan\" in the app's bar; otherwise tell them what is left to do.",
+    id: "AI dihentikan setelah {limit} langkah dalam satu sesi, batas yang Anda atur. Tekan Lanjutkan di bilah AI untuk meneruskan.",
+    en: "The AI was stopped after {limit} steps in one session, the limit that you set. Press Resume in the AI bar to let it go on.",
+  }),
+  control_not_for_ai: wording({
+    ai: "this control is not for AI: LIVE mode, accounts, AI settings, updates and the chat input are the user's alone. Tell the user what to click (highlight_ui can point at it).",
+    id: "Tombol atau kolom ini bukan untuk AI: hanya Anda yang bisa memakainya.",
+    en: "This control is not for AI: only you can use it.",
+  }),
+  user_stopped_guide: wording({
+    ai: 'the user stopped the guide (Esc, "Selesai" or "Hentikan"). Do not point at or operate the screen again unless they ask; explain in words instead.',
+    id: "Anda menghentikan AI di layar ini.",
+    en: "You stopped the AI on this screen.",
+  }),
+  user_stopped_action: wording({
+    ai: 'the user stopped it (Esc or "Hentikan") before this was done',
+    id: "Anda menghentikannya sebelum ini dilakukan.",
+    en: "You stopped it before this was done.",
+  }),
+  given_up: wording({
+    ai: "the user stopped this before it was done",
+    id: "Dihentikan sebelum dilakukan.",
+    en: "Stopped before it was done.",
+  }),
+
+  user_lifts_pause: wording({
+    ai: "the user paused trading by AI in the app; only the user can resume it there (Settings, AI). Tell them, and do not look for another way.",
+    id: "Anda yang menjeda order AI, jadi hanya Anda yang bisa melanjutkannya, di Pengaturan > AI.",
+    en: "You paused AI orders, so only you can resume them, in Settings > AI.",
+  }),
+  user_sends_case: wording({
+    ai: "only the user sends an advisor-mode case, with the Eksekusi button in the app",
+    id: "Hanya Anda yang mengirim order kasus ini, lewat tombol Eksekusi.",
+    en: "Only you can send this case's order, with its Execute button.",
+  }),
+  user_decides_finding: wording({
+    ai: "only the user decides on a waiting finding, in Otomasi > Pantau",
+    id: "Hanya Anda yang memutuskan temuan yang menunggu, di Otomasi > Pantau.",
+    en: "Only you decide on a waiting finding, in Automation > Watcher.",
+  }),
+  user_starts_watch: wording({
+    ai: "only the user switches a watch on, in Otomasi > Pantau; save it without `enabled` and tell the user",
+    id: "Hanya Anda yang menyalakan pantauan, di Otomasi > Pantau.",
+    en: "Only you can switch a watch on, in Automation > Watcher.",
+  }),
+  user_changes_running_watch: wording<{ watch: string }>({
+    ai: 'the watch "{watch}" is switched on: only the user changes or deletes a running watch (Otomasi > Pantau)',
+    id: "Pantauan “{watch}” sedang menyala: hanya Anda yang mengubah atau menghapusnya, di Otomasi > Pantau.",
+    en: "The watch “{watch}” is on: only you can change or delete it, in Automation > Watcher.",
+  }),
+};

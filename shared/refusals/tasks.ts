@@ -1,0 +1,84 @@
+import { wording } from "./wording.ts";
+
+/** What is set to happen later: scheduled tasks, and orders that wait for a condition. */
+export const TASK_REASONS = {
+  task_gone: wording<{ number: number }>({
+    ai: "no scheduled task {number}",
+    id: "Tugas terjadwal #{number} sudah tidak ada.",
+    en: "Scheduled task #{number} is no longer there.",
+  }),
+  tasks_full: wording<{ most: number }>({
+    ai: "{most} tasks are already scheduled; cancel one first",
+    id: "Sudah ada {most} tugas terjadwal. Batalkan satu dulu di Otomasi.",
+    en: "There are already {most} scheduled tasks. Cancel one first, in Automation.",
+  }),
+  routine_without_schedule: wording<{ most: number }>({
+    ai: "the routine is saved, but {most} tasks are already scheduled; cancel one first to schedule it",
+    id: "Rutinitas tersimpan, tetapi belum terjadwal: sudah ada {most} tugas terjadwal. Batalkan satu dulu di Otomasi.",
+    en: "The routine is saved but not scheduled: there are already {most} scheduled tasks. Cancel one first, in Automation.",
+  }),
+  task_over: wording<{ number: number; status: string }>({
+    ai: ({ number, status }) => `task ${number} is not waiting any more (status ${status})`,
+    id: ({ number }) => `Tugas terjadwal #${number} sudah tidak menunggu.`,
+    en: ({ number }) => `Scheduled task #${number} is no longer waiting.`,
+  }),
+  task_not_paused: wording<{ number: number }>({
+    ai: "task {number} is not paused",
+    id: "Tugas terjadwal #{number} tidak sedang dijeda.",
+    en: "Scheduled task #{number} isn't paused.",
+  }),
+  task_already_paused: wording<{ number: number }>({
+    ai: "task {number} is already paused",
+    id: "Tugas terjadwal #{number} sudah dijeda.",
+    en: "Scheduled task #{number} is already paused.",
+  }),
+  task_paused: wording<{ number: number }>({
+    ai: "task {number} is paused; resume it first",
+    id: "Tugas terjadwal #{number} sedang dijeda. Lanjutkan dulu.",
+    en: "Scheduled task #{number} is paused. Resume it first.",
+  }),
+  task_without_run: wording<{ number: number }>({
+    ai: "task {number} has no run left: its date has passed. Give it a new schedule, or cancel it",
+    id: "Jadwal tugas #{number} sudah lewat. Beri jadwal baru, atau batalkan.",
+    en: "The date of task #{number} has passed. Give it a new schedule, or cancel it.",
+  }),
+
+  automation_gone: wording<{ number: number }>({
+    ai: "no conditional order or scheduled task {number}",
+    id: "Order bersyarat atau tugas #{number} sudah tidak ada.",
+    en: "There is no conditional order or task #{number} any more.",
+  }),
+  /** Nothing is left to cancel; `doubt` tells of an order that may have been sent. */
+  automation_over: wording<{ number: number; status: string; doubt?: string }>({
+    ai: ({ number, status, doubt }) =>
+      `${number} is not waiting any more (status ${status})${doubt ? `: ${doubt}` : ""}`,
+    id: ({ number, doubt }) =>
+      doubt
+        ? `#${number} sudah tidak menunggu, dan order-nya MUNGKIN sudah terkirim. Periksa posisi dan order pending.`
+        : `#${number} sudah tidak menunggu, jadi tidak ada yang dibatalkan.`,
+    en: ({ number, doubt }) =>
+      doubt
+        ? `#${number} is no longer waiting, and its order MAY have been sent. Check the positions and pending orders.`
+        : `#${number} is no longer waiting, so there is nothing to cancel.`,
+  }),
+  conditional_orders_full: wording<{ most: number }>({
+    ai: "{most} conditional orders are already waiting on this account; cancel one first",
+    id: "Sudah ada {most} order bersyarat yang menunggu di akun ini. Batalkan satu dulu di Otomasi.",
+    en: "There are already {most} conditional orders waiting on this account. Cancel one first, in Automation.",
+  }),
+  conditional_order_elsewhere: wording<{ number: number }>({
+    ai: "conditional order {number} belongs to another account",
+    id: "Order bersyarat #{number} milik akun lain. Pilih akun itu dulu.",
+    en: "Conditional order #{number} belongs to another account. Choose that account first.",
+  }),
+  conditional_order_out_of_reach: wording<{ number: number }>({
+    ai: "conditional order {number} is kept by the EA in MT5, and MT5 is not connected: it cannot be cancelled from here now. Open MT5 (it is cancelled once connected) or remove the EA from the chart",
+    id: "Order bersyarat #{number} dijaga EA di MT5, dan MT5 tidak terhubung, jadi belum bisa dibatalkan. Buka MT5 lalu batalkan lagi, atau lepas EA dari chart.",
+    en: "Conditional order #{number} is kept by the EA in MT5, and MT5 isn't connected, so it can't be cancelled yet. Open MT5 and cancel it again, or take the EA off its chart.",
+  }),
+  condition_already_true: wording<{ bid: number }>({
+    ai: "the condition is already true (bid {bid}); it would send at once. Use preview_order for an order now",
+    id: "Syaratnya sudah terpenuhi (bid {bid}), jadi order akan langsung terkirim. Buat order biasa saja.",
+    en: "The condition is already true (bid {bid}), so the order would go out at once. Place an ordinary order instead.",
+  }),
+};

@@ -1,0 +1,74 @@
+import { wording } from "./wording.ts";
+
+/** What can't be had of the program's window, or of the desktop around it. */
+export const WINDOW_REASONS = {
+  /** `what` of it was asked for. */
+  window_closed: wording<{ what?: string }>({
+    ai: ({ what }) =>
+      what
+        ? `The Zuvara window is closed, so its ${what} cannot be reached. Open the window and try again.`
+        : "The Zuvara window is closed. Open it and try again.",
+    id: "Jendela Zuvara tertutup. Buka jendelanya, lalu coba lagi.",
+    en: "The Zuvara window is closed. Open it and try again.",
+  }),
+  window_silent: wording<{ what: string }>({
+    ai: ({ what }) => `the app window did not answer the request for its ${what} in time; try again`,
+    id: "Jendela Zuvara tidak menjawab tepat waktu. Coba lagi.",
+    en: "The Zuvara window didn't answer in time. Try again.",
+  }),
+  window_out_of_sight: wording({
+    ai: "The Zuvara window is minimized or hidden, so there is nothing to capture. Ask the user to show the window.",
+    id: "Jendela Zuvara diperkecil atau tersembunyi, jadi gambarnya tidak bisa diambil. Tampilkan jendelanya dulu.",
+    en: "The Zuvara window is minimized or hidden, so no picture can be taken. Show the window first.",
+  }),
+  empty_picture: wording({
+    ai: "the window gave an empty picture (it may be covered or off screen); try again",
+    id: "Gambar jendela kosong: mungkin tertutup jendela lain atau di luar layar. Coba lagi.",
+    en: "The window's picture is empty: it may be covered or off screen. Try again.",
+  }),
+  /** By the system's own opener, which says in `problem` what went wrong. */
+  not_opened: wording<{ target: string; problem: string }>({
+    ai: ({ problem }) => problem,
+    id: ({ target }) => `Sistem tidak bisa membuka ${target}. Mungkin sudah dipindahkan atau dihapus.`,
+    en: ({ target }) => `The system could not open ${target}. It may have been moved or deleted.`,
+  }),
+
+  // The chart
+  no_chart_shown: wording<{ advice: string }>({
+    ai: ({ advice }) => `the user is not on the Market screen, so no chart is shown${advice}`,
+    id: "Tidak ada chart yang tampil. Buka layar Pasar dulu.",
+    en: "No chart is shown. Open the Market screen first.",
+  }),
+  chart_not_pictured: wording<{ why: string }>({
+    ai: ({ why }) => why,
+    id: "Chart tidak terlihat atau terlalu kecil, jadi gambarnya tidak bisa diambil.",
+    en: "The chart is out of sight or too small, so no picture of it can be taken.",
+  }),
+  indicator_gone: wording<{ id: string; advice?: string }>({
+    ai: ({ id, advice = "" }) => `no indicator with id "${id}" on the chart${advice}`,
+    id: "Indikator itu tidak ada di chart. Mungkin sudah dihapus.",
+    en: "That indicator isn't on the chart. It may have been removed.",
+  }),
+
+  // Its price alerts
+  app_alert_gone: wording<{ id: string }>({
+    ai: ({ id }) => `no app alert with id "${id}" (list_alerts with scope "all" shows them)`,
+    id: "Alert itu sudah tidak ada.",
+    en: "That alert is no longer there.",
+  }),
+  alert_opens_case: wording<{ id: string }>({
+    ai: ({ id }) => `alert ${id} opens a Tim Trading AI case when it fires: only the user may change or resume it`,
+    id: "Alert itu membuka peluang Tim Trading AI saat berbunyi, jadi hanya Anda yang bisa mengubah atau melanjutkannya.",
+    en: "That alert opens a Tim Trading AI case when it fires, so only you can change or resume it.",
+  }),
+  alert_expired: wording<{ give: string }>({
+    ai: ({ give }) => `this alert has expired: ${give}`,
+    id: "Masa berlaku alert itu sudah habis. Beri masa berlaku baru.",
+    en: "That alert has expired. Give it a new expiry.",
+  }),
+  alerts_not_stored: wording({
+    ai: "nothing was changed: the app window's storage is full; delete old alerts first",
+    id: "Tidak ada yang diubah: penyimpanan jendela penuh. Hapus alert lama dulu.",
+    en: "Nothing was changed: the window's storage is full. Delete old alerts first.",
+  }),
+};

@@ -1,0 +1,35 @@
+import { expect, test } from "vitest";
+import type { WindowApi } from "../../shared/api.ts";
+import type { TradePreview } from "../../shared/orders.ts";
+import { ask, auditOf, joinAi, openRoad, prepare, slipOf } from "./road.ts";
+
+declare const zuv: WindowApi;
+
+test("an order that waits for its user's click is sent by that click alone, also while trading by AI is paused", async () => {
+  const { page, dataDir, terminal } = await openRoad({ terminalOrders: "slip" });
+  const inTerminal = await joinAi(dataDir, "terminal");
+  const [outside, another] = [await joinAi(dataDir), await joinAi(dataDir)];
+  const send = (ai: typeof outside, { confirm_token }: TradePreview) => ask(ai, "confirm_trade", { confirm_token });
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+
+  const waiting = await prepare(inTerminal);
+  await slipOf(page).getByRole("button", { name: "Send order" }).waitFor();
+  await expect(send(inTerminal, waiting)).rejects.toThrow("are sent by the user, in the slip");
+  await expect(ask(inTerminal, "close_all_now")).rejects.toThrow("are sent by the user, in the slip");
+  await expect.soft(send(outside, waiting)).rejects.toThrow("prepared by somebody else");
+  expect(terminal.sent).toBe(0);
+
+  // Nobody's attempt has used the order up, or put its slip away.
+  await ask(another, "pause_trading", { reason: "lunch" });
+  await press("Send order");
+  await slipOf(page).getByText("Sent to the broker").waitFor();
+  expect(terminal.sent).toBe(1);
+  expect(auditOf(dataDir, waiting.confirm_token).at(-1)).toMatchObject({ outcome: "executed", source: null });
+  await press("Done");
+
+  await expect(prepare(outside)).rejects.toThrow("trading by AI is paused");
+  await ask(outside, "resume_trading");
+  const own = await prepare(outside);
+  await expect(send(another, own)).rejects.toThrow("prepared by somebody else");
+  expect(await send(outside, own)).toMatchObject({ executed: true });
+});

@@ -1,0 +1,88 @@
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { useChart } from "../../base/chart/use-chart.ts";
+import { within } from "../../base/chart/view/numbers.ts";
+import { AI_DENY } from "../../base/widgets/ai-marks.ts";
+import { Button } from "../../base/widgets/button.tsx";
+import type { DrawingEditor } from "../editor.ts";
+import { keepTool } from "../prefs.ts";
+import { type NoteDraft, noteDraft } from "./note-draft.ts";
+import "./note-form.css";
+
+function NoteForm({ draft, editor }: { draft: NoteDraft; editor: DrawingEditor }) {
+  const view = useChart();
+  const { plotW, height } = view.scene.usePart(({ layout }) => layout);
+  const [text, setText] = useState("");
+  const field = useRef<HTMLInputElement>(null);
+  const begun = useRef(draft);
+
+  // A press elsewhere ends what is being written; it doesn't carry it there.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another place ends it
+  useLayoutEffect(() => {
+    const written = draft !== begun.current && save();
+    begun.current = draft;
+    setText("");
+    if (written && !keepTool.get()) end();
+  }, [draft]);
+
+  // A moment later: the press that opens the form is still to move the focus, and so is a menu that closes.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a press at another place takes the focus too
+  useEffect(() => {
+    const timer = setTimeout(() => field.current?.focus());
+    return () => clearTimeout(timer);
+  }, [draft]);
+
+  function close() {
+    noteDraft.set(null);
+    view.focus();
+  }
+
+  function end() {
+    close();
+    if (!keepTool.get()) editor.pick(null);
+  }
+
+  function save(): boolean {
+    const { point, editor: own } = begun.current;
+    if (text.trim()) void own.create({ kind: "note", points: [point], text: text.trim() });
+    return text.trim() !== "";
+  }
+
+  return (
+    <form
+      className="chart-note chart-card"
+      style={{ left: within(draft.x + 8, 4, plotW - 250), top: within(draft.y - 16, 4, height - 80) }}
+      onSubmit={(event) => {
+        event.preventDefault();
+        save();
+        end();
+      }}
+      {...AI_DENY}
+    >
+      <input
+        ref={field}
+        aria-label={t("Isi catatan")}
+        placeholder={t("Tulis catatan, lalu Enter")}
+        maxLength={200}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key !== "Escape") return;
+          event.preventDefault();
+          close();
+          editor.pick(null);
+        }}
+      />
+      <Button small kind="main" type="submit">
+        {t("Simpan")}
+      </Button>
+    </form>
+  );
+}
+
+/** `editor` is that of the chart as it is now. */
+export function OpenNoteForm({ editor }: { editor: DrawingEditor }) {
+  const draft = noteDraft.use();
+  useEffect(() => () => noteDraft.set(null), []);
+  return draft && <NoteForm draft={draft} editor={editor} />;
+}

@@ -1,0 +1,33 @@
+import type { ChartLayer } from "../../base/chart/layer.ts";
+import { useNewsLayer } from "../../news/on-chart/news-layer.tsx";
+import { usePlanLayer } from "../../team/plan-layer.tsx";
+import { useAlertLayer } from "../alerts/use-alert-layer.ts";
+import { useMarketCandles } from "../context.tsx";
+import { useMarketDrawingsLayer } from "../drawings/use-market-drawings-layer.ts";
+import { useExecutionsLayer } from "../executions/executions-layer.tsx";
+import { useSymbolExecutions } from "../executions/use-symbol-executions.ts";
+import { useGridLayer } from "../grids/on-chart.tsx";
+import { usePlusLayer } from "../menus/use-menus.ts";
+import { useAlertColor } from "../settings/look.ts";
+import { useMarketTradeLayers } from "../trading/use-market-trade-layers.ts";
+import { useBaselineLayer } from "./use-kind-props.ts";
+import { useNewsMarkers } from "./use-news-markers.ts";
+import { useZonesLayer } from "./zones-layer.ts";
+
+/** What features show on the active chart, from the back to the front. */
+export function useLayers(): ChartLayer[] {
+  const [trades, tradeButtons] = useMarketTradeLayers();
+  return [
+    useZonesLayer(),
+    useMarketDrawingsLayer(),
+    useGridLayer(),
+    useBaselineLayer(),
+    usePlanLayer(useMarketCandles().candleSymbol, useAlertColor()),
+    trades,
+    useAlertLayer(),
+    tradeButtons,
+    usePlusLayer(),
+    useExecutionsLayer(useSymbolExecutions()),
+    useNewsLayer(useNewsMarkers()),
+  ];
+}

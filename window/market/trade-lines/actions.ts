@@ -1,0 +1,12 @@
+import type { PagePoint } from "../../base/chart/geometry.ts";
+import type { TradeLine } from "./trade-line.ts";
+
+/** What the hand asks of a trade's lines. Nothing is changed here: a moved line returns until its data change. */
+export interface TradeLineActions {
+  /** A line was dropped at another price, rounded to the digits. Without this the lines are only painted. */
+  onMove?: (line: TradeLine, price: number) => void;
+  /** The close button of an own position's entry, and its text. */
+  onClose?: (line: TradeLine) => void;
+  closeTitle?: string;
+  onMenu?: (line: TradeLine, at: PagePoint) => void;
+}

@@ -1,0 +1,88 @@
+import { formatNumber, lotText } from "../../base/format.ts";
+import type { TradeLine } from "./trade-line.ts";
+
+export type TradeLineMode = "all" | "compact" | "hidden";
+
+/** Lines nearer to each other than this can't be told apart, nor their buttons be hit. */
+const TRADE_GROUP_GAP_PX = 18;
+
+/** Entries or orders of one type that lie close together, shown as one line. */
+export interface LineGroup {
+  id: string;
+  type: string;
+  price: number;
+  /** From top to bottom. */
+  members: readonly TradeLine[];
+}
+
+export interface ArrangedLines {
+  /** What is painted. */
+  draw: readonly TradeLine[];
+  groups: readonly LineGroup[];
+}
+
+export const isEntry = ({ kind }: TradeLine): boolean => kind === "entry" || kind === "pending";
+
+/** The runs of two or more of which each lies close below the one before, from top to bottom. */
+export function closeRuns<T>(things: readonly T[], yOf: (thing: T) => number): T[][] {
+  const runs: T[][] = [];
+  let lastY = -Infinity;
+  for (const [thing, y] of things.map((one) => [one, yOf(one)] as const).sort((a, b) => a[1] - b[1])) {
+    if (y - lastY < TRADE_GROUP_GAP_PX) runs.at(-1)?.push(thing);
+    else runs.push([thing]);
+    lastY = y;
+  }
+  return runs.filter((run) => run.length > 1);
+}
+
+export const profitText = (profit: number): string => (profit >= 0 ? "+" : "") + formatNumber(profit || 0);
+
+function groupLine({ id, type, price, members }: LineGroup, digits: number): TradeLine {
+  const total = (field: "volume" | "profit") => members.reduce((sum, member) => sum + (member[field] ?? 0), 0);
+  const prices = members.map((member) => member.price);
+  const span = [Math.min(...prices), Math.max(...prices)].map((end) => formatNumber(end, digits)).join(" – ");
+  const tag = `×${members.length}`;
+  const label = `${type} ${tag} · ${lotText(total("volume"))} lot · ${span}`;
+  const line: TradeLine = { id, kind: "group", type, price, short: true, tag, label };
+  if (members.every((member) => member.profit === undefined)) return line;
+
+  const profit = Math.round(total("profit") * 100) / 100;
+  const text = profitText(profit);
+  const pl: TradeLine["pl"] = profit === 0 ? undefined : { chars: text.length, tone: profit > 0 ? "up" : "down" };
+  return { ...line, label: `${label} · ${text}`, pl };
+}
+
+/**
+ * The lines as the mode shows them. `picked` is the trade that the user took out of its group, `active` those under the
+ * hand: in compact mode they keep their full length.
+ */
+export function groupTradeLines(
+  trades: readonly TradeLine[],
+  mode: TradeLineMode,
+  y: (price: number) => number,
+  digits: number,
+  picked?: string,
+  active?: ReadonlySet<string | undefined>,
+): ArrangedLines {
+  if (mode === "hidden") return { draw: [], groups: [] };
+  if (mode === "all") return { draw: trades, groups: [] };
+
+  const loose = trades.filter((line) => isEntry(line) && line.owner && line.owner !== picked && !line.hold);
+  const groups = [...new Set(loose.flatMap(({ type }) => type ?? []))].flatMap((type) => {
+    const ofType = loose.filter((line) => line.type === type);
+    return closeRuns(ofType, ({ price }) => y(price)).map((members) => ({
+      id: `g:${type}:${members[0].owner}`,
+      type,
+      price: (members[0].price + members[members.length - 1].price) / 2,
+      members,
+    }));
+  });
+
+  const grouped = new Set(groups.flatMap(({ members }) => members.map(({ owner }) => owner)));
+  const apart = trades.flatMap((line) => {
+    if (line.kind === "avg" || line.hold) return line;
+    if (grouped.has(line.owner)) return [];
+    return line.owner && (line.owner === picked || active?.has(line.owner)) ? line : { ...line, short: true };
+  });
+  return { draw: [...apart, ...groups.map((group) => groupLine(group, digits))], groups };
+}

@@ -1,0 +1,48 @@
+import { expect, test } from "vitest";
+import { lineStyle, type TradeLook } from "./line-style.ts";
+import { placeLabels } from "./place-labels.ts";
+import type { TradeLine } from "./trade-line.ts";
+
+const line = (kind: TradeLine["kind"], price: number, more: Partial<TradeLine> = {}): TradeLine => ({
+  id: `${kind}${price}`,
+  kind,
+  price,
+  label: "x".repeat(100),
+  ...more,
+});
+
+const wide = { label: "x".repeat(490) };
+
+test.each<[string, TradeLine[], string[], TradeLook["labelSide"]?]>([
+  ["stops stand side by side", [line("sl", 200), line("tp", 205)], ["right 992 191", "right 880 186"]],
+  ["but not beyond 60 % of the plot", [line("sl", 200), line("sl", 205, wide)], ["right 992 191"]],
+  ["of two entries the first", [line("entry", 200), line("entry", 210)], ["right 992 191"]],
+  ["at the very top under its line", [line("entry", 395)], ["right 992 19"]],
+  ["no stop over an entry", [line("entry", 200), line("sl", 210)], ["right 992 191"]],
+  ["no entry over a stop", [line("sl", 200), line("entry", 210)], ["right 992 191"]],
+  [
+    "split: each side on its own",
+    [line("entry", 200), line("sl", 200), line("tp", 200)],
+    ["right 992 191", "left 96 191", "left 208 191"],
+    "split",
+  ],
+  [
+    "left: under the legend, and short lines stay right",
+    [line("entry", 380), line("entry", 100, { short: true })],
+    ["left 96 34", "right 992 291"],
+    "left",
+  ],
+])("labels: %s", (_name, lines, expected, side = "right") => {
+  const shown = lines.map((one) => ({ line: one, y: 400 - one.price }));
+  const placed = placeLabels(shown, { plotW: 1000, top: 0 }, side, (text) => text.length);
+  expect(placed.map((label) => `${label.side} ${label.x} ${label.y}`)).toEqual(expected);
+});
+
+test.each([
+  [line("entry", 1, { type: "BUY" }), { color: "blue", width: 3, alpha: 0.2, dash: [1, 3] }],
+  [line("entry", 1, { type: "SELL" }), { color: "var(--ink)" }],
+  [line("sl", 1), { color: "var(--down)", dash: [6, 4] }],
+  [line("pending", 1), { alpha: 0.6 * 0.2, dash: [2, 3] }],
+])("the user's style and each kind's own: $id", (given, style) => {
+  expect(lineStyle(given, { buy: "blue", sl: "", width: 3, alpha: 0, dash: "dot" })).toMatchObject(style);
+});

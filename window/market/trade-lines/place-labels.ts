@@ -1,0 +1,56 @@
+import type { TradeLook } from "./line-style.ts";
+import type { TradeLine } from "./trade-line.ts";
+
+const LABEL_ROOM = 13;
+const LABEL_GAP = 12;
+
+/** A line that lies within the visible prices. */
+export interface ShownLine {
+  line: TradeLine;
+  y: number;
+}
+
+export interface PlacedLabel {
+  line: TradeLine;
+  side: "left" | "right";
+  /** The end of the text that is nearer to its side. */
+  x: number;
+  y: number;
+}
+
+const isStop = ({ kind, short }: TradeLine): boolean => (kind === "sl" || kind === "tp") && !short;
+
+/**
+ * Where labels stand so that none covers another: earlier lines win over later ones. Those of stops that meet stand side
+ * by side; any other that meets one is left out.
+ */
+export function placeLabels(
+  lines: readonly ShownLine[],
+  { plotW, top }: { plotW: number; top: number },
+  labelSide: TradeLook["labelSide"],
+  measure: (text: string) => number,
+): PlacedLabel[] {
+  const placed: PlacedLabel[] = [];
+  const widths = new Map<TradeLine, number>();
+  for (const { line, y: lineY } of lines) {
+    const onLeft = !line.short && (labelSide === "left" || (isStop(line) && labelSide === "split"));
+    const side = onLeft ? "left" : "right";
+    // At the top it would be cut off, and on the left run into the legend.
+    const y = (onLeft ? lineY - top < 39 : lineY < 16) ? lineY + 14 : lineY - 9;
+    const near = placed.filter((other) => other.side === side && Math.abs(other.y - y) < LABEL_ROOM);
+    if (isStop(line) ? near.some((other) => !isStop(other.line)) : near.length > 0) continue;
+
+    let x = onLeft ? Math.min(96, plotW / 4) : plotW - 8;
+    if (isStop(line)) {
+      for (const other of near) {
+        const past = (widths.get(other.line) ?? 0) + LABEL_GAP;
+        x = onLeft ? Math.max(x, other.x + past) : Math.min(x, other.x - past);
+      }
+      const width = measure(line.label);
+      widths.set(line, width);
+      if (onLeft ? x + width > 0.6 * plotW : x - width < 0.4 * plotW) continue;
+    }
+    placed.push({ line, side, x, y });
+  }
+  return placed;
+}

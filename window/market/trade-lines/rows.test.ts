@@ -1,0 +1,53 @@
+import { expect, test } from "vitest";
+import { crowdsOf, isActive, lineRows, type RowPlot } from "./rows.ts";
+import { entry, level, yOf } from "./testing.ts";
+import type { TradeLine } from "./trade-line.ts";
+
+const plot = (labels: RowPlot["labels"] = "right"): RowPlot => ({
+  plotW: 800,
+  y: yOf,
+  holds: (y) => y >= 10 && y <= 410,
+  labels,
+  labelWidth: (label) => label.length * 6.6 + 16,
+  canClose: true,
+});
+const rowsOf = (lines: TradeLine[], labels?: RowPlot["labels"]) => lineRows(lines, lines, plot(labels));
+const bare = entry("p1", "BUY", 300, { label: "BUY 0,10 l", add: [level("p1", "sl", 300), level("p1", "tp", 300)] });
+
+test("lines at one price share the width; short ones that of the widest label", () => {
+  const lines = [level("p1", "sl", 300), { ...level("p2", "tp", 305), label: "x".repeat(20) }, level("p3", "sl", 200)];
+  const parts = (rows: ReturnType<typeof rowsOf>) => rows.map(({ from, to }) => `${from}-${to}`);
+  expect(parts(rowsOf(lines))).toEqual(["0-400", "400-800", "0-800"]);
+  const short = lines.map((line) => ({ ...line, short: line.owner !== "p1" }));
+  expect(parts(rowsOf(short, "compact"))).toEqual(["644-722", "722-800", "720-800"]);
+});
+
+test.each<[RowPlot["labels"], number[]]>([
+  ["right", [8, 32, 68]],
+  ["left", [772, 736, 700]],
+  ["compact", [682, 646, 610]],
+])("with labels %s the buttons stand at %j", (labels, places) => {
+  const { buttons } = rowsOf([bare], labels)[0];
+  expect([buttons?.closeX, ...(buttons?.handles.map(({ x }) => x) ?? [])]).toEqual(places);
+});
+
+test("only own positions can be closed, and a level that is being placed has no handle", () => {
+  const lines = [entry("p2", "BUY", 200, { own: false }), entry("o3", "BUY LIMIT", 150), bare, level("p1", "sl", 250)];
+  const handles = rowsOf(lines).map(({ buttons }) => buttons?.handles.map(({ line }) => line.id));
+  expect(handles).toEqual([undefined, undefined, ["p1:tp"], undefined]);
+});
+
+test("a line outside the plot has a row only while it is in the hand", () => {
+  const lines = [level("p1", "sl", 50)];
+  expect(rowsOf(lines)).toEqual([]);
+  expect(lineRows(lines, lines, plot(), "p1:sl")).toHaveLength(1);
+});
+
+test("in a crowd the selected row alone has its buttons, wherever the pointer passes", () => {
+  const rows = rowsOf([bare, entry("p2", "SELL", 317), entry("p3", "BUY", 310), entry("p4", "BUY", 335)]);
+  const [crowd, ...more] = crowdsOf(rows, plot());
+  expect([crowd.rows.map(({ line }) => line.id), crowd.x, crowd.y, more]).toEqual([["p2", "p3", "p1"], 110, 191.5, []]);
+  const active = (selected?: string) => crowd.rows.map((row) => isActive(row, crowd, { hovered: "p2", selected }));
+  expect(active()).toEqual([true, false, false]);
+  expect(active("p1")).toEqual([false, false, true]);
+});

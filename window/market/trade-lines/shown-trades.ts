@@ -1,0 +1,49 @@
+import { useLayoutEffect, useMemo, useState } from "react";
+import type { PriceScale } from "../../base/chart/scales/price-scale.ts";
+import { remembered } from "../../base/chart/view/remembered.ts";
+import { arrangeLines } from "./arrange.ts";
+import type { ArrangedLines, TradeLineMode } from "./group-lines.ts";
+import type { TradeLook } from "./line-style.ts";
+import { type TouchableParts, touchableParts } from "./touchable.ts";
+import { findLine, type HandState, TradeHand } from "./trade-hand.ts";
+import type { TradeLine } from "./trade-line.ts";
+
+/** What a chart shows of trades. */
+export interface TradesInput {
+  lines: readonly TradeLine[];
+  mode: TradeLineMode;
+  look: TradeLook;
+}
+
+/** A chart's trades with the hand on them. A new record comes only when something else is to be shown. */
+export interface ShownTrades {
+  lines: readonly TradeLine[];
+  hand: TradeHand;
+  arranged(scale: PriceScale, state: HandState): ArrangedLines;
+  touchable(scale: PriceScale, plotW: number, state: HandState): TouchableParts;
+}
+
+/** `movable` and `closable`: what may be done with the lines. */
+export function useShownTrades(input: TradesInput, movable: boolean, closable: boolean): ShownTrades {
+  const { lines, mode, look } = input;
+  const labels = mode === "compact" ? "compact" : look.labelSide === "left" ? "left" : "right";
+  const [hand] = useState(() => new TradeHand());
+
+  // A position may be closed under the hand, and an element that goes tells of no release.
+  useLayoutEffect(() => {
+    const { drag, picked } = hand.state.get();
+    if (drag && !findLine(lines, drag.id)) hand.price.cancel();
+    if (picked && !lines.some(({ owner }) => owner === picked)) hand.pick(undefined);
+  }, [hand, lines]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was touched is elsewhere in another mode
+  useLayoutEffect(() => hand.state.set({}), [hand, mode]);
+
+  return useMemo(() => {
+    const arranged = remembered((scale: PriceScale, state: HandState) => arrangeLines(lines, mode, scale, state));
+    const touchable = remembered((scale: PriceScale, plotW: number, state: HandState) =>
+      touchableParts(lines, arranged(scale, state), { scale, plotW, state, labels, movable, closable }),
+    );
+    return { lines, hand, arranged, touchable };
+  }, [lines, mode, hand, labels, movable, closable]);
+}

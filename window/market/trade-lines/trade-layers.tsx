@@ -1,0 +1,141 @@
+import { memo, useLayoutEffect, useMemo, useRef } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import type { ChartLayer } from "../../base/chart/layer.ts";
+import { labelWidth } from "../../base/chart/lines/label-width.ts";
+import { PlotBox, PlotButton } from "../../base/chart/lines/plot-button.tsx";
+import type { PriceScale } from "../../base/chart/scales/price-scale.ts";
+import { useChart, useRestingScale } from "../../base/chart/use-chart.ts";
+import { usePressOutside } from "../../base/chart/view/use-press-outside.ts";
+import { useLayer } from "../../base/widgets/layers.ts";
+import type { TradeLineActions } from "./actions.ts";
+import { LineLists } from "./line-lists.tsx";
+import { tradePainting } from "./paint-lines.ts";
+import { isActive, type LineRow } from "./rows.ts";
+import { type ShownTrades, type TradesInput, useShownTrades } from "./shown-trades.ts";
+import type { TradeLine } from "./trade-line.ts";
+import { CrowdBadge, TradeButtons, TradeRow, type TradeStage } from "./trade-rows.tsx";
+import "./trade-lines.css";
+
+/** A press on one of these leaves the selection alone. */
+const KEEPS_SELECTION = ".chart-lines [data-active], .line-badge, .line-list";
+
+interface HandlesProps extends TradeLineActions {
+  trades: ShownTrades;
+}
+
+type TouchedProps = HandlesProps & { scale: PriceScale; plotW: number };
+
+function useTouched({ trades, scale, plotW, ...actions }: TouchedProps) {
+  const { hand, touchable } = trades;
+  const state = hand.state.use();
+  const parts = touchable(scale, plotW, state);
+  const crowdOf = new Map(parts.crowds.flatMap((crowd) => crowd.rows.map((row) => [row, crowd])));
+  const stage: TradeStage = { ...actions, trades: hand, hand: hand.price, drag: state.drag, scale, plotW };
+  return { ...parts, state, stage, crowdOf, active: (row: LineRow) => isActive(row, crowdOf.get(row), state) };
+}
+
+const Rows = memo(function Rows(props: TouchedProps) {
+  const { rows, stage, active } = useTouched(props);
+  // What is dragged lies over what only listens.
+  return [false, true].map((drag) =>
+    rows
+      .filter(({ line }) => Boolean(line.drag) === drag)
+      .map((row) => <TradeRow key={row.line.id} row={row} stage={stage} active={active(row)} />),
+  );
+});
+
+function GroupBox({ line, stage, open }: { line: TradeLine; stage: TradeStage; open: boolean }) {
+  const { plotW, scale, trades } = stage;
+  const width = Math.min(plotW, labelWidth(line.label) + 8);
+  return (
+    <PlotButton
+      className="line-group"
+      name={t("{label}. Buka daftar order di kelompok ini", { label: line.label })}
+      tip={t("Klik untuk melihat tiap order di kelompok ini")}
+      expanded={open}
+      onPress={(_, anchor) => trades.toggleList({ id: line.id, anchor })}
+    >
+      <PlotBox x={plotW - width} y={scale.y(line.price) - 7} width={width} height={24} />
+    </PlotButton>
+  );
+}
+
+const Buttons = memo(function Buttons(props: TouchedProps) {
+  const { rows, crowds, groupLines, state, stage, crowdOf, active } = useTouched(props);
+  return (
+    <>
+      {groupLines.map((line) => (
+        <GroupBox key={line.id} line={line} stage={stage} open={state.list?.id === line.id} />
+      ))}
+      {rows.map(
+        (row) =>
+          row.buttons && (
+            <TradeButtons
+              key={row.line.id}
+              {...{ row, stage }}
+              buttons={row.buttons}
+              active={active(row)}
+              crowded={crowdOf.has(row)}
+            />
+          ),
+      )}
+      {crowds.map((crowd) => (
+        <CrowdBadge key={crowd.id} crowd={crowd} stage={stage} open={state.list?.id === crowd.id} />
+      ))}
+    </>
+  );
+});
+
+const usePlotWidth = (): number => useChart().scene.usePart(({ layout }) => layout.plotW);
+
+function TradeRows(props: HandlesProps) {
+  const { scale, className = "" } = useRestingScale();
+  const { hand } = props.trades;
+  // Another layer has taken the pointer, or the last line is gone.
+  useLayoutEffect(() => () => hand.state.set({}), [hand]);
+  return (
+    <g className={`chart-lines ${className}`}>
+      <Rows {...props} scale={scale} plotW={usePlotWidth()} />
+    </g>
+  );
+}
+
+function TradeButtonsLayer(props: HandlesProps) {
+  const { scale, className = "" } = useRestingScale();
+  const { hand } = props.trades;
+  const layer = useRef<SVGGElement>(null);
+  const selecting = hand.state.usePart(({ selected }) => selected !== undefined);
+  useLayer("beside", layer, () => hand.select(undefined), selecting);
+  usePressOutside(KEEPS_SELECTION, () => hand.select(undefined), selecting);
+  return (
+    <g ref={layer} className={`chart-lines ${className}`}>
+      <Buttons {...props} scale={scale} plotW={usePlotWidth()} />
+    </g>
+  );
+}
+
+/**
+ * The lines of trades, and their buttons. These are a layer of their own, so that no other line that can be dragged
+ * covers a button.
+ */
+export function useTradeLayers(
+  input: TradesInput,
+  actions: TradeLineActions,
+): [lines: ChartLayer, buttons: ChartLayer] {
+  const { lines, look } = input;
+  const { onMove, onClose } = actions;
+  const trades = useShownTrades(input, onMove !== undefined, onClose !== undefined);
+  const painting = useMemo(
+    () => tradePainting((scale) => trades.arranged(scale, trades.hand.state.get()).draw, look),
+    [trades, look],
+  );
+  const any = lines.length > 0;
+  return [
+    { id: "trades", painting, handles: any && <TradeRows {...actions} trades={trades} /> },
+    {
+      id: "trade-buttons",
+      handles: any && <TradeButtonsLayer {...actions} trades={trades} />,
+      cards: <LineLists trades={trades} />,
+    },
+  ];
+}

@@ -1,0 +1,37 @@
+/** One horizontal line: of a position or a pending order, of an average, or of a group of orders. */
+export interface TradeLine {
+  /**
+   * "p12", "p12:sl", "p12:tp" for a position; "o12:price", "o12:sl", "o12:tp" for a pending order; "avg:BUY";
+   * "g:BUY:p12".
+   */
+  id: string;
+  /** "p" or "o" and the ticket: all lines of one trade share it. */
+  owner?: string;
+  kind: "entry" | "pending" | "sl" | "tp" | "avg" | "group";
+  price: number;
+  label: string;
+  /** While it is dragged, its label is this short name and the note of the price under the hand. */
+  name?: string;
+  note?: (price: number) => string;
+  tip?: string;
+  /** "BUY", "SELL LIMIT" … */
+  type?: string;
+  volume?: number;
+  profit?: number;
+  /** The label's last `chars` characters are a profit figure. */
+  pl?: { chars: number; tone: "up" | "down" };
+  /** The trade may be changed and closed from the window. */
+  own?: boolean;
+  drag?: boolean;
+  /** Shows a change that waits for confirmation; never grouped or shortened. */
+  hold?: boolean;
+  /** The handles for the SL and TP that the trade doesn't have. */
+  add?: readonly TradeLine[];
+  /** Drawn at the plot's right end only. */
+  short?: boolean;
+  /** Stands on the price axis in place of the price. */
+  tag?: string;
+}
+
+/** The length of a short line. */
+export const SHORT_LINE_PX = 80;

@@ -1,0 +1,149 @@
+import type { MouseEvent } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { HitLine, LineSlider, type LineStage } from "../../base/chart/lines/line-slider.tsx";
+import { PlotBox, PlotButton, PlotIcon } from "../../base/chart/lines/plot-button.tsx";
+import type { TradeLineActions } from "./actions.ts";
+import { CLOSE_W, HANDLE_W, type LineRow, type RowButtons, type RowCrowd } from "./rows.ts";
+import type { TradeHand } from "./trade-hand.ts";
+import type { TradeLine } from "./trade-line.ts";
+
+/** What every part of the trades' lines works with. */
+export interface TradeStage extends LineStage, TradeLineActions {
+  trades: TradeHand;
+}
+
+const PLATE_MARGIN = 5;
+const BADGE_W = 34;
+
+/** What the pointer does on any part of a row. */
+function rowEvents({ line, buttons }: LineRow, { trades, onMenu }: TradeStage) {
+  return {
+    onPointerEnter: () => trades.hover(line.owner),
+    onPointerLeave: () => trades.hover(undefined),
+    onClick: () => buttons && trades.select(buttons.owner),
+    onContextMenu: (event: MouseEvent) => {
+      if (!onMenu) return;
+      event.preventDefault();
+      event.stopPropagation();
+      onMenu(line, { clientX: event.clientX, clientY: event.clientY });
+    },
+  };
+}
+
+export function TradeRow({ row, stage, active }: { row: LineRow; stage: TradeStage; active: boolean }) {
+  const { line, y, from, to } = row;
+  const label = line.tip ? `${line.label}, ${line.tip}` : line.label;
+  const hit = <HitLine y={y} from={from} to={to} />;
+  return (
+    <g data-line={line.id} data-active={active || undefined} {...rowEvents(row, stage)}>
+      {line.drag ? (
+        <LineSlider
+          line={line}
+          stage={stage}
+          className={`line-${line.kind}`}
+          onMove={(price) => stage.onMove?.(line, price)}
+          name={t("Geser {label}", { label })}
+          tip={t(
+            "{label}. Tarik, atau fokus lalu panah atas dan bawah kemudian Enter. Perubahan baru dikirim setelah Anda menyetujuinya di slip.",
+            { label },
+          )}
+        >
+          {hit}
+        </LineSlider>
+      ) : (
+        <g className="line-band">
+          <title>{label}</title>
+          {hit}
+        </g>
+      )}
+    </g>
+  );
+}
+
+function LevelHandle({ line, x, row, stage }: { line: TradeLine; x: number; row: LineRow; stage: TradeStage }) {
+  const { drag, scale } = stage;
+  const y = drag?.id === line.id && drag.moved ? scale.y(drag.price) : row.y;
+  const what = line.kind === "sl" ? "stop loss" : "take profit";
+  const from = line.price ? line : { ...line, price: row.line.price };
+  return (
+    <LineSlider
+      line={from}
+      stage={stage}
+      className={`line-handle line-${line.kind}`}
+      onMove={(price) => stage.onMove?.(from, price)}
+      name={t("Pasang {what} untuk {label}", { what, label: row.line.label })}
+      tip={t("Tarik ke harga yang diinginkan untuk memasang {what}", { what })}
+    >
+      <PlotBox x={x} y={y} width={HANDLE_W} />
+      <text x={x + HANDLE_W / 2} y={Math.round(y)}>
+        {line.kind.toUpperCase()}
+      </text>
+    </LineSlider>
+  );
+}
+
+interface TradeButtonsProps {
+  row: LineRow;
+  buttons: RowButtons;
+  stage: TradeStage;
+  active: boolean;
+  crowded: boolean;
+}
+
+export function TradeButtons({ row, buttons, stage, active, crowded }: TradeButtonsProps) {
+  const { line } = row;
+  const { closeX, handles, from, to, dotX } = buttons;
+  const { closeTitle = t("Tutup posisi"), onClose } = stage;
+  const y = Math.round(row.y);
+  // The way from a short line to its buttons, over which the pointer must not lose them.
+  const reach = Math.max(to + PLATE_MARGIN, Math.min(row.from, to + 2 * PLATE_MARGIN + 2));
+  return (
+    <g className="line-buttons" data-active={active || undefined} {...rowEvents(row, stage)}>
+      {!crowded && (
+        <g className="line-dot">
+          <rect className="line-hit" x={dotX - 8} y={y - 8} width={Math.max(16, reach - dotX + 8)} height={16} />
+          <circle cx={dotX} cy={y + 0.5} r={3} />
+        </g>
+      )}
+      <g className="line-plate">
+        <rect className="line-hit" x={from} y={y - 13} width={reach - from} height={26} />
+        <PlotBox x={from - PLATE_MARGIN} y={y} width={to - from + 2 * PLATE_MARGIN} height={26} round={6} />
+        {closeX !== undefined && (
+          <PlotButton
+            className="line-close"
+            name={`${closeTitle}: ${line.label}`}
+            tip={closeTitle}
+            onPress={() => onClose?.(line)}
+          >
+            <PlotBox x={closeX} y={y} width={CLOSE_W} />
+            <PlotIcon name="t-no" x={closeX + CLOSE_W / 2} y={y} />
+          </PlotButton>
+        )}
+        {handles.map((handle) => (
+          <LevelHandle key={handle.line.id} {...handle} row={row} stage={stage} />
+        ))}
+      </g>
+    </g>
+  );
+}
+
+export function CrowdBadge({ crowd, stage, open }: { crowd: RowCrowd; stage: TradeStage; open: boolean }) {
+  const { id, x, rows } = crowd;
+  const y = Math.round(crowd.y);
+  const n = rows.length;
+  return (
+    <PlotButton
+      className="line-badge"
+      name={t("{n} entry berdekatan. Buka daftar untuk memilih satu", { n })}
+      tip={t("{n} entry berdekatan: klik untuk memilih satu", { n })}
+      expanded={open}
+      onPress={(_, anchor) => stage.trades.toggleList({ id, anchor })}
+    >
+      <PlotBox x={x} y={y} width={BADGE_W} round={9} />
+      <text x={x + 12} y={y}>
+        {n}
+      </text>
+      <PlotIcon name="caret" x={x + 24} y={y} />
+    </PlotButton>
+  );
+}

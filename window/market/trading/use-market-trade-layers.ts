@@ -1,0 +1,87 @@
+import { useMemo } from "react";
+import { t } from "../../../shared/i18n/t.ts";
+import { useAccount, useApp } from "../../base/app-context.ts";
+import { useAccountKey } from "../../base/state/account-key.ts";
+import { isPressHeld } from "../../base/state/held-presses.ts";
+import { closeWithReceipt } from "../../closing/close-one.ts";
+import { useSlip } from "../../slip/open-slip.ts";
+import { useInstantClose } from "../../slip/quick-settings.ts";
+import { useMarket, useMarketCandles, useOrders, usePositions } from "../context.tsx";
+import { copyPriceItem } from "../menus/copy-price.ts";
+import { showMenu } from "../menus/open-menu.tsx";
+import { screenStore } from "../screen-store.ts";
+import { shownSettings } from "../settings/draft.ts";
+import { useTradeLook } from "../settings/look.ts";
+import { useShownTradeMode } from "../settings/use-settings-props.ts";
+import type { TradeLineActions } from "../trade-lines/actions.ts";
+import { useTradeLayers } from "../trade-lines/trade-layers.tsx";
+import type { TradeLine } from "../trade-lines/trade-line.ts";
+import { closeTicket, useTradeActions } from "./actions.ts";
+import { moveRequest, tradeLineMenu, tradeOfLine } from "./line-actions.ts";
+import { type HeldLine, tradeLines } from "./trade-lines.ts";
+
+const heldLine = screenStore<HeldLine | undefined>(undefined);
+
+/** Accounts and tickets of the positions whose close is out. */
+const closing = new Set<string>();
+
+function useTradeLines(): TradeLine[] {
+  const { brokerSymbol: chosen, limits, facts: info, digits } = useMarket();
+  // While the candles are still another symbol's, its prices are no place for these lines.
+  const brokerSymbol = useMarketCandles().candleSymbol === chosen ? chosen : undefined;
+  const { currency } = useApp();
+  const positions = usePositions();
+  const pending = useOrders();
+  const held = heldLine.use();
+  const plUnit = shownSettings.usePart((settings) => settings.plUnit);
+  const balance = useAccount().data?.balance;
+  return useMemo(
+    () => tradeLines({ positions, pending, brokerSymbol, limits, info, digits, currency, held, plUnit, balance }),
+    [positions, pending, brokerSymbol, limits, info, digits, currency, held, plUnit, balance],
+  );
+}
+
+/** What the hand can do with the lines. */
+export function useTradeLineActions(): TradeLineActions {
+  const { digits, baseName } = useMarket();
+  const account = useAccountKey();
+  const positions = usePositions();
+  const orders = useOrders();
+  const instantClose = useInstantClose();
+  const openSlip = useSlip();
+  const { editLevels, cancelOrder } = useTradeActions();
+
+  function moveChartLine(line: TradeLine, price: number): void {
+    const request = moveRequest(line, price, account);
+    if (!request) return;
+    // In this order: a slip that makes way for this one lets go of its own line first.
+    openSlip({ ...request, digits, onClose: () => heldLine.set(undefined) });
+    heldLine.set({ line, price });
+  }
+
+  async function closePositionFromChart(ticket: number): Promise<void> {
+    const position = positions?.find((one) => one.ticket === ticket);
+    if (!instantClose || !position || !account || isPressHeld("account")) return closeTicket.set(ticket);
+    const key = `${account} ${ticket}`;
+    if (closing.has(key)) return;
+    closing.add(key);
+    await closeWithReceipt(position, ({ symbol }) => ({ name: baseName(symbol), digits }), account);
+    closing.delete(key);
+  }
+
+  const closePosition = (ticket: number) => void closePositionFromChart(ticket);
+  const host = { positions, orders, instantClose, editLevels, closePosition, cancelOrder };
+  return {
+    closeTitle: instantClose ? t("Tutup langsung (tanpa slip)") : t("Tutup posisi (lewat slip konfirmasi)"),
+    onMove: moveChartLine,
+    onMenu: (line, at) => showMenu(at, tradeLineMenu(line, { ...host, copy: copyPriceItem(line.price, digits) })),
+    onClose(line) {
+      const trade = tradeOfLine(line);
+      if (trade?.kind === "p") closePosition(trade.ticket);
+    },
+  };
+}
+
+/** The lines of the symbol's trades, and their buttons. */
+export const useMarketTradeLayers = (): ReturnType<typeof useTradeLayers> =>
+  useTradeLayers({ lines: useTradeLines(), mode: useShownTradeMode(), look: useTradeLook() }, useTradeLineActions());
