@@ -14,13 +14,14 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { drawingSource } from "./drawing-source.ts";
+import { secondsOf } from "./server-seconds.ts";
 
 const AI_SOURCES = ["ai-terminal", "ai-chat", "ai-mcp"] as const;
 const APP_ONLY = "Set by the app itself; ignored from anywhere else";
 
 const id = z.int().positive();
 const point = z.object({
-  t: z.number().min(0).describe("Broker server time in unix seconds, as candle times"),
+  t: z.union([z.number().min(0), z.string()]).describe("Broker server time, as candle times or in unix seconds"),
   p: z.number().positive().describe("Price"),
 });
 const below = (count: number) =>
@@ -86,9 +87,10 @@ export const drawingTools = [
       layer: z.string().max(40).optional().describe(APP_ONLY),
       dim: z.boolean().optional().describe(APP_ONLY),
     },
-    async run({ id, symbol: text, kind, source, set, layer, dim, ...shape }, rt) {
+    async run({ id, symbol: text, kind, source, set, layer, dim, points: given, ...look }, rt) {
+      const points = given?.map(({ t, p }) => ({ t: typeof t === "string" ? secondsOf("t", t) : t, p }));
+      const shape = { ...look, ...(points && { points }) };
       if (id !== undefined) return rt.drawings.update(id, shape);
-      const { points } = shape;
       if (!text || !kind || !points) throw unfit("a new drawing needs symbol, kind and points");
       const caller = drawingSource();
       // The window names an author and a set when it brings a deleted drawing back. An AI can't pass for another.
