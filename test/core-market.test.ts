@@ -103,6 +103,17 @@ test("the calendar keeps the events nearest to now, in the order of time", async
   expect([count, note]).toEqual([0, expect.stringContaining("have 1 of less")]);
 });
 
+test("an AI that compares two ATRs hears which average each of them is", async () => {
+  const [scan, study] = await begin({ kind: "ai", client: "mcp" }, () =>
+    Promise.all([
+      core.call("scan_symbols", { symbols: ["XAUUSD"] }),
+      core.call("get_indicators", { ...GOLD, studies: [{ type: "atr" }] }),
+    ]),
+  );
+  expect(scan.atr_note).toContain("Wilder's average");
+  expect(study.studies[0].note).toContain("simple average");
+});
+
 describe("many symbols", () => {
   test("one that can't be read stands beside the others, and never matches", async () => {
     bend("candles", { answer: walk(46, 1), match: ({ symbol }) => symbol === "GBPUSDc" });

@@ -26,6 +26,7 @@ test("orders fill on the way down, take margin and bring the stop-out nearer", (
   expect(result.notes).toEqual([
     "3 pending order(s) on XAUUSD are filled in the scenarios when the price reaches them.",
     "Other symbols are assumed to stand still; swap and spread widening are ignored.",
+    expect.stringContaining("analyze_grid estimates one without them"),
   ]);
 });
 

@@ -11,6 +11,9 @@ const DEFAULT_MOVES = [0.1, 0.05, 0.025, 0.01, -0.01, -0.025];
 /** The stop-out is looked for in steps of a thousandth of the price, so many of them at most. */
 const SEARCH_STEPS = 3000;
 
+const STOP_OUT_NOTE =
+  "stop_out_price is looked for in steps of 0.1% of the price, and counts the pending orders that fill on the way; analyze_grid estimates one without them.";
+
 type StressStatus = "ok" | "margin_call" | "stop_out";
 
 export interface StressRow {
@@ -134,7 +137,7 @@ export function stressTest(input: StressInput): StressTestResult {
     rows: moves.map((move) => rounded(scenario(move), info.digits)),
     stop_out_price: stopOut?.price ?? null,
     stop_out_move: stopOut?.move ?? null,
-    notes: notesOf(input, pending.length),
+    notes: [...notesOf(input, pending.length), ...(stopOut ? [STOP_OUT_NOTE] : [])],
   };
 }
 

@@ -19,6 +19,7 @@ import { steadyNow } from "../../steady-clock.ts";
 import { IN_WORDS } from "../listing.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
+import { withAtrNote } from "./atr-note.ts";
 import { CHANGE_NOTE, pickSymbols, SCAN_MAX, SCAN_PARALLEL, selectionInput } from "./pick-symbols.ts";
 import { previousDay } from "./read-candles.ts";
 import { orErrorRow, pool } from "./rows.ts";
@@ -57,6 +58,7 @@ export const scanTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    forAi: withAtrNote,
     input: scanInput,
     async run({ timeframe, ...selection }, rt) {
       const start = steadyNow();
@@ -87,6 +89,7 @@ export const scanTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    forAi: withAtrNote,
     input: {
       filters: z
         .array(
