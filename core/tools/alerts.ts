@@ -17,6 +17,7 @@ import { resolveSymbol } from "../broker/symbol-names.ts";
 import type { Runtime } from "../runtime.ts";
 import { symbolText } from "./symbol-text.ts";
 import { type AccountRow, defineTool } from "./tool.ts";
+import { checkDistances } from "./trade/distances.ts";
 
 const DAY_S = 86_400;
 
@@ -62,6 +63,16 @@ async function askWindow<Answer>({ hooks: { appAlerts } }: Runtime, request: Ale
     throw new Error("alerts with a condition are watched by the Zuvara desktop app: not available in this server");
   }
   return answer.parse(await appAlerts(request));
+}
+
+/** Whether it watches how far the price goes; a study's moves are in units of its own. */
+const isMove = ({ op, indicator }: { op: string; indicator?: unknown }) => op.startsWith("move_") && !indicator;
+
+async function checkNewMove(rt: Runtime, id: string, value: number): Promise<void> {
+  const alert = (await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list)).find((one) => one.id === id);
+  if (!alert || !isMove(alert)) return;
+  const { broker } = rt.account();
+  checkDistances(await broker.getSymbolInfo(await resolveSymbol(broker, alert.symbol)), { value });
 }
 
 /** A closed window keeps nobody from reading the expert's part. */
@@ -115,7 +126,9 @@ export const alertTools = [
         if (kind) throw unfit("give kind (an EA alert) or condition (an app alert), not both");
         if (!asked) throw unfit("symbol is required for an alert with a condition");
         const found = await resolveSymbol(broker, asked);
-        const { digits } = await broker.getSymbolInfo(found);
+        const info = await broker.getSymbolInfo(found);
+        const { digits } = info;
+        if (isMove(condition)) checkDistances(info, { value: condition.value });
         // Without a suffix that the caller left out: the window watches it on whichever account is active by then.
         const symbol = found.slice(0, asked.trim().length);
         const usual = { timeframe: "H1", trigger: "once", expiry: "none", name: "", message: "" } as const;
@@ -169,6 +182,7 @@ export const alertTools = [
       if (Object.values(patch).every((field) => field === undefined)) {
         throw unfit("nothing to change: give value, trigger, expiry, name or message");
       }
+      if (patch.value !== undefined) await checkNewMove(rt, id, patch.value);
       return askWindow(rt, { op: "update", id, patch }, ALERT_ANSWERS.update);
     },
   }),

@@ -8,6 +8,7 @@ import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import { floorToStep } from "../../risk/volume.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
+import { checkDistances } from "../trade/distances.ts";
 import { moveValue } from "./move-value.ts";
 
 const HALF_A_CENT = 0.005;
@@ -37,6 +38,7 @@ export const lotSizeTools = [
       const [info, { currency }] = await Promise.all([broker.getSymbolInfo(symbol), broker.getAccount()]);
       const units = unitsPerUsdWith(info, currency);
       if (!units) throw refuse("not_convertible", { currency });
+      checkDistances(info, { sl_distance });
       const entry = entry_price ?? (side === "BUY" ? info.ask : info.bid);
       const distance = stopDistance(side, entry, sl_price, sl_distance);
       const lossPerLot = moveValue(info) * distance;
