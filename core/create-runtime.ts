@@ -83,7 +83,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   } catch (error) {
     log("could not read the AI pause:", errorText(error));
     // It may be a pause that the user set: only the user lifts it.
-    pause = aiPause("user", ct("berkas jeda tidak terbaca saat aplikasi dibuka"));
+    pause = aiPause("user", ct("catatan jeda AI tidak terbaca saat aplikasi dibuka"));
   }
   let { orderMagic, dryRun } = cfg;
 

@@ -1,4 +1,5 @@
 import { mkdirSync, renameSync, writeFileSync } from "node:fs";
+import { mkdir, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 
 const TRIES = 20;
@@ -9,6 +10,18 @@ export function replaceFile(path: string, content: string | Uint8Array, mode?: n
   mkdirSync(dirname(path), { recursive: true });
   const draft = `${path}.tmp`;
   writeFileSync(draft, content, { flush: true, mode });
+  moveOver(draft, path);
+}
+
+/** The same for a file that is written often: the disk holds nothing else up. Never twice at once for the same file. */
+export async function replaceFileMeanwhile(path: string, content: string): Promise<void> {
+  await mkdir(dirname(path), { recursive: true });
+  const draft = `${path}.tmp`;
+  await writeFile(draft, content, { flush: true });
+  moveOver(draft, path);
+}
+
+function moveOver(draft: string, path: string): void {
   for (let tries = 1; ; tries++) {
     try {
       renameSync(draft, path);

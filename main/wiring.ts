@@ -114,7 +114,7 @@ const toolsFor =
     services.runtime!.registerTools(ai.followTools(server));
 
 async function startMcpHost(shell: Program): Promise<McpHost> {
-  const { app, ai, status, offers, quit, log } = shell;
+  const { app, ai, terminal, status, offers, quit, log } = shell;
   const host = new McpHost({
     userData: app.userData,
     registerTools: toolsFor(shell),
@@ -122,7 +122,10 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     onPreview: (tool, preview) => offers.show(tool, preview),
     terminalSends: () => terminalSends(shell),
     terminalTask: ai.scheduledAccount,
-    onNote: ai.noted,
+    onNote(source, note, session) {
+      terminal.noted(session, note);
+      ai.noted(source, note);
+    },
     onCall: (call) => {
       offers.called(call);
       ai.called(call);

@@ -18,6 +18,8 @@ export interface ClaudeLinkView {
   /** AI clients connected right now. */
   clients: number;
   others: AiClientLink[];
+  /** After it was disconnected: one of the AI clients that still work may be the desktop one. */
+  mayBeConnected?: boolean;
 }
 
 export interface CliModel {

@@ -57,6 +57,11 @@ export interface WindowApi {
   relaunch(): Promise<void>;
   onNavigate: Push<[string]>;
 
+  /** The data folder's copy of what the window remembers. */
+  keptTexts(): Answer<Record<string, string>>;
+  /** Succeeds when the changes are on the disk; null takes a text away. */
+  keepTexts(changes: Record<string, string | null>): Answer<true>;
+
   /** Without `hand` the call is the user's. */
   tool(name: string, args?: Record<string, unknown>, hand?: AiHand): Answer<unknown>;
 
@@ -207,6 +212,8 @@ export const API_TABLE = {
   onSettings: ["push", "settingsChanged"],
   relaunch: ["request", "appRelaunch"],
   onNavigate: ["push", "appNavigate"],
+  keptTexts: ["request", "textsGet"],
+  keepTexts: ["request", "textsKeep"],
   tool: ["request", "toolCall"],
   pinState: ["request", "pinState"],
   onPin: ["push", "pinChanged"],

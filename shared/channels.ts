@@ -8,6 +8,8 @@ export const CH = {
   settingsChanged: "settings:changed",
   appRelaunch: "app:relaunch",
   appNavigate: "app:navigate",
+  textsGet: "texts:get",
+  textsKeep: "texts:keep",
   toolCall: "tool:call",
   pinState: "pin:state",
   pinChanged: "pin:changed",

@@ -59,8 +59,8 @@ export type RoutineProgress = {
   done?: true;
 };
 
-/** The window's answer to that: whether its user pressed stop. */
-export const routineProgressAnswer = z.object({ stop: z.boolean() });
+/** The window's answer to that: whether its user pressed stop, or has a hand at work that the next step would disturb. */
+export const routineProgressAnswer = z.object({ stop: z.boolean(), busy: z.boolean().optional() });
 
 const inCapitals = <Shown extends { timeframe?: string }>(shown: Shown): Shown =>
   shown.timeframe === undefined ? shown : { ...shown, timeframe: shown.timeframe.toUpperCase() };

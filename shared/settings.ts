@@ -107,6 +107,8 @@ export interface EditableSettings {
 }
 
 export interface SettingsView extends EditableSettings {
+  /** Who switched the notices last: "user" or an AI's source; empty for nobody yet. */
+  notificationsBy: string;
   updateDefault: string;
   eaFolder: string;
   bridgePort: number;

@@ -10,6 +10,9 @@ export const KEY_FILE = "mcp.key";
 export const NOTES = ["ask", "resume", "stop", "prompt"] as const;
 export type Note = (typeof NOTES)[number];
 
+/** The variable that tells all that runs in a terminal's session which one that is. */
+export const TERMINAL_SESSION = "ZUV_TERMINAL_SESSION";
+
 /** The word by which an AI program in the terminal asks for the key of the service that it was pointed at. */
 export const ASK_KEY = "provider-key";
 

@@ -26,11 +26,11 @@ afterAll(() => rmSync(outDir, { recursive: true, force: true }));
 
 let userData: string;
 let host: McpHost;
-let notes: string[];
+let notes: unknown[];
 beforeEach(() => {
   userData = freshFolder();
   notes = [];
-  host = new McpHost({ userData, registerTools, onNote: (_, note) => void notes.push(note), log: () => {} });
+  host = new McpHost({ userData, registerTools, onNote: (_, ...note) => void notes.push(note), log: () => {} });
 });
 afterEach(() => host.stop());
 afterEach(() => void vi.unstubAllEnvs());
@@ -124,10 +124,11 @@ test("the end of the program ends the shim, also while its client keeps the inpu
 
 test("notes reach the program when it runs, and never fail", async () => {
   await host.start();
+  vi.stubEnv("ZUV_TERMINAL_SESSION", "7");
   expect(await run(["--note", "stop"])).toEqual({ code: 0, output: "" });
   expect(await run(["--note", "done"])).toEqual({ code: 0, output: "" });
   expect(await run(["--note"])).toEqual({ code: 0, output: "" });
-  expect(notes).toEqual(["stop"]);
+  expect(notes).toEqual([["stop", 7]]);
   await host.stop();
   expect(await run(["--note", "stop"])).toEqual({ code: 0, output: "" });
   rmSync(userData, { recursive: true });

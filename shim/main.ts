@@ -3,7 +3,7 @@ import { readFileSync, realpathSync } from "node:fs";
 import { join } from "node:path";
 import { userDataFolder } from "../desktop/application.ts";
 import { connectTo } from "../desktop/local-socket.ts";
-import { ASK_KEY, endpointFor, firstLine, HELLO, KEY_FILE, NOTES, SEAT_TOKEN } from "./endpoint.ts";
+import { ASK_KEY, endpointFor, firstLine, HELLO, KEY_FILE, NOTES, SEAT_TOKEN, TERMINAL_SESSION } from "./endpoint.ts";
 
 // What an AI client starts as its MCP server. It joins the client to the running program and then only copies bytes;
 // without the program it tells the AI so. It has no translator: its few words are Indonesian.
@@ -63,7 +63,8 @@ function tell(note: string | undefined): void {
   setTimeout(leave, NOTE_MS);
   try {
     const { endpoint, key } = door();
-    const socket = connectTo(endpoint).once("connect", () => socket.write(`${HELLO} ${key} note:${note}\n`));
+    const session = Number(process.env[TERMINAL_SESSION]) || "";
+    const socket = connectTo(endpoint).once("connect", () => socket.write(`${HELLO} ${key} note:${note} ${session}\n`));
     socket.once("data", leave).once("close", leave).once("error", leave);
   } catch {
     leave();

@@ -46,7 +46,9 @@ test("points take the times that candles come with", async () => {
   const { candles } = await core.call("get_candles", { ...GOLD, timeframe: "H1", count: 2 });
   const points = candles.map(({ time, close }: { time: string; close: number }) => ({ t: time, p: close }));
   const { points: kept } = await core.call("save_chart_drawing", { ...GOLD, kind: "trend", points });
-  expect(kept.map(({ t }: { t: number }) => t)).toEqual(candles.map((one: { time: string }) => Date.parse(one.time) / 1000));
+  expect(kept.map(({ t }: { t: number }) => t)).toEqual(
+    candles.map((one: { time: string }) => Date.parse(one.time) / 1000),
+  );
   points[0].t = "2026-02-30";
   await expect(core.call("save_chart_drawing", { ...GOLD, kind: "trend", points })).rejects.toThrow("ISO 8601");
 });

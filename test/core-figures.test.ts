@@ -127,7 +127,7 @@ describe("how much may I risk", () => {
       answer: { ...(await core.call("get_symbol_info", { symbol: "EURUSD" })), symbol: "GBPUSD", tick_value: 0 },
     });
     const refusal = "the broker gave no tick value for GBPUSD";
-    await expect(core.call("calc_lot_size", { symbol: "GBPUSD", risk_usd: 5, sl_distance: 1 })).rejects.toThrow(
+    await expect(core.call("calc_lot_size", { symbol: "GBPUSD", risk_usd: 5, sl_distance: 0.01 })).rejects.toThrow(
       refusal,
     );
     await expect(core.call("get_stress_test", { symbol: "GBPUSD" })).rejects.toThrow(refusal);

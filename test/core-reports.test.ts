@@ -139,7 +139,7 @@ test("an order of unknown fate is never told as none sent", async () => {
   await connect();
   begin(callerNamed("chat"), () => core.rt.audit.record("unknown", { action: "open", request: {}, account: "Demo:1" }));
   const { text } = await render("daily_report");
-  expect(text).toContain("Uncertain orders by AI: 1, refused: 0");
+  expect(text).toContain("Orders by AI that may have been sent: 1, refused: 0");
   expect(text).toContain("16:30 AI Chat open – uncertain");
 });
 

@@ -111,6 +111,16 @@ test("a play ends before it begins, at a failure, or at the user's stop", async 
   expect(await lastRun()).toBeNull();
 });
 
+test("a play waits before each step while its user's hand is at work", async () => {
+  await save([DARK]);
+  let busy = 2;
+  answer = ({ op }) => (op === "routine_progress" ? { stop: false, busy: busy-- > 0 } : {});
+  expect(await run()).toMatchObject({ completed: true });
+  expect(asked.map(({ op }) => op).join(" ")).toBe(
+    "routine_progress routine_progress routine_progress settings_set routine_progress",
+  );
+});
+
 test("a routine has one schedule: it stays, is replaced in its own place, or goes", async () => {
   const bad = { schedule: { kind: "once", date: "2001-01-01", time: "08:00" } };
   await expect(save([DARK], bad)).rejects.toThrow("no run left");

@@ -88,8 +88,12 @@ export async function startCore({ folder, limits, cfg, hooks }: CoreOptions = {}
     /** The tool's answer to the user, or to whose call it is made in; throws its error text. */
     // biome-ignore lint/suspicious/noExplicitAny: an answer is read as the test expects it
     async call(name: string, input: Record<string, unknown> = {}): Promise<any> {
-      const { by = OWNER, account, thread } = callIfAny() ?? {};
-      const result = await begin(by, () => client.callTool({ name, arguments: input }), { account, thread });
+      const { by = OWNER, account, question, thread } = callIfAny() ?? {};
+      const result = await begin(by, () => client.callTool({ name, arguments: input }), {
+        account,
+        question,
+        thread,
+      });
       const text = (result.content as { text: string }[])[0].text;
       if (result.isError) throw new Error(text);
       return JSON.parse(text);

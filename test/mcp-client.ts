@@ -19,16 +19,16 @@ export async function knock(endpoint: string, bytes: string): Promise<string> {
 }
 
 /** An AI client that speaks to the program without the shim between them. */
-export async function joinEndpoint(endpoint: string, key: string, word = ""): Promise<Client> {
+export async function joinEndpoint(endpoint: string, key: string, word = "", name?: string): Promise<Client> {
   const socket = connect(endpoint);
   socket.write(`ZUV-MCP 1 ${key} ${word}\n`);
   const [answer] = (await once(socket, "data")) as [Buffer];
   if (String(answer) !== "OK\n") throw new Error(`answered ${answer}`);
-  return connected(overSocket(socket));
+  return connected(overSocket(socket), name);
 }
 
-export async function connected(transport: Transport): Promise<Client> {
-  const client = new Client({ name: "stranger", version: "1" });
+export async function connected(transport: Transport, name = "stranger"): Promise<Client> {
+  const client = new Client({ name, version: "1" });
   await client.connect(transport);
   return client;
 }
@@ -41,6 +41,7 @@ function overSocket(socket: Socket): Transport {
     socket.destroy();
     await close();
   };
+  socket.once("close", () => void close());
   return lines;
 }
 

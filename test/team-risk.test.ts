@@ -7,12 +7,12 @@ import { GOLD_PLAN } from "./team-plan.ts";
 import "./owners-call.ts";
 
 test.each<[string, number, Partial<RiskLimits>, number, string]>([
-  ["the risk", 1, {}, 0.1, "0.1 lot total untuk 3 target (0.04 + 0.03 + 0.03), rugi di SL 100.00 USD"],
-  ["the cap of a trade", 1, { max_risk_per_trade_usd: 60 }, 0.06, "(0.02 + 0.02 + 0.02)"],
-  ["what is left of the day's loss", 1, { max_daily_loss_usd: 30 }, 0.03, "(0.01 + 0.01 + 0.01)"],
-  ["the largest order", 1.1, { max_lot_per_order: 0.04 }, 0.1, "(0.04 + 0.03 + 0.03)"],
-  ["a risk for two targets", 0.2, {}, 0.02, "untuk 2 target (0.01 + 0.01)"],
-  ["a risk for none", 0.05, {}, 0, "risiko 0.05% hanya cukup untuk 0 lot; 3 target butuh minimal 0.03"],
+  ["the risk", 1, {}, 0.1, "0,1 lot total untuk 3 target (0,04 + 0,03 + 0,03), rugi di SL 100,00 USD"],
+  ["the cap of a trade", 1, { max_risk_per_trade_usd: 60 }, 0.06, "(0,02 + 0,02 + 0,02)"],
+  ["what is left of the day's loss", 1, { max_daily_loss_usd: 30 }, 0.03, "(0,01 + 0,01 + 0,01)"],
+  ["the largest order", 1.1, { max_lot_per_order: 0.04 }, 0.1, "(0,04 + 0,03 + 0,03)"],
+  ["a risk for two targets", 0.2, {}, 0.02, "untuk 2 target (0,01 + 0,01)"],
+  ["a risk for none", 0.05, {}, 0, "risiko 0,05% hanya cukup untuk 0 lot; 3 target butuh minimal 0,03"],
 ])("the lot is bounded by %s", { timeout: 20_000 }, async (_, risk_percent, limits, lot, words) => {
   const { open, team, desk, terminal } = await teamCore({ limits });
   terminal.fault("calendar", { refuse: "none here" });

@@ -13,7 +13,7 @@ test("findings are sized and sent one after the other, up to the day's limit", a
   const [market, limit, third] = await found(gold, {}, GOLD_LIMIT, {});
   expect(market).toMatchObject({
     status: "sent",
-    status_note: "Buy 0.05 lot XAUUSD dibuka, SL 1990. Risiko 1% meminta 0.1 lot; dipotong batas lot akun 0.05.",
+    status_note: "Buy 0,05 lot XAUUSD dibuka, SL 1990. Risiko 1% meminta 0,1 lot; dipotong batas lot akun 0,05.",
     size: { entry: 2000, wanted: 0.1, cut: "lot_limit", risk_money: 50, risk_pct: 0.5 },
   });
   expect(terminal.account.positions.get(market.ticket!)).toMatchObject({ sl: 1990, tp: 2020, comment: "pantau#1:1" });
@@ -32,7 +32,7 @@ test.each<[Partial<Finding>, Partial<WatchConfig>, string, RegExp]>([
   [{ symbol: "GBPUSD", sl: 0.1 }, {}, "refused", /ditolak penjaga risiko/],
   [{ symbol: "NOTHING" }, {}, "refused", /tidak bisa dibaca/],
   [{}, { exits: "manual", sizing: { mode: "risk", percent: 1 } }, "refused", /Pakai lot tetap/],
-  [{ sl: 1999.99 }, { sizing: { mode: "risk", percent: 1 } }, "refused", /jarak terkecil broker \(0.1\), jadi lot/],
+  [{ sl: 1999.99 }, { sizing: { mode: "risk", percent: 1 } }, "refused", /jarak minimum broker \(0,1\), jadi lot/],
 ])("%j of a watch with %j is %s", async (finding, config, status, words) => {
   const { watch, found, opens, terminal } = await watchCore();
   terminal.setSymbol("XAUUSD", { stops_level: 10 });
@@ -52,7 +52,7 @@ test("a symbol that takes no order with an end says so, and what to do", async (
   const [ended] = await found(watch(), GOLD_LIMIT);
   expect([ended.status, ended.status_note, opens()]).toEqual([
     "refused",
-    expect.stringMatching(/^Tidak dikirim: broker tidak menerima order XAUUSD yang punya batas waktu.*harga pasar/),
+    expect.stringMatching(/^Tidak dikirim: broker tidak menerima masa berlaku pada order XAUUSD.*harga pasar/),
     0,
   ]);
 });
@@ -103,7 +103,7 @@ test("a watch that is switched off while its order is being sized sends nothing"
 
 test.each([
   ["after", "sent", /dibuka/],
-  ["before", "refused", /^Jawaban MT5 hilang dan ordernya tidak ada/],
+  ["before", "refused", /^MT5 tidak menjawab, dan ordernya tidak ada/],
 ] as const)("when the line is cut %s the order, it is %s", async (drop, status, words) => {
   const { watch, found, terminal, opens } = await watchCore();
   terminal.fault("trade", { drop, match: isOpening });
@@ -152,7 +152,11 @@ test("an order that waits for the line is held to what its user has decided mean
   rt.setDryRun(true);
   cutThen(() => rt.setDryRun(false));
   await expect(desk.decide(id, "send")).rejects.toThrow("simulation was switched off");
-  expect([auto.status, auto.status_note, opens()]).toEqual(["skipped", "Cara entry pantauan ini sudah diubah.", 0]);
+  expect([auto.status, auto.status_note, opens()]).toEqual([
+    "skipped",
+    'Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.',
+    0,
+  ]);
 });
 
 test("what a round reported waits for a terminal that is gone, or without its broker; the user can send later", async () => {

@@ -34,7 +34,7 @@ test("a position's stop moves only towards profit; closed early, its result coun
   rt.setDryRun(false);
   terminal.setPrice("XAUUSD", 2005);
   await vi.waitUntil(async () => (await rt.resolve().broker.getPositions())[0].profit === 5);
-  expect((await acted(gold, { do: "close", ...on })).status_note).toContain("lebih awal (+5.00): It is time.");
+  expect((await acted(gold, { do: "close", ...on })).status_note).toContain("lebih awal (+5,00): It is time.");
   await tickUntil(() => booked().outcome);
   const { kind, r, profit, closed_at } = booked().outcome!;
   expect([kind, r, profit]).toEqual(["closed", 0.5, expect.closeTo(terminal.account.balance - 10_000)]);
@@ -91,11 +91,11 @@ test("a waiting order may be changed but not widened, and starts with its new st
 test("the card of a waiting order tells its levels and state of now", async () => {
   const { acted, gold, on, terminal, tickUntil, rt } = await entered(GOLD_LIMIT);
   const card = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0];
-  expect(card().status_note).toBe("Buy Limit 0.01 lot XAUUSD terpasang di 1995, SL 1985.");
+  expect(card().status_note).toBe("Buy Limit 0,01 lot XAUUSD terpasang di 1995, SL 1985.");
   await acted(gold, { do: "modify_order", price: 1990, sl: 1982, tp: 2006, ...on });
   expect(card()).toMatchObject({
     ...{ entry: 1990, sl: 1982, first_sl: 1982, tp: 2006, filled: false, size: { risk_money: 8 } },
-    status_note: "Buy Limit 0.01 lot XAUUSD terpasang di 1990, SL 1982.",
+    status_note: "Buy Limit 0,01 lot XAUUSD terpasang di 1990, SL 1982.",
   });
   terminal.setPrice("XAUUSD", 1990);
   terminal.setPrice("XAUUSD", 1995);
@@ -103,7 +103,7 @@ test("the card of a waiting order tells its levels and state of now", async () =
   await tickUntil(() => card().filled);
   expect(card()).toMatchObject({
     ...{ entry: 1990, sl: 1991, first_sl: 1982, filled: true, size: { risk_money: 0 } },
-    status_note: "Buy Limit 0.01 lot XAUUSD terisi di 1990.",
+    status_note: "Buy Limit 0,01 lot XAUUSD terisi di 1990.",
   });
 });
 

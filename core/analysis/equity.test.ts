@@ -18,8 +18,8 @@ const trade = (bar: number, type: string, entry: Deal["entry"], volume: number, 
 const DEPOSIT = paid(at(0), 1000);
 const BOUGHT = trade(0, "BUY", "IN", 1, 100);
 
-const estimate = (deals: Deal[], open: Position[] = []) =>
-  atOnce(equitySteps(deals, open, new Map([["XAUUSD", CANDLES]]), 3600, new Map([["XAUUSD", 10]])));
+const estimate = (deals: Deal[], open: Position[] = [], from = 0) =>
+  atOnce(equitySteps(deals, open, new Map([["XAUUSD", CANDLES]]), 3600, new Map([["XAUUSD", 10]]), from));
 
 test("a trade that ended in profit was 200 under water", () => {
   const { points, stats, unvalued_symbols } = estimate([
@@ -46,6 +46,12 @@ test("a trade that ended in profit was 200 under water", () => {
     max_open_lots: 1,
   });
   expect(unvalued_symbols).toEqual([]);
+});
+
+test("a part of the history has a drawdown of its own, with what was open before it", () => {
+  const { points, stats } = estimate([DEPOSIT, BOUGHT], [], CANDLES[2].time);
+  expect(points.map(({ equity }) => equity)).toEqual([900, 1040]);
+  expect(stats).toMatchObject({ max_drawdown: 100, peak_before_drawdown: 900 });
 });
 
 test.each([

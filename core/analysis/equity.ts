@@ -62,6 +62,8 @@ export function* equitySteps(
   candles: ReadonlyMap<string, readonly BrokerCandle[]>,
   barSeconds: number,
   valuePerPoint: ReadonlyMap<string, number>,
+  /** Earlier candles only tell what was open, and at which price. */
+  from = 0,
 ): Steps<EquityEstimate> {
   const events = withCarriedFirst(deals);
   yield;
@@ -88,9 +90,10 @@ export function* equitySteps(
       flow += books.apply(events[next++]);
       if (next % DEALS_A_STEP === 0) yield;
     }
-    flows.push(flow);
     for (const position of older) if (position.time < end) books.hold(position);
     for (const { symbol, candle } of opened) latest.set(symbol, candle);
+    if (time < from) continue;
+    flows.push(flow);
 
     const values = [...groupBy([...books.legs.values()], ({ symbol }) => symbol)].flatMap(([symbol, legs]) => {
       const [candle, perPoint] = [latest.get(symbol), valuePerPoint.get(symbol)];

@@ -1,7 +1,7 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { OrderFate } from "../../shared/result.ts";
 import type { Runtime } from "../runtime.ts";
-import { ct } from "../text/ct.ts";
+import { ct, figure } from "../text/ct.ts";
 import type { AutomationOf } from "./records.ts";
 
 export type ConditionalRow = AutomationOf<"conditional">;
@@ -11,7 +11,11 @@ const MAX_BODY = 400;
 export function noteSent(rt: Runtime, row: ConditionalRow, executed: boolean, seen = ""): void {
   const { type, level } = row.data.condition;
   const outcome = executed ? ct("Terkirim.") : ct("DRY_RUN: tidak dikirim.");
-  showNote(rt, ct("Order bersyarat #{id}", { id: row.id }), `${orderText(row)}: ${type} ${level}${seen}. ${outcome}`);
+  showNote(
+    rt,
+    ct("Order bersyarat #{id}", { id: row.id }),
+    `${orderText(row)}: ${type} ${figure(level)}${seen}. ${outcome}`,
+  );
 }
 
 /** Ends an order that was refused, or of which nobody knows whether it was sent: that one's title must not say "failed". */
@@ -22,7 +26,7 @@ export function endUnsent(rt: Runtime, row: ConditionalRow, fate: Exclude<OrderF
   showNote(rt, title, `${orderText(row)}: ${error}`);
 }
 
-const orderText = ({ data: { order, symbol } }: ConditionalRow) => `${order.side} ${order.volume} ${symbol}`;
+const orderText = ({ data: { order, symbol } }: ConditionalRow) => `${order.side} ${figure(order.volume)} ${symbol}`;
 
 /** Quiet: the program's own notes don't use up those that AI callers may send in an hour. */
 export function showNote(rt: Runtime, title: string, body: string): void {

@@ -61,6 +61,8 @@ export interface Call {
   readonly signal?: AbortSignal;
   /** "bulk" is one of many requests, which wait for each other, so that a long scan never delays an order. */
   readonly lane?: "bulk";
+  /** What the user has asked in the window, word for word, when an AI's answer to that is at work. */
+  readonly question?: string;
   /** Of a client that asks again and again, and may leave out the account. */
   readonly thread?: Thread;
   /** What is to be done once the running tool has ended. */
@@ -82,7 +84,7 @@ const stateOf = (account: TradingAccount | undefined) =>
 export function begin<T>(
   by: Caller,
   work: () => T,
-  also: Pick<Call, "account" | "arranged" | "signal" | "thread"> = {},
+  also: Pick<Call, "account" | "arranged" | "signal" | "question" | "thread"> = {},
 ): T {
   return calls.run({ by, ...also, begun: { sleeps: sleepCount(), ...stateOf(also.account) } }, work);
 }

@@ -120,7 +120,10 @@ describe("the window", () => {
     expect(set({ theme: "dark" }, { look: "ask" })).toBe("ask look");
     expect(set({ language: "en", theme: undefined }, { look: "never" })).toBe("yes");
     expect(set({ language: "en", theme: "dark" }, { look: "never" })).toBe("permission_never");
-    expect(set({ language: "en", notifications: false }, { look: "ask", language: "ask" })).toBe("ask look");
+    expect(set({ language: "en", close_sound: false }, { look: "ask", language: "ask" })).toBe("ask look");
+    expect(set({ theme: "dark", notifications: false }, {})).toBe("ask silence");
+    expect(set({ notifications: false }, { look: "never" })).toBe("permission_never");
+    expect(set({ notifications: true }, {})).toBe("yes");
     expect(verdict(chat, operate("layout_set"), perms({ chart: "ask" }))).toBe("ask chart");
     const controls = (by: Caller) =>
       begin(by, () => controlPermissions({ ...PAPER_RULES, terminalSends: false, ...perms({ alert: "ask" }) }));

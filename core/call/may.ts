@@ -44,8 +44,11 @@ export interface Rules {
   permissions: UiPermissions;
 }
 
-/** What the user can be asked. "task" can't be allowed once for all: they say yes to the very words that an AI is told. */
-export type Question = UiPermissionKind | "task";
+/**
+ * What the user can be asked. Two can't be allowed once for all. "task": they say yes to the very words that an AI is told.
+ * "silence": without notices nobody hears of a stop loss that was hit, nor misses them.
+ */
+export type Question = UiPermissionKind | "task" | "silence";
 
 /** A reason is a refusal. */
 type Verdict = "yes" | { ask: Question } | Reason;
@@ -170,10 +173,13 @@ function mayOperate({ client }: Ai, { op, patch = {}, scheduled }: Act & { do: "
   if (needs !== "act") return "yes";
   if (rules.pause) return because("control_paused");
   const kinds = op === "settings_set" ? settingKinds(patch) : kind ? [kind] : [];
-  return permitted(scheduled ? ["scheduled", ...kinds] : kinds, rules);
+  const verdict = permitted(scheduled ? ["scheduled", ...kinds] : kinds, rules);
+  return isRefusal(verdict) || !silences(patch) ? verdict : { ask: "silence" };
 }
 
-/** The first is asked about: a new language nobody overlooks, but notices that no longer come. */
+const silences = ({ notifications }: { notifications?: unknown }): boolean => notifications === false;
+
+/** The first is asked about: a new language nobody overlooks. */
 function settingKinds({ language, ...looks }: { language?: unknown }): UiPermissionKind[] {
   if (!language) return ["look"];
   return Object.values(looks).some((value) => value !== undefined && value !== null)

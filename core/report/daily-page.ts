@@ -43,7 +43,7 @@ export function renderDailyHtml(data: DailyReportData): string {
       closed > 0 && `${ct("Posisi tertutup:")} ${closed}, ${ct("hasil bersih")} ${joined(" ", signed(net), currency)}.`,
       paused !== null && `${ct("AI sedang dijeda:")} ${paused}`,
     ),
-    warnings: n ? [ct("{n} order tidak pasti terkirim atau tidak. Periksa di MetaTrader.", { n })] : [],
+    warnings: n ? [ct("{n} order mungkin sudah terkirim. Periksa di MetaTrader.", { n })] : [],
     body: [actions, decisions, plans, automations, inWindow, closes].map((part) => part(data)),
   });
 }
@@ -53,7 +53,7 @@ function headline({ orders, decisions }: Figures, steps: number): string {
   const r = orders.refused + orders.failed;
   if (steps === 0 && decisions === 0) return ct("AI tidak melakukan apa pun hari ini");
   if (orders.sent > 0) return ct("AI mengirim {n} order, {r} ditolak", { n: orders.sent, r });
-  if (orders.unknown) return ct("{n} order AI tidak pasti, {r} ditolak", { n: orders.unknown, r });
+  if (orders.unknown) return ct("{n} order AI mungkin terkirim, {r} ditolak", { n: orders.unknown, r });
   if (orders.dry_run > 0) return ct("AI mencoba {n} order dalam DRY_RUN, {r} ditolak", { n: orders.dry_run, r });
   return ct("AI tidak mengirim order, {r} ditolak", { r });
 }

@@ -6,7 +6,7 @@ const BY_FIRST_WORDS: Record<string, CorePhrase> = {
   "Balance rebuilt":
     "Saldo hasil hitungan history tidak sama dengan saldo akun. Kemungkinan terminal belum memuat seluruh history (MT5: tab History, klik kanan, All History) atau broker mengarsipkan deal lama. Persentase bisa meleset.",
   "Only part":
-    "Hanya sebagian history yang diminta: persentase memakai saldo di awal rentang ini, yang dihitung mundur dari saldo sekarang.",
+    "Laporan ini hanya memakai sebagian history. Persentase dihitung dari saldo di awal rentang, yang ditelusuri mundur dari saldo sekarang.",
   "Left out":
     "Beberapa hari tidak ikut dalam persentase karena modalnya saat itu di bawah 5% dari modal rata-rata; profitnya tetap dihitung. {days}",
   "The broker archived":

@@ -49,6 +49,7 @@ const toTag = (tag: string): string => tag.trim().toLowerCase();
 export class Journal {
   readonly #db: Db;
   readonly #scope: AccountScope;
+  readonly #removed = new Map<number, StoredRow>();
 
   constructor(file: string, scope: AccountScope) {
     this.#db = openDb(file);
@@ -105,10 +106,18 @@ export class Journal {
 
   /** Removes only the account's own note; of whatever account when there is none. */
   remove(id: number, account: AccountRef = this.#scope()): boolean {
-    const removed = account
-      ? sql(this.#db, "DELETE FROM journal WHERE id = ? AND account = ?").run(id, account)
-      : sql(this.#db, "DELETE FROM journal WHERE id = ?").run(id);
-    return removed.changes > 0;
+    const { where, values } = whereGiven(["id = ?", id], ["account = ?", account || undefined]);
+    const row = sql<StoredRow>(this.#db, `DELETE FROM journal ${where} RETURNING *`).get(...values);
+    if (row) this.#removed.set(id, row);
+    return row !== undefined;
+  }
+
+  /** Puts a note back that was removed since the program started, as it was. */
+  putBack(id: number, account: AccountRef = this.#scope()): boolean {
+    const row = this.#removed.get(id);
+    if (!row || (account && row.account !== account)) return false;
+    this.#removed.delete(id);
+    return restoreRows(this.#db, "journal", "id", row.account as string | null, [row], []).put.length > 0;
   }
 
   snapshot(account: AccountRef = this.#scope()): StoredRow[] {

@@ -4,7 +4,7 @@ import type { CalendarEvent, Position, SymbolInfo } from "../bridge/records.ts";
 import { symbolCurrencies } from "../risk/news.ts";
 import type { RiskBudget } from "../risk/status.ts";
 import { fitLegs, fixed, floorToStep, splitLot, stepDecimals } from "../risk/volume.ts";
-import { ct } from "../text/ct.ts";
+import { ct, figure } from "../text/ct.ts";
 import type { RiskFigures } from "./moves/risk.ts";
 import { entryPrice, inRange, TINY } from "./plan.ts";
 
@@ -68,7 +68,7 @@ function limitChecks(budget: RiskBudget, n: number): RiskCheck[] {
     loss =
       left_usd === null
         ? ct("tidak bisa dihitung")
-        : ct("{left} USD dari {limit}", { left: left_usd.toFixed(2), limit: limit_usd.toFixed(2) });
+        : ct("{left} USD dari {limit}", { left: figure(left_usd, 2), limit: figure(limit_usd, 2) });
   }
   return [
     hard("paused", ct("Jeda AI"), !ai_paused, ct(ai_paused ? "trading oleh AI sedang dijeda" : "tidak dijeda")),
@@ -81,8 +81,8 @@ function limitChecks(budget: RiskBudget, n: number): RiskCheck[] {
 
 function lotCheck(plan: TeamPlan, size: ReturnType<typeof sizeOf>, { info, budget }: RiskFacts): RiskCheck {
   const { lot, targets: n } = size;
-  const lots = (volume: number) => volume.toFixed(stepDecimals(info.volume_step));
-  const figures = { lot, n, loss: (size.lossPerLot * lot).toFixed(2), currency: budget.account.currency };
+  const lots = (volume: number) => figure(volume, stepDecimals(info.volume_step));
+  const figures = { lot, n, loss: figure(size.lossPerLot * lot, 2), currency: budget.account.currency };
   const told = (value: string) => hard("lot", ct("Ukuran lot"), lot > 0, value);
   if (lot === 0) {
     const short = {
@@ -107,7 +107,7 @@ function planChecks(plan: TeamPlan, n: number, info: SymbolInfo): RiskCheck[] {
   }
   const risked = Math.abs(worstEntry(plan) - plan.sl);
   const ratio = Math.abs(plan.tps[0] - worstEntry(plan)) / risked;
-  const reward = risked > 0 ? `1 : ${fixed(ratio, 1)}` : ct("tidak bisa dihitung");
+  const reward = risked > 0 ? `1 : ${figure(fixed(ratio, 1))}` : ct("tidak bisa dihitung");
   checks.push(soft("reward", ct("Imbal hasil target pertama"), risked > 0 && ratio >= 1 - TINY, reward));
   if (plan.order_type !== "market") return checks;
   const price = entryPrice(plan, info);
@@ -121,11 +121,11 @@ function planChecks(plan: TeamPlan, n: number, info: SymbolInfo): RiskCheck[] {
 function marketChecks({ side }: TeamPlan, { info, positions, news }: RiskFacts): RiskCheck[] {
   const none = ct("tidak ada");
   const same = positions.filter(({ symbol }) => symbol === info.symbol);
-  const list = same.map(({ type, volume }) => `${type} ${volume}`).join(", ");
+  const list = same.map(({ type, volume }) => `${type} ${figure(volume)}`).join(", ");
   const currencies = symbolCurrencies(info);
   const related = positions
     .filter(({ symbol }) => symbol !== info.symbol && currencies.some((code) => symbol.toUpperCase().includes(code)))
-    .map(({ symbol, type, volume }) => `${symbol} ${type} ${volume}`);
+    .map(({ symbol, type, volume }) => `${symbol} ${type} ${figure(volume)}`);
   const next = news?.[0];
   const ahead =
     next && ct("{currency} {event}, {n} menit lagi", { currency: next.currency, event: next.event, n: next.minutes });

@@ -1,4 +1,4 @@
-import { makeTranslator } from "../../shared/i18n/translator.ts";
+import { makeTranslator, type Values } from "../../shared/i18n/translator.ts";
 import { CORE_TABLES, type CorePhrase } from "./en/index.ts";
 
 /**
@@ -7,6 +7,19 @@ import { CORE_TABLES, type CorePhrase } from "./en/index.ts";
  */
 const core = makeTranslator<CorePhrase>(CORE_TABLES);
 
-export const ct = core.t;
 export const setCoreLang = core.setLang;
 export const coreLang = core.getLang;
+
+/** A number for a sentence, with the reader's decimal sign; with all of its decimals unless so many are asked for. */
+export function figure(value: number, decimals?: number): string {
+  const digits = decimals === undefined ? String(value) : value.toFixed(decimals);
+  return coreLang() === "en" ? digits : digits.replace(".", ",");
+}
+
+const readable = (values: Values): Values =>
+  Object.fromEntries(
+    Object.entries(values).map(([name, value]) => [name, typeof value === "number" ? figure(value) : value]),
+  );
+
+/** Numbers among the values are written as the reader writes them. */
+export const ct = (text: CorePhrase, values?: Values): string => core.t(text, values && readable(values));

@@ -24,6 +24,9 @@ const LONG_SHAPE = 400;
 /** Marks an input whose tool's description tells its whole shape. */
 export const IN_WORDS = { inWords: true };
 
+/** Marks an input that only the window gives. Nobody else needs to know of it. */
+export const FROM_WINDOW = { fromWindow: true };
+
 /** Leaves out what says nothing: the bounds of whole numbers, that a price is above 0, that a name has letters. */
 function shorten(schema: Schema): void {
   if (schema.maximum === Number.MAX_SAFE_INTEGER) delete schema.maximum;
@@ -77,7 +80,9 @@ export function listing(tools: readonly AnyTool[]): Tool[] {
       override: ({ jsonSchema }) => shorten(jsonSchema),
     });
     const properties = Object.fromEntries(
-      Object.entries(schema.properties ?? {}).map(([field, part]) => [field, once(part, `${field} of ${name}`)]),
+      Object.entries(schema.properties ?? {}).flatMap(([field, part]) =>
+        (part as Schema).fromWindow ? [] : [[field, once(part, `${field} of ${name}`)]],
+      ),
     );
     const inputSchema = { ...schema, properties } as Tool["inputSchema"];
     return { name, title, description, inputSchema, annotations: annotationsOf(tool) };

@@ -6,6 +6,8 @@ const DAY_MS = 86_400_000;
 
 const days = z.int().min(1).max(3650).optional();
 const limit = z.int().min(1).max(500).default(50);
+/** The user reads back through all of theirs. */
+const noteLimit = z.int().min(1).max(100_000).default(50);
 const id = z.int().positive();
 
 const since = (days: number | undefined) => (days === undefined ? undefined : new Date(Date.now() - days * DAY_MS));
@@ -68,7 +70,7 @@ export const memoryTools = [
       ticket: id.optional().describe("Position ticket"),
       tag: z.string().optional(),
       strategy_id: id.optional(),
-      limit,
+      limit: noteLimit,
     },
     run: async ({ days, symbol, ticket, tag, strategy_id, limit }, rt) =>
       rt.journal.list({
@@ -83,7 +85,8 @@ export const memoryTools = [
   defineTool({
     name: "delete_journal_note",
     title: "Delete a journal note",
-    description: "Delete one note of the trading journal by its id (from get_journal).",
+    description:
+      "Delete one note of the trading journal by its id (from get_journal). With put_back: true a note that was deleted comes back as it was, until the app closes.",
     does: "writes",
     accounts: "one",
     permission: "journal",
@@ -91,7 +94,8 @@ export const memoryTools = [
     unasked: "never",
     grave: true,
     repeatable: true,
-    input: { id },
-    run: ({ id }, rt) => ({ removed: rt.journal.remove(id) }),
+    input: { id, put_back: z.boolean().optional() },
+    run: ({ id, put_back }, rt) =>
+      put_back ? { put_back: rt.journal.putBack(id) } : { removed: rt.journal.remove(id) },
   }),
 ];

@@ -63,7 +63,7 @@ export async function act(job: Job, row: WatchAction): Promise<void> {
   }
   const done = answer ? true : await wasDone(job, step);
   if (done === undefined) return unsureAction(job, row);
-  if (!done) return refuseAction(job, row, ct("Jawaban MT5 hilang dan tiketnya tidak berubah."));
+  if (!done) return refuseAction(job, row, ct("MT5 tidak menjawab, dan tiket ini tidak berubah."));
   step.after?.();
   end(job, row, "done", step.kind, step.text);
   // The next regular look would come too late for who reads the card now.

@@ -2,7 +2,7 @@ import { userWords } from "../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST } from "../../shared/team.ts";
 import { orderName, type Watch, type WatchFinding } from "../../shared/watch.ts";
 import { flat } from "../desks/flat.ts";
-import { ct } from "../text/ct.ts";
+import { ct, figure } from "../text/ct.ts";
 import { type Books, endFinding, isOverdue, limitReached } from "./job.ts";
 
 /** Opens a case of the team for a finding; `why` is for the user. */
@@ -14,7 +14,9 @@ export type TeamHandOver = (asked: {
 
 function handRequest({ name, config }: Watch, finding: WatchFinding): string {
   const { symbol, entry, sl, tp, reason } = finding;
-  const levels = [entry && ct("entry {v}", { v: entry }), `SL ${sl}`, tp && `TP ${tp}`].filter(Boolean).join(", ");
+  const levels = [entry && ct("entry {v}", { v: entry }), `SL ${figure(sl)}`, tp && `TP ${figure(tp)}`]
+    .filter(Boolean)
+    .join(", ");
   const found = ct(
     'Pantau "{name}" menemukan {order} {symbol} ({tf}): {levels}. Periksa ulang dan eksekusi bila layak. Alasan:',
     { name, order: orderName(finding), symbol, tf: config.timeframe, levels },
@@ -30,7 +32,7 @@ export async function hand(books: Books, finding: WatchFinding, account?: string
   const watch = books.watches.get(watch_id);
   if (!watch) return keep(ct("Pantauan ini sudah dihapus."));
   if (!watch.enabled) return keep(ct("Pantauan dimatikan sebelum peluang diserahkan."));
-  if (watch.config.entry !== "team") return keep(ct("Cara entry pantauan ini sudah diubah."));
+  if (watch.config.entry !== "team") return keep(ct('Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.'));
   if (!account) return keep(ct("Akun pantauan ini tidak terhubung ke MT5."));
   if (!handOver) return keep(ct("Tim Trading AI tidak tersedia di sini."));
   if (isOverdue(books, finding)) return keep(ct("Masa berlaku peluang ini sudah habis."));

@@ -5,7 +5,7 @@ import { round } from "../analysis/round.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import type { NewOrder } from "../risk/previews/new-order.ts";
 import { fixed } from "../risk/volume.ts";
-import { ct } from "../text/ct.ts";
+import { ct, figure } from "../text/ct.ts";
 import type { Ending, Job } from "./job.ts";
 import { fillPrice, findingProblem, NOISE, voidPassed } from "./prices.ts";
 import { sizeLot, sizeNote } from "./size.ts";
@@ -13,7 +13,8 @@ import { sizeLot, sizeNote } from "./size.ts";
 /** By this a finding's order is found again, and known in MT5. */
 export const orderComment = ({ watch_id, id }: WatchFinding) => `pantau#${watch_id}:${id}`;
 
-export const orderText = (finding: WatchFinding, lot: number) => `${orderName(finding)} ${lot} lot ${finding.symbol}`;
+export const orderText = (finding: WatchFinding, lot: number) =>
+  `${orderName(finding)} ${figure(lot)} lot ${finding.symbol}`;
 
 /** How a waiting order stands, by its levels of now. */
 export function placedText(what: string, manual: boolean, { filled, price, sl }: Omit<TicketLevels, "tp">): string {
@@ -59,7 +60,7 @@ export async function orderFor(job: Job, { config }: Watch, finding: WatchFindin
   const least = Math.max(info.stops_level * info.point, info.ask - info.bid);
   if (config.sizing.mode === "risk" && Math.abs(entry - sl) < least - NOISE) {
     const text = ct(
-      "Stop loss {sl} lebih dekat ke harga masuk ({entry}) daripada spread atau jarak terkecil broker ({least}), jadi lot tidak dihitung dari risikonya.",
+      "Stop loss {sl} terlalu dekat ke harga entry ({entry}): jaraknya di bawah spread atau jarak minimum broker ({least}), jadi lot tidak bisa dihitung.",
       { sl, entry, least: fixed(least, info.digits) },
     );
     return { status: "refused", text };

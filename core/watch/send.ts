@@ -21,7 +21,9 @@ export function sender(watch: Watch | undefined, byUser: boolean): Watch | Endin
   if (!watch) return skipped(ct("Pantauan ini sudah dihapus."));
   if (byUser) return watch;
   if (!watch.enabled) return skipped(ct("Pantauan dimatikan sebelum order dikirim."));
-  return watch.config.entry === "auto" ? watch : skipped(ct("Cara entry pantauan ini sudah diubah."));
+  return watch.config.entry === "auto"
+    ? watch
+    : skipped(ct('Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.'));
 }
 
 /** Throws when the prices or the account can't be read. */
@@ -118,7 +120,7 @@ export async function resume(job: Job, finding: WatchFinding): Promise<void> {
   } else {
     const note =
       lot === null
-        ? ct("Aplikasi ditutup saat peluang ini diproses; tidak ada order di MT5.")
+        ? ct("Aplikasi ditutup saat peluang ini diproses. Order untuk peluang ini tidak ada di MT5.")
         : ct("Aplikasi ditutup saat order ini dikirim; ordernya tidak ada di MT5.");
     job.watches.findings.setFindingSize(id);
     job.watches.findings.claimFinding(id, "sending", "refused", { note });
@@ -170,7 +172,7 @@ function refusalText(error: unknown, { symbol }: WatchFinding): string {
   const retcode = retcodeOf(errorText(error));
   if (retcode === RETCODE_INVALID_EXPIRATION) {
     return ct(
-      "Tidak dikirim: broker tidak menerima order {symbol} yang punya batas waktu, dan tanpa itu order bisa tertinggal saat aplikasi tertutup. Minta entry langsung di harga pasar di kolom Yang dicari, atau pasang order ini sendiri.",
+      'Tidak dikirim: broker tidak menerima masa berlaku pada order {symbol}. Tanpa masa berlaku, order bisa tertinggal di broker saat aplikasi tertutup. Minta entry di harga pasar di kolom "Yang dicari", atau pasang order ini sendiri.',
       { symbol },
     );
   }
@@ -180,7 +182,7 @@ function refusalText(error: unknown, { symbol }: WatchFinding): string {
 }
 
 const slept = () => ct("Komputer tidur saat order ini diproses, jadi order tidak dikirim.");
-const lostAndAbsent = (what: string) => ct("Jawaban MT5 hilang dan ordernya tidak ada di MT5: {what}.", { what });
+const lostAndAbsent = (what: string) => ct("MT5 tidak menjawab, dan ordernya tidak ada di MT5: {what}.", { what });
 
 function sentText({ order_type, entry: price = 0, sl }: WatchFinding, what: string, manual: boolean): string {
   if (order_type === "market") {

@@ -7,9 +7,9 @@ const USUAL = { equity: 10_000, lossPerLot: 250, step: 0.01, min: 0.01, max: 100
 
 test.each<[Partial<SizingInput> & Pick<SizingInput, "sizing">, number | undefined, string]>([
   [risk(1), 0.4, ""],
-  [{ ...risk(1), lotLimit: 0.3 }, 0.3, "Risiko 1% meminta 0.4 lot; dipotong batas lot akun 0.3."],
-  [{ ...risk(2), moneyCap: 50 }, 0.2, "Risiko 2% meminta 0.8 lot; dipotong batas risiko per order."],
-  [{ ...risk(1), equity: 100 }, 0.01, "Dipakai lot terkecil simbol; risiko sebenarnya 2.5% dari ekuitas, bukan 1%."],
+  [{ ...risk(1), lotLimit: 0.3 }, 0.3, "Risiko 1% meminta 0,4 lot; dipotong batas lot akun 0,3."],
+  [{ ...risk(2), moneyCap: 50 }, 0.2, "Risiko 2% meminta 0,8 lot; dipotong batas risiko per order."],
+  [{ ...risk(1), equity: 100 }, 0.01, "Dipakai lot terkecil simbol; risiko sebenarnya 2,5% dari ekuitas, bukan 1%."],
   [{ ...risk(1), min: 2 }, undefined, "Batas lot akun (1) di bawah lot terkecil simbol ini (2)."],
   [
     { ...risk(1), lossPerLot: Number.NaN },

@@ -1,7 +1,7 @@
 import type { TicketAction, WatchTicket } from "../../shared/watch.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { fixed } from "../risk/volume.ts";
-import { ct } from "../text/ct.ts";
+import { ct, figure } from "../text/ct.ts";
 import { type Held, holds, type Job, type WatchEvent } from "./job.ts";
 import { NOISE, pastStart } from "./prices.ts";
 
@@ -54,7 +54,7 @@ function positionStep(job: Job, own: WatchTicket, action: TicketAction, position
     return ct("Order ini sudah terisi dan menjadi posisi; yang bisa dilakukan adalah menggeser SL atau menutupnya.");
   }
   const { profit } = position;
-  const result = Number.isFinite(profit) ? ` (${profit < 0 ? "" : "+"}${profit.toFixed(2)})` : "";
+  const result = Number.isFinite(profit) ? ` (${profit < 0 ? "" : "+"}${figure(profit, 2)})` : "";
   const text = ct("Posisi {ticket} ({symbol}) ditutup lebih awal: {reason}", { ticket, symbol, reason });
   return {
     kind: "closed",
@@ -91,7 +91,11 @@ function orderStep(job: Job, own: WatchTicket, action: TicketAction, order: Pend
   }
   if (action.do === "move_sl" && pastStart(own, sl)) return tooFar(own);
   const change = { price: price === order.price_open ? undefined : price, sl: sl === order.sl ? undefined : sl, tp };
-  const changed = [change.price && `${ct("harga")} ${price}`, change.sl && `SL ${sl}`, tp && `TP ${tp}`];
+  const changed = [
+    change.price && `${ct("harga")} ${figure(price)}`,
+    change.sl && `SL ${figure(sl)}`,
+    tp && `TP ${figure(tp)}`,
+  ];
   const what = changed.filter(Boolean).join(", ");
   if (!what) return ct("Tidak ada yang berubah dari order ini.");
   return {

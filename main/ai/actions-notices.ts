@@ -1,5 +1,6 @@
 import type { DesktopNote } from "../notices/notifier.ts";
 import type { TelegramStore } from "../notices/telegram.ts";
+import type { AppSettings } from "../settings/schema.ts";
 
 const HOUR_MS = 3_600_000;
 const PER_HOUR = 20;
@@ -13,11 +14,16 @@ export interface NoticeRequest {
 }
 
 interface NoticesHooks {
-  /** Whether the user wants notes on the desktop. */
-  wanted: () => boolean;
+  settings: () => Pick<AppSettings, "notifications" | "notificationsBy"> | undefined;
   show: (note: DesktopNote) => void;
   telegram: () => Pick<TelegramStore, "status" | "send"> | undefined;
   now: () => number;
+}
+
+function offBy(source: string): string {
+  if (!source) return "off: desktop notifications are switched off";
+  const who = source === "user" ? "the user" : `an AI (${source})`;
+  return `off: ${who} switched desktop notifications off`;
 }
 
 /** What tools tell the user outside the window. */
@@ -30,7 +36,7 @@ export class Notices {
   }
 
   async send({ title, body, telegram, quiet }: NoticeRequest): Promise<{ desktop: string; telegram: string }> {
-    const { wanted, show, now } = this.#hooks;
+    const { settings, show, now } = this.#hooks;
     if (!quiet) {
       this.#sent = this.#sent.filter((at) => now() - at < HOUR_MS);
       if (this.#sent.length >= PER_HOUR) {
@@ -39,10 +45,10 @@ export class Notices {
       this.#sent.push(now());
     }
     const note = { title: title.slice(0, 80), body: body.slice(0, 500), route: "ringkasan" };
-    const shown = wanted();
+    const { notifications: shown, notificationsBy } = settings() ?? { notifications: true, notificationsBy: "" };
     if (shown) show(note);
     return {
-      desktop: shown ? "shown" : "off: the user switched desktop notifications off",
+      desktop: shown ? "shown" : offBy(notificationsBy),
       telegram: telegram ? await this.#telegram(`${note.title}\n${note.body}`) : "not asked",
     };
   }

@@ -83,7 +83,7 @@ export class WindowOperations {
     this.#hands = hands;
     this.#port = port;
     const { showNote: show, telegram, now } = hooks;
-    this.#notices = new Notices({ wanted: () => hooks.settings()?.notifications ?? true, show, telegram, now });
+    this.#notices = new Notices({ settings: hooks.settings, show, telegram, now });
   }
 
   async run(request: AppRequest, source: UiSource | undefined): Promise<unknown> {

@@ -156,10 +156,14 @@ describe("what an AI changes can be put back, and only that", () => {
     await asAi(() => call("add_journal_note", { note: "AI" }));
     await asAi(() => call("set_alert", { kind: "price_above", symbol: "EURUSD", value: 1.5 }));
     await terminal.stop();
-    await expect(actions.undoAi()).rejects.toThrow("Sebagian belum dikembalikan: no screen; EA belum tersambung");
+    await expect(actions.undoAi()).rejects.toThrow(
+      "Sebagian perubahan AI tidak bisa dikembalikan: no screen; EA belum tersambung",
+    );
     expect(journal()).toEqual([]);
     answers.chart_restore = () => ({ restored: true });
-    await expect(actions.undoAi()).rejects.toThrow("Sebagian belum dikembalikan: EA belum tersambung");
+    await expect(actions.undoAi()).rejects.toThrow(
+      "Sebagian perubahan AI tidak bisa dikembalikan: EA belum tersambung",
+    );
   });
 
   test("what the window writes while an AI clicks in it is the AI's; another AI's work begins a new undo", async () => {

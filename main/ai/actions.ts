@@ -131,7 +131,8 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
         scheduled: false,
       };
       actionLog.add(done, now());
-      if (failed.length > 0) throw new Error(t("Sebagian belum dikembalikan: {why}", { why: failed.join("; ") }));
+      if (failed.length > 0)
+        throw new Error(t("Sebagian perubahan AI tidak bisa dikembalikan: {why}", { why: failed.join("; ") }));
       return report;
     },
     aiCalled(call) {

@@ -59,9 +59,6 @@ test("an AI that asked its user may wait half an hour", () => {
     result: "Berhenti: pertanyaan AI di Terminal tidak dijawab",
   });
   expect(log.list()[0].waiting).toBeUndefined();
-  expect(log.asks("terminal")).toBe(true);
-  log.note("terminal", "prompt", START + 51 * MINUTE);
-  expect(log.asks("terminal")).toBe(false);
 });
 
 test("a scheduled prompt ends the job before it and names the next one, if that comes soon", () => {

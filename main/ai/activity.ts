@@ -29,7 +29,6 @@ export class AiActivity {
   /** Newest first. */
   readonly #runs: AiRun[] = [];
   readonly #hints = new Map<string, { title: string; at: number }>();
-  readonly #asking = new Set<string>();
   #last = 0;
 
   /** Copies: nobody changes the log from outside. */
@@ -43,16 +42,9 @@ export class AiActivity {
     this.end(source, at);
   }
 
-  /** Whether a question of this source still stands on its screen, also when its job was given up over it. */
-  asks(source: string): boolean {
-    return this.#asking.has(source);
-  }
-
   /** What an AI program tells of its own turn. Answers whether the log changed, as the next two do. */
   note(source: string, word: Note, at: number): boolean {
-    this.#asking.delete(source);
     if (word === "ask") {
-      this.#asking.add(source);
       const run = this.#running(source) ?? this.#open(source, at);
       run.waiting = true;
       run.updated = at;
@@ -90,7 +82,6 @@ export class AiActivity {
     }
     run ??= this.#open(source, at);
     delete run.waiting;
-    this.#asking.delete(source);
     const phase = phaseOf(tool) ?? run.phase;
     run.steps.push({ at, tool, phase, what: labelOf(tool, args), ...outcomeOf(tool, end) });
     const dropped = run.steps.splice(0, run.steps.length - KEEP_STEPS).filter((step) => step.sent || step.unsure);

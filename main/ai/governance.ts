@@ -19,8 +19,6 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools">
   beforeTool: RuntimeHooks["beforeTool"];
   /** The jobs of all AIs, newest first. */
   activity: () => AiRun[];
-  /** Whether an AI program in the terminal waits for its user's answer: whatever is typed now would be one. */
-  terminalAsks: () => boolean;
   /** Told of every finished tool call of any AI. */
   called: (call: Omit<AiCallRecord, "at">) => void;
   /** An AI program in the terminal tells how its turn goes. */
@@ -60,6 +58,7 @@ export function governAi(shell: Shell): AiGovernance {
     asking,
     userData,
     cursor: () => settings().aiCursor,
+    locked: () => shell.pin.isLocked,
     scheduledAllowed: () => steps.scheduledAllowed(),
   });
   const actions = createAiActions({
@@ -88,7 +87,6 @@ export function governAi(shell: Shell): AiGovernance {
     followTools,
     beforeTool: beforeTool({ askUser, noteDataWrite }),
     activity: () => activity.list(),
-    terminalAsks: () => activity.asks("terminal"),
     called(call) {
       actions.aiCalled({ ...call, at: now() });
       show();

@@ -114,7 +114,7 @@ export class AnalysisClient {
       if (error.code !== "TIMEOUT") throw error;
       throw new AnalysisApiError(
         error.code,
-        t("Server analisa tidak menjawab. Analisa ini mungkin sudah terbit: lihat dulu di daftar Anda."),
+        t('Server analisa tidak menjawab. Analisa ini mungkin sudah terbit: periksa dulu di "Analisa saya".'),
       );
     });
 

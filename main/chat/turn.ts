@@ -51,6 +51,7 @@ export class ChatTurn {
   readonly #client: Anthropic;
   /** The user may look at another one before the answer is there. */
   readonly #account: TradingAccount | undefined;
+  #question = "";
   #messages: ChatMessage[] = [];
   #stream: MessageStream | undefined;
   /** What the reply on its way has taken so far. */
@@ -87,6 +88,7 @@ export class ChatTurn {
 
   /** Answers why it ended early, if it did. Its errors are worded for the user. */
   async answer(question: string): Promise<string | undefined> {
+    this.#question = question;
     await this.#ask(question);
     try {
       return await this.#work();
@@ -220,6 +222,7 @@ export class ChatTurn {
     const answer = await begin({ kind: "ai", client: "chat" }, () => this.#hooks.tools.call(name, input), {
       account: this.#account,
       signal: this.#stop.signal,
+      question: this.#question,
     });
     if (!answer.ok) {
       step({ status: "error", error: answer.why?.map(toUser).join(" ") ?? answer.error });

@@ -12,6 +12,12 @@ export interface AiClientsIpcContext {
   shim: ShimCommand;
   /** AI clients that are connected now. */
   clients: () => number;
+  /** Claude Desktop itself: its configuration only tells what it does after its next start. */
+  desktop: {
+    letIn: () => void;
+    /** Answers whether it may still be connected. */
+    shutOut: () => boolean;
+  };
   /** The models that the AI desks can use. */
   models: (refresh: boolean) => Promise<CliModelList>;
   /** In the system's file manager; answers what went wrong. */
@@ -21,7 +27,7 @@ export interface AiClientsIpcContext {
 
 /** The ways in for AI clients outside. Only Claude Desktop's file is ever written; the others' are their users'. */
 export function registerAiClientsIpc(ipc: Ipc, context: AiClientsIpcContext): void {
-  const { shim, clients, models, showInFolder, log } = context;
+  const { shim, clients, desktop, models, showInFolder, log } = context;
   const view = () => claudeLink(shim, clients());
 
   ipc.handle(CH.watchModels, (refresh) => models(refresh === true));
@@ -29,6 +35,7 @@ export function registerAiClientsIpc(ipc: Ipc, context: AiClientsIpcContext): vo
   ipc.handle(CH.claudeConnect, () =>
     attempt(() => {
       connect(claudeConfigPath().file, shim);
+      desktop.letIn();
       log("claude desktop: connected");
       return view();
     }),
@@ -36,7 +43,8 @@ export function registerAiClientsIpc(ipc: Ipc, context: AiClientsIpcContext): vo
   ipc.handle(CH.claudeDisconnect, () =>
     attempt(() => {
       disconnect(claudeConfigPath().file);
-      return view();
+      const mayBeConnected = desktop.shutOut();
+      return { ...view(), mayBeConnected };
     }),
   );
   ipc.handle(CH.claudeOpenConfig, () =>

@@ -19,6 +19,7 @@ import { registerTeamIpc } from "./team.ts";
 import { registerTerminalIpc } from "./terminal.ts";
 import { registerToolCallIpc } from "./tool-call.ts";
 import { registerWatchIpc } from "./watch.ts";
+import { registerWindowTextsIpc } from "./window-texts.ts";
 
 type IpcFamily = (ipc: Ipc, shell: Program) => void;
 
@@ -52,6 +53,8 @@ function analysesContext({ window, switches, log }: Shell): AnalysesIpcContext {
 
 /** Requests wait until the core has started or failed. */
 export function registerIpc(shell: Program, core: Promise<unknown>): void {
-  const ipc = makeIpc(shell.window.messages, core);
+  const ipc = makeIpc(shell.window.messages, core, shell.whileLocked);
   for (const register of FAMILIES) register(ipc, shell);
+  // The page shows nothing before it has these, and they need nothing of the core.
+  registerWindowTextsIpc(makeIpc(shell.window.messages, Promise.resolve(), shell.whileLocked), shell);
 }

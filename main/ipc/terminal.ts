@@ -33,11 +33,14 @@ export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void
   });
   ipc.on(CH.termResize, (id, cols, rows) => terminal.resize(id as number, Number(cols), Number(rows)));
   ipc.on(CH.termTaken, (id, length) => terminal.taken(id as number, Number(length) || 0));
-  ipc.handle(CH.termAsk, (id, prompt) =>
-    typeof id === "number" && typeof prompt === "string"
-      ? attempt(() => terminal.ask(id, prompt))
-      : failed("bad request"),
-  );
+  ipc.handle(CH.termAsk, (id, prompt) => {
+    if (typeof id !== "number" || typeof prompt !== "string") return failed("bad request");
+    return attempt(() => {
+      const asked = terminal.ask(id, prompt);
+      if (asked === "asks") throw new Error(t("AI di sesi ini menunggu jawaban Anda. Jawab dulu, lalu kirim lagi."));
+      return asked;
+    });
+  });
   ipc.handle(CH.termClose, (id) => terminal.close(id as number));
   ipc.handle(CH.termAgents, (fresh) => attempt(() => terminal.agents(fresh === true)));
   ipc.handle(CH.termStart, (id, name, prompt) => {

@@ -47,6 +47,8 @@ export interface SessionHooks {
   onCall?: (report: CallReport) => void;
   /** The account of the scheduled task that the AI in the terminal works for. */
   terminalTask?: Thread["task"];
+  /** The client has told its name, before it asks for anything. */
+  onName?: (name: string) => void;
   log: (...words: unknown[]) => void;
 }
 
@@ -80,6 +82,8 @@ export async function serveClient(
 
   async function call(tool: string, handler: ToolCall, ...[input, extra]: Parameters<ToolCall>): Promise<ToolResult> {
     if (seat && !seat.holds()) return errorResult(TURN_OVER);
+    // It came with the last bytes of a client that was shut out.
+    if (socket.destroyed) return errorResult("This connection has ended.");
     const args = seat ? { ...input, account: seat.account } : input;
     const result = await handler(args, extra);
     const text = resultText(result);
@@ -112,6 +116,7 @@ export async function serveClient(
     }),
   );
 
+  server.server.oninitialized = () => hooks.onName?.(server.server.getClientVersion()?.name ?? "");
   socket.once("close", () => void server.close().catch(() => {}));
   // The library also closes by itself, on a message beyond all bounds.
   server.server.onclose = () => socket.destroy();

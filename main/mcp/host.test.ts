@@ -155,12 +155,30 @@ unixTest("a socket that nobody serves is taken over, one that is served is left 
   expect((await callTool(await enter(), "who")).failed).toBe(false);
 });
 
+test("a client that the user disconnects is gone, and comes back only when it is let in", async () => {
+  host = makeHost();
+  await host.start();
+  expect(host.shutOut("desk")).toBe("none");
+  const enterAs = (name: string) => joinEndpoint(host.endpoint, keyOf(userData), "", name);
+  const other = await enterAs("other");
+  expect(host.shutOut("desk")).toBe("unsure");
+  host.letIn("desk");
+  const client = await enterAs("desk");
+  expect((await callTool(client, "who")).failed).toBe(false);
+  expect(host.shutOut("desk")).toBe("ended");
+  await expect(callTool(client, "confirm_trade")).rejects.toThrow();
+  const again = await enterAs("desk");
+  await expect(callTool(again, "confirm_trade")).rejects.toThrow();
+  expect(calls.map(({ tool }) => tool)).toEqual(["who"]);
+  expect((await callTool(other, "who")).failed).toBe(false);
+});
+
 test("notes of the terminal's AI programs are heard, and need no server", async () => {
   const onNote = vi.fn();
   host = makeHost({ onNote });
   await host.start();
-  expect(await knock(host.endpoint, `ZUV-MCP 1 ${keyOf(userData)} note:ask\n`)).toBe("OK\n");
-  expect(onNote.mock.calls).toEqual([["terminal", "ask"]]);
+  expect(await knock(host.endpoint, `ZUV-MCP 1 ${keyOf(userData)} note:ask 7\n`)).toBe("OK\n");
+  expect(onNote.mock.calls).toEqual([["terminal", "ask", 7]]);
   expect(await knock(host.endpoint, "ZUV-MCP 1 nokey note:ask\n")).toBe("");
   const client = await enter("note:done");
   expect((await callTool(client, "who")).text).toBe('{"source":"mcp"}');

@@ -20,8 +20,8 @@ export interface McpHostOptions extends SessionHooks {
   endpoint?: string;
   /** Who sits in the seats of the desks. A token belongs to the first connection that shows it. */
   seats?: { bind: (token: string, connection: string) => SeatGrant | undefined };
-  /** An AI program in the terminal tells how its turn goes. */
-  onNote?: (source: "terminal", note: Note) => void;
+  /** An AI program in this session of the terminal tells how its turn goes. */
+  onNote?: (source: "terminal", note: Note, session: number) => void;
   onClients?: (count: number) => void;
   /** The key of the service that works in Anthropic's place. */
   providerKey?: () => string | undefined;
@@ -36,6 +36,9 @@ export class McpHost {
   readonly #options: McpHostOptions;
   readonly #open = new Set<Socket>();
   readonly #served = new Set<Socket>();
+  /** Connections of outside clients, by the name that each gives itself. */
+  readonly #outside = new Map<Socket, string>();
+  readonly #shutOut = new Set<string>();
   #server: Server | undefined;
   #key = "";
 
@@ -46,6 +49,22 @@ export class McpHost {
 
   get clients(): number {
     return this.#served.size;
+  }
+
+  /**
+   * Ends the connections of the outside client with this name, and serves it no more until it is let in. "unsure": there
+   * was none, but another that is connected may be the one, under a name that isn't known.
+   */
+  shutOut(name: string): "ended" | "unsure" | "none" {
+    this.#shutOut.add(name);
+    const own = [...this.#outside].filter(([, named]) => named === name);
+    for (const [socket] of own) socket.destroy();
+    if (own.length > 0) return "ended";
+    return this.#outside.size > 0 ? "unsure" : "none";
+  }
+
+  letIn(name: string): void {
+    this.#shutOut.delete(name);
   }
 
   async start(): Promise<void> {
@@ -86,7 +105,7 @@ export class McpHost {
 
     const line = await firstLine(socket, HANDSHAKE_MS);
     if (line === undefined || socket.destroyed) return void socket.destroy();
-    const [key, word = ""] = line.startsWith(`${HELLO} `) ? line.slice(HELLO.length + 1).split(" ") : [""];
+    const [key, word = "", session] = line.startsWith(`${HELLO} `) ? line.slice(HELLO.length + 1).split(" ") : [""];
     if (!sameSecret(key, this.#key)) {
       log("mcp host: client refused (wrong key)");
       return void socket.destroy();
@@ -97,7 +116,7 @@ export class McpHost {
       socket.write("OK\n");
       socket.destroySoon();
       try {
-        onNote?.("terminal", note);
+        onNote?.("terminal", note, Number(session));
       } catch (error) {
         log("mcp host:", error);
       }
@@ -122,15 +141,22 @@ export class McpHost {
   async #serve(socket: Socket, source: string, seat?: Seat): Promise<void> {
     const { seats, onClients, providerKey, log, ...hooks } = this.#options;
     this.#served.add(socket);
+    if (source === "mcp") this.#outside.set(socket, "");
+    const onName = (name: string) => {
+      if (!this.#outside.has(socket)) return;
+      this.#outside.set(socket, name);
+      if (this.#shutOut.has(name)) socket.destroy();
+    };
     socket.once("close", () => {
       this.#served.delete(socket);
+      this.#outside.delete(socket);
       onClients?.(this.clients);
       log(`mcp host: client left (${this.clients})`);
     });
     onClients?.(this.clients);
     log(`mcp host: client connected (${this.clients}) from ${source}`);
     socket.write("OK\n");
-    await serveClient(socket, { source, seat }, { ...hooks, log });
+    await serveClient(socket, { source, seat }, { ...hooks, onName, log });
     socket.resume();
   }
 }

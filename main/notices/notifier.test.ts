@@ -53,6 +53,17 @@ test("a stop out is told by whichever word the expert has for it", () => {
   expect(shown.map(({ title }) => title)).toEqual(Array(2).fill("EURUSD terkena stop out, akun Utama"));
 });
 
+test("a grid that reached its target is told with what it brought", () => {
+  notifier.event({ event: "basket", id: 5, target: 80, profit: 81.5 }, account);
+  expect(shown).toEqual([
+    {
+      title: "Grid mencapai target total, akun Utama",
+      body: "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil 81,50 USD.",
+      route: "ringkasan",
+    },
+  ]);
+});
+
 test("an alert keeps the digits of its price", () => {
   notifier.event({ event: "alert", kind: "price_above", symbol: "EURUSD", threshold: 1.085, value: 1.08512 }, account);
   notifier.event({ event: "alert", kind: "margin_level_below", threshold: 200, value: 187.23456 }, account);

@@ -89,6 +89,16 @@ export class Notifier {
         route: "alert",
       });
     }
+    if (event.event === "basket") {
+      this.#show({
+        title: t("Grid mencapai target total, akun {label}", { label: account.label }),
+        body: t("Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.", {
+          profit: figure(event.profit),
+          currency: account.currency,
+        }),
+        route: "ringkasan",
+      });
+    }
     if (event.event === "deal" && event.entry === "OUT") {
       const reason = CLOSED_BY[String(event.reason)];
       if (reason) this.#show(closeNote(event, reason, account));

@@ -41,7 +41,7 @@ export function explain(failure: unknown): string {
     return t("Server Anthropic sedang bermasalah atau sibuk. Coba lagi beberapa saat lagi.");
   }
   if (status === undefined) return explainStatus("Anthropic", status, error);
-  return t("Anthropic mengembalikan error {status}: {error}", { status, error });
+  return t("Anthropic melaporkan error {status}: {error}", { status, error });
 }
 
 /** Why another service refused, for the user; status 0 when it could not be reached. */
@@ -62,8 +62,8 @@ export function explainStatus(name: string, status: number | undefined, error: s
     return t("Terlalu banyak permintaan atau kuota di {name} habis. Tunggu sebentar lalu coba lagi.", { name });
   }
   // An error in the middle of an answer has no status.
-  if (status === undefined) return t("{name} mengembalikan error: {error}", { name, error });
-  return t("{name} mengembalikan error {status}: {error}", { name, status, error });
+  if (status === undefined) return t("{name} melaporkan error: {error}", { name, error });
+  return t("{name} melaporkan error {status}: {error}", { name, status, error });
 }
 
 /** The same for a failure of a client of the Messages protocol. */

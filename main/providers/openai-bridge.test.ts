@@ -209,8 +209,8 @@ test("an answer that finishes with an error is one, and is told without a gap fo
   await expect(whole({ finish: "error" })).rejects.toMatchObject({ status: 500, apiMessage: why });
   const error = await stream({ finish: "error" }).catch((error) => error);
   expect([explainOther("Gemini", error), explain(error)]).toEqual([
-    `Gemini mengembalikan error: ${why}`,
-    `Anthropic mengembalikan error: ${why}`,
+    `Gemini melaporkan error: ${why}`,
+    `Anthropic melaporkan error: ${why}`,
   ]);
 });
 

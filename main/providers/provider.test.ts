@@ -125,7 +125,7 @@ test("a refusal stores nothing, and repeats no key", async () => {
   messages.script.push({ status: 404, error: "no such model" });
   expect((await refused({ fastModel: "small" })).error).toMatch(/^Model cepat "small": 127.0.0.1:\d+ menolak model/);
   messages.script.push({ status: 418, error: `Unknown key ${KEY}` });
-  expect((await refused()).error).toMatch(/mengembalikan error 418: Unknown key …$/);
+  expect((await refused()).error).toMatch(/melaporkan error 418: Unknown key …$/);
   completions.script.push({ status: 429 });
   expect((await refused({ baseURL: completions.url, protocol: "openai" })).error).toContain("Terlalu banyak");
   expect([record, keys.get()]).toEqual([AI_PROVIDER_DEFAULT, undefined]);

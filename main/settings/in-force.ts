@@ -1,4 +1,6 @@
+import { author } from "../../core/call/call.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import type { SettingsView } from "../../shared/settings.ts";
 import type { Shell } from "../shell.ts";
 import { orderMagicOf } from "./app-config.ts";
@@ -39,7 +41,9 @@ export function neededSettings(shell: Shell): AppSettings {
 /** Saves what a patch names and makes the running program follow. A refused patch changes nothing. */
 export function applySettings(shell: Shell, patch: unknown): SettingsView {
   const before = neededSettings(shell);
-  const { settings, restartRequired } = saveSettings(shell.settingsFile, before, patch);
+  const { notifications = before.notifications } = recordOf(patch);
+  const notificationsBy = notifications === before.notifications ? before.notificationsBy : author();
+  const { settings, restartRequired } = saveSettings(shell.settingsFile, { ...before, notificationsBy }, patch);
   const named = Object.keys(patch as object);
   const spoken = shell.language;
   const { runtime } = shell.services;

@@ -108,6 +108,8 @@ export const schema = z.object({
   chatHistoryTurns: whole(0, 200).default(20),
   aiProvider: AI_PROVIDER.default(AI_PROVIDER_DEFAULT),
   notifications: z.boolean().default(true),
+  /** Who switched them last: "user" or an AI's source; empty for nobody yet. */
+  notificationsBy: z.string().max(20).default(""),
   updateSource: z.string().max(1000).default(""),
   /** 0: the expert pushes every tick. */
   priceRefreshMs: z.union([z.literal(1000), z.literal(500), z.literal(250), z.literal(0)]).default(1000),
@@ -146,6 +148,7 @@ const { shape: open } = schema.omit({
   magicNumber: true,
   aiProvider: true,
   activeAccount: true,
+  notificationsBy: true,
   trayShowPl: true,
 });
 export type SettingsPatch = { [Key in keyof typeof open]?: AppSettings[Key] };

@@ -37,7 +37,7 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
     store: rt.automations,
     now: Date.now,
     paused: () => rt.aiPause() !== undefined,
-    send: (text) => (ai.terminalAsks() ? "wait" : terminal.sendToAgent(text)),
+    send: (text) => terminal.sendToAgent(text),
     launch(text) {
       if (!ready) return "wait";
       try {

@@ -10,7 +10,7 @@ const TITLES = {
   filled: "Tim: entry {symbol} terisi",
   closed: "Tim: posisi {symbol} ditutup",
   failed: "Tim: peluang {symbol} gagal",
-  unsure: "Tim: nasib order {symbol} belum diketahui",
+  unsure: "Tim: order {symbol} mungkin sudah terkirim",
   expired: "Tim: peluang {symbol} kedaluwarsa",
   taken_over: "Tim: Anda mengambil alih {symbol}",
   simulated: "Tim: simulasi {symbol} selesai",

@@ -155,6 +155,7 @@ describe("prompts", () => {
     for (const pty of ptys) pty.process = "node";
     expect(host.sendToAgent("too early")).toBe("wait");
     vi.advanceTimersByTime(2500);
+    for (const id of [first, second]) host.noted(id, "stop");
     expect(host.sendToAgent(`two\r\nlines ${"x".repeat(2000)}`)).toBe(first);
     vi.advanceTimersByTime(250);
     expect(ptys[0].typed.slice(1)).toEqual([`two lines ${"x".repeat(1090)}`, "\r"]);
@@ -165,11 +166,35 @@ describe("prompts", () => {
     host.start(id, "claude");
     ptys[0].process = "node";
     vi.advanceTimersByTime(2500);
+    host.noted(id, "stop");
     expect([host.sendToAgent("first"), host.sendToAgent("second")]).toEqual([id, "wait"]);
     vi.advanceTimersByTime(250);
+    host.noted(id, "stop");
     expect(host.sendToAgent("second")).toBe(id);
     vi.advanceTimersByTime(250);
     expect(ptys[0].typed.slice(1)).toEqual(["first", "\r", "second", "\r"]);
+  });
+
+  test("are never the answer to a question that may stand there, or the end of what the user types", () => {
+    const [silent, telling] = [fakes().open(80, 24), host.open(80, 24)];
+    host.start(silent, "gemini");
+    for (const pty of ptys) pty.process = "node";
+    vi.advanceTimersByTime(5000);
+    expect(host.sendToAgent("check gold")).toBeUndefined();
+
+    host.start(telling, "claude");
+    vi.advanceTimersByTime(5000);
+    for (const note of ["prompt", "ask", "resume"] as const) {
+      host.noted(telling, note);
+      expect(host.sendToAgent("check gold")).toBe("wait");
+    }
+    host.noted(telling, "ask");
+    host.write(telling, "\x1b[O");
+    expect(host.ask(telling, "and silver?")).toBe("asks");
+    host.noted(telling, "stop");
+    host.write(telling, "y");
+    expect(host.sendToAgent("check gold")).toBe("wait");
+    expect(ptys.map(({ typed }) => typed.slice(1))).toEqual([[], ["\x1b[O", "y"]]);
   });
 
   test("of one session are typed only while its AI is in front", () => {
@@ -203,7 +228,11 @@ describe("prompts", () => {
 
   test("never reach a bare shell", () => {
     const id = fakes().open(80, 24);
-    expect(host.sendToAgent("rm -r x")).toBeUndefined();
+    const sendToAgent = () => {
+      host.noted(id, "stop");
+      return host.sendToAgent("rm -r x");
+    };
+    expect(sendToAgent()).toBeUndefined();
     host.start(id, "claude");
     const { typed } = ptys[0];
     ptys[0].process = "claude";
@@ -211,7 +240,7 @@ describe("prompts", () => {
     expect(happened).toEqual([]);
     // Ends between two looks.
     ptys[0].process = "-bash";
-    expect(host.sendToAgent("rm -r x")).toBeUndefined();
+    expect(sendToAgent()).toBeUndefined();
     expect(happened).toEqual([["idle", id]]);
     expect(typed).toHaveLength(1);
 
@@ -219,7 +248,7 @@ describe("prompts", () => {
     host.start(id, "claude");
     ptys[0].process = "claude";
     vi.advanceTimersByTime(5000);
-    expect(host.sendToAgent("rm -r x")).toBe(id);
+    expect(sendToAgent()).toBe(id);
     ptys[0].process = "/bin/bash";
     vi.advanceTimersByTime(5000);
     expect(typed.slice(2)).toEqual(["rm -r x", "\x03"]);
@@ -229,7 +258,7 @@ describe("prompts", () => {
     host.start(id, "claude");
     ptys[0].process = "tmux";
     vi.advanceTimersByTime(5000);
-    expect(host.sendToAgent("rm -r x")).toBeUndefined();
+    expect(sendToAgent()).toBeUndefined();
   });
 
   test("start an AI where none runs, and wait while it starts", () => {
@@ -244,7 +273,25 @@ describe("prompts", () => {
     expect(host.adopt(1)).toBe(`${"a".repeat(399_997)}bcd`);
     ptys[0].process = "node";
     vi.advanceTimersByTime(20_000);
-    expect(host.sendToAgent("next")).toBe(1);
+    expect(host.sendToAgent("next")).toBeUndefined();
+  });
+
+  test("a task's session that nobody came to for half an hour ends when the next one opens", () => {
+    const killed: number[] = [];
+    const launch = () => {
+      const { id } = host.launch("check") as { id: number };
+      ptys.at(-1)!.kill = () => void killed.push(id);
+      host.adopt(id);
+      return id;
+    };
+    fakes();
+    const [left, typedIn, working] = [launch(), launch(), launch()];
+    host.write(typedIn, "and silver?\r");
+    vi.advanceTimersByTime(31 * 60_000);
+    ptys[working - 1].print("gold is calm");
+    host.release();
+    launch();
+    expect(killed).toEqual([left]);
   });
 
   describe("on Windows", () => {
@@ -272,12 +319,12 @@ describe("prompts", () => {
         [13, 12, 900, "node.exe"],
       ]);
       vi.advanceTimersByTime(15_000);
-      expect(host.sendToAgent("while Windows is asked")).toBe("wait");
+      expect(host.ask(1, "while Windows is asked")).toBe("wait");
       await vi.advanceTimersByTimeAsync(60_000);
-      expect(host.sendToAgent("second")).toBe(1);
+      expect(host.ask(1, "second")).toBe("typed");
       vi.advanceTimersByTime(250);
       // Ends between the prompt and Enter; its batch file and its own child are still there.
-      expect(host.sendToAgent("third")).toBe(1);
+      expect(host.ask(1, "third")).toBe("typed");
       running.delete(12);
       vi.advanceTimersByTime(1000);
       expect(ptys[0].typed.slice(1)).toEqual(["second", "\r", "third", "\x03"]);
@@ -300,7 +347,7 @@ describe("prompts", () => {
     ])("never reach a shell with %s in it", async (_, rows) => {
       launchAmong(rows);
       await vi.advanceTimersByTimeAsync(20_000);
-      expect(host.sendToAgent("rm -r x")).toBeUndefined();
+      expect(host.ask(1, "rm -r x")).toBe("gone");
       expect(happened.at(-1)).toEqual(["idle", 1]);
     });
   });

@@ -1,6 +1,7 @@
 import { createRequire } from "node:module";
 import type { IPtyForkOptions } from "@lydell/node-pty";
 import { AI_CLIS, type AiCli, type TerminalAsked, type WaitingTerminal } from "../../shared/ai-clients.ts";
+import { type Note, TERMINAL_SESSION } from "../../shim/endpoint.ts";
 import { loginShell } from "../ai-clients/login-shell.ts";
 import type { ShimCommand } from "../ai-clients/shim-command.ts";
 import { shellEnvironment } from "./environment.ts";
@@ -18,6 +19,8 @@ const LAUNCH_MS = 15_000;
 const SHELL_READY_MS = 400;
 /** An AI program takes a prompt and Enter in one piece for pasted text, and doesn't answer it. */
 const ENTER_MS = 250;
+/** How long the user may take to answer the AI in a task's session. */
+const LEFT_MS = 30 * 60_000;
 const LAUNCHED_SIZE = { cols: 120, rows: 32 };
 
 type SpawnPty = (program: string, args: string[], options: IPtyForkOptions) => Pty;
@@ -111,7 +114,7 @@ export class TerminalHost {
   }
 
   write(id: number, text: string): void {
-    this.#sessions.get(id)?.pty.write(text);
+    this.#sessions.get(id)?.type(text);
   }
 
   /** The session's tab has worked in this much of its output. */
@@ -131,11 +134,7 @@ export class TerminalHost {
     const session = this.#sessions.get(id);
     if (!session) return;
     this.#sessions.delete(id);
-    try {
-      session.pty.kill();
-    } catch {
-      // It has ended by itself.
-    }
+    session.end();
   }
 
   closeAll(): void {
@@ -172,7 +171,9 @@ export class TerminalHost {
       void this.agents(true);
       return "none";
     }
+    this.#endLeftSessions();
     const session = this.#open(LAUNCHED_SIZE.cols, LAUNCHED_SIZE.rows, false);
+    session.own = false;
     const { id } = session;
     const at = Date.now();
     session.ai = { agent, at, startsUntil: at + LAUNCH_MS };
@@ -209,30 +210,37 @@ export class TerminalHost {
     for (const session of this.#sessions.values()) session.leave();
   }
 
+  /** The AI program of a session tells how its turn goes. */
+  noted(id: number, note: Note): void {
+    const ai = this.#sessions.get(id)?.ai;
+    if (ai) ai.turn = note;
+  }
+
   /**
-   * Types a prompt for the AI program that was started last, and answers its session. "wait": it is still starting,
-   * or taking the prompt before. Nothing when none runs.
+   * Types a prompt while nobody looks, for the AI program that was started last among those known to wait for one, and
+   * answers its session. "wait": one may come to that in a moment. Nothing when none will.
    */
   sendToAgent(prompt: string): number | "wait" | undefined {
     this.#look();
     const started = [...this.#sessions.values()].filter(({ ai }) => ai).sort((a, b) => b.ai!.at - a.ai!.at);
-    for (const session of started) {
-      const asked = this.ask(session.id, prompt);
-      if (asked !== "gone") return asked === "typed" ? session.id : asked;
-    }
-    return undefined;
+    const free = started.find(({ id, ai }) => ai!.turn === "stop" && this.ask(id, prompt) === "typed");
+    if (free) return free.id;
+    const soon = started.some(({ ai, front }) => Date.now() < ai!.startsUntil || (ai!.turn && front === "program"));
+    return soon ? "wait" : undefined;
   }
 
-  /** Types a prompt for the AI program of one session. */
-  ask(id: number, prompt: string): TerminalAsked {
+  /** Types the user's request for the AI program of one session. "asks": that is known to wait for an answer first. */
+  ask(id: number, prompt: string): TerminalAsked | "asks" {
     const session = this.#sessions.get(id);
     if (!session?.ai) return "gone";
     if (session.entering || Date.now() < session.ai.startsUntil) return "wait";
     const { front } = session;
     if (front === "unread") return "wait";
     if (front !== "program") return "gone";
+    if (session.ai.turn === "ask") return "asks";
     session.pty.write(cleanPrompt(prompt));
     session.entering = true;
+    if (session.ai.turn) session.ai.turn = "typed";
     setTimeout(() => this.#enter(session), ENTER_MS);
     return "typed";
   }
@@ -252,14 +260,14 @@ export class TerminalHost {
   #open(cols: number, rows: number, shown: boolean): TerminalSession {
     this.prepare();
     const { workspace, shell = usualShell(), spawn = spawnPty, onData, onExit, log } = this.#options;
+    const id = ++this.#lastId;
     const pty = spawn(shell.program, shell.args, {
       name: "xterm-256color",
       cols: clampCols(cols),
       rows: clampRows(rows),
       cwd: workspace,
-      env: shellEnvironment(workspace),
+      env: { ...shellEnvironment(workspace), [TERMINAL_SESSION]: String(id) },
     });
-    const id = ++this.#lastId;
     const session = new TerminalSession(id, pty, shell.program, (text) => {
       if (this.#sessions.has(id)) onData(id, text);
     });
@@ -272,6 +280,13 @@ export class TerminalHost {
     });
     log(`terminal ${id}: opened (${shell.program})`);
     return session;
+  }
+
+  /** A task that comes again and again would otherwise leave an AI program behind each time. Their tabs stay. */
+  #endLeftSessions(): void {
+    for (const session of this.#sessions.values()) {
+      if (!session.own && Date.now() - session.printedAt > LEFT_MS) session.end();
+    }
   }
 
   /** Forgets the AI programs that have given the shell back. */

@@ -1,6 +1,7 @@
 import { basename } from "node:path";
 import type { IPty } from "@lydell/node-pty";
 import type { AiCli } from "../../shared/ai-clients.ts";
+import type { Note } from "../../shim/endpoint.ts";
 
 export type Pty = Pick<
   IPty,
@@ -23,6 +24,10 @@ const SHELL =
 // biome-ignore lint/suspicious/noControlCharactersInRegex: a terminal's own language
 const QUERIES = /\x1b(\[[>=?]?[\d;]*(c|n|\$p)|\[>\d*q|\[\?u|\][\d;]*\?(\x07|\x1b\\)|P[+$]q[^\x1b]*\x1b\\)/g;
 
+/** What the emulator types by itself: that its tab has got or lost the focus, and its answers to those queries. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: a terminal's own language
+const REPORTS = /^(\x1b(\[[IO]|\[[?>]?[\d;]*[cRn]|\[\?[\d;]*(u|\$y)|\][^\x07\x1b]*(\x07|\x1b\\)|P[^\x1b]*\x1b\\))+$/;
+
 /** Who gets what is typed. "unread": that will be known in a moment. */
 export type Front = "shell" | "program" | "unread";
 
@@ -32,6 +37,11 @@ interface StartedAi {
   at: number;
   /** Until then it may still be on its way, and the shell in front means nothing. */
   startsUntil: number;
+  /**
+   * What it told last of its turn, or that somebody has typed since. Most AI programs tell nothing: what is typed may
+   * then be the answer to a question that stands there, such as whether a command may run.
+   */
+  turn?: Note | "typed";
   /** Tells who is in front where the terminal doesn't. */
   front?: () => Front;
 }
@@ -43,6 +53,9 @@ export class TerminalSession {
   /** Whether a tab of the window has it; otherwise its output waits here. */
   shown = false;
   ai: StartedAi | undefined;
+  /** The user has opened it, or typed in it. */
+  own = true;
+  printedAt = Date.now();
   /** A prompt stands in its line and waits for its Enter. */
   entering = false;
   readonly #shell: string;
@@ -60,12 +73,29 @@ export class TerminalSession {
     this.#show = show;
   }
 
+  /** The user types, in the session's tab. */
+  type(text: string): void {
+    this.pty.write(text);
+    if (REPORTS.test(text)) return;
+    this.own = true;
+    if (this.ai?.turn) this.ai.turn = "typed";
+  }
+
+  end(): void {
+    try {
+      this.pty.kill();
+    } catch {
+      // It has ended by itself.
+    }
+  }
+
   /** What a tab that takes the session over shows first. */
   get output(): string {
     return this.#output.slice(-MAX_KEPT);
   }
 
   print(text: string): void {
+    this.printedAt = Date.now();
     this.#output += text;
     if (this.#output.length > 2 * MAX_KEPT) this.#output = this.output;
     if (!this.shown) return;

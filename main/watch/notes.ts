@@ -13,7 +13,7 @@ const TITLES = {
   sent: "Pantau {name}: order terkirim",
   simulated: "Pantau {name}: simulasi, tidak dikirim",
   refused: "Pantau {name}: order tidak dikirim",
-  unsure: "Pantau {name}: nasib order belum diketahui",
+  unsure: "Pantau {name}: order mungkin sudah terkirim",
   waiting: "Pantau {name}: peluang menunggu keputusan Anda",
   cancelled: "Pantau {name}: order dibatalkan",
   moved: "Pantau {name}: stop loss digeser",

@@ -7,22 +7,22 @@
 export const HOW_TO_READ = {
   vp: "Batang menunjukkan berapa banyak tick terjadi di tiap harga. POC adalah harga teramai dan sering menarik harga kembali. VAH dan VAL membatasi area tempat sebagian besar perdagangan terjadi: harga yang ditolak di tepinya cenderung balik ke POC, harga yang bertahan di luarnya menunjukkan pasar menerima harga baru.",
   vwapb:
-    "VWAP adalah harga rata-rata yang ditimbang tick volume sejak awal periode. Di atasnya pembeli lebih kuat, di bawahnya penjual. Pita menunjukkan seberapa jauh harga dari rata-rata itu: di pasar mendatar harga sering kembali dari pita luar ke VWAP, di pasar yang tren harga bisa terus menempel di pita.",
+    "VWAP adalah harga rata-rata yang dibobot dengan tick volume sejak awal periode. Di atasnya pembeli lebih kuat, di bawahnya penjual. Pita menunjukkan seberapa jauh harga dari rata-rata itu: di pasar mendatar harga sering kembali dari pita luar ke VWAP, di pasar yang sedang tren harga bisa terus menempel di pita.",
   squeeze:
-    "Titik menyempit muncul saat pita Bollinger masuk ke dalam kanal Keltner: pasar sedang tenang dan mengumpulkan tenaga. Saat titiknya berganti menjadi lepas, gerakan besar sering dimulai. Arahnya dibaca dari histogram: di atas nol ke atas, di bawah nol ke bawah.",
+    'Titik "Menyempit" muncul saat pita Bollinger masuk ke dalam kanal Keltner: pasar sedang tenang dan mengumpulkan tenaga. Saat titiknya berganti menjadi "Lepas", gerakan besar sering dimulai. Arahnya dibaca dari histogram: di atas nol ke atas, di bawah nol ke bawah.',
   wavetrend:
     "WT1 memotong WT2 ke atas berarti momentum berbalik naik, ke bawah berarti berbalik turun. Titik silang paling berarti di luar batas jenuh: silang naik di bawah batas jenuh jual, silang turun di atas batas jenuh beli. Saat tren kuat, garisnya bisa lama berada di area jenuh.",
   atrts:
-    "Garis stop mengikuti harga dengan jarak ATR dan tidak pernah mundur selama tren berjalan. Harga tutup di seberang garis membalik arahnya dan memberi sinyal Buy atau Sell. Pengali yang lebih besar memberi sinyal lebih sedikit dan stop lebih longgar.",
+    "Garis stop mengikuti harga dengan jarak ATR dan tidak pernah mundur selama tren berjalan. Bila candle ditutup di seberang garis, arahnya berbalik dan muncul sinyal Buy atau Sell. Pengali yang lebih besar memberi sinyal lebih sedikit dan stop lebih longgar.",
   halftrend:
     "Garis di bawah harga berarti tren naik, garis di atas harga berarti tren turun. Garisnya tidak ikut berbalik karena koreksi kecil, sehingga cocok untuk bertahan searah tren. Panah menandai candle tempat tren berganti.",
   ssl: "Saat garis Atas berada di atas garis Bawah, tren naik; saat keduanya bertukar tempat, tren turun. Keduanya bertukar ketika harga menutup di luar rata-rata high atau low. Di pasar mendatar pertukarannya sering terjadi dan kurang berarti.",
-  qqe: "RSI halus yang memotong garis jejak ke atas menandakan momentum naik, ke bawah menandakan momentum turun. Posisi terhadap angka 50 menunjukkan arah yang lebih besar: ambil silang naik di atas 50 dan silang turun di bawah 50 untuk sinyal yang lebih searah tren.",
+  qqe: "RSI halus yang memotong garis jejak ke atas menandakan momentum naik, ke bawah menandakan momentum turun. Posisi terhadap angka 50 menunjukkan arah yang lebih besar: pilih silang naik di atas 50 dan silang turun di bawah 50 untuk sinyal yang searah tren.",
   vixfix:
-    "Batang yang tinggi berarti harga jatuh jauh dari penutupan tertingginya, seperti VIX yang melonjak saat pasar takut. Lonjakan, yang diberi latar, sering muncul di dekat dasar. Ia hanya mencari dasar, bukan puncak, dan sebaiknya ditunggu sampai lonjakannya mereda.",
-  tdi: "Garis harga memotong garis sinyal ke atas condong ke buy, ke bawah condong ke sell. Market base menunjukkan arah yang lebih besar: di atas 50 naik, di bawah 50 turun. Pita yang melebar berarti pasar aktif, pita yang menyempit berarti pasar tenang dan sinyalnya lemah.",
+    "Batang yang tinggi berarti harga jatuh jauh dari penutupan tertingginya, seperti VIX yang melonjak saat pasar takut. Lonjakan (diberi latar warna) sering muncul di dekat dasar. Indikator ini hanya mencari dasar, bukan puncak; sebaiknya tunggu sampai lonjakannya mereda.",
+  tdi: "Bila garis harga memotong garis sinyal ke atas, arahnya condong ke buy; ke bawah, condong ke sell. Market base menunjukkan arah yang lebih besar: di atas 50 naik, di bawah 50 turun. Pita yang melebar berarti pasar aktif, pita yang menyempit berarti pasar tenang dan sinyalnya lemah.",
   chandelier:
-    "Stop buy berada di bawah harga saat tren naik, stop sell di atas harga saat tren turun. Pakai garisnya sebagai tempat stop loss yang mengikuti harga. Harga tutup di seberang garis membalik arahnya dan memberi sinyal Buy atau Sell.",
+    'Garis "Stop buy" (stop loss posisi buy) ada di bawah harga saat tren naik; "Stop sell" (stop loss posisi sell) ada di atas harga saat tren turun. Pakai garisnya sebagai stop loss yang mengikuti harga. Bila candle ditutup di seberang garis, arahnya berbalik dan muncul sinyal Buy atau Sell.',
 } as const;
 
 /** What a user's chart script may use, in aligned columns. */
@@ -69,29 +69,29 @@ export const ANTHROPIC_KEY_STEP = "Buat API key baru lalu salin (diawali sk-ant-
 export const PROVIDER_ADDRESS_FORMAT =
   "Alamat endpoint harus diawali https://, misalnya https://api.deepseek.com/anthropic.";
 export const PROVIDER_INTRO =
-  "Model yang menjawab di AI Chat, Tim Trading AI, Pantau, dan Claude Code di Terminal. Bawaannya Claude. Model lain bisa dipakai lewat layanan yang berbicara protokol Anthropic atau OpenAI, misalnya Qwen, DeepSeek, Kimi, GLM, MiniMax, GPT, Gemini, OpenRouter, serta model lokal di Ollama dan LM Studio.";
+  "Model yang menjawab di AI Chat, Tim Trading AI, Pantau, dan Claude Code di Terminal. Bawaannya Claude. Model lain bisa dipakai lewat layanan yang mendukung protokol Anthropic atau OpenAI, misalnya Qwen, DeepSeek, Kimi, GLM, MiniMax, GPT, Gemini, OpenRouter, serta model lokal di Ollama dan LM Studio.";
 export const PROVIDER_WORKSPACE_HINT =
   "Bila Model Studio memberi workspace Anda alamat sendiri, pakai alamat itu (bentuknya https://ID-WORKSPACE.ap-southeast-1.maas.aliyuncs.com/apps/anthropic).";
 export const PROVIDER_CODING_HINT =
   "Paket ini dijual untuk pekerjaan coding dan hanya menerima model yang ada di daftarnya. Tim Trading AI dan Pantau berjalan lewat Claude Code; AI Chat memanggil layanannya langsung dan bisa ditolak oleh penyedia.";
 export const PROVIDER_TEST_HINT =
-  "Uji sambungan mengirim satu permintaan sangat kecil ke tiap model, dan baru menyimpan bila berhasil. Model cepat mengerjakan giliran ringan (pilihan Haiku di Tim Trading AI dan Pantau), model utama sisanya. Tim Trading AI dan Pantau tetap butuh Claude Code terpasang di komputer ini, tanpa login Anthropic.";
+  "Uji sambungan mengirim satu permintaan kecil ke tiap model. Pengaturan baru disimpan bila berhasil. Model cepat menangani tugas ringan (pilihan Haiku di Tim Trading AI dan Pantau), model utama menangani sisanya. Tim Trading AI dan Pantau tetap butuh Claude Code terpasang di komputer ini, tanpa login Anthropic.";
 export const PROVIDER_TOOLS_HINT =
-  "Inti saja memberi AI Chat sekitar 40 tool utama (akun, pasar, preview order, jurnal, alert). Model kecil dan lokal lebih tepat memilih tool dari daftar pendek. Tim Trading AI dan Pantau sudah memakai daftar tool sendiri untuk tiap tugas.";
+  'Pilihan "Inti saja" memberi AI Chat sekitar 40 tool utama (akun, pasar, preview order, jurnal, alert). Model kecil dan lokal lebih tepat memilih tool dari daftar pendek. Tim Trading AI dan Pantau sudah memakai daftar tool sendiri untuk tiap tugas.';
 export const PROVIDER_LOCAL_HINT =
-  "Berjalan di komputer ini, tanpa API key dan tanpa biaya. Aplikasinya harus terbuka, modelnya sudah diunduh dan bisa memanggil tool, dan panjang konteksnya paling sedikit 32.000 token (bawaan Ollama 4.096 memotong daftar tool, sehingga model mengarang nama tool). Model lokal lebih lambat; Inti saja disarankan.";
+  'Berjalan di komputer ini, tanpa API key dan tanpa biaya. Aplikasinya harus terbuka, modelnya sudah diunduh dan bisa memanggil tool, dan panjang konteksnya paling sedikit 32.000 token (bawaan Ollama 4.096 memotong daftar tool, sehingga model mengarang nama tool). Model lokal lebih lambat; sebaiknya pilih "Inti saja".';
 
 export const CHAT_COST_HINT =
   "Biaya adalah perkiraan dari jumlah token. Peringatan muncul saat pemakaian mencapai 80% dari batas, dan asisten berhenti di 100%. Mengirim lebih sedikit riwayat lebih hemat, tetapi asisten melupakan bagian percakapan yang lebih lama.";
 export const RELEASE_LOCATION_HINT =
-  "Folder bersama, path ke latest.json, atau alamat https tempat Zuvara menaruh installer baru. Aplikasi mengecek saat dibuka dan tiap 6 jam, lalu memberi tahu bila ada versi baru. Pemasangannya tetap Anda lakukan sendiri.";
+  "Isi folder bersama, path ke latest.json, atau alamat https yang memuat installer Zuvara terbaru. Aplikasi mengecek saat dibuka dan tiap 6 jam, lalu memberi tahu bila ada versi baru. Pemasangannya tetap Anda lakukan sendiri.";
 export const FOREIGN_POSITIONS_HINT =
-  "Mati: posisi yang dibuka manual atau oleh EA lain hanya bisa dilihat. Nyala: aplikasi juga boleh menutup dan mengubahnya (butuh EA 1.16 atau lebih baru), dan entry itu tidak dihitung ke batas entry dan rugi harian asisten.";
+  "Mati: posisi yang dibuka manual atau oleh EA lain hanya bisa dilihat. Nyala: aplikasi juga boleh menutup dan mengubahnya (butuh EA 1.16 atau lebih baru). Entry itu tidak ikut dihitung dalam batas entry dan rugi harian asisten.";
 
 export const NO_ROUTINES_HINT =
   'Simpan persiapan yang Anda ulang tiap hari, misalnya membuka XAUUSD H4, memasang EMA, lalu membuka Kalender. Setelah itu cukup satu klik. Anda juga bisa meminta AI di Terminal: "buatkan rutinitas persiapan sesi London".';
 export const CONTEXT_INTRO =
-  "AI membaca ini di awal setiap sesi, supaya AI atau model lain melanjutkan dari tempat yang sama: preferensi Anda, strategi, catatan serah terima, dan ringkasan sesi. Isinya ditulis oleh Anda atau AI, dan bisa Anda ubah atau hapus di sini.";
+  "AI membaca ini di awal setiap sesi, supaya AI atau model lain melanjutkan dari tempat yang sama: preferensi Anda, strategi, catatan serah terima, dan ringkasan sesi. Isinya ditulis oleh Anda atau AI, dan bisa Anda ubah atau hapus di sini. Yang ditulis AI baru berlaku sebagai keinginan Anda setelah Anda sahkan di sini.";
 
 /** The last line of a calendar shared as text; `site` is the product's web address. */
 export const CALENDAR_SHARE_CLOSING = "Sumber: kalender MT5. Dibuat dengan ZUV, {site}";

@@ -28,7 +28,7 @@ test.each([
 });
 
 test("counts one thing in the singular", () => {
-  const { tText, setLang } = makeTranslator([{ "{n} posisi": "{n} position{+s}" }]);
+  const { tText, setLang } = makeTranslator([{ "{n} posisi": "{n} position{+s}", "{n} entry": "{n} entr{+ies}" }]);
   setLang("en");
   expect([0, 1, "1", 2].map((n) => tText("{n} posisi", { n }))).toEqual([
     "0 positions",
@@ -36,6 +36,7 @@ test("counts one thing in the singular", () => {
     "1 position",
     "2 positions",
   ]);
+  expect([1, 2].map((n) => tText("{n} entry", { n }))).toEqual(["1 entry", "2 entries"]);
 });
 
 test("knows two languages, and takes any other for Indonesian", () => {

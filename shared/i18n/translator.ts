@@ -3,8 +3,8 @@ export type Lang = "id" | "en";
 /** What stands in the text for `{name}`. Numbers go in as plain digits: format them with `locale()` first where people read them. */
 export type Values = Record<string, string | number>;
 
-/** `{+s}` in an English text is the ending of what `{n}` counts. */
-const PLURAL = "+s";
+/** In an English text, the ending of what `{n}` counts: "{n} order{+s}", "{n} entr{+ies}". */
+const endings = (n: unknown) => (Number(n) === 1 ? { "+s": "", "+ies": "y" } : { "+s": "s", "+ies": "ies" });
 
 /** Where one Indonesian text has two meanings, the second is keyed with its sense, which is never shown: "Jam{@time}". */
 const SENSE = "{@";
@@ -30,8 +30,7 @@ export function makeTranslator<Phrase extends string>(tables: readonly Record<st
     const entry = english.get(text);
     const translated = entry === undefined ? text : lang === "en" ? entry : withoutSense(text);
     if (!values) return translated;
-    const counts = translated.includes(`{${PLURAL}}`);
-    return fill(translated, counts ? { ...values, [PLURAL]: Number(values.n) === 1 ? "" : "s" } : values);
+    return fill(translated, translated.includes("{+") ? { ...values, ...endings(values.n) } : values);
   }
 
   const t: (text: Phrase, values?: Values) => string = tText;

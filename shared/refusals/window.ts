@@ -67,8 +67,8 @@ export const WINDOW_REASONS = {
     en: "That alert has expired. Give it a new expiry.",
   }),
   alerts_not_stored: wording({
-    ai: "nothing was changed: the app window's storage is full; delete old alerts first",
-    id: "Tidak ada yang diubah: penyimpanan jendela penuh. Hapus alert lama dulu.",
-    en: "Nothing was changed: the window's storage is full. Delete old alerts first.",
+    ai: "nothing was changed: the computer's disk or the app window's storage is full; free some space or delete old alerts first",
+    id: "Tidak ada yang diubah: disk atau ruang simpan ZUV penuh. Kosongkan ruang di disk atau hapus alert lama dulu.",
+    en: "Nothing was changed: the disk or ZUV's storage is full. Free some disk space or delete old alerts first.",
   }),
 };

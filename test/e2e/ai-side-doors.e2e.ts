@@ -139,8 +139,8 @@ test("an AI moves no chart from under a click on Buy, and sets no alert that put
   await page.getByRole("button", { name: /^Create an alert on XAUUSD/ }).click();
   const dialog = page.getByRole("dialog", { name: "Create an alert on XAUUSD" });
   await dialog.waitFor();
-  await expect.soft(act("ui_click", "Open a Tim Trading AI case")).rejects.toThrow("this control is not for AI");
-  await dialog.getByRole("checkbox", { name: "Open a Tim Trading AI case" }).check();
+  await expect.soft(act("ui_click", "Open an AI Trading Team case")).rejects.toThrow("this control is not for AI");
+  await dialog.getByRole("checkbox", { name: "Open an AI Trading Team case" }).check();
   await expect(act("ui_key", "Alert name", { key: "Enter" })).rejects.toThrow("this control is not for AI");
   await dialog.getByRole("button", { name: "Cancel", exact: true }).click();
 

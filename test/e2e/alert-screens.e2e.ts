@@ -37,7 +37,10 @@ test("alerts are set from the chart, a drawing and a study, moved, changed and d
   await page.keyboard.press("Enter");
   await told("Alert dipindah ke");
   await lines.last().getByRole("slider").press("Delete");
-  await told("Alert dihapus.");
+  await button("Kembalikan").click();
+  await expect.poll(() => lines.count()).toBe(2);
+  await lines.last().getByRole("slider").press("Delete");
+  await page.getByRole("status").getByText("Alert dihapus.").waitFor();
   expect(await rows.count()).toBe(0);
 
   // A level, with a copy in the expert.

@@ -29,6 +29,12 @@ test("an AI client sets the window up, looks at it, and leaves a routine that pl
     style: { kind: "heikin" },
   });
   expect(await ask(ai, "update_settings", { theme: "dark" })).toMatchObject({ changed: ["theme"] });
+  const silenced = ask(ai, "update_settings", { notifications: false });
+  await page.locator("[data-ask=yes]").click();
+  await silenced;
+  expect(await ask(ai, "send_notification", { title: "Gold", body: "Stop hit" })).toMatchObject({
+    desktop: "off: an AI (mcp) switched desktop notifications off",
+  });
   expect(await ask(ai, "get_ui_state")).toMatchObject({ theme: "dark", mode: "LIVE", market: { timeframe: "H4" } });
 
   for (const [name, args, facts] of [

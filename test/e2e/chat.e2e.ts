@@ -91,9 +91,9 @@ test("the chat works through a service of the OpenAI protocol with all its habit
   expect(items.at(-1)).toEqual({ kind: "assistant", text: "It is 144" });
   expect(model.asked.at(-1)?.body.messages.at(-2).reasoning_details).toEqual(reasoning);
   expect(await ask(page, id, "And?")).toMatchObject({
-    message: "OpenRouter mengembalikan error 400: Provider returned error: Too long",
+    message: "OpenRouter melaporkan error 400: Provider returned error: Too long",
   });
   expect(await ask(page, id, "Again?")).toMatchObject({
-    message: "OpenRouter mengembalikan error: the model ended its answer with an error",
+    message: "OpenRouter melaporkan error: the model ended its answer with an error",
   });
 });

@@ -188,6 +188,7 @@ test("a line belongs to the candles that it is drawn on, though another symbol w
   await page.getByRole("searchbox").fill("EURUSD");
   await page.locator(".symbol-picker-option", { hasText: "EURUSD" }).first().click();
   await page.getByRole("button", { name: /^Symbol: EURUSD/ }).waitFor();
+  await page.getByText("Loading EURUSD H1…").waitFor();
   await page.keyboard.press("Alt+KeyH");
   await chart.click([300, 200]);
   await expect.poll(() => stored(page)).toMatchObject([{ symbol: "XAUUSD" }]);

@@ -56,7 +56,7 @@ test("an order is built and sent, and its chart shared, judged and deleted", asy
   await sharing.getByLabel("Analysis link").waitFor();
   // Old enough for its first days to lie many pages back.
   service.posts[0].fields.createdAt = new Date(Date.now() - 20 * 86_400_000).toISOString();
-  await button(sharing, "View in Analisa").click();
+  await button(sharing, "View in Analyses").click();
 
   const detail = page.getByRole("dialog", { name: "<b>Up</b> from demand", exact: true });
   await detail.locator(".analysis-badge[data-state]").waitFor();

@@ -31,6 +31,16 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await strip.getByText("1 validated").waitFor();
   expect(sent()).toBe(0);
 
+  // A refusal waits to be read, and leaves the bar's date field its room.
+  const mend = terminal.fault("trade", { refuse: "no money" });
+  await button("Buy, Beast").click();
+  await strip.getByText(/1 failed/).waitFor();
+  await page.getByLabel("Go to date", { exact: true }).last().waitFor();
+  mend();
+  await strip.click();
+  await page.keyboard.press("Escape");
+  await strip.waitFor({ state: "detached" });
+
   // Three clicks are three orders; a stray key is none, and one that is held down on the button is one.
   await set(page, { dryRun: false });
   await page.locator(".mode-badge[data-live]").waitFor();
@@ -47,7 +57,7 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await button("Buy, Beast").click({ clickCount: 3 });
   await expect.poll(sent).toBe(5);
   await terminal.offline();
-  await unsure.getByText("It is not certain that Buy 0.01 lot XAUUSD was sent.").waitFor();
+  await unsure.getByText("Buy 0.01 lot XAUUSD may have been sent.").waitFor();
   await terminal.online();
   await strip.getByText("2 clicks cancelled.").waitFor();
   expect(await strip.textContent()).toContain("1 not certain");

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
-import { openConnected } from "./opened.ts";
+import { freshData } from "./data.ts";
+import { openConnected, openProgram } from "./opened.ts";
 
 declare const zuv: WindowApi;
 
@@ -48,4 +49,22 @@ test("a setting that was saved behind the screen's back shows on it at once, and
   // The word that the search field proposes is only the name of a control.
   await page.getByRole("searchbox", { name: "Cari pengaturan" }).fill("TEMA");
   await page.getByRole("radiogroup", { name: "Tema", exact: true }).waitFor();
+});
+
+test("the keyboard skips to the content at its first stop, and passes a row of choices at one", async () => {
+  const { dataDir } = await freshData({ onboardingDone: true });
+  const { page } = await openProgram(dataDir);
+  await page.getByRole("button", { name: "Langsung ke isi layar" }).waitFor();
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  await page.locator("#content:focus").waitFor();
+
+  await page.evaluate('location.hash = "/pengaturan/order"');
+  await page.getByRole("searchbox", { name: "Cari pengaturan" }).fill("TEMA");
+  const themes = page.getByRole("radiogroup", { name: "Tema", exact: true });
+  await themes.getByRole("radio", { checked: true }).focus();
+  await page.keyboard.press("ArrowLeft");
+  await themes.locator(":focus[aria-checked=false]").waitFor();
+  await page.keyboard.press("Tab");
+  expect(await themes.locator(":focus").count()).toBe(0);
 });

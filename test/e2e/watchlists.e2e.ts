@@ -27,6 +27,7 @@ test("a trader keeps a watchlist at a broker with a suffix, and reads the analys
   await row("XAUUSD")
     .getByText(/Jual|Netral|Beli/)
     .waitFor();
+  expect(await row("XAUUSD").evaluate((line) => line.clientHeight), "a row is one line high").toBe(28);
 
   // A new list begins with the chart's symbol, and is filled by keys.
   await button("Watchlist baru").click();

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef } from "react";
 import type { AiRun, AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { humaniseError } from "../base/errors.ts";
-import { clockText } from "../base/format.ts";
+import { localClock } from "../base/format.ts";
 import { Button, IconButton } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { useLayer } from "../base/widgets/layers.ts";
@@ -35,7 +35,7 @@ export function AiPanel({ runs, run, now, onPick, onClose }: AiPanelProps) {
           >
             {runs.map((one) => (
               <option key={one.id} value={one.id}>
-                {clockText(one.started)} {runTitle(one).slice(0, 40)}
+                {localClock(one.started)} {runTitle(one).slice(0, 40)}
               </option>
             ))}
           </select>
@@ -47,7 +47,7 @@ export function AiPanel({ runs, run, now, onPick, onClose }: AiPanelProps) {
       <div className="ai-panel-job" data-ai-echo>
         <h3>{runTitle(run)}</h3>
         <p className="muted">
-          {sourceName(run.source)}, {t("mulai {time}", { time: clockText(run.started) })}
+          {sourceName(run.source)}, {t("mulai {time}", { time: localClock(run.started) })}
         </p>
         <ol className="ai-panel-phases" aria-label={t("Fase: {name}", { name: longPhase(run.phase) })}>
           {PHASES.map((phase) => (
@@ -82,7 +82,7 @@ function Steps({ run, now }: { run: AiRun; now: number }) {
       ))}
       {run.state === "running" && (
         <li className="ai-panel-step muted">
-          <time>{clockText(now)}</time>
+          <time>{localClock(now)}</time>
           <span aria-hidden="true">{run.waiting && "?"}</span>
           <p>{run.waiting ? t("Menunggu jawaban Anda di Terminal") : t("AI sedang berpikir")}</p>
         </li>
@@ -100,7 +100,7 @@ function Step({ step }: { step: AiRunStep }) {
   const { mark, look = "", said } = markOf(step);
   return (
     <div className={`ai-panel-step ${look}`}>
-      <time>{clockText(step.at)}</time>
+      <time>{localClock(step.at)}</time>
       <span aria-hidden="true">{mark}</span>
       <p>
         {step.what}
@@ -149,7 +149,7 @@ function Ended({ run }: { run: AiRun }) {
       </p>
       {run.reason && <p>{run.reason}</p>}
       <p className="muted">
-        {t("{n} langkah, selesai {time}", { n: run.steps.length, time: clockText(run.ended ?? run.updated) })}
+        {t("{n} langkah, selesai {time}", { n: run.steps.length, time: localClock(run.ended ?? run.updated) })}
       </p>
       {run.state === "failed" && <a href="#/pengaturan/order/risk-limits">{t("Atur batas risiko")}</a>}
       {run.state === "unknown" && <a href="#/ringkasan">{t("Lihat posisi")}</a>}

@@ -1,6 +1,6 @@
 import type { AiPhase, AiRun } from "../../shared/ai-activity.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import { clockText } from "../base/format.ts";
+import { localClock } from "../base/format.ts";
 import { teamRoleName } from "../team/roles.ts";
 
 export const PHASES: readonly AiPhase[] = [1, 2, 3, 4, 5];
@@ -44,7 +44,7 @@ export function pillText(run: AiRun | undefined): [text: string, short: string] 
   if (!run) return [t("AI siap"), t("AI siap")];
   if (run.waiting) return [t("AI menunggu jawaban Anda"), t("AI bertanya")];
   if (run.state === "running") return [run.steps.at(-1)?.what ?? t("AI bekerja"), `AI: ${shortPhase(run.phase)}`];
-  if (run.state === "unknown") return [run.result, t("AI: periksa posisi")];
+  if (run.state === "unknown") return [run.result, t("Periksa posisi Anda")];
   return [run.result, run.state === "failed" ? t("AI: ditolak") : t("AI: selesai")];
 }
 
@@ -59,7 +59,7 @@ export function phaseMark(run: AiRun, phase: AiPhase): PhaseMark {
 export function runTitle(run: AiRun): string {
   const team = /^team:([a-z]+):(\d+)$/.exec(run.source);
   if (team) return t("{role}, peluang #{id}", { role: teamRoleName(team[1]), id: team[2] });
-  return run.title || t("Pekerjaan AI pukul {time}", { time: clockText(run.started) });
+  return run.title || t("Pekerjaan AI pukul {time}", { time: localClock(run.started) });
 }
 
 export function sourceName(source: string): string {

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from "vitest";
-import { CACHE_KEY } from "../base/state/stored.ts";
+import { CACHE_KEY, openStorage } from "../base/state/storage.ts";
 import { fakeStorage, fillStorage } from "../base/state/testing.ts";
 import { expiryTime, type PriceAlert } from "./records.ts";
-import { addAlert, followReturnedLine, priceAlerts } from "./store.ts";
+import { addAlert, followReturnedLine, patchAlert, priceAlerts, removeAlert } from "./store.ts";
 import { mergeStudyAlerts } from "./take-over.ts";
 import { alertWith, studySource } from "./testing.ts";
 import { alertMessage, alertTitle } from "./texts.ts";
@@ -20,16 +20,16 @@ test("a broken record doesn't stop the others", () => {
   expect(priceAlerts.get()).toMatchObject([{ id: "b", name: "", notify: { toast: true } }]);
 });
 
-test("cached answers make room for an alert; one that still finds none is not set", () => {
+test("cached answers make room for an alert; one that still finds none is not set", async () => {
   const { setItem } = localStorage;
   texts.set(CACHE_KEY, "{}");
   localStorage.setItem = (key, text) => {
     if (texts.has(CACHE_KEY)) throw new Error("full");
     setItem(key, text);
   };
-  expect(addAlert(alertWith())).toBe(true);
+  expect(await addAlert(alertWith())).toBe(true);
   fillStorage();
-  expect(addAlert(alertWith({ id: "b" }))).toBe(false);
+  expect(await addAlert(alertWith({ id: "b" }))).toBe(false);
   expect(ids()).toEqual(["a"]);
 });
 
@@ -49,7 +49,7 @@ test("older alerts are taken over once, and their text is kept", () => {
     { ...old, id: 5, line: { drawing: 3 }, state: "fired", firedAt: "2026-01-01T00:00:00Z", account: "s:1" },
     { ...old, id: "had", line: { drawing: 4 } },
   ]);
-  addAlert(alertWith({ id: "shad" }));
+  void addAlert(alertWith({ id: "shad" }));
   texts.set("zuv.studyAlerts", raw);
   expect([mergeStudyAlerts(9), mergeStudyAlerts(9)]).toEqual([2, 0]);
   expect(priceAlerts.get()).toMatchObject([
@@ -82,9 +82,21 @@ test.each<[Partial<PriceAlert>, string]>([
 
 test("a message's placeholders are filled, and strangers stay as written", () => {
   const alert = alertWith({
-    message: "{{simbol}} {{ harga }} {{level}} {{constructor}}",
+    message: "{{simbol}} {{ harga }} {{price}} {{level}} {{constructor}}",
     line: { drawing: 1, name: "Ray" },
   });
-  expect(alertMessage(alert, 1.2, 0, 1.15)).toBe("EURUSD 1,20000 1,15000 {{constructor}}");
+  expect(alertMessage(alert, 1.2, 0, 1.15)).toBe("EURUSD 1,20000 1,20000 1,15000 {{constructor}}");
   expect(alertMessage(alert, 1.2, 0)).toContain(" Ray ");
+});
+
+test("what the disk doesn't keep is taken back, and nothing else that happened to the alerts meanwhile", async () => {
+  priceAlerts.set([alertWith(), alertWith({ id: "b" }), alertWith({ id: "c" })]);
+  await openStorage({
+    keptTexts: async () => ({ ok: true, data: {} }),
+    keepTexts: async () => ({ ok: false, error: "ENOSPC" }),
+  });
+  const changes = [addAlert(alertWith({ id: "new" })), removeAlert("a"), patchAlert("b", { price: 2 })];
+  priceAlerts.update((list) => list.map((alert) => (alert.id === "c" ? { ...alert, state: "fired" } : alert)));
+  expect(await Promise.all(changes)).toEqual([false, false, false]);
+  expect(priceAlerts.get()).toEqual([alertWith(), alertWith({ id: "b" }), alertWith({ id: "c", state: "fired" })]);
 });

@@ -1,4 +1,5 @@
 import { listOf } from "../base/state/schemas.ts";
+import { copied } from "../base/state/storage.ts";
 import { stored } from "../base/state/stored.ts";
 import {
   type AlertCondition,
@@ -27,24 +28,37 @@ const defaults = stored("zuv.alertDefaults", noticeChoices, DEFAULT_ALERT_NOTIFY
 export const loadAlertDefaults = (): AlertNotify => ({ ...defaults.get() });
 export const saveAlertDefaults = (notify: AlertNotify): void => void defaults.set(noticeChoices.parse(notify));
 
+/** The list without what one change made of it, but with what others did to it meanwhile. */
+function takenBack(changed: readonly PriceAlert[], before: readonly PriceAlert[]): PriceAlert[] {
+  const [present, ours, was] = [priceAlerts.get(), changed, before].map(
+    (list) => new Map(list.map((alert) => [alert.id, alert])),
+  );
+  const others = [...present.values()].filter(({ id }) => !ours.has(id) && !was.has(id));
+  const older = before.flatMap((alert) => {
+    const now = present.get(alert.id);
+    return now === ours.get(alert.id) ? alert : (now ?? []);
+  });
+  return [...others, ...older];
+}
+
 /**
- * Answers whether the list was stored. One that wasn't is not kept either: an alert that is gone after the next start
- * must not look set until then.
+ * Answers whether the list outlasts the window. One that doesn't is not kept either: an alert that is gone after the next
+ * start must not look set until then.
  */
-export function savePriceAlerts(list: PriceAlert[]): boolean {
+export async function savePriceAlerts(list: PriceAlert[]): Promise<boolean> {
   const before = priceAlerts.get();
-  if (priceAlerts.set(list)) return true;
-  priceAlerts.set(before);
+  if (priceAlerts.set(list) && (await copied())) return true;
+  priceAlerts.set(takenBack(list, before));
   return false;
 }
 
-export const addAlert = (alert: PriceAlert): boolean => savePriceAlerts([alert, ...priceAlerts.get()]);
+export const addAlert = (alert: PriceAlert): Promise<boolean> => savePriceAlerts([alert, ...priceAlerts.get()]);
 
 /**
  * Lays the fields over the alert as it is stored now, so give only those that change: it may have fired since it was
  * read. A field that is undefined goes. False also when the alert is gone.
  */
-export function patchAlert(id: string, fields: Partial<PriceAlert>): boolean {
+export async function patchAlert(id: string, fields: Partial<PriceAlert>): Promise<boolean> {
   const list = priceAlerts.get();
   const before = list.find((alert) => alert.id === id);
   if (!before) return false;
@@ -54,8 +68,15 @@ export function patchAlert(id: string, fields: Partial<PriceAlert>): boolean {
   return savePriceAlerts(list.map((one) => (one === before ? alert : one)));
 }
 
-export const removeAlert = (id: string): boolean =>
+export const removeAlert = (id: string): Promise<boolean> =>
   savePriceAlerts(priceAlerts.get().filter((alert) => alert.id !== id));
+
+/** A deleted alert, at its place again. */
+export function returnAlert(alert: PriceAlert): Promise<boolean> {
+  const list = priceAlerts.get();
+  const older = list.findIndex(({ created }) => created <= alert.created);
+  return savePriceAlerts(list.toSpliced(older < 0 ? list.length : older, 0, alert));
+}
 
 /** An alert on a drawn line goes on with the same line under its new id. */
 export function followReturnedLine({ was, is }: { was: number; is: number }): void {

@@ -6,11 +6,14 @@ import { Button, IconButton } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { Select } from "../base/widgets/select.tsx";
+import { StatusChip } from "../base/widgets/status-chip.tsx";
 import type { StudyDefinition } from "../studies/definitions.ts";
 import { type StudyInstance, studyDigits, studyLabel } from "../studies/instance.ts";
+import { deleteAlert } from "./delete.ts";
 import { type AlertCondition, newAlertId, newAlertRecord, type PriceAlert } from "./records.ts";
+import { useScriptTrouble } from "./script-trouble.ts";
 import { AlertStateChip } from "./state-chip.tsx";
-import { addAlert, priceAlerts, removeAlert } from "./store.ts";
+import { addAlert, priceAlerts } from "./store.ts";
 import { alertTitle, plotSource } from "./texts.ts";
 import { typedFigure } from "./typed-figure.ts";
 import { ALERT_STATE_LABELS, notStoredText } from "./words.ts";
@@ -33,25 +36,28 @@ interface StudyAlertTabProps {
 const stateText = ({ state }: PriceAlert): string =>
   state === "fired" ? t("sudah berbunyi") : state === "active" ? t("aktif") : ALERT_STATE_LABELS[state]();
 
-function StudyAlerts({ alerts, onStored }: { alerts: readonly PriceAlert[]; onStored(stored: boolean): void }) {
+function StudyAlert({ alert, onStored }: { alert: PriceAlert; onStored(stored: boolean): void }) {
+  const trouble = useScriptTrouble(alert);
   return (
-    <ul>
-      {alerts.map((alert) => (
-        <li key={alert.id}>
-          <p>
-            {alertTitle(alert)}, {alert.symbol} {alert.tf}
-          </p>
-          <AlertStateChip state={alert.state} text={stateText(alert)} />
-          <IconButton
-            small
-            label={t("Hapus alert {label}", { label: alertTitle(alert) })}
-            onClick={() => onStored(removeAlert(alert.id))}
-          >
-            <Icon name="trash" size={16} />
-          </IconButton>
-        </li>
-      ))}
-    </ul>
+    <li>
+      <p>
+        {alertTitle(alert)}, {alert.symbol} {alert.tf}
+      </p>
+      {trouble === undefined ? (
+        <AlertStateChip state={alert.state} text={stateText(alert)} />
+      ) : (
+        <span title={trouble}>
+          <StatusChip tone="bad" text={t("Tidak jalan")} />
+        </span>
+      )}
+      <IconButton
+        small
+        label={t("Hapus alert {label}", { label: alertTitle(alert) })}
+        onClick={() => void deleteAlert(alert).then(onStored)}
+      >
+        <Icon name="trash" size={16} />
+      </IconButton>
+    </li>
   );
 }
 
@@ -79,7 +85,8 @@ export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: ch
       line && event === undefined
         ? { source: plotSource(def, inputs, line), op: way === "above" ? "cross_up" : "cross_down", price }
         : { source: { type, inputs, plot: "", name: studyLabel(def, inputs) }, op: "event", price: 0, event };
-    setStored(addAlert(newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, now: Date.now() })));
+    const alert = newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, now: Date.now() });
+    void addAlert(alert).then(setStored);
   }
 
   return (
@@ -128,7 +135,11 @@ export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: ch
         )}
       </p>
       {!stored && <ErrorText>{notStoredText()}</ErrorText>}
-      <StudyAlerts alerts={alerts} onStored={setStored} />
+      <ul>
+        {alerts.map((alert) => (
+          <StudyAlert key={alert.id} alert={alert} onStored={setStored} />
+        ))}
+      </ul>
     </div>
   );
 }

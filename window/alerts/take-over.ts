@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { stored } from "../base/state/stored.ts";
 import { type AlertCondition, newAlertRecord, type PriceAlert } from "./records.ts";
-import { priceAlerts, savePriceAlerts } from "./store.ts";
+import { priceAlerts } from "./store.ts";
 
 /** Alerts on studies and drawn lines once had a list of their own. */
 
@@ -67,7 +67,10 @@ export function mergeStudyAlerts(now: number): number {
   const entries = entriesOf(raw);
   const present = priceAlerts.get();
   const added = convertStudyAlerts(entries, now).filter(({ id }) => !present.some((alert) => alert.id === id));
-  if (added.length > 0 && !savePriceAlerts([...added, ...present])) return 0;
+  if (added.length > 0 && !priceAlerts.set([...added, ...present])) {
+    priceAlerts.set(present);
+    return 0;
+  }
   if (entries.length === 0 || backup.set(raw)) olderList.clear();
   return added.length;
 }

@@ -1,6 +1,6 @@
 import type { StudyInputs } from "../../core/studies/records.ts";
-import { locale, t } from "../../shared/i18n/t.ts";
-import { CLOCK, formatNumber } from "../base/format.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { formatNumber, localMoment } from "../base/format.ts";
 import { findStudy, isScriptStudy, type LabelledPlot, type StudyDefinition } from "../studies/definitions.ts";
 import { studyDigits, studyLabel } from "../studies/instance.ts";
 import {
@@ -12,7 +12,7 @@ import {
   isMoveOp,
   type PriceAlert,
 } from "./records.ts";
-import { opLabel } from "./words.ts";
+import { MESSAGE_VALUES, opLabel } from "./words.ts";
 
 /** One plot of a study as what a condition watches, named as the chart names it. */
 export function plotSource(def: StudyDefinition, inputs: StudyInputs, plot: LabelledPlot): AlertSource {
@@ -56,30 +56,19 @@ export const conditionSummary = (alert: PriceAlert): string =>
 
 export const alertTitle = (alert: PriceAlert): string => alert.name.trim() || conditionSummary(alert);
 
-const MOMENT = { day: "2-digit", month: "short", ...CLOCK } as const;
-
-// Making a format takes longer than drawing a row, and the language changes only with a reload.
-let shortFormat: Intl.DateTimeFormat | undefined;
-
-/** On this computer's clock. */
-export function shortAlertTime(at: number): string {
-  shortFormat ??= new Intl.DateTimeFormat(locale(), MOMENT);
-  // Unlike a date, a format throws at an instant that no calendar has.
-  return Number.isNaN(new Date(at).getTime()) ? "–" : shortFormat.format(at);
-}
-
-const formatAlertTime = (at: number): string => new Date(at).toLocaleString(locale(), { ...MOMENT, second: "2-digit" });
-
 /** The text of a firing's notice. `level` is where a drawn line stood. */
 export function alertMessage(alert: PriceAlert, price: number, at: number, level?: number): string {
   const figure = (value: number) => formatNumber(value, conditionDigits(alert, alert.digits));
-  const values = new Map([
-    ["simbol", () => alert.symbol],
-    ["timeframe", () => alert.tf],
-    ["harga", () => figure(price)],
-    ["level", () => (!alert.line ? figure(alert.price) : level === undefined ? alert.line.name : figure(level))],
-    ["waktu", () => formatAlertTime(at)],
-  ]);
+  const values: Record<(typeof MESSAGE_VALUES)[number]["id"], () => string> = {
+    simbol: () => alert.symbol,
+    timeframe: () => alert.tf,
+    harga: () => figure(price),
+    level: () => (!alert.line ? figure(alert.price) : level === undefined ? alert.line.name : figure(level)),
+    waktu: () => localMoment(at, { second: "2-digit" }),
+  };
   const template = alert.message.trim() || conditionSummary(alert);
-  return template.replace(/\{\{\s*([a-z]+)\s*\}\}/g, (written, name) => values.get(name)?.() ?? written);
+  return template.replace(/\{\{\s*([a-z]+)\s*\}\}/g, (written, word) => {
+    const named = MESSAGE_VALUES.find(({ id, en }) => word === id || word === en);
+    return named ? values[named.id]() : written;
+  });
 }

@@ -50,13 +50,14 @@ export const ALERT_REPEAT_CHOICES: readonly AlertChoice<number>[] = [
   { value: 30, label: () => t("30 detik") },
 ];
 
-export const MESSAGE_PLACEHOLDERS: readonly AlertChoice<string>[] = [
-  { value: "{{simbol}}", label: () => t("Simbol") },
-  { value: "{{timeframe}}", label: () => t("Timeframe") },
-  { value: "{{harga}}", label: () => t("Harga saat terpicu") },
-  { value: "{{level}}", label: () => t("Level alert") },
-  { value: "{{waktu}}", label: () => t("Waktu") },
-];
+/** What a message can name in double braces, in either language's word, whichever the window speaks. */
+export const MESSAGE_VALUES = [
+  { id: "simbol", en: "symbol", label: () => t("Simbol") },
+  { id: "timeframe", en: "timeframe", label: () => t("Timeframe") },
+  { id: "harga", en: "price", label: () => t("Harga saat terpicu") },
+  { id: "level", en: "level", label: () => t("Level alert") },
+  { id: "waktu", en: "time", label: () => t("Waktu") },
+] as const;
 
 export const ALERT_STATE_LABELS: Record<PriceAlert["state"], () => string> = {
   active: () => t("Aktif"),
@@ -70,4 +71,6 @@ export const lineGoneText = (): string =>
   t("Garisnya sudah dihapus: alert ini tidak berbunyi. Ubah untuk memilih garis lain, atau hapus.");
 
 export const notStoredText = (): string =>
-  t("Alert tidak tersimpan: penyimpanan jendela penuh. Hapus alert lama atau riwayatnya, lalu coba lagi.");
+  t(
+    "Perubahan alert tidak tersimpan: disk atau ruang simpan ZUV penuh. Kosongkan ruang di disk atau hapus alert lama, lalu coba lagi.",
+  );

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
+import { t } from "../../shared/i18n/t.ts";
 import type { AppStatus } from "../../shared/status.ts";
 import { accountColourClass } from "../account/account.ts";
 import { watchUser } from "../ai-control/guide/user-idle.ts";
@@ -14,6 +15,8 @@ import type { OrderDraft } from "../base/order-draft.ts";
 import { askedTab, routeFromHash, SCREENS } from "../base/routes.ts";
 import { useWindowEvent } from "../base/state/events.ts";
 import { useSetting } from "../base/state/settings.ts";
+import { AI_ALLOW } from "../base/widgets/ai-marks.ts";
+import { TakeBack } from "../base/widgets/take-back.tsx";
 import { WorkBars } from "../base/widgets/work-bars.tsx";
 import { CloseReceipts } from "../closing/close-receipts.tsx";
 import { FirstRunDialog } from "../connection/first-run.tsx";
@@ -22,7 +25,7 @@ import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
 import { RecorderBar } from "../routines/recorder-bar.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
-import { AccountSlotBanner, UpdateBanner } from "./frame/banners.tsx";
+import { RefusedTerminalBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
 import { chatWanted } from "./frame/chat-open.ts";
 import { MainRail, RightRail } from "./frame/rails.tsx";
 import { ServerOffsetFeeder } from "./frame/server-offset-feeder.ts";
@@ -122,8 +125,17 @@ export function AppRoot() {
           <ServerOffsetFeeder />
           <AlertMonitor connected={connected} />
           <AlertToasts />
+          <TakeBack />
           <PinGate />
           <div className={chatOpen ? "shell shell-chat" : "shell"}>
+            <button
+              type="button"
+              className="skip-link"
+              onClick={() => document.getElementById("content")?.focus()}
+              {...AI_ALLOW}
+            >
+              {t("Langsung ke isi layar")}
+            </button>
             <MainRail route={route} />
             <div className={`shell-main ${allAccounts ? "" : accountColourClass(active)}`}>
               <TopBar compact={route === "ringkasan"} all={allAccounts} />
@@ -143,7 +155,8 @@ export function AppRoot() {
                   className={screen.fills ? "screen screen-fill" : "screen"}
                   {...screen.ai}
                 >
-                  <AccountSlotBanner />
+                  <StorageBanner />
+                  <RefusedTerminalBanner />
                   <UpdateBanner />
                   <ErrorBoundary key={route} scope="screen">
                     <View key={screen.aboveAccounts ? route : (active?.key ?? "-")} load={screen.load} />

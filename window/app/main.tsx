@@ -6,6 +6,7 @@ import { uiAudit } from "../ai-control/map/audit.ts";
 import { windowApi } from "../base/api.ts";
 import { ErrorBoundary } from "../base/error-boundary.tsx";
 import { routeFromHash, SCREENS } from "../base/routes.ts";
+import { openStorage } from "../base/state/storage.ts";
 import { AppRoot } from "./app-root.tsx";
 import { loadView } from "./view.tsx";
 
@@ -23,6 +24,7 @@ const root = document.getElementById("root")!;
 if (location.hash.startsWith("#/cetak-panduan")) {
   (await import("../help/print/root.tsx")).showPrintableGuide(root, asked);
 } else {
+  await openStorage(windowApi);
   // The first picture shows the screen too; if its code fails, the screen itself says so.
   await loadView(SCREENS[routeFromHash()].load).catch(() => {});
 

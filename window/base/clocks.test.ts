@@ -5,9 +5,9 @@ const HOUR = 3_600_000;
 const evening = Date.parse("2024-06-03T18:30:00Z");
 
 test("a zone's clock and the begin of its day", () => {
-  expect(zoneClockText(evening, "wib", 0)).toBe("01:30");
+  expect(zoneClockText(evening, "wib", 0)).toBe("01.30");
   expect(new Date(zoneDayStart(evening, "wib", 0)).toISOString()).toBe("2024-06-03T17:00:00.000Z");
-  expect(zoneClockText(evening, "server", 3 * HOUR)).toBe("21:30");
+  expect(zoneClockText(evening, "server", 3 * HOUR)).toBe("21.30");
   expect(new Date(zoneDayStart(evening, "server", 3 * HOUR)).toISOString()).toBe("2024-06-02T21:00:00.000Z");
   expect([zoneHoursText(13, 22, "wib"), zoneHoursText(22, 2, "wib")]).toEqual(["20–05 WIB", "05–09 WIB"]);
 });

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { clockDigits } from "./format.ts";
 import { keyOf } from "./state/schemas.ts";
 import { stored } from "./state/stored.ts";
 
@@ -33,7 +34,7 @@ export function zoneDayStart(ms: number, zone: ClockZone, offset: number): numbe
 }
 
 export function zoneClockText(ms: number, zone: ClockZone, offset: number): string {
-  return toZoneDate(ms, zone, offset).toISOString().slice(11, 16);
+  return clockDigits(toZoneDate(ms, zone, offset).toISOString().slice(11, 16));
 }
 
 /** A span of UTC hours as the zone's hours: "20–05 WIB". */

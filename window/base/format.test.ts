@@ -27,20 +27,27 @@ test("figures in both languages, with the true minus sign", async () => {
   expect(en.monthShort(7)).toBe("Aug");
 });
 
-test("a broker's time shows the digits as they stand", async () => {
-  const { formatTime } = await formats("id");
-  expect(formatTime("2024-06-03T10:45:00Z")).toBe("03/06 10:45");
-  expect(formatTime("2024-06-03T10:45:00Z", false)).toBe("10:45");
+test("a broker's time shows the digits as they stand, and names its clock where nothing else does", async () => {
+  const { formatTime, serverTimeText } = await formats("id");
+  const time = "2024-06-03T10:45:00Z";
+  expect([formatTime(time), formatTime(time, "clock"), formatTime(time, "day")]).toEqual([
+    "3 Jun, 10.45",
+    "10.45",
+    "3 Jun",
+  ]);
+  expect(serverTimeText(time)).toBe("3 Jun, 10.45 server");
   expect([formatTime("soon"), formatTime(""), formatTime(null)]).toEqual(["soon", "–", "–"]);
 });
 
 test.each([
-  ["id", "15.05", "21 Des, 00.05"],
-  ["en", "15:05", "Dec 21, 00:05"],
-] as const)("the clock has 24 hours in %s", async (lang, clock, moment) => {
-  const { localClock, localMoment } = await formats(lang);
-  expect(localClock(new Date(2024, 11, 21, 15, 5).getTime())).toBe(clock);
-  expect(localMoment(new Date(2024, 11, 21, 0, 5).getTime())).toBe(moment);
+  ["id", "15.05", "21 Des, 00.05", "21 Des 2024"],
+  ["en", "15:05", "Dec 21, 00:05", "Dec 21, 2024"],
+] as const)("a time has one form for each length in %s", async (lang, clock, moment, date) => {
+  const { localClock, dayClockText, formatDate, clockDigits } = await formats(lang);
+  const [afternoon, night] = [new Date(2024, 11, 21, 15, 5).getTime(), new Date(2024, 11, 21, 0, 5).getTime()];
+  expect([localClock(afternoon), clockDigits("15:05")]).toEqual([clock, clock]);
+  expect([dayClockText(afternoon, night), dayClockText(night)]).toEqual([clock, moment]);
+  expect(formatDate(night)).toBe(date);
 });
 
 test("decimals and offsets", async () => {

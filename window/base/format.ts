@@ -1,4 +1,4 @@
-import { locale } from "../../shared/i18n/t.ts";
+import { getLang, locale } from "../../shared/i18n/t.ts";
 
 /** The house style of every figure: what has no value shows "–", and minus is the true minus sign. */
 const NONE = "–";
@@ -51,22 +51,6 @@ export const figureText = (value: Figure): string => formatNumber(value, Number.
 /** A price of 0 means that none is set. */
 export const formatPrice = (value: Figure, decimals: number): string => (value ? formatNumber(value, decimals) : NONE);
 
-/** The digits as they stand in the text: the broker's times are written as if they were UTC, and shown as they are. */
-export function formatTime(iso: string | null | undefined, withDate = true): string {
-  if (!iso) return NONE;
-  const parts = /^\d{4}-(\d\d)-(\d\d)T(\d\d:\d\d)/.exec(iso);
-  if (!parts) return iso;
-  const [, month, day, clock] = parts;
-  return withDate ? `${day}/${month} ${clock}` : clock;
-}
-
-export function formatDate(iso: string | null | undefined): string {
-  if (!iso) return NONE;
-  const date = new Date(iso);
-  if (Number.isNaN(date.getTime())) return iso;
-  return date.toLocaleDateString(locale(), { day: "numeric", month: "long", year: "numeric" });
-}
-
 export function decimalsOf(value: number): number {
   return String(value).split(".")[1]?.length ?? 0;
 }
@@ -94,34 +78,53 @@ export const monthShort = (month: number): string => dateName(Date.UTC(2024, mon
 /** "Min" … "Sab"; 0 is Sunday. */
 export const weekdayShort = (day: number): string => dateName(Date.UTC(2023, 0, 1 + day), { weekday: "short" });
 
-/** The window's clocks have 24 hours, as the broker's and the charts' have: "15:25", in Indonesian "15.25". */
-export const CLOCK = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
-
-/** Hours and minutes on this computer's clock. */
-export const localClock = (ms: number): string => new Date(ms).toLocaleTimeString(locale(), CLOCK);
-
-/** "Dec 21, 15:25" on this computer's clock; `more` adds the year or the seconds. */
-export const localMoment = (time: string | number, more?: Intl.DateTimeFormatOptions): string =>
-  new Date(time).toLocaleString(locale(), { day: "numeric", month: "short", ...CLOCK, ...more });
-
 /** "Minggu" … "Sabtu"; 0 is Sunday. */
 export const weekdayLong = (day: number): string => dateName(Date.UTC(2023, 0, 1 + day), { weekday: "long" });
 
-const twoDigits = (part: number) => String(part).padStart(2, "0");
+/*
+ * A time has one form for each length, in the reader's language: "15.25" or "15:25", "21 Des, 15.25" or "Dec 21, 15:25",
+ * and "21 Des 2026" or "Dec 21, 2026". On another clock than this computer's, that clock's name follows.
+ */
 
-/** "14.05" on this computer's clock, in either language: as the schedules and the AI desks write their times. */
-export function clockText(time: string | number): string {
+/** Every clock of the window has 24 hours, as the broker's and the charts' have. */
+export const CLOCK = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
+const MOMENT = { day: "numeric", month: "short", ...CLOCK } as const;
+const DAY = { day: "numeric", month: "short" } as const;
+const DATE = { ...DAY, year: "numeric" } as const;
+
+const timeFormats = new Map<string, Intl.DateTimeFormat>();
+
+function written(time: string | number, options: Intl.DateTimeFormatOptions): string {
   const date = new Date(time);
-  return `${twoDigits(date.getHours())}.${twoDigits(date.getMinutes())}`;
+  // Unlike a date, a format throws at an instant that no calendar has.
+  if (Number.isNaN(date.getTime())) return typeof time === "string" && time ? time : NONE;
+  const key = JSON.stringify(options);
+  const format = timeFormats.get(key) ?? new Intl.DateTimeFormat(locale(), options);
+  timeFormats.set(key, format);
+  return format.format(date);
 }
+
+export const localClock = (time: string | number): string => written(time, CLOCK);
+
+/** `more` adds the year or the seconds. */
+export const localMoment = (time: string | number, more?: Intl.DateTimeFormatOptions): string =>
+  written(time, { ...MOMENT, ...more });
+
+export const formatDate = (time: string | number | null | undefined): string => written(time ?? "", DATE);
 
 /** By this computer's calendar, whose days don't all have 24 hours. */
 export const isToday = (time: string | number, now = Date.now()): boolean =>
   new Date(time).toDateString() === new Date(now).toDateString();
 
-/** "14.05" today, "21/12 14.05" on any other day. */
-export function dayClockText(time: string | number): string {
-  if (isToday(time)) return clockText(time);
-  const date = new Date(time);
-  return `${twoDigits(date.getDate())}/${twoDigits(date.getMonth() + 1)} ${clockText(time)}`;
-}
+/** With its day, unless that is today. */
+export const dayClockText = (time: string | number, now?: number): string =>
+  isToday(time, now) ? localClock(time) : localMoment(time);
+
+/** A broker's time: written as if it were UTC, and shown as it is. For where the clock is named already. */
+export const formatTime = (iso: string | null | undefined, form: "moment" | "clock" | "day" = "moment"): string =>
+  written(iso ?? "", { ...{ moment: MOMENT, clock: CLOCK, day: DAY }[form], timeZone: "UTC" });
+
+export const serverTimeText = (iso: string): string => `${formatTime(iso)} server`;
+
+/** "08:30" as the reader writes it. */
+export const clockDigits = (clock: string): string => (getLang() === "en" ? clock : clock.replace(":", "."));

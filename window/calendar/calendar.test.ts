@@ -92,9 +92,9 @@ test("a list for a chat group holds what passes the choices", () => {
     "*Jadwal berita hari ini*",
     "Rabu, 11 Maret 2026, jam wib",
     "",
-    "🔴 00:00  USD  *CPI m/m*",
+    "🔴 00.00  USD  *CPI m/m*",
     "      Aktual 0,40 ▲, perk. 0,30, seb. 2",
-    "🟠 19:30  EUR  ZEW",
+    "🟠 19.30  EUR  ZEW",
     "      perk. –, seb. 2",
     "",
     "🔴 tinggi  🟠 sedang  ⚪ rendah",
@@ -106,9 +106,9 @@ test("one release for a chat group, in server time while the broker's offset is 
   const text = (offset: number | null) =>
     shareCardText(oneCard(release(NOW + 90 * MINUTE), CHOICES, imageClock("all", offset)));
   expect(text(0)).toContain(
-    "🔴 06:30 WIB  USD  *CPI m/m*\n      07:30 WITA, 08:30 WIT\n      perk. 0,30, seb. 2\n      1 jam 30 menit lagi\n\n",
+    "🔴 06.30 WIB  USD  *CPI m/m*\n      07.30 WITA, 08.30 WIT\n      perk. 0,30, seb. 2\n      1 jam 30 menit lagi\n\n",
   );
-  expect(text(null)).toContain("23:30 server");
+  expect(text(null)).toContain("23.30 server");
 });
 
 test.each(["feed", "story", "wide"] as const)(

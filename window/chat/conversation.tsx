@@ -58,7 +58,7 @@ function Starters({ onAsk }: { onAsk(question: string): void }) {
       </ul>
       <p className="chat-hint">
         {t(
-          "Order yang disiapkan asisten menunggu Anda di slip. Ia juga bisa menekan tombol order sendiri, kecuali Anda melarangnya di Pengaturan > AI.",
+          "Order yang disiapkan asisten menunggu persetujuan Anda di slip. Asisten juga bisa menekan tombol order sendiri, kecuali Anda melarangnya di Pengaturan > AI.",
         )}
       </p>
     </div>

@@ -115,7 +115,7 @@ test.each([
   [
     "a lost answer",
     { confirm_trade: LOST },
-    "Posisi #1 belum pasti ditutup. MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.",
+    "Posisi #1 mungkin sudah ditutup. MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.",
   ],
 ])("%s is told as what it is", async (_, refusals, text) => {
   refuse = refusals;

@@ -50,7 +50,7 @@ export async function closePositionNow(
   if (!preview.ok) return { ok: false, text: `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${preview.reason}` };
   const answer = await confirm<{ price?: number; fill_price?: number }>(outside, preview.data);
   if (!answer.ok) {
-    const what = answer.unsure ? "Posisi #{ticket} belum pasti ditutup." : "Posisi #{ticket} gagal ditutup.";
+    const what = answer.unsure ? "Posisi #{ticket} mungkin sudah ditutup." : "Posisi #{ticket} gagal ditutup.";
     return { ok: false, text: `${t(what, { ticket })} ${answer.reason}` };
   }
   const { executed, result, audit_error: unwritten } = answer.data;

@@ -35,7 +35,6 @@ function Analytic() {
   const [choice, choose] = useAccountChoice();
   const [periodKey, setPeriod] = useState<AnalyticPeriod>("all");
   const [by, setBy] = useState<BreakdownBy>("symbol");
-  const [reloading, setReloading] = useState(false);
   const pdf = usePdf();
 
   const { label, period } = ANALYTIC_PERIODS.find(({ key }) => key === periodKey) ?? ANALYTIC_PERIODS[3];
@@ -45,27 +44,18 @@ function Analytic() {
   const one = connected && !all;
   const performance = useCachedTool(account?.key, "get_performance", { period, days }, one);
   const breakdown = useCachedTool(account?.key, "get_performance_breakdown", { by, days }, one);
-  const equity = useCachedTool(account?.key, "get_equity_curve", { points: EQUITY_POINTS }, one);
+  const equity = useCachedTool(account?.key, "get_equity_curve", { points: EQUITY_POINTS, days }, one);
   const comparison = useCachedToolForAll("get_performance", { period, days }, connected && all);
 
   const asked = all ? [comparison] : [performance, breakdown, equity];
   const { at } = asked[0];
   const busy = asked.some((query) => query.busy);
-  const missing = all ? !comparison.data : !performance.data || !breakdown.data;
-  const loadingShown = useMinVisible(busy && (reloading || missing));
   const pdfShown = useMinVisible(pdf.busy);
-  const locked = busy || loadingShown || pdfShown;
+  const reload = () => void Promise.all(asked.map((query) => query.refresh()));
 
-  async function reload(): Promise<void> {
-    setReloading(true);
-    await Promise.all(asked.map((query) => query.refresh()));
-    setReloading(false);
-  }
-
-  const error = asked[0].error;
+  const { data, error } = asked[0];
   return (
     <Page className="analytic" data-loading={busy || undefined}>
-      <BusyScrim open={loadingShown} title={t("Memuat Analytic…")} detail={t("Mohon tunggu sebentar…")} />
       <BusyScrim open={pdfShown} title={t("Menyiapkan PDF…")} detail={t("Mohon tunggu sebentar…")} />
       <PageHead
         className="analytic-toolbar no-print"
@@ -75,18 +65,18 @@ function Analytic() {
             label={t("Periode")}
             value={periodKey}
             options={ANALYTIC_PERIODS.map((one) => ({ value: one.key, label: t(one.label) }))}
-            onChange={(key) => locked || setPeriod(key)}
+            onChange={setPeriod}
           />
         }
       >
         <span className="analytic-freshness">
           {busy ? t("Memperbarui…") : at !== undefined && t("Diperbarui {time}", { time: localClock(at) })}
         </span>
-        <AccountSelect value={choice} onChange={choose} disabled={locked} />
-        <Button disabled={locked} onClick={reload}>
+        <AccountSelect value={choice} onChange={choose} />
+        <Button disabled={busy} onClick={reload}>
           {t("Muat ulang")}
         </Button>
-        <Button kind="main" disabled={locked || at === undefined} onClick={() => pdf.save(t(label))} data-export>
+        <Button kind="main" disabled={busy || at === undefined} onClick={() => pdf.save(t(label))} data-export>
           {t("Unduh PDF")}
         </Button>
       </PageHead>
@@ -97,10 +87,11 @@ function Analytic() {
         <h1>{t("Analytic, {range}", { range: t(label).toLowerCase() })}</h1>
         <p className="muted">
           {all ? t("Semua akun") : account && `${t("Akun")} ${accountName(account, hidden)}`}
-          {at !== undefined && `, ${formatDate(new Date(at).toISOString())} ${localClock(at)}`}
+          {at !== undefined && `, ${formatDate(at)} ${localClock(at)}`}
         </p>
       </header>
       {error && <ErrorText>{error}</ErrorText>}
+      {!data && !error && <p className="figures-waiting">{t("Memuat Analytic…")}</p>}
       {all ? (
         comparison.data && <AllAccountsTable data={comparison.data} />
       ) : (
@@ -108,7 +99,7 @@ function Analytic() {
           {performance.data && <KeyFigures of={performance.data} />}
           {performance.data && <ProfitPerPeriod of={performance.data} />}
           <EquitySection answer={equity.data} error={equity.error} waiting={t("Menyusun kurva…")} />
-          <Breakdown query={breakdown} by={by} onChange={(next) => locked || setBy(next)} />
+          <Breakdown query={breakdown} by={by} onChange={setBy} />
           {performance.data && <PerformanceNotes of={performance.data} />}
         </>
       )}

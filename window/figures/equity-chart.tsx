@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
-import { formatAmount, formatTime, formatWithUnit } from "../base/format.ts";
+import { formatAmount, formatTime, formatWithUnit, serverTimeText } from "../base/format.ts";
 import { EmptyLine } from "../base/widgets/empty-state.tsx";
 import { EQUITY_CHART_HEIGHT, equityLayout, PLOT_BOTTOM, PLOT_TOP } from "./equity-layout.ts";
 import { GridLine, Readout } from "./plot-parts.tsx";
@@ -88,7 +88,7 @@ function EquityPlot({ curve, currency }: { curve: readonly EquityAnswer["now"][]
       <Readout
         of={
           read && {
-            title: formatTime(read.time),
+            title: serverTimeText(read.time),
             values: {
               Equity: formatAmount(read.equity),
               Balance: formatAmount(read.balance),

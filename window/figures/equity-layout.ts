@@ -1,6 +1,6 @@
 import { multiplesOf, niceStep } from "../base/chart/scales/ticks.ts";
 import { formatAmount, formatTime } from "../base/format.ts";
-import { axisMoneyLabel } from "./texts.ts";
+import { axisMoneyLabel, periodText } from "./texts.ts";
 
 export const EQUITY_CHART_HEIGHT = 240;
 export const PLOT_TOP = 12;
@@ -47,7 +47,7 @@ export function equityLayout(curve: readonly Point[], width: number) {
     grid: multiplesOf(step, lo, hi).map((value) => ({ y: y(value), label: axisMoneyLabel(value, step) })),
     dates: dated.map((i) => ({
       x: x(i),
-      label: oneYear ? formatTime(curve[i].time).slice(0, 5) : dayOf(i),
+      label: oneYear ? formatTime(curve[i].time, "day") : periodText(dayOf(i)),
       anchor: i === 0 ? ("start" as const) : i === last ? ("end" as const) : ("middle" as const),
     })),
   };

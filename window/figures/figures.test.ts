@@ -39,7 +39,7 @@ test.each([
   const curve = values.map((equity, i) => ({ time: `${2025 + i}-12-30T10:00:00Z`, equity, balance: equity }));
   const { grid, dates } = equityLayout(curve, 800);
   expect(labels(grid)).toEqual(scale);
-  expect(labels(dates)).toEqual(values.length === 1 ? ["30/12"] : ["2025-12-30", "2026-12-30"]);
+  expect(labels(dates)).toEqual(values.length === 1 ? ["30 Des"] : ["30 Des 2025", "30 Des 2026"]);
 });
 
 test("the latest equity has room beside the curve, however many digits it has", () => {
@@ -51,7 +51,7 @@ test("the latest equity has room beside the curve, however many digits it has", 
 test("a curve of two days names each of them once", () => {
   const times = ["29T23", "30T01", "30T02", "30T03"];
   const curve = times.map((time) => ({ time: `2025-12-${time}:00:00Z`, equity: 1, balance: 1 }));
-  expect(labels(equityLayout(curve, 800).dates)).toEqual(["29/12", "30/12"]);
+  expect(labels(equityLayout(curve, 800).dates)).toEqual(["29 Des", "30 Des"]);
 });
 
 function account(kept: Partial<AccountSnapshot>, view: Partial<AccountView> = {}): AccountView {

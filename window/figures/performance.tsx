@@ -48,9 +48,9 @@ export function KeyFigures({ of: { overall, currency } }: { of: Performance }) {
 }
 
 const PERIOD_WORDS = {
-  daily: { title: "Profit per hari", lead: "Untung pada {up} dari {n} hari." },
-  weekly: { title: "Profit per minggu", lead: "Untung pada {up} dari {n} minggu." },
-  monthly: { title: "Profit per bulan", lead: "Untung pada {up} dari {n} bulan." },
+  daily: { title: "Profit per hari", lead: "Untung di {up} dari {n} hari." },
+  weekly: { title: "Profit per minggu", lead: "Untung di {up} dari {n} minggu." },
+  monthly: { title: "Profit per bulan", lead: "Untung di {up} dari {n} bulan." },
 } as const satisfies Record<Performance["period"], Record<string, Phrase>>;
 
 export function ProfitPerPeriod({ of: { period, rows, currency } }: { of: Performance }) {

@@ -3,6 +3,7 @@ import type { GridRequest } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { humaniseError } from "../base/errors.ts";
 import type { GridFormState } from "../base/order-draft.ts";
+import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { LotFields, PlaceFields, StopFields } from "./form-fields.tsx";
 import { GridLegsTable, GridSums } from "./form-figures.tsx";
@@ -26,11 +27,13 @@ interface GridFormProps {
   onPreview(request: GridRequest, title: string): void;
 }
 
+export const unsentGrid = new Unsent<{ plan: GridFormState; symbol: string } | undefined>();
+
 /** Every choice that a grid has, beside the orders that they make. */
 export function GridForm(props: GridFormProps) {
   const { symbol, quote, currency, basketOk, entriesLeft, live, start, onPreview } = props;
-  const [made, setMade] = useState(start && { plan: start, symbol });
-  const [taken, setTaken] = useState(start);
+  const [made, setMade] = useUnsent(unsentGrid, () => undefined);
+  const [taken, setTaken] = useState<GridFormState>();
   const [submitted, setSubmitted] = useState(false);
   if (start && start !== taken) {
     setTaken(start);

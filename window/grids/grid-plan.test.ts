@@ -122,8 +122,8 @@ test("running grids are found by their comment, the latest first", () => {
     ],
   );
   expect(grids.map((grid) => [gridTitle(grid), gridTypeText(grid), gridMembers(grid)[0].price_open])).toEqual([
-    ["Grid 10:20", "Sell Limit", 110],
-    ["Grid 09:05", "Buy Limit", 100],
+    ["Grid 10.20", "Sell Limit", 110],
+    ["Grid 09.05", "Buy Limit", 100],
   ]);
   expect(grids[1]).toMatchObject({ filled: 2, waiting: 1, average_open: 99, floating: 3 });
   // The first lies above the plot, and keeps its column.

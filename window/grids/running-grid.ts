@@ -6,7 +6,7 @@ import { typeName } from "../base/type-name.ts";
 /** What `groupGrids` makes of the window's lists. */
 export type RunningGrid = GridGroup<string>;
 
-export const gridTitle = ({ started }: RunningGrid): string => t("Grid {time}", { time: formatTime(started, false) });
+export const gridTitle = ({ started }: RunningGrid): string => t("Grid {time}", { time: formatTime(started, "clock") });
 
 export const gridTypeText = ({ orders, side }: RunningGrid): string => typeName(orders.at(0)?.type ?? side);
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { EMPTY_DRAFT, noteOf, noteProblem, shownNotes, tagsOf } from "./notes.ts";
+import { EMPTY_DRAFT, hasOlder, noteOf, noteProblem, shownNotes, tagsOf } from "./notes.ts";
 
 const note = (id: number, at: string, tags: string[]) => ({
   id,
@@ -12,13 +12,15 @@ const note = (id: number, at: string, tags: string[]) => ({
 });
 
 test("the notes of all accounts stand together, newest first, and know their account", () => {
-  const notes = shownNotes({
+  const answer = {
     accounts: [
       { account: "a", label: "A", demo: true, result: [note(3, "2026-03-03", ["news"]), note(1, "2026-03-01", [])] },
       { account: "b", label: "B", demo: true, error: "gone" },
       { account: "c", label: "C", demo: true, result: [note(2, "2026-03-02", ["news", "fomc"])] },
     ],
-  });
+  };
+  const notes = shownNotes(answer);
+  expect([hasOlder(answer, 2), hasOlder(answer, 3)]).toEqual([true, false]);
   expect(notes.map(({ id, of }) => `${id}${of}`)).toEqual(["3a", "2c", "1a"]);
   expect(tagsOf(notes)).toEqual(["fomc", "news"]);
 });

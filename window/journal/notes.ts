@@ -14,6 +14,12 @@ export function shownNotes(answer: Notes | AnswerForAll<"get_journal">): ShownNo
     .sort((a, b) => b.at.localeCompare(a.at));
 }
 
+/** Whether some account answered as many notes as it was asked for. */
+export const hasOlder = (answer: Notes | AnswerForAll<"get_journal">, limit: number): boolean =>
+  (Array.isArray(answer) ? [answer] : answer.accounts.map(({ result = [] }) => result)).some(
+    (notes) => notes.length >= limit,
+  );
+
 export const tagsOf = (notes: readonly ShownNote[]): string[] => [...new Set(notes.flatMap(({ tags }) => tags))].sort();
 
 export const EMPTY_DRAFT = { note: "", symbol: "", ticket: "", tags: "" };
@@ -33,7 +39,7 @@ export const noteOf = ({ note, symbol, ticket, tags }: typeof EMPTY_DRAFT) => ({
 export function noteProblem({ note, ticket, tags }: ReturnType<typeof noteOf>): string | undefined {
   if (!note) return t("Tulis catatannya dulu.");
   if (ticket !== undefined && !(Number.isSafeInteger(ticket) && ticket > 0))
-    return t("Ticket harus bilangan bulat positif.");
+    return t("Ticket hanya boleh berisi angka.");
   if (tags.length > 10 || tags.some((tag) => tag.length > 30))
     return t("Paling banyak 10 tag, masing-masing sampai 30 karakter.");
   return undefined;

@@ -6,16 +6,19 @@ import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { localMoment } from "../base/format.ts";
-import { aiConfirm } from "../base/widgets/ai-marks.ts";
+import { AI_ALLOW, aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { EmptyLine } from "../base/widgets/empty-state.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { Page, PageHead } from "../base/widgets/page.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
+import { offerTakeBack } from "../base/widgets/take-back.tsx";
 import { NoteForm } from "./form.tsx";
-import { type ShownNote, shownNotes, tagsOf } from "./notes.ts";
+import { hasOlder, type ShownNote, shownNotes, tagsOf } from "./notes.ts";
 import "./screen.css";
+
+const FIRST_NOTES = 100;
 
 /** The trader's notes. They lie on this computer, so no terminal is needed. */
 export function JournalScreen() {
@@ -24,9 +27,10 @@ export function JournalScreen() {
   const [tag, setTag] = useState("");
   const [refusal, setRefusal] = useState<string>();
   const list = useRef<HTMLElement>(null);
+  const [limit, setLimit] = useState(FIRST_NOTES);
   const { data, error, stale } = useTool(
     "get_journal",
-    { tag: tag || undefined, limit: 100, account: choice || undefined },
+    { tag: tag || undefined, limit, account: choice || undefined },
     0,
   );
   const notes = data && shownNotes(data);
@@ -37,6 +41,13 @@ export function JournalScreen() {
     list.current?.focus({ preventScroll: true });
     const answer = await callTool("delete_journal_note", { id, account: of ?? account }).catch(failed);
     setRefusal(answer.ok ? undefined : answer.error);
+    if (!answer.ok) return;
+    const back = async () => {
+      const answer = await callTool("delete_journal_note", { id, account: of ?? account, put_back: true });
+      if (!answer.ok) throw new Error(answer.error);
+      if (!("put_back" in answer.data && answer.data.put_back)) throw new Error(t("Catatan tidak bisa dikembalikan."));
+    };
+    offerTakeBack({ text: t("Catatan dihapus."), back, ai: aiConfirm("journal") });
   }
 
   return (
@@ -57,6 +68,11 @@ export function JournalScreen() {
             <Note key={`${note.of} ${note.id}`} note={note} stale={stale} onRemove={remove} />
           ))}
         </ul>
+        {data && hasOlder(data, limit) && (
+          <Button disabled={stale} onClick={() => setLimit(2 * limit)} {...AI_ALLOW}>
+            {t("Tampilkan catatan lebih lama")}
+          </Button>
+        )}
       </section>
     </Page>
   );

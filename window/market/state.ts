@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { type Phrase, tText } from "../../shared/i18n/t.ts";
 import { parseTimeframe } from "../base/chart/timeframes.ts";
 import type { GotoRequest } from "../base/chart/view/goto.ts";
 import { stored } from "../base/state/stored.ts";
@@ -26,6 +27,20 @@ export function setTimeframe(text: string): void {
 
 const tabId = z.enum(["posisi", "analisis", "berita", "data", "watchlist", "gambar", "alert", "grid"]);
 export type PanelTabId = z.infer<typeof tabId>;
+
+const PANEL_TAB_NAMES: Record<PanelTabId, Phrase | "Data" | "Grid" | "Alert" | "Watchlist"> = {
+  posisi: "Posisi",
+  analisis: "Analisis",
+  berita: "Berita",
+  data: "Data",
+  watchlist: "Watchlist",
+  gambar: "Gambar",
+  alert: "Alert",
+  grid: "Grid",
+};
+
+export const panelTabName = (id: PanelTabId): string => tText(PANEL_TAB_NAMES[id]);
+export const isPanelTab = (id: string): id is PanelTabId => Object.hasOwn(PANEL_TAB_NAMES, id);
 
 export const panelTab = stored("zuv.mk.tab", tabId, "analisis");
 export const panelOpen = stored("zuv.mk.panel", z.boolean(), false);

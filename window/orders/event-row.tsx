@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { alertKindPhrase } from "../../shared/alert-kinds.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { SideLabel, SignedValue } from "../account/figures.tsx";
-import { decimalsOf, formatNumber, formatTime, lotText } from "../base/format.ts";
+import { decimalsOf, formatNumber, lotText, serverTimeText } from "../base/format.ts";
 import { dealCloseReason, eventTime, type ListedEvent } from "./event-text.ts";
 
 /** A number with the decimals that it came with. */
@@ -39,6 +39,15 @@ function told({ kind, data }: ListedEvent): ReactNode {
     }
     case "auto_sl":
       return `${t("Stop otomatis dipindah:")} ${text(data.symbol)} #${text(data.ticket)} ${t("ke")} ${exact(data.sl ?? data.new_sl)}`;
+    case "basket":
+      return (
+        <>
+          {t("Grid mencapai target total {target} dan ditutup", { target: exact(data.target) })}{" "}
+          {typeof data.profit === "number" && <SignedValue value={data.profit} />}
+        </>
+      );
+    case "cond":
+      return t("Order bersyarat #{id}: lihat statusnya di Otomasi", { id: text(data.id) });
     default:
       return kind;
   }
@@ -48,7 +57,7 @@ function told({ kind, data }: ListedEvent): ReactNode {
 export function EventRow({ event, clockOffset }: { event: ListedEvent; clockOffset: number | undefined }) {
   return (
     <li className="event-row">
-      <time>{formatTime(eventTime(event, clockOffset))}</time>
+      <time>{serverTimeText(eventTime(event, clockOffset))}</time>
       <span className="copyable">{told(event)}</span>
     </li>
   );

@@ -3,6 +3,7 @@ import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test, vi } from "vitest";
 import { UsdNote } from "../account/figures.tsx";
 import { EventRow } from "./event-row.tsx";
+import type { ListedEvent } from "./event-text.ts";
 
 vi.mock("../base/app-context.ts", () => ({ useApp: () => ({ currency: "USC" }), useAccount: () => ({}) }));
 
@@ -17,15 +18,18 @@ test.each([
   expect(textOf(<UsdNote value={value} signed={signed} />)).toBe(shown);
 });
 
+const eventText = (kind: string, data: object) => {
+  const event = { id: 1, kind, received_at: "2024-06-03T07:00:00.000Z", source: "push", account: null, data };
+  return textOf(<EventRow event={event as ListedEvent} clockOffset={0} />);
+};
+
 test("a lot below 0.01 keeps its decimals", () => {
   const data = { entry: "IN", type: "BUY", volume: 0.004, symbol: "BTCUSD", price: 65_000 };
-  const event = {
-    id: 1,
-    kind: "deal",
-    received_at: "2024-06-03T07:00:00.000Z",
-    source: "push",
-    account: null,
-    data,
-  } as const;
-  expect(textOf(<EventRow event={event} clockOffset={0} />)).toContain("0,004 BTCUSD");
+  expect(eventText("deal", data)).toContain("0,004 BTCUSD");
+});
+
+test("a grid that reached its target is told in words", () => {
+  const told = eventText("basket", { id: 5, target: 80, profit: 81.5 });
+  expect(told).toContain("Grid mencapai target total 80 dan ditutup");
+  expect(told).toContain("+81,50");
 });

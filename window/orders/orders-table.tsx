@@ -1,6 +1,6 @@
 import { memo } from "react";
 import { t } from "../../shared/i18n/t.ts";
-import { formatTime } from "../base/format.ts";
+import { serverTimeText } from "../base/format.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import type { ListedOrder } from "../closing/position-rules.ts";
@@ -55,7 +55,7 @@ const OrderRow = memo(function OrderRow({ order, ...row }: EditableRow & { order
       <LevelCell name="price" value={price_open} {...level} />
       <LevelCell name="sl" value={sl} {...level} />
       <LevelCell name="tp" value={tp} {...level} />
-      <td>{time_expiration === "GTC" ? t("Sampai dibatalkan") : formatTime(time_expiration)}</td>
+      <td>{time_expiration === "GTC" ? t("Sampai dibatalkan") : serverTimeText(time_expiration)}</td>
       <td className="num">
         {row.managed && (
           <Button small onClick={cancel}>

@@ -127,7 +127,7 @@ function PinForgotView({ file, titleId, onBack }: { file: string; titleId: strin
       <h2 id={titleId}>{t("Atur ulang PIN")}</h2>
       <p className="pin-forgot">
         {t(
-          "PIN yang terlupa hanya bisa dihapus dari luar ZUV: tutup ZUV, lalu hapus berkas di bawah ini. Setelah itu ZUV terbuka tanpa PIN, dan pengaturan kuncinya kembali seperti semula.",
+          "Lupa PIN? PIN hanya bisa dihapus dari luar ZUV: tutup ZUV, lalu hapus berkas di bawah ini. Setelah itu ZUV terbuka tanpa PIN, dan pengaturan kunci kembali ke bawaan.",
         )}
       </p>
       <code className="pin-file copyable">{file}</code>
@@ -145,7 +145,7 @@ function StillRunning({ pin }: { pin: PinView }) {
     <ul className="pin-running" aria-label={t("Tetap berjalan")}>
       <li data-off={!online || undefined}>{online ? t("EA terhubung") : t("EA belum terhubung")}</li>
       {positions > 0 && <li>{t("{n} posisi dijaga", { n: positions })}</li>}
-      <li>{t("Pantau, Tim AI, dan alert tetap berjalan")}</li>
+      <li>{t("Pantau, Tim Trading AI, dan alert tetap berjalan")}</li>
       {pin.cfg.aiOrders === "hold" && <li data-off>{t("Order AI ditahan sampai dibuka")}</li>}
     </ul>
   );

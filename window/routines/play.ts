@@ -1,5 +1,7 @@
+import { t } from "../../shared/i18n/t.ts";
 import { failed as refused } from "../../shared/result.ts";
 import type { RoutineProgress } from "../../shared/routines.ts";
+import { userIsIdle } from "../ai-control/guide/user-idle.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { handNow } from "../base/data/hand.ts";
 import { type Readable, store } from "../base/state/store.ts";
@@ -50,15 +52,24 @@ let closing: ReturnType<typeof setTimeout> | undefined;
 /** Counted up so that a play which was closed or overtaken doesn't write over a newer one when it returns. */
 let plays = 0;
 
-/** Takes a report of the main process, and answers whether the user asked to stop. */
-export function routineProgress(report: Omit<RoutineProgress, "op">): { stop: boolean } {
+/** Who types a figure may think for a moment between two digits. */
+const TYPING_MS = 20_000;
+
+const userIsBusy = (): boolean =>
+  !userIsIdle() || (!userIsIdle(TYPING_MS) && document.activeElement?.matches("input, textarea") === true);
+
+/** Takes a report of the main process, and answers whether the play must stop, or wait before its next step. */
+export function routineProgress(report: Omit<RoutineProgress, "op">): { stop: boolean; busy: boolean } {
   const { name, at, of, text = "", done = false, failed = null } = report;
   clearTimeout(closing);
   const shown = state.get();
   const { stop, mine, canUndo } = isPlaying(shown) && shown.name === name ? shown : IDLE;
-  state.set({ on: true, name, at, of, text, done, failed, stop, mine, canUndo });
+  // Who started it by hand wants it now.
+  const busy = !mine && !done && failed === null && userIsBusy();
+  const shownText = busy ? t("Menunggu Anda selesai") : text;
+  state.set({ on: true, name, at, of, text: shownText, done, failed, stop, mine, canUndo });
   if (done) closing = setTimeout(closePlay, DONE_STAYS_MS);
-  return { stop };
+  return { stop, busy };
 }
 
 /** Plays it as the user's own act; from the market screen it can be undone afterwards. */

@@ -1,20 +1,32 @@
 import { CHART_COUNTS } from "../../shared/chart-layouts.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { ACTIVE_SYMBOL, type RoutineStep, type StepOf } from "../../shared/routines.ts";
+import { THEMES } from "../../shared/settings.ts";
 import { CHART_KINDS } from "../base/chart/kinds/chart-kinds.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { type Choice, Select } from "../base/widgets/select.tsx";
 import { useWorkspaces } from "../market/charts/multi-chart.ts";
 import { SymbolCombobox } from "../symbols/combobox.tsx";
 import { IndicatorFields } from "./indicator-fields.tsx";
-import { chartsOf, ROUTINE_PANEL_TABS, ROUTINE_SCREENS, ROUTINE_TIMEFRAMES, type StepKind } from "./steps.ts";
+import {
+  chartsOf,
+  ROUTINE_PANEL_TABS,
+  ROUTINE_SCREENS,
+  ROUTINE_TIMEFRAMES,
+  type StepKind,
+  screenName,
+  tabName,
+  themeName,
+} from "./steps.ts";
 
 interface FieldsProps<Kind extends StepKind> {
   step: StepOf<Kind>;
   onChange(step: RoutineStep): void;
 }
 
-const asTheyAre = (values: readonly string[]) => values.map((value) => ({ value, label: value }));
+const named = (values: readonly string[], nameOf: (value: string) => string) =>
+  values.map((value) => ({ value, label: nameOf(value) }));
+const asTheyAre = (values: readonly string[]) => named(values, (value) => value);
 
 /** A step may hold what isn't offered, when an AI wrote it or it is gone since: it is shown for what it is. */
 function withOwn(offered: readonly Choice<string>[], own: string | undefined, remark?: string): Choice<string>[] {
@@ -73,7 +85,7 @@ const ScreenFields = ({ step, onChange }: FieldsProps<"screen">) => (
     <Select
       label={t("Layar")}
       value={step.screen}
-      options={withOwn(asTheyAre(ROUTINE_SCREENS), step.screen)}
+      options={withOwn(named(ROUTINE_SCREENS, screenName), step.screen)}
       onChange={(screen) => onChange({ do: "screen", screen })}
     />
     {step.screen === "pasar" && (
@@ -82,7 +94,7 @@ const ScreenFields = ({ step, onChange }: FieldsProps<"screen">) => (
         value={step.tab ?? ""}
         options={[
           { value: "", label: t("Tab tetap") },
-          ...withOwn(asTheyAre(ROUTINE_PANEL_TABS), step.tab, t("tidak dikenal")),
+          ...withOwn(named(ROUTINE_PANEL_TABS, tabName), step.tab, t("tidak dikenal")),
         ]}
         onChange={(tab) => onChange({ ...step, tab: tab || undefined })}
       />
@@ -113,11 +125,7 @@ const LookFields = ({ step, onChange }: FieldsProps<"look">) => (
   <Select
     label={t("Tema")}
     value={step.theme}
-    options={[
-      { value: "light", label: t("Terang") },
-      { value: "dark", label: t("Gelap") },
-      { value: "system", label: t("Ikut sistem") },
-    ]}
+    options={THEMES.map((theme) => ({ value: theme, label: themeName(theme) }))}
     onChange={(theme) => onChange({ ...step, theme })}
   />
 );

@@ -1,6 +1,9 @@
-import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { type Phrase, t, tText } from "../../shared/i18n/t.ts";
 import { ACTIVE_SYMBOL, type RoutineStep, type StepOf } from "../../shared/routines.ts";
+import { chartKindLabel } from "../base/chart/kinds/chart-kinds.ts";
 import { joined } from "../base/joined.ts";
+import { isScreen, SCREENS } from "../base/routes.ts";
+import { isPanelTab, panelTabName } from "../market/state.ts";
 
 export type StepKind = RoutineStep["do"];
 
@@ -28,6 +31,17 @@ export const inputsText = (inputs: StepOf<"indicator">["inputs"] = {}): string =
     .map(([key, value]) => `${key}=${value}`)
     .join(", ");
 
+/** As the menu names it. */
+export function screenName(screen: string): string {
+  const label = isScreen(screen) && SCREENS[screen].menu?.label;
+  return label ? tText(label) : screen;
+}
+
+export const tabName = (tab: string): string => (isPanelTab(tab) ? panelTabName(tab) : tab);
+
+const THEME_NAMES = { light: "Terang", dark: "Gelap", system: "Ikut sistem" } as const satisfies Record<string, Phrase>;
+export const themeName = (theme: StepOf<"look">["theme"]): string => t(THEME_NAMES[theme]);
+
 const shownText = ({ symbol, timeframe }: Omit<StepOf<"chart">, "do">) =>
   joined(" ", symbol === ACTIVE_SYMBOL ? t("simbol yang dibuka") : symbol, timeframe);
 
@@ -49,13 +63,13 @@ export function routineStepText(step: RoutineStep): string {
         joined(", ", ...(step.slots ?? []).map(shownText)),
       );
     case "style":
-      return t("Jenis chart {what}", { what: step.kind ?? "" });
+      return t("Jenis chart {what}", { what: chartKindLabel(step.kind ?? "") });
     case "screen":
-      return t("Buka layar {what}", { what: joined(", ", step.screen, step.tab) });
+      return t("Buka layar {what}", { what: joined(", ", screenName(step.screen), step.tab && tabName(step.tab)) });
     case "workspace":
       return t("Muat workspace {what}", { what: step.name });
     case "look":
-      return t("Tema {what}", { what: step.theme });
+      return t("Tema {what}", { what: themeName(step.theme) });
     case "ask_ai":
       return t("Minta AI di Terminal: {what}", { what: step.prompt });
   }

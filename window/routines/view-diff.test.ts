@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { RoutineStep } from "../../shared/routines.ts";
+import "../app/screens.ts";
 import { routineStepText } from "./steps.ts";
 import { diffViewIntoSteps, type StudyMemory, type ViewState } from "./view-diff.ts";
 
@@ -18,12 +19,12 @@ test.each<[string, Partial<ViewState>[], string[]]>([
   [
     "the way to a screen",
     [{ screen: "kalender" }, { screen: "pasar" }, { screen: "pengaturan" }],
-    ["Buka layar pasar"],
+    ["Buka layar Pasar"],
   ],
   [
     "the way to the chart",
     [{ screen: "pasar" }, { tf: "M5" }, { kind: "line" }],
-    ["Buka chart M5", "Jenis chart line"],
+    ["Buka chart M5", "Jenis chart Garis"],
   ],
   [
     "a study that is tuned later",
@@ -45,9 +46,9 @@ test.each<[string, Partial<ViewState>[], string[]]>([
   [
     "the side panel",
     [{ screen: "pasar" }, { tab: "data" }, { tab: "berita" }, { tab: "" }],
-    ["Buka layar pasar, berita"],
+    ["Buka layar Pasar, Berita"],
   ],
-  ["themes", [{ theme: "dark" }, { theme: "system" }, { theme: undefined }, { theme: "light" }], ["Tema system"]],
+  ["themes", [{ theme: "dark" }, { theme: "system" }, { theme: undefined }, { theme: "light" }], ["Tema Ikut sistem"]],
 ])("%s", (_, changes, written) => {
   const memory: StudyMemory = new Map();
   let [view, steps]: [ViewState, RoutineStep[]] = [START, []];

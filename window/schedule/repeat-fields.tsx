@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { HHMM, MAX_TIMES, MIN_EVERY_MIN } from "../../core/automation/schedule.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { clockDigits } from "../base/format.ts";
 import { Button, IconButton } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { MomentInput } from "../base/widgets/moment-input.tsx";
@@ -8,7 +9,6 @@ import { NumberInput } from "../base/widgets/number-input.tsx";
 import { DayButtons } from "./day-buttons.tsx";
 import { WEEK_ORDER, WORK_DAYS } from "./editable.ts";
 import { type PartProps, Row } from "./row.tsx";
-import { dottedClock } from "./texts.ts";
 import { zoneLabel } from "./zones.ts";
 
 const USUAL_EVERY_MIN = 60;
@@ -37,10 +37,10 @@ function Times({ value: { times, tz }, change }: PartProps) {
     <Row label={t("Jam ({zone})", { zone: zoneLabel(tz) })}>
       {[...new Set(times)].sort().map((time) => (
         <span key={time} className="schedule-time">
-          {dottedClock(time)}
+          {clockDigits(time)}
           <IconButton
             small
-            label={t("Hapus jam {time}", { time: dottedClock(time) })}
+            label={t("Hapus jam {time}", { time: clockDigits(time) })}
             onClick={() => change({ times: times.filter((one) => one !== time) })}
           >
             <Icon name="t-no" size={14} />

@@ -1,6 +1,6 @@
 import { DEFAULT_TZ, nextRun, type Schedule, wallOf } from "../../core/automation/schedule.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import { monthShort, weekdayLong, weekdayShort } from "../base/format.ts";
+import { clockDigits, monthShort, weekdayLong, weekdayShort } from "../base/format.ts";
 import { WEEK_ORDER, WORK_DAYS } from "./editable.ts";
 import { zoneLabel } from "./zones.ts";
 
@@ -20,12 +20,9 @@ export function sessionOffsetLabel(minutes: number): string {
   return t(minutes < 0 ? "{n} menit sebelum buka" : "{n} menit sesudah buka", { n: Math.abs(minutes) });
 }
 
-/** "08:30" as it is read: "08.30". */
-export const dottedClock = (time: string): string => time.replace(":", ".");
-
 function clockInZone(zone: string, at: number): string {
   const { h, mi } = wallOf(zone, at);
-  return [h, mi].map((part) => String(part).padStart(2, "0")).join(".");
+  return clockDigits([h, mi].map((part) => String(part).padStart(2, "0")).join(":"));
 }
 
 /** "Sen 5 Jan 08.30". */
@@ -44,11 +41,11 @@ function scheduleDaysText(days: readonly number[]): string {
 }
 
 function repeatText({ tz, days = [], times = [], every_min: every, until }: Schedule): string {
-  const clocks = times.toSorted().map(dottedClock);
+  const clocks = times.toSorted().map(clockDigits);
   const time = [clocks.slice(0, -1).join(", "), clocks.at(-1)].filter(Boolean).join(` ${t("dan")} `);
   const text = `${scheduleDaysText(days)} ${t("pukul {time} {zone}", { time, zone: zoneLabel(tz) })}`;
   if (!every || !until) return text;
-  return `${text}, ${t("lalu tiap {n} menit sampai {until}", { n: every, until: dottedClock(until) })}`;
+  return `${text}, ${t("lalu tiap {n} menit sampai {until}", { n: every, until: clockDigits(until) })}`;
 }
 
 /** The clock time follows the city's summer time, so only that of the next run is named. */

@@ -69,7 +69,7 @@ function MaxAccounts() {
       <p
         id={hint}
         className="settings-hint"
-      >{`${t("1 sampai 10. Terminal berikutnya ditolak saat batas ini tercapai")}${now}.`}</p>
+      >{`${t("1 sampai 10. Bila sudah penuh, terminal MT5 berikutnya ditolak")}${now}.`}</p>
     </div>
   );
 }

@@ -132,7 +132,9 @@ function WhileLocked({ cfg, change }: { cfg: PinConfig; change: Change }) {
     <SettingsSection title={t("Selama terkunci")}>
       <SettingRow
         name={orders}
-        help={t("Pantau dan Tim AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci.")}
+        help={t(
+          "Pantau dan Tim Trading AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci.",
+        )}
       >
         <Select
           label={orders}
@@ -203,7 +205,7 @@ function AskAgain({ pin: { set, cfg }, change }: { pin: PinView; change: Change 
         on={ask.ai}
         off={!set}
         onChange={(ai) => change({ ask: { ...ask, ai } })}
-        detail={t("Terminal AI, Pantau entry otomatis, Tim AI")}
+        detail={t("Terminal AI, Pantau entry otomatis, Tim Trading AI")}
       >
         {t("Membuka pengaturan AI")}
       </AskBox>

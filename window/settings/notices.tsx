@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import { playCloseSound } from "../closing/close-sound.ts";
@@ -7,14 +8,19 @@ import { useSettings } from "./use-settings.ts";
 
 export function DesktopNotifications() {
   const { view, save } = useSettings();
+  const offBy = view && !view.notifications && view.notificationsBy;
   return (
-    <SettingsSection title={t("Notifikasi desktop")}>
+    // An AI has a tool for it, which asks.
+    <SettingsSection title={t("Notifikasi desktop")} ai={AI_DENY}>
       <Toggle
         checked={view?.notifications ?? true}
         disabled={!view}
         onChange={(notifications) => void save({ notifications })}
         label={t("Tampilkan notifikasi desktop untuk alert, posisi yang kena SL atau TP, dan EA yang terputus")}
       />
+      {offBy && offBy !== "user" && (
+        <p className="settings-hint">{t("Dimatikan oleh AI ({from}), dengan izin Anda.", { from: offBy })}</p>
+      )}
     </SettingsSection>
   );
 }

@@ -14,7 +14,7 @@ export type PinDialogMode = "set" | "change" | "off";
 const TEXTS = {
   set: {
     title: "Atur PIN",
-    about: "PIN 6 angka ini mengunci ZUV. Simpan baik-baik.",
+    about: "PIN 6 angka untuk mengunci ZUV. Ingat baik-baik.",
     submit: "Simpan PIN",
     done: "PIN disimpan",
   },

@@ -62,7 +62,7 @@ export function InstantCloseSettings() {
         })}
       <p className="settings-hint">
         {t(
-          "Penutupan yang disiapkan AI Chat menunggu Anda di slip. AI yang boleh menekan tombol posisi bisa menutup tanpa Anda; atur di AI > Kendali aplikasi oleh AI.",
+          "Penutupan yang disiapkan AI Chat menunggu persetujuan Anda di slip. AI yang Anda izinkan menekan tombol posisi bisa menutup posisi tanpa persetujuan Anda. Atur di Pengaturan > AI > Kendali aplikasi oleh AI.",
         )}
       </p>
       {error && <ErrorText>{error}</ErrorText>}

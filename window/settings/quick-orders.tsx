@@ -83,7 +83,7 @@ export function QuickOrderSettings() {
       )}
       <p className="settings-hint">
         {t(
-          "Menggeser garis SL, TP, dan pending order di chart selalu lewat slip. AI yang boleh menekan tombol order bisa mengirim tanpa Anda; atur di AI > Kendali aplikasi oleh AI.",
+          "Menggeser garis SL, TP, dan pending order di chart selalu lewat slip. AI yang Anda izinkan menekan tombol order bisa mengirim order tanpa persetujuan Anda. Atur di Pengaturan > AI > Kendali aplikasi oleh AI.",
         )}
       </p>
       {mode !== "slip" && (

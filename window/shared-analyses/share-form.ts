@@ -65,7 +65,7 @@ export function readShareForm(fields: ShareFields, { symbol, timeframe, digits, 
   const typed = [fields.entry, fields.sl, fields.tp].map((text) => typedPrice(text, digits));
   const [entry, sl, tp] = typed.map((level) => level || undefined);
   const levelProblem = typed.includes(undefined)
-    ? t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan.")
+    ? t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan, misalnya 4823,15.")
     : checkAnalysisLevels(direction, entry, sl, tp);
   const note = fields.note.trim() || undefined;
   const request: ShareRequest = { title, symbol, timeframe, direction, entry, sl, tp, price, note, visibility };

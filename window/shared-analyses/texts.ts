@@ -1,6 +1,6 @@
 import type { SharedAnalysis } from "../../shared/analyses.ts";
-import { locale, t } from "../../shared/i18n/t.ts";
-import { decimalsOf, formatNumber, formatSigned } from "../base/format.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { decimalsOf, formatDate, formatNumber, formatSigned } from "../base/format.ts";
 import { ANALYSIS_EXPIRY_DAYS, type AnalysisOutcome } from "./outcome.ts";
 
 export const directionLabel = (direction: SharedAnalysis["direction"]): string =>
@@ -32,7 +32,7 @@ export function timeAgo(isoTime: string, now = Date.now()): string {
   if (hours < 1) return t("{n} menit lalu", { n: minutes });
   if (days < 1) return t("{n} jam lalu", { n: hours });
   if (days < 7) return t("{n} hari lalu", { n: days });
-  return posted.toLocaleDateString(locale(), { day: "numeric", month: "short", year: "numeric" });
+  return formatDate(isoTime);
 }
 
 /** A post doesn't carry its symbol's digits: its levels tell them. */

@@ -35,7 +35,7 @@ async function judge(
     const status = await outcomeFromHistory(analysis, read, offsetMs);
     if (status) return { status };
     return {
-      note: t("Riwayat {pair} di MT5 ini tidak terbaca sampai saat posting, jadi statusnya tidak bisa dihitung.", {
+      note: t("Riwayat {pair} di MT5 tidak sampai ke waktu posting, jadi statusnya tidak bisa dihitung.", {
         pair,
       }),
     };

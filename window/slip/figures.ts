@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { formatAmount, formatNumber, formatSigned, formatTime, lotText } from "../base/format.ts";
+import { formatAmount, formatNumber, formatSigned, lotText, serverTimeText } from "../base/format.ts";
 import { typeName } from "../base/type-name.ts";
 import { levelChangeText } from "./levels.ts";
 import type { SlipPreview } from "./preview.ts";
@@ -82,7 +82,7 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
     rows.push({ term: t("Margin dipakai"), value });
   }
   if (preview.expires_at_server_time) {
-    rows.push({ term: t("Hapus otomatis setelah"), value: formatTime(preview.expires_at_server_time) });
+    rows.push({ term: t("Hapus otomatis setelah"), value: serverTimeText(preview.expires_at_server_time) });
   }
   if (preview.entries_after) rows.push(entriesAfter(preview.entries_after));
   return rows;
@@ -96,7 +96,7 @@ function ruleFigures({ break_even, trailing }: SlipPreview, digits: number): Sli
     const value =
       break_even === "off"
         ? t("Mati")
-        : t("SL ke {to} saat harga {at}", {
+        : t("SL pindah ke {to} saat harga mencapai {at}", {
             to: price(break_even.stop_moves_to),
             at: price(break_even.when_price_reaches),
           });
@@ -106,7 +106,7 @@ function ruleFigures({ break_even, trailing }: SlipPreview, digits: number): Sli
     const value =
       trailing === "off"
         ? t("Mati")
-        : t("Jarak {distance}, mulai harga {at}", {
+        : t("{distance} di belakang harga, mulai di {at}", {
             distance: price(trailing.stop_follows_at_distance),
             at: price(trailing.starts_when_price_reaches),
           });

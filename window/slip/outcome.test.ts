@@ -24,8 +24,10 @@ test.each([
   expect(outcomeTitle({ mode, executed, result: { ...result } as object })).toBe(title);
 });
 
-test("a reply names the numbers that it has", () => {
-  expect(replyText({ comment: "Done", order: 7, deal: 0 })).toBe("Done Order #7.");
+test("a reply names the price of the fill, and the numbers that it has", () => {
+  expect(replyText({ comment: "Done", order: 7, deal: 0, fill_price: 2350.6 })).toBe(
+    "Done. Terisi di 2.350,60. Order #7.",
+  );
 });
 
 test("the heading of a refusal isn't said twice", () => {

@@ -1,6 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
-import { formatAmount } from "../base/format.ts";
+import { decimalsOf, formatAmount, formatNumber } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { failureText } from "./failure.ts";
 import { SlipSteps } from "./steps.tsx";
@@ -10,6 +10,7 @@ interface Reply {
   comment?: string;
   order?: number;
   deal?: number;
+  fill_price?: number;
   steps?: BundleStep[];
   done?: number;
   basket?: { set: boolean; target: number; error?: string; note?: string };
@@ -38,9 +39,10 @@ export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>): 
   return executed ? t("Terkirim ke broker") : t("Divalidasi broker, tidak dikirim");
 }
 
-export function replyText({ comment, order, deal }: Reply): string {
+export function replyText({ comment, order, deal, fill_price: price }: Reply): string {
+  const filled = price && t("Terisi di {price}.", { price: formatNumber(price, Math.max(2, decimalsOf(price))) });
   const numbers = [order && `Order #${order}.`, deal && `Deal #${deal}.`];
-  return [comment, ...numbers].filter(Boolean).join(" ");
+  return [comment?.replace(/\w$/, "$&."), filled, ...numbers].filter(Boolean).join(" ");
 }
 
 /** What the broker made of it. */

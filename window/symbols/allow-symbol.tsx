@@ -37,7 +37,9 @@ export function SymbolNotAllowedNote({ symbol, onAllowed }: { symbol: string; on
     setSaving(true);
     let text = await allowSymbol(symbol);
     if (text === undefined && (await isRefused(symbol))) {
-      text = t("Batas bawaan sudah mengizinkannya, tetapi akun ini punya daftar simbol sendiri.");
+      text = t(
+        "Simbol ini sudah diizinkan di batas bawaan, tetapi akun ini punya daftar simbol sendiri. Izinkan juga di Pengaturan > Akun > Akun MT5.",
+      );
     }
     setSaving(false);
     setProblem(text === undefined ? undefined : { symbol, text });

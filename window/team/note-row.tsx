@@ -1,7 +1,7 @@
 import type { LiveTeamSession } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { TeamPlan } from "../../shared/team.ts";
-import { clockText } from "../base/format.ts";
+import { localClock } from "../base/format.ts";
 import { Icon } from "../base/widgets/icons.tsx";
 import type { ShownCase } from "./cases.ts";
 import { AutomaticTag, TeamRoleIcon } from "./marks.tsx";
@@ -42,7 +42,7 @@ export function TeamNoteRow({ note, of }: { note: ShownNote; of: ShownCase }) {
       <div className="copyable">
         <header>
           <b>{teamRoleName(role)}</b>
-          <time dateTime={note.at}>{clockText(note.at)}</time>
+          <time dateTime={note.at}>{localClock(note.at)}</time>
           {view.automatic && <AutomaticTag />}
         </header>
         {verdict && (

@@ -142,7 +142,8 @@ function LastDays({ summary }: Pick<TeamBoardData, "summary">) {
 
 /** What the program itself vouches for: its arithmetic, what it will send, what it cost, how the team has done. */
 export const SideColumn = ({ one, board }: { one: ShownCase | undefined; board: TeamBoardData | undefined }) => (
-  <aside className="team-side copyable">
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+  <aside className="team-side copyable" tabIndex={0} aria-label={t("Angka peluang dan tim")}>
     {one && one.risk.checks.length > 0 && <RiskChecks checks={one.risk.checks} />}
     {one && <LockedPlan one={one} />}
     {one && <Usage usage={one.usage} />}

@@ -3,7 +3,7 @@ import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { ReportRole, TeamOutcome } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
 import { humaniseError } from "../base/errors.ts";
-import { clockText } from "../base/format.ts";
+import { localClock } from "../base/format.ts";
 import { hasUnknownFate, type ShownCase, waitsForUser } from "./cases.ts";
 import { stageRole } from "./roles.ts";
 import { levelValues, numberText, orderText, resultValues, signedText } from "./texts.ts";
@@ -39,7 +39,7 @@ export function teamShortStatus(
   one: Pick<TeamBoardCase, "status" | "outcome" | "summary" | "mode" | "sending" | "r">,
 ): ShortStatus {
   const { status, outcome, r } = one;
-  if (hasUnknownFate(one)) return { role: "executor", tone: "no", text: t("Nasib order belum diketahui") };
+  if (hasUnknownFate(one)) return { role: "executor", tone: "no", text: t("Order mungkin sudah terkirim") };
   if (status !== "done" && status !== "reviewing") {
     const text = t(waitsForUser(one) ? "Menunggu Eksekusi Anda" : AT_WORK[status]);
     return { role: stageRole(status), tone: "run", text };
@@ -75,7 +75,7 @@ export function teamCaseStatusLine(one: ShownCase): StatusLine {
       const until = risk.approval_expires_at;
       return waiting(
         t("Disetujui: {order}. Menunggu Eksekusi Anda.", { order }),
-        until ? t("berlaku sampai {time}", { time: clockText(until) }) : undefined,
+        until ? t("berlaku sampai {time}", { time: localClock(until) }) : undefined,
       );
     }
     case "waiting_entry": {
@@ -83,7 +83,7 @@ export function teamCaseStatusLine(one: ShownCase): StatusLine {
       const until = plan && execution && Date.parse(execution.sent_at) + plan.valid_minutes * 60_000;
       return waiting(
         t("{order} di {price} terpasang. Menunggu harga.", { order, price }),
-        until ? t("batal sendiri {time}", { time: clockText(until) }) : undefined,
+        until ? t("batal sendiri {time}", { time: localClock(until) }) : undefined,
       );
     }
     case "active": {

@@ -84,7 +84,7 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
   ],
   [
     { status: "approved", sending: true, summary: "Periksa MT5." },
-    "Nasib order belum diketahui",
+    "Order mungkin sudah terkirim",
     "Periksa MT5.",
     "ok skip ok now pending pending",
   ],

@@ -4,7 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../base/api.ts";
 import { useNow } from "../base/clocks.ts";
 import { callTool } from "../base/data/call-tool.ts";
-import { clockText } from "../base/format.ts";
+import { localClock } from "../base/format.ts";
 import { AI_ALLOW, AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
@@ -65,11 +65,11 @@ function QuotaNote({ quota, onLift }: { quota: NonNullable<WatchBoardData["quota
   return (
     <div className="watch-quota" role="status">
       <div>
-        <b>{t("Batas pemakaian Claude tercapai pukul {time}", { time: clockText(quota.since) })}</b>
+        <b>{t("Batas pemakaian Claude tercapai pukul {time}", { time: localClock(quota.since) })}</b>
         <p>
           {t(
             "Pantauan berhenti memanggil AI dan mencoba lagi pukul {time}. Order dan posisi yang sudah ada tetap memakai stop loss dan take profit-nya; order bersyarat dan alert tetap berjalan karena tidak memakai AI.",
-            { time: clockText(quota.until) },
+            { time: localClock(quota.until) },
           )}
         </p>
       </div>

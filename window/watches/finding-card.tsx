@@ -97,7 +97,7 @@ function FindingState({ finding: { status, status_note, valid_until, void_beyond
   // A note on an order that is still being sent tells why nobody knows its fate.
   return status_note ? (
     <p className="watch-warning copyable">
-      <b>{t("Belum pasti terkirim.")}</b> {status_note}
+      <b>{t("Mungkin sudah terkirim. Periksa di MT5.")}</b> {status_note}
     </p>
   ) : (
     <p className="watch-pulse">{t("Mengirim…")}</p>

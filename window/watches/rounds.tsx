@@ -2,7 +2,7 @@ import { memo, useState } from "react";
 import type { WatchBoardRound } from "../../shared/desks.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { RoundUsage } from "../../shared/watch.ts";
-import { clockText, formatNumber } from "../base/format.ts";
+import { formatNumber, localClock } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
 import { costText, roundStatusText, usageText } from "./texts.ts";
 import "./rounds.css";
@@ -46,7 +46,7 @@ const WatchRoundRow = memo(function WatchRoundRow({ round, named, open, onOpen }
   return (
     <>
       <tr data-tone={tone}>
-        <td className="muted">{clockText(round.at)}</td>
+        <td className="muted">{localClock(round.at)}</td>
         <td className="watch-round-status">
           {opens ? (
             <button type="button" aria-expanded={open} onClick={() => onOpen(open ? undefined : round.id)}>

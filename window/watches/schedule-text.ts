@@ -1,14 +1,13 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { WatchConfig } from "../../shared/watch.ts";
 import { roundsPerWeek, type WatchSlot } from "../../shared/watch-schedule.ts";
-import { weekdayShort } from "../base/format.ts";
+import { clockDigits, weekdayShort } from "../base/format.ts";
 import { WEEK_ORDER } from "../schedule/editable.ts";
-import { dottedClock } from "../schedule/texts.ts";
 
 export const watchSlotText = (slot: WatchSlot): string =>
   "at" in slot
-    ? dottedClock(slot.at)
-    : t("{from} sampai {to}", { from: dottedClock(slot.from), to: dottedClock(slot.to) });
+    ? clockDigits(slot.at)
+    : t("{from} sampai {to}", { from: clockDigits(slot.from), to: clockDigits(slot.to) });
 
 function watchDaysText(days: readonly number[]): string {
   const chosen = WEEK_ORDER.filter((day) => days.includes(day));
@@ -26,5 +25,5 @@ export function watchScheduleText({ schedule, every_min: n }: Pick<WatchConfig, 
   const days = watchDaysText(schedule.days);
   return all_day
     ? t("Tiap {n} menit, {days}, sepanjang hari", { n, days })
-    : t("Tiap {n} menit, {days} {from} sampai {to} WIB", { n, days, from: dottedClock(from), to: dottedClock(to) });
+    : t("Tiap {n} menit, {days} {from} sampai {to} WIB", { n, days, from: clockDigits(from), to: clockDigits(to) });
 }

@@ -2,7 +2,6 @@ import type { WatchBoardFinding, WatchBoardRound } from "../../shared/desks.ts";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import type { TicketOutcome, WatchSizing } from "../../shared/watch.ts";
 import {
-  clockText,
   dayClockText,
   decimalsOf,
   figureText,
@@ -10,12 +9,13 @@ import {
   formatPrice,
   formatSigned,
   isToday,
+  localClock,
   lotText,
   weekdayLong,
 } from "../base/format.ts";
 
 export const dayAndClockText = (time: string | number, now: number): string =>
-  isToday(time, now) ? clockText(time) : `${weekdayLong(new Date(time).getDay())} ${clockText(time)}`;
+  isToday(time, now) ? localClock(time) : `${weekdayLong(new Date(time).getDay())} ${localClock(time)}`;
 
 /** With as many decimals as it came with. */
 export const priceText = (price: number | null): string => formatPrice(price, decimalsOf(price ?? 0));

@@ -1,7 +1,7 @@
 import { memo } from "react";
 import type { WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { clockText, lotText } from "../base/format.ts";
+import { localClock, lotText } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -116,7 +116,7 @@ function EntryLine({ watch: { config, today }, maxLot }: WatchCardProps) {
 
 function StateLine({ watch: { enabled, running, waiting, open }, heldUntil }: WatchCardProps) {
   if (enabled && heldUntil !== undefined) {
-    return <p className="warn">{t("Berhenti sementara, dicoba lagi {time}", { time: clockText(heldUntil) })}</p>;
+    return <p className="warn">{t("Berhenti sementara, dicoba lagi {time}", { time: localClock(heldUntil) })}</p>;
   }
   const text =
     (running && t("AI sedang menganalisa")) ||

@@ -70,6 +70,8 @@ export interface Strategy extends StrategyBody, Written {
   /** An approval is of one version: the next one starts without. */
   approved_at: string | null;
   approval_note: string | null;
+  /** The call source, or "user". Null also for an approval from before this was noted. */
+  approved_by: string | null;
   attachments: StrategyAttachment[];
   /** Only in the answer of the save that replaced an approved version. */
   was_approved?: true;

@@ -61,13 +61,19 @@ test("a key stands once for all accounts and once for one; a full list still tak
 
 test("an approval belongs to one version", () => {
   const { id } = store.saveStrategy(GRID, "chat");
-  expect(() => store.setStrategyStatus(id, "running")).toThrow("not approved yet (version 1): it cannot be running");
-  expect(() => store.setStrategyStatus(id, "approved", " ")).toThrow("needs approval_note");
-  store.setStrategyStatus(id, "approved", "said yes");
-  store.setStrategyStatus(id, "retired");
+  expect(() => store.setStrategyStatus(id, "running", "mcp")).toThrow(
+    "not approved yet (version 1): it cannot be running",
+  );
+  expect(() => store.setStrategyStatus(id, "approved", "mcp", " ")).toThrow("needs approval_note");
+  store.setStrategyStatus(id, "approved", "mcp", "said yes");
+  store.setStrategyStatus(id, "retired", "mcp");
   expect(store.strategies()).toEqual([]);
-  store.setStrategyStatus(id, "running");
-  expect(store.strategies({ symbol: "xauusd" })).toMatchObject([{ name: "Grid", approval_note: "said yes" }]);
+  store.setStrategyStatus(id, "approved", "user", "pressed");
+  store.setStrategyStatus(id, "approved", "mcp", "said yes again");
+  store.setStrategyStatus(id, "running", "mcp");
+  expect(store.strategies({ symbol: "xauusd" })).toMatchObject([
+    { name: "Grid", approval_note: "pressed", approved_by: "user" },
+  ]);
 
   const second = store.saveStrategy({ ...GRID, id, params: { step: 25 } }, "mcp");
   expect(second).toMatchObject({
@@ -75,9 +81,10 @@ test("an approval belongs to one version", () => {
     status: "draft",
     approved_at: null,
     approval_note: null,
+    approved_by: null,
     was_approved: true,
   });
-  expect(() => store.setStrategyStatus(id, "paused")).toThrow("(version 2)");
+  expect(() => store.setStrategyStatus(id, "paused", "mcp")).toThrow("(version 2)");
   expect(store.saveStrategy({ ...GRID, id }, "mcp")).not.toHaveProperty("was_approved");
   expect(store.strategyVersions(id)).toMatchObject([{ saved_by: "chat" }, { params: { step: 25 } }, { version: 3 }]);
 });

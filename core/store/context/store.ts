@@ -1,5 +1,5 @@
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
-import { type AccountScope, type Db, openDb, sql, tx } from "../db.ts";
+import { type AccountScope, addColumns, type Db, openDb, sql, tx } from "../db.ts";
 import { overlaid } from "../overlaid.ts";
 import { cleanAttachment, cleanNote, cleanPreference, cleanStrategy } from "./clean.ts";
 import {
@@ -27,7 +27,8 @@ const ACTIVE: readonly StrategyStatus[] = ["approved", "running", "paused"];
 const NOTE_COLUMNS = "id, kind, data, created_by, created_at, updated_at, edited";
 const PREFERENCE_COLUMNS =
   "id, key, text, iif(account IS NULL, 'all', 'account') AS applies_to, created_by, created_at, updated_at";
-const STRATEGY_COLUMNS = "id, data, version, status, approved_at, approval_note, created_by, created_at, updated_at";
+const STRATEGY_COLUMNS =
+  "id, data, version, status, approved_at, approval_note, approved_by, created_by, created_at, updated_at";
 
 type NoteRow = Omit<ContextNote, keyof NoteBody | "edited_by_user"> & { data: string; edited: number };
 type StrategyRow = Omit<Strategy, keyof StrategyBody | "attachments"> & { data: string };
@@ -52,6 +53,7 @@ export class ContextStore {
     this.#scope = scope;
     this.#onChanged = onChanged;
     this.#db.exec(TABLES);
+    addColumns(this.#db, "strategies", { approved_by: "TEXT" });
   }
 
   addNote(kind: NoteKind, input: Partial<NoteBody>, by: string, at = new Date()): ContextNote {
@@ -170,7 +172,7 @@ export class ContextStore {
     return this.#write(() => {
       const write = before
         ? `UPDATE strategies SET data = @data, version = version + 1, status = 'draft', approved_at = NULL,
-           approval_note = NULL, updated_at = @at WHERE id = @id`
+           approval_note = NULL, approved_by = NULL, updated_at = @at WHERE id = @id`
         : `INSERT INTO strategies (account, status, version, data, created_by, created_at, updated_at)
            VALUES (@account, 'draft', 1, @data, @by, @at, @at)`;
       const row = sql<StrategyRow>(this.#db, `${write} RETURNING ${STRATEGY_COLUMNS}`).get({ ...saved, id: input.id })!;
@@ -182,8 +184,9 @@ export class ContextStore {
     });
   }
 
-  setStrategyStatus(id: number, status: StrategyStatus, approvalNote = "", at = new Date()): Strategy {
-    const { approved_at, approval_note, version } = this.needStrategy(id);
+  /** An AI's word doesn't replace the user's own approval. */
+  setStrategyStatus(id: number, status: StrategyStatus, by: string, approvalNote = "", at = new Date()): Strategy {
+    const { approved_at, approval_note, approved_by, version } = this.needStrategy(id);
     const said = approvalNote.trim().slice(0, 500);
     if (status === "approved" && !said) {
       throw unfit("approving a strategy needs approval_note: what the user said or did to approve this version");
@@ -192,8 +195,10 @@ export class ContextStore {
       throw refuse("strategy_not_approved", { number: id, version, status });
     }
     const now = at.toISOString();
-    const approval = status === "approved" ? [now, said] : [approved_at, approval_note];
-    const query = "UPDATE strategies SET status = ?, approved_at = ?, approval_note = ?, updated_at = ? WHERE id = ?";
+    const approves = status === "approved" && (by === "user" || approved_by !== "user");
+    const approval = approves ? [now, said, by] : [approved_at, approval_note, approved_by];
+    const query = `UPDATE strategies SET status = ?, approved_at = ?, approval_note = ?, approved_by = ?, updated_at = ?
+      WHERE id = ?`;
     this.#write(() => sql(this.#db, query).run(status, ...approval, now, id));
     return this.needStrategy(id);
   }

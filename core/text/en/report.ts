@@ -377,13 +377,13 @@ export const report = {
   "Menurut siapa yang membuka posisi: 0 berarti manual, angka lain berarti EA.":
     "By who opened the position: 0 means manually, another number an EA.",
   "Trade yang ditutup dari {from} sampai {to}{days}.": "Trades closed from {from} to {to}{days}.",
-  " ({n} hari terakhir)": " (last {n} days)",
+  " ({n} hari terakhir)": " (last {n} day{+s})",
   "Zona waktu": "Time zone",
   " Zona waktu: {zone}.": " Time zone: {zone}.",
   "{profit} {cur}, {n} trade, win rate {rate}": "{profit} {cur}, trades: {n}, win rate {rate}",
   "Terbaik menurut net profit{min}. Jam dan sesi menurut saat posisi dibuka.":
     "Best by net profit{min}. Hours and sessions by when the position was opened.",
-  ", hanya kelompok dengan minimal {n} trade": ", only groups with at least {n} trades",
+  ", hanya kelompok dengan minimal {n} trade": ", only groups with at least {n} trade{+s}",
   "Sesi terbaik": "Best session",
   "Jam terbaik": "Best hour",
   "Jam paling lemah": "Weakest hour",
@@ -400,12 +400,12 @@ export const report = {
   "Hasil terbaik": "Best result",
   "Hasil terburuk": "Worst result",
   "Paling sering": "Most often",
-  "{n} trade": "{n} trades",
+  "{n} trade": "{n} trade{+s}",
 
   // Warnings and messages of the tools
   "Saldo hasil hitungan history tidak sama dengan saldo akun. Kemungkinan terminal belum memuat seluruh history (MT5: tab History, klik kanan, All History) atau broker mengarsipkan deal lama. Persentase bisa meleset.":
     "The balance worked out from the history differs from the account's balance. The terminal may not have loaded the whole history (MT5: History tab, right-click, All History), or the broker archives old deals. Percentages can be off.",
-  "Hanya sebagian history yang diminta: persentase memakai saldo di awal rentang ini, yang dihitung mundur dari saldo sekarang.":
+  "Laporan ini hanya memakai sebagian history. Persentase dihitung dari saldo di awal rentang, yang ditelusuri mundur dari saldo sekarang.":
     "Only part of the history was asked for: percentages are taken of the balance at the start of this range, which is worked back from the balance now.",
   "Beberapa hari tidak ikut dalam persentase karena modalnya saat itu di bawah 5% dari modal rata-rata; profitnya tetap dihitung. {days}":
     "Some days are left out of the percentages because their capital was below 5% of the average capital; their profit still counts. {days}",
@@ -429,14 +429,13 @@ export const report = {
   "Terkirim.": "Sent.",
   "DRY_RUN: tidak dikirim.": "DRY_RUN: not sent.",
   "Order bersyarat #{id} gagal": "Conditional order #{id} failed",
-  "berkas jeda tidak terbaca saat aplikasi dibuka": "the record of the pause could not be read when the app opened",
+  "catatan jeda AI tidak terbaca saat aplikasi dibuka": "the record of the pause could not be read when the app opened",
   "AI tidak melakukan apa pun hari ini": "AI did nothing today",
   "AI mengirim {n} order, {r} ditolak": "Orders sent by AI: {n}, refused: {r}",
   "AI mencoba {n} order dalam DRY_RUN, {r} ditolak": "Orders tried by AI in DRY_RUN: {n}, refused: {r}",
   "AI tidak mengirim order, {r} ditolak": "AI sent no orders, refused: {r}",
-  "{n} order AI tidak pasti, {r} ditolak": "Uncertain orders by AI: {n}, refused: {r}",
-  "{n} order tidak pasti terkirim atau tidak. Periksa di MetaTrader.":
-    "Orders that may or may not have been sent: {n}. Check in MetaTrader.",
+  "{n} order AI mungkin terkirim, {r} ditolak": "Orders by AI that may have been sent: {n}, refused: {r}",
+  "{n} order mungkin sudah terkirim. Periksa di MetaTrader.": "{n} order{+s} may have been sent. Check in MetaTrader.",
   disiapkan: "prepared",
   ditolak: "refused",
   DRY_RUN: "DRY_RUN",

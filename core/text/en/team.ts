@@ -1,9 +1,9 @@
 export const team = {
   // Risk checks and the lot
   "Lot yang dikecilkan ({lot}) hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.":
-    "The reduced lot ({lot}) is only enough for {m} positions of the smallest lot, so of the {n} targets the nearest {m} are used.",
+    "The reduced lot ({lot}) holds the smallest lot only {m}×, so {m} of the {n} targets can be used, the nearest first.",
   "Risiko {risk}% hanya cukup untuk {m} posisi lot terkecil, jadi dari {n} target dipakai {m} yang terdekat.":
-    "A {risk}% risk only pays for {m} position(s) of the smallest lot, so of the {n} targets the nearest {m} are used.",
+    "A {risk}% risk pays for the smallest lot only {m}×, so {m} of the {n} targets can be used, the nearest first.",
   "Jeda AI": "AI pause",
   "trading oleh AI sedang dijeda": "trading by AI is paused",
   "tidak dijeda": "not paused",
@@ -19,9 +19,9 @@ export const team = {
   "Ukuran lot": "Lot size",
   "{lot} lot, rugi di SL {loss} {currency}": "{lot} lot, loss at the stop {loss} {currency}",
   "{lot} lot total untuk {n} target ({split}), rugi di SL {loss} {currency}":
-    "{lot} lot in total for {n} targets ({split}), loss at the stop {loss} {currency}",
+    "{lot} lot in total for {n} target{+s} ({split}), loss at the stop {loss} {currency}",
   "risiko {risk}% hanya cukup untuk {have} lot; {n} target butuh minimal {need}":
-    "a {risk}% risk only buys {have} lot; {n} target(s) need at least {need}",
+    "a {risk}% risk only buys {have} lot; {n} target{+s} would take at least {need}",
   "Jumlah target": "Number of targets",
   "{n} dari {asked} target dipakai (yang terdekat)": "{n} of {asked} targets used (the nearest)",
   "Imbal hasil target pertama": "Reward at the first target",
@@ -29,10 +29,10 @@ export const team = {
   "{price} di dalam rentang": "{price} is inside the range",
   "{price} di luar {from} sampai {to}": "{price} is outside {from} to {to}",
   "Posisi lain di simbol ini": "Other positions on this symbol",
-  "{n} posisi ({list})": "{n} position(s) ({list})",
+  "{n} posisi ({list})": "{n} position{+s} ({list})",
   "Posisi di mata uang yang sama": "Positions in the same currency",
   "Berita besar selama rencana": "Major news during the plan",
-  "{currency} {event}, {n} menit lagi": "{currency} {event}, in {n} minutes",
+  "{currency} {event}, {n} menit lagi": "{currency} {event}, in {n} minute{+s}",
   "kalender tidak tersedia": "calendar not available",
 
   // Sending the order and guarding it
@@ -49,22 +49,22 @@ export const team = {
   "Sambungan ke MT5 terganggu saat order dikirim, tetapi ordernya sampai di broker. Tim melanjutkan menjaganya.":
     "The connection to MT5 was disturbed while the order was being sent, but the order reached the broker. The team goes on guarding it.",
   "Aturan pengaman tidak terpasang di {n} posisi: {why}":
-    "The protection rule could not be set on {n} position(s): {why}",
+    "The protection rule could not be set on {n} position{+s}: {why}",
   "Aturan pengaman dipasang di EA": "Protection rule set in the EA",
   ": SL ke entry di +{x}": ": stop to entry at +{x}",
   ", trailing {x}": ", trailing {x}",
-  "Hanya {m} dari {n} order sampai di broker: {why}": "Only {m} of {n} orders reached the broker: {why}",
+  "Hanya {m} dari {n} order sampai di broker: {why}": "Only {m} of {n} order{+s} reached the broker: {why}",
   "sambungan terputus": "the connection was lost",
 
   // Following the case at the broker
   "Order sudah terisi sebelum sempat dibatalkan.": "The order filled before it could be cancelled.",
-  "{n} order yang belum terisi dibatalkan.": "{n} unfilled order(s) cancelled.",
+  "{n} order yang belum terisi dibatalkan.": "{n} unfilled order{+s} cancelled.",
   "Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5. {why}":
     "Order {order} has not filled and could not be cancelled. Cancel it in MT5. {why}",
   "Order tim sudah tidak ada di MT5 (dibatalkan di luar tim). Tim berhenti.":
     "The team's order is no longer in MT5 (cancelled outside the team). The team stops.",
   "Harga tidak sampai ke {price} dalam {n} menit. Order dibatalkan.":
-    "The price did not reach {price} within {n} minutes. The order was cancelled.",
+    "The price did not reach {price} within {n} minute{+s}. The order was cancelled.",
   "Harga tidak sampai, tetapi order {order} tidak bisa dibatalkan. Batalkan di MT5. {why}":
     "The price never came, but order {order} could not be cancelled. Cancel it in MT5. {why}",
   "Anda mengubah order tim di MT5. Tim berhenti; order itu sekarang milik Anda.":
@@ -73,5 +73,5 @@ export const team = {
     "You changed the stop or target of the team's position in MT5. The team stops guarding it.",
   "Harga sudah menempuh {n}% jarak dari entry ke SL.": "The price has gone {n}% of the way from the entry to the SL.",
   "Berita besar {currency} {event} {n} menit lagi, dan posisi masih terbuka.":
-    "Big news {currency} {event} in {n} minutes, and the position is still open.",
+    "Big news {currency} {event} in {n} minute{+s}, and the position is still open.",
 };

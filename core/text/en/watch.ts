@@ -2,10 +2,11 @@ export const watch = {
   // Sending a finding
   "Pantauan ini sudah dihapus.": "This watch was deleted.",
   "Pantauan dimatikan sebelum order dikirim.": "The watch was switched off before the order was sent.",
-  "Cara entry pantauan ini sudah diubah.": "What this watch does with a finding has been changed.",
+  'Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.':
+    'The choice "When an opportunity is found" of this watch has been changed.',
   "Akun pantauan ini tidak terhubung ke MT5.": "This watch's account is not connected to MT5.",
   "Masa berlaku peluang ini sudah habis.": "This finding is no longer valid.",
-  "Batas {n} entry sehari untuk pantauan ini sudah tercapai.": "This watch's limit of {n} entries a day is reached.",
+  "Batas {n} entry sehari untuk pantauan ini sudah tercapai.": "This watch's limit of {n} entr{+ies} a day is reached.",
   "Tanpa stop loss, lot tidak bisa dihitung dari persen risiko. Pakai lot tetap di pengaturan pantauan.":
     "Without a stop loss a lot cannot be sized from a risk percent. Use a fixed lot in the watch settings.",
   "Harga sudah melewati batas batal peluang ini ({level}).":
@@ -22,13 +23,13 @@ export const watch = {
     "The connection to MT5 dropped while the order was being sent and has not come back. Check MT5: an order with the comment {mark} has its SL but is not looked after by the watch.",
   "Komputer tidur saat order ini diproses, jadi order tidak dikirim.":
     "The computer slept while this order was under way, so it was not sent.",
-  "Jawaban MT5 hilang dan ordernya tidak ada di MT5: {what}.":
-    "MT5's answer was lost and the order is not in MT5: {what}.",
+  "MT5 tidak menjawab, dan ordernya tidak ada di MT5: {what}.":
+    "MT5 did not answer, and the order is not in MT5: {what}.",
   "Tidak dikirim, ditolak penjaga risiko: {why} Batas ini diatur di Pengaturan > Order dan risiko.":
     "Not sent, refused by the risk guard: {why} This limit is set in Settings > Orders and risk.",
   "Tidak dikirim, ditolak di MT5: {why}": "Not sent, refused in MT5: {why}",
-  "Tidak dikirim: broker tidak menerima order {symbol} yang punya batas waktu, dan tanpa itu order bisa tertinggal saat aplikasi tertutup. Minta entry langsung di harga pasar di kolom Yang dicari, atau pasang order ini sendiri.":
-    "Not sent: the broker takes no {symbol} order with an end, and without one it could be left behind while the app is closed. Ask for entries at the market under What to look for, or place this order yourself.",
+  'Tidak dikirim: broker tidak menerima masa berlaku pada order {symbol}. Tanpa masa berlaku, order bisa tertinggal di broker saat aplikasi tertutup. Minta entry di harga pasar di kolom "Yang dicari", atau pasang order ini sendiri.':
+    "Not sent: the broker takes no expiry on {symbol} orders. Without one, an order could be left at the broker while the app is closed. Ask for entries at the market price under What to look for, or place this order yourself.",
   "{what} dibuka, SL {sl}.": "{what} opened, SL {sl}.",
   "{what} terisi di {price}.": "{what} filled at {price}.",
   "{what} terpasang di {price}, SL {sl}.": "{what} placed at {price}, SL {sl}.",
@@ -42,8 +43,8 @@ export const watch = {
     "The broker gave no value per point for this symbol yet, so the lot cannot be worked out.",
   "Batas lot akun ({max}) di bawah lot terkecil simbol ini ({min}).":
     "The account's lot limit ({max}) is below this symbol's smallest lot ({min}).",
-  "Stop loss {sl} lebih dekat ke harga masuk ({entry}) daripada spread atau jarak terkecil broker ({least}), jadi lot tidak dihitung dari risikonya.":
-    "The stop loss {sl} is nearer to the entry ({entry}) than the spread or the broker's smallest distance ({least}), so no lot is sized from its risk.",
+  "Stop loss {sl} terlalu dekat ke harga entry ({entry}): jaraknya di bawah spread atau jarak minimum broker ({least}), jadi lot tidak bisa dihitung.":
+    "The stop loss {sl} is too close to the entry ({entry}): nearer than the spread or the broker's smallest distance ({least}), so no lot can be worked out.",
   "Lot dipotong dari {wanted} karena batas lot akun {max}.":
     "Lot cut from {wanted} by the account's lot limit of {max}.",
   "Risiko {p}% meminta {wanted} lot; dipotong batas lot akun {max}.":
@@ -56,11 +57,12 @@ export const watch = {
   // Handing a finding to the team
   "Tidak diserahkan ke Tim: {why}": "Not handed to the team: {why}",
   "Pantauan dimatikan sebelum peluang diserahkan.": "The watch was switched off before the finding was handed over.",
-  "Tim Trading AI tidak tersedia di sini.": "Tim Trading AI is not available here.",
-  "Batas {n} peluang sehari untuk pantauan ini sudah tercapai.": "This watch's limit of {n} findings a day is reached.",
+  "Tim Trading AI tidak tersedia di sini.": "The AI Trading Team is not available here.",
+  "Batas {n} peluang sehari untuk pantauan ini sudah tercapai.":
+    "This watch's limit of {n} finding{+s} a day is reached.",
   "entry {v}": "entry {v}",
   'Pantau "{name}" menemukan {order} {symbol} ({tf}): {levels}. Periksa ulang dan eksekusi bila layak. Alasan:':
-    'Pantau "{name}" found {order} {symbol} ({tf}): {levels}. Check it again and execute if it holds. Reason:',
+    'Watcher "{name}" found {order} {symbol} ({tf}): {levels}. Check it again and execute if it holds. Reason:',
   "Diserahkan ke Tim sebagai peluang #{id} (simulasi, tanpa order sungguhan).":
     "Handed to the team as case #{id} (simulation, no real order).",
   "Diserahkan ke Tim sebagai peluang #{id}.": "Handed to the team as case #{id}.",
@@ -88,7 +90,7 @@ export const watch = {
     "The stop loss may not be further from the order's price than it was ({was}).",
   "Tidak ada yang berubah dari order ini.": "Nothing about this order would change.",
   "Order {ticket} ({symbol}) diubah ({what}): {reason}": "Order {ticket} ({symbol}) changed ({what}): {reason}",
-  "Jawaban MT5 hilang dan tiketnya tidak berubah.": "MT5's answer was lost and the ticket has not changed.",
+  "MT5 tidak menjawab, dan tiket ini tidak berubah.": "MT5 did not answer, and this ticket has not changed.",
   "Tidak diketahui apakah tindakan AI atas tiket {ticket} sampai di broker. Periksa MT5.":
     "It is not known whether the AI's action on ticket {ticket} reached the broker. Check MT5.",
   harga: "price",
@@ -102,8 +104,8 @@ export const watch = {
   "Order {ticket} dibatalkan aplikasi: {why}": "Order {ticket} was cancelled by the app: {why}",
   "Order terkirim tepat sebelum aplikasi ditutup (tiket {ticket}).":
     "The order went out just before the app was closed (ticket {ticket}).",
-  "Aplikasi ditutup saat peluang ini diproses; tidak ada order di MT5.":
-    "The app was closed while this finding was being worked on; there is no order in MT5.",
+  "Aplikasi ditutup saat peluang ini diproses. Order untuk peluang ini tidak ada di MT5.":
+    "The app was closed while this finding was being worked on. MT5 holds no order for it.",
   "Aplikasi ditutup saat order ini dikirim; ordernya tidak ada di MT5.":
     "The app was closed while this order was being sent; the order is not in MT5.",
 };

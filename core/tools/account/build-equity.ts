@@ -1,5 +1,6 @@
 import { equitySteps, equityTimeframe, tradedSymbols } from "../../analysis/equity.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
+import { startOfLast } from "../../analysis/performance/days.ts";
 import { performanceSteps } from "../../analysis/performance/summary.ts";
 import type { BrokerCandle, SymbolInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
@@ -10,14 +11,16 @@ import { readCandles } from "../market/read-candles.ts";
 /** Candles that end further than this share from the quote are stale, or of another scale. */
 const FURTHEST_FROM_QUOTE = 0.25;
 
-/** The estimated equity of the whole history, with what it was made of. */
-export async function buildEquity(broker: Broker) {
+/** The estimated equity of the last days (0: of the whole history), with what it was made of. */
+export async function buildEquity(broker: Broker, days = 0) {
   const [deals, positions, account] = await Promise.all([
     broker.getHistory(0, true),
     broker.getPositions(),
     broker.getAccount(),
   ]);
-  const start = [...deals, ...positions].reduce((first, { time }) => Math.min(first, time), account.server_time);
+  const first = [...deals, ...positions].reduce((first, { time }) => Math.min(first, time), account.server_time);
+  const from = startOfLast(days, account.server_time);
+  const start = Math.max(first, from);
   const { tf, seconds, bars } = equityTimeframe((account.server_time - start) / 86_400 + 1);
 
   const candles = new Map<string, BrokerCandle[]>();
@@ -36,7 +39,9 @@ export async function buildEquity(broker: Broker) {
     if (moneyPerPrice(info) > 0) valuePerPoint.set(symbol, moneyPerPrice(info));
   }
 
-  const { max_drawdown, max_drawdown_pct, end_balance } = await inTurns(performanceSteps(deals, "daily"));
+  const { max_drawdown, max_drawdown_pct, end_balance } = await inTurns(
+    performanceSteps(deals, "daily", days === 0 ? undefined : { from, balanceNow: account.balance }),
+  );
   return {
     deals,
     positions,
@@ -47,7 +52,7 @@ export async function buildEquity(broker: Broker) {
     balanceDrawdown: { amount: max_drawdown, pct: max_drawdown_pct },
     /** The curve ends with the last candle; deals may have come since, as a deposit at the weekend does. */
     rebuiltBalance: end_balance,
-    ...(await inTurns(equitySteps(deals, positions, candles, seconds, valuePerPoint))),
+    ...(await inTurns(equitySteps(deals, positions, candles, seconds, valuePerPoint, from))),
   };
 }
 

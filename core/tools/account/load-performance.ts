@@ -1,3 +1,4 @@
+import { z } from "zod";
 import { closedTradeSteps } from "../../analysis/performance/closed-trades.ts";
 import { type Period, startOfLast } from "../../analysis/performance/days.ts";
 import { type PerformanceSummary, performanceSteps } from "../../analysis/performance/summary.ts";
@@ -6,6 +7,9 @@ import type { Broker } from "../../broker/broker.ts";
 import { serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { inTurns } from "../../in-turns.ts";
+
+/** How many of the last days a tool is asked about; 0 for all. */
+export const days = z.int().min(0).max(36_500).default(0);
 
 type HistoryReader = Pick<Broker, "getHistory" | "getAccount">;
 

@@ -9,9 +9,7 @@ import {
 import { PERIODS } from "../../analysis/performance/days.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { loadPerformance, loadTrades } from "./load-performance.ts";
-
-const days = z.int().min(0).max(36_500).default(0);
+import { days, loadPerformance, loadTrades } from "./load-performance.ts";
 
 type ZonedGroup = BreakdownGroup & Partial<ReturnType<typeof indonesianHours>>;
 

@@ -9,6 +9,7 @@ import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { buildEquity, recordedEquity } from "./build-equity.ts";
 import { infosFor, readHoldings, stressFor } from "./holdings.ts";
+import { days } from "./load-performance.ts";
 
 /** How much risk an account carries, and has carried. */
 export const riskTools = [
@@ -50,10 +51,14 @@ export const riskTools = [
     does: "reads",
     accounts: "all",
     unasked: "always",
-    input: { points: z.int().min(10).max(500).default(60).describe("How many curve points to return") },
-    async run({ points: most }, rt) {
+    input: {
+      points: z.int().min(10).max(500).default(60).describe("How many curve points to return"),
+      days: days.describe("0 = whole history; N = the last N days on server time, today included"),
+    },
+    async run({ points: most, days }, rt) {
       const { account, timeframe, points, stats, balanceDrawdown, unvalued_symbols } = await buildEquity(
         rt.account().broker,
+        days,
       );
       const recorded = recordedEquity(rt.equityLog.list());
       const curve = thin(points, most, ({ time }) => time === stats.min_equity_time);

@@ -63,7 +63,7 @@ export const windowTools = [
     name: "update_settings",
     title: "Change how the app looks and sounds",
     description:
-      "Changes display settings only: theme, language (the window reloads), how often prices refresh, the close sound, desktop notifications. The execution mode, the risk limits, who sends orders, one-click and instant close cannot be changed by any tool: tell the user where to change them (Settings) instead. Change a setting only when the user asked for it.",
+      "Changes display settings only: theme, language (the window reloads), how often prices refresh, the close sound, desktop notifications. The execution mode, the risk limits, who sends orders, one-click and instant close cannot be changed by any tool: tell the user where to change them (Settings) instead. Change a setting only when the user asked for it. Switching notifications off always asks the user in the app first.",
     ...CHANGES_WINDOW,
     repeatable: true,
     input: {

@@ -11,13 +11,13 @@ import {
 } from "../../../shared/drawings.ts";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { FROM_WINDOW } from "../listing.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { drawingSource } from "./drawing-source.ts";
 import { secondsOf } from "./server-seconds.ts";
 
 const AI_SOURCES = ["ai-terminal", "ai-chat", "ai-mcp"] as const;
-const APP_ONLY = "Set by the app itself; ignored from anywhere else";
 
 const id = z.int().positive();
 const point = z.object({
@@ -82,10 +82,10 @@ export const drawingTools = [
       hidden: z.boolean().optional(),
       tfs: z.array(z.string()).max(30).nullable().optional().describe("Timeframes it shows on; null for all"),
       z: z.int().optional().describe("Stacking order, higher on top"),
-      source: z.enum(DRAWING_SOURCES).optional().describe(APP_ONLY),
-      set: z.string().max(40).optional().describe(APP_ONLY),
-      layer: z.string().max(40).optional().describe(APP_ONLY),
-      dim: z.boolean().optional().describe(APP_ONLY),
+      source: z.enum(DRAWING_SOURCES).optional().meta(FROM_WINDOW),
+      set: z.string().max(40).optional().meta(FROM_WINDOW),
+      layer: z.string().max(40).optional().meta(FROM_WINDOW),
+      dim: z.boolean().optional().meta(FROM_WINDOW),
     },
     async run({ id, symbol: text, kind, source, set, layer, dim, points: given, ...look }, rt) {
       const points = given?.map(({ t, p }) => ({ t: typeof t === "string" ? secondsOf("t", t) : t, p }));

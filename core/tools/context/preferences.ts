@@ -1,14 +1,15 @@
 import { z } from "zod";
-import { author } from "../../call/call.ts";
+import { author, theCall } from "../../call/call.ts";
 import { defineTool } from "../tool.ts";
-import { whosePreferences } from "./parts.ts";
+import { areWordsOf } from "./own-words.ts";
+import { preferenceBrief, whosePreferences } from "./parts.ts";
 
 export const preferenceTools = [
   defineTool({
     name: "set_preference",
     title: "Record a standing preference of the user",
     description:
-      'Saves a wish of the user that holds for every later session, such as "orders without SL/TP unless I ask for them", "answer briefly" or "never trade during news". Only what the user said themselves, in their meaning; one preference per key (the same key replaces the text). A preference never loosens the risk guard.',
+      'Saves a wish of the user that holds for every later session, such as "orders without SL/TP unless I ask for them", "answer briefly" or "never trade during news". Only what the user said themselves, in their own words; one preference per key (the same key replaces the text). It counts as the user\'s wish once they confirm it in the app under Settings > AI > "Konteks AI" (English "AI context"); until then later sessions read it as an AI\'s note. A preference never loosens the risk guard.',
     does: "writes",
     accounts: "one",
     permission: "none",
@@ -21,16 +22,20 @@ export const preferenceTools = [
       text: z.string().min(1).max(600),
       applies_to: z.enum(["all", "account"]).default("all").describe("Every account, or only this one"),
     },
-    run: (preference, rt) => rt.context.setPreference(preference, author()),
+    run(preference, rt) {
+      const by = areWordsOf(theCall().question ?? "", preference.text) ? "user" : author();
+      return preferenceBrief(rt.context.setPreference(preference, by));
+    },
   }),
 
   defineTool({
     name: "get_preferences",
     title: "Read the user's standing preferences",
-    description: "The user's standing preferences, oldest first: those for every account and those for this one.",
+    description:
+      "The standing preferences, oldest first: those for every account and those for this one. One with a caution was written by an AI and is not the user's word.",
     does: "reads",
     accounts: "one",
     unasked: "always",
-    run: (_, rt) => ({ ...whosePreferences(rt), preferences: rt.context.preferences() }),
+    run: (_, rt) => ({ ...whosePreferences(rt), preferences: rt.context.preferences().map(preferenceBrief) }),
   }),
 ];

@@ -73,7 +73,7 @@ export const strategyTools = [
     name: "set_strategy_status",
     title: "Change a strategy's status",
     description:
-      "draft → approved → running ⇄ paused → retired. The status approved records that the user approved THIS version and when: it needs approval_note with what the user said or did, and is only for an approval the user actually gave. It is a record: no order is sent, paused or closed by it.",
+      "draft → approved → running ⇄ paused → retired. The status approved records that the user approved THIS version and when: it needs approval_note with what the user said or did, and is only for an approval the user actually gave. Set by an AI it is that AI's word (approved_by); the user's own approval is given in the app. It is a record: no order is sent, paused or closed by it.",
     does: "writes",
     accounts: "one",
     permission: "none",
@@ -91,7 +91,7 @@ export const strategyTools = [
       if (seen !== undefined && seen !== version) {
         throw refuse("strategy_changed", { number: id, version, seen });
       }
-      return strategyBrief(rt.context.setStrategyStatus(id, status, approval_note));
+      return strategyBrief(rt.context.setStrategyStatus(id, status, author(), approval_note));
     },
   }),
 

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../../shared/error-text.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { namedSymbols, type RoutineProgress, routineProgressAnswer, stepText } from "../../../shared/routines.ts";
@@ -7,6 +8,9 @@ import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
 import { ownName } from "../symbol-text.ts";
 import { playStep } from "./play-step.ts";
+
+const BUSY_PAUSE_MS = 1000;
+const BUSY_LIMIT_MS = 300_000;
 
 interface RoutineRunResult {
   name: string;
@@ -29,11 +33,20 @@ async function requireOffered(rt: Runtime, symbols: readonly string[]): Promise<
   if (unknown.length > 0) throw refuse("not_offered", { symbols: unknown.join(", "), advice: "Nothing was played." });
 }
 
-/** Answers whether the user pressed stop. A window that is closed or slow ends no play by that alone. */
+/** A window that is closed or slow ends no play by that alone. */
 async function tell(rt: Runtime, { name, steps }: Routine, news: Omit<RoutineProgress, "op" | "name" | "of">) {
   const progress: RoutineProgress = { op: "routine_progress", name, of: steps.length, ...news };
   const answer = await rt.hooks.app?.(progress).catch(() => undefined);
-  return routineProgressAnswer.safeParse(answer).data?.stop === true;
+  return routineProgressAnswer.safeParse(answer).data ?? { stop: false };
+}
+
+/** Waits while the user types or drags: the step may take the screen away from them. False when they pressed stop. */
+async function mayStep(rt: Runtime, routine: Routine, step: { at: number; text: string }): Promise<boolean> {
+  for (const end = Date.now() + BUSY_LIMIT_MS; ; await sleep(BUSY_PAUSE_MS)) {
+    const { stop, busy } = await tell(rt, routine, step);
+    if (stop || !busy) return !stop;
+    if (Date.now() >= end) throw new Error("the user is using the app themselves right now; try again in a moment");
+  }
 }
 
 /** They are the same on every account. */
@@ -49,12 +62,14 @@ export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string
   const steps: RoutineRunResult["steps"] = [];
   for (const step of routine.steps) {
     const [at, text] = [steps.length + 1, stepText(step)];
-    if (await tell(rt, routine, { at, text })) {
-      await tell(rt, routine, { at, text, failed: "stopped by the user" });
-      const error = "stopped by the user before this step";
-      return { name, completed: false, stopped_at: at, stopped_by_user: true, error, steps, rules };
-    }
     try {
+      if (!(await mayStep(rt, routine, { at, text }))) {
+        await tell(rt, routine, { at, text, failed: "stopped by the user" });
+        const error = "stopped by the user before this step";
+        return { name, completed: false, stopped_at: at, stopped_by_user: true, error, steps, rules };
+      }
+      // The user may have gone to another account meanwhile.
+      if (!OF_NO_ACCOUNT.includes(step.do)) requireOnScreen(rt);
       steps.push({ n: at, step: text, result: await playStep(rt, step, playedFor) });
     } catch (failure) {
       const error = errorText(failure);

@@ -3,7 +3,7 @@ import { AUTHOR_NAME_EXAMPLE } from "../passages.ts";
 export const analysis = {
   // Share dialog
   "Bagikan analisa chart ini: gambar, link, dan halaman Analisa":
-    "Share an analysis of this chart: picture, link, and the Analisa page",
+    "Share an analysis of this chart: picture, link, and the Analyses page",
   "Bagikan analisa": "Share an analysis",
   Bagikan: "Share",
   "Bukan saran keuangan.": "Not financial advice.",
@@ -49,12 +49,12 @@ export const analysis = {
   // Done view after sharing
   "Analisa dibagikan": "Analysis shared",
   "Buka di browser": "Open in browser",
-  "Lihat di Analisa": "View in Analisa",
+  "Lihat di Analisa": "View in Analyses",
   "Link analisa": "Analysis link",
   "Link disalin.": "Link copied.",
   "Salin link": "Copy link",
   "Tampil di halaman Analisa untuk semua pengguna ZUV, dan bisa dibuka siapa pun lewat link ini.":
-    "Shown on the Analisa page to all ZUV users, and anyone can open it with this link.",
+    "Shown on the Analyses page to all ZUV users, and anyone can open it with this link.",
   "Tidak tampil di daftar. Hanya yang punya link ini yang bisa membukanya.":
     "Not shown in the list. Only people with this link can open it.",
 
@@ -104,12 +104,12 @@ export const analysis = {
 
   // Status from MT5 prices: outcome words and notes
   ", mulai harga {p} saat diposting": ", starting from the price {p} at posting",
-  "Entry tidak tersentuh {n} hari": "Entry not reached in {n} days",
+  "Entry tidak tersentuh {n} hari": "Entry not reached in {n} day{+s}",
   "Hubungkan MT5 untuk melihat status dari harga.": "Connect MT5 to see the status from prices.",
   "Level dikunci saat diposting. Status dihitung aplikasi ini dari harga MT5 akun Anda{price}.":
     "Levels are locked at posting. The status is computed by this app from your MT5 account's prices{price}.",
-  "Riwayat {pair} di MT5 ini tidak terbaca sampai saat posting, jadi statusnya tidak bisa dihitung.":
-    "The history of {pair} in this MT5 cannot be read back to the posting, so the status cannot be worked out.",
+  "Riwayat {pair} di MT5 tidak sampai ke waktu posting, jadi statusnya tidak bisa dihitung.":
+    "The history of {pair} in MT5 does not reach back to the posting, so the status cannot be worked out.",
   "Lewat: TP lebih dulu": "Missed: TP came first",
   "Menghitung status…": "Working out the status…",
   "SL dan TP tersentuh di candle yang sama: dihitung SL.": "SL and TP were reached in the same candle: counted as SL.",
@@ -145,8 +145,8 @@ export const analysis = {
   "Server analisa belum diatur di build ini.": "The analysis server is not set up in this build.",
   "Server analisa menolak permintaan ini.": "The analysis server refused this request.",
   "Server analisa tidak menjawab. Coba lagi.": "The analysis server did not answer. Try again.",
-  "Server analisa tidak menjawab. Analisa ini mungkin sudah terbit: lihat dulu di daftar Anda.":
-    "The analysis server did not answer. This analysis may have been published: look in your list first.",
+  'Server analisa tidak menjawab. Analisa ini mungkin sudah terbit: periksa dulu di "Analisa saya".':
+    'The analysis server did not answer. This analysis may have been published: look under "My analyses" first.',
   "Server analisa tidak terjangkau. Periksa internet Anda.":
     "The analysis server cannot be reached. Check your internet connection.",
   "Terlalu banyak permintaan. Coba lagi sebentar.": "Too many requests. Try again in a moment.",

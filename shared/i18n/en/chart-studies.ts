@@ -47,7 +47,7 @@ export const chartStudies = {
 
   // Small charts of the account overview and the analytics screen
   "{n} rb": "{n}k",
-  "Profit per periode, {n} batang": "Profit per period, {n} bars",
+  "Profit per periode, {n} batang": "Profit per period, {n} bar{+s}",
 
   // Basic studies: shared input words, descriptions and inputs
   Periode: "Period",
@@ -130,7 +130,7 @@ export const chartStudies = {
     "The script ran for more than {s} seconds and was stopped. Check for a loop that never ends.",
   "Script mengirim hasil yang tidak dikenal.": "The script sent a result that was not recognized.",
   "komputer terlalu sibuk": "the computer is too busy",
-  "Jendela sempat berhenti saat script ini berjalan, mungkin karena memorinya habis. Script dijalankan lagi setelah disimpan ulang.":
+  "Jendela sempat macet saat script ini berjalan, mungkin karena memorinya habis. Simpan ulang script untuk menjalankannya lagi.":
     "The window stopped while this script ran, perhaps because it ran out of memory. The script runs again once it is saved anew.",
   "Galat di script": "Error in the script",
   "{what}: butuh array nilai, satu per candle": "{what}: needs an array of values, one per candle",
@@ -515,7 +515,7 @@ table([["Trend", up[bars - 1] ? "up" : "down"]]);`,
   [HOW_TO_READ.tdi]:
     "The price line crossing above the signal line leans to buy, crossing below it to sell. The market base shows the larger direction: above 50 up, below 50 down. Widening bands mean an active market, narrowing bands a quiet one with weak signals.",
   [HOW_TO_READ.chandelier]:
-    "The buy stop lies below the price in an uptrend, the sell stop above it in a downtrend. Use the line as a stop loss that follows the price. A close on the other side flips it and gives a Buy or Sell signal.",
+    'The "Buy stop" line (the stop loss of a buy position, not the order type) lies below the price in an uptrend, the "Sell stop" line above it in a downtrend. Use the line as a stop loss that follows the price. A close on the other side flips it and gives a Buy or Sell signal.',
 
   // Studies computed on another timeframe
   "Memuat candle {tf}…": "Loading {tf} candles…",

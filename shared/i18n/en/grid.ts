@@ -9,7 +9,7 @@ export const grid = {
   "Order terakhir grid": "Last order of the grid",
   "Tarik untuk menggeser atau melebarkan grid": "Drag to move or widen the grid",
   "Sisa slot entry asisten {n}. Kurangi jumlah order menjadi {n} atau kurang.":
-    "The assistant has {n} entries left. Lower the number of orders to {n} or fewer.",
+    "The assistant has {n} entr{+ies} left. Lower the number of orders to {n} or fewer.",
   "Grid order {symbol}": "Grid of orders {symbol}",
   "Tutup grid": "Close grid",
   "Jenis grid": "Grid kind",
@@ -28,7 +28,7 @@ export const grid = {
   "Buat grid di chart": "Make a grid on the chart",
   "Panel gambar, alert, dan grid": "Panel of drawings, alerts and grids",
   "1 grid berjalan.": "1 grid is running.",
-  "{n} grid berjalan.": "{n} grids are running.",
+  "{n} grid berjalan.": "{n} grid{+s} running.",
   "Order-ordernya juga ada di daftar di bawah.": "Its orders are also in the list below.",
   "Buka panel Grid": "Open the Grid panel",
   jarak: "distance",

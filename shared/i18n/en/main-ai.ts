@@ -95,7 +95,7 @@ export const mainAi = {
   "Pantau {name}: order terkirim": "Watcher {name}: order sent",
   "Pantau {name}: simulasi, tidak dikirim": "Watcher {name}: simulation, not sent",
   "Pantau {name}: order tidak dikirim": "Watcher {name}: order not sent",
-  "Pantau {name}: nasib order belum diketahui": "Watcher {name}: not known yet what became of the order",
+  "Pantau {name}: order mungkin sudah terkirim": "Watcher {name}: the order may have been sent",
   "Pantau {name}: peluang menunggu keputusan Anda": "Watcher {name}: a finding waits for your decision",
   "Pantau {name}: order dibatalkan": "Watcher {name}: order cancelled",
   "Pantau {name}: stop loss digeser": "Watcher {name}: stop loss moved",
@@ -104,7 +104,7 @@ export const mainAi = {
   "Pantau {name}: tindakan AI tidak dijalankan": "Watcher {name}: the AI's action was not carried out",
   "Pantau {name}: peluang diserahkan ke Tim": "Watcher {name}: finding handed to the team",
   "Pantau {name}: peluang tidak diserahkan ke Tim": "Watcher {name}: finding not handed to the team",
-  "Tim Trading AI belum siap.": "Tim Trading AI is not ready yet.",
+  "Tim Trading AI belum siap.": "The AI Trading Team is not ready yet.",
   "Tim tidak menjawab.": "The team did not answer.",
   "Pantau: batas pemakaian Claude tercapai": "Watcher: Claude's usage limit was reached",
   "Pantau belum siap.": "Watcher is not ready yet.",
@@ -206,7 +206,7 @@ export const mainAi = {
 
   // Automation screen, and the notes and quit warning on waiting automations
   "AI: ditolak": "AI: refused",
-  "AI: periksa posisi": "AI: check positions",
+  "Periksa posisi Anda": "Check your positions",
   "belum pasti": "not certain",
   "Lihat posisi": "See the positions",
   "AI: selesai": "AI: done",
@@ -287,9 +287,9 @@ export const mainAi = {
   "Aplikasi luar": "Outside apps",
   "Claude Desktop atau Claude Code di luar ZUV": "Claude Desktop or Claude Code outside ZUV",
   "Kendali aplikasi oleh AI": "App control by AI",
-  "Seberapa jauh AI boleh memakai jendela ZUV. Sakelar mode LIVE dan akun tidak pernah bisa diklik AI, apa pun pilihannya.":
-    "How far an AI may use the ZUV window. The LIVE mode switch and the accounts can never be clicked by an AI, whatever you choose.",
-  "Mode LIVE, one-click, akun, API key, setelan AI, dan mengetik ke masukan AI Chat, apa pun pilihan di atas.":
+  "Seberapa jauh AI boleh memakai jendela ZUV. Sakelar mode LIVE dan akun tidak pernah bisa diklik AI, apa pun pilihannya. Juga di “Mati”, AI tetap bisa membaca akun dan menyiapkan atau mengirim order lewat tool-nya.":
+    "How far an AI may use the ZUV window. The LIVE mode switch and the accounts can never be clicked by an AI, whatever you choose. At “Off” too, an AI can still read the account and prepare or send orders through its tools.",
+  "Mode LIVE, one-click, akun, API key, setelan AI, dan mengetik di kolom pesan AI Chat, apa pun pilihan di atas.":
     "LIVE mode, one-click, the accounts, the API keys, the AI settings and typing into the AI Chat input, whatever you choose above.",
   "Akun, API key, dan token Telegram.": "The accounts, the API keys and the Telegram token.",
   "Isi angka 0 sampai {most}.": "Enter a number from 0 to {most}.",
@@ -308,9 +308,11 @@ export const mainAi = {
   "Ekspor berkas ke folder ZUV": "Export a file to the ZUV folder",
   "Ganti bahasa aplikasi": "Change the app's language",
   "Ubah tampilan atau suara aplikasi": "Change how the app looks or sounds",
+  "Matikan notifikasi desktop, juga saat posisi kena SL atau TP":
+    "Switch desktop notifications off, also for positions that hit their SL or TP",
   "Ubah chart (tata letak, gaya, atau indikator)": "Change the chart (layout, style or indicators)",
   "Mengoperasikan ZUV dari tugas terjadwal": "Operate ZUV from a scheduled task",
-  "Memberi tugas kepada AI di Terminal, yang bisa mengirim order:{q}":
+  "Beri tugas ke AI di Terminal, yang bisa mengirim order:{q}":
     "Give a task to the AI in the Terminal, which can send orders:{q}",
   "{ai} sedang mengoperasikan ZUV": "{ai} is operating ZUV",
   "{ai} ingin:": "{ai} wants to:",
@@ -321,6 +323,7 @@ export const mainAi = {
   "Juga mengubah chart dan tampilan, dan mengklik tombol yang diizinkan.":
     "Also changes the chart and looks, and clicks the buttons that are allowed.",
   "Tampilan: tema, kepadatan, suara, notifikasi": "Looks: theme, density, sounds, notifications",
+  "Mematikan notifikasi selalu ditanyakan dulu.": "Switching notifications off is always asked about first.",
   "Chart: tata letak, simbol, timeframe, indikator, workspace":
     "Chart: layout, symbol, timeframe, indicators, workspace",
   "Hapus gambar chart milik saya": "Delete my own chart drawings",
@@ -375,17 +378,19 @@ export const mainAi = {
   "Mengetik perintah ke Terminal, memulai AI, membuka dan menutup sesi.":
     "Typing commands into the Terminal, starting an AI, opening and closing sessions.",
   "Order, posisi, risiko, dan Terminal": "Orders, positions, risk and Terminal",
+  "Hanya mengatur klik di jendela. Tanpa mengklik, AI di Terminal mengirim order sesuai “Order dari AI di Terminal”, dan aplikasi luar yang tersambung selalu bisa mengirim. Simulasi, batas risiko, dan tombol darurat menahan semuanya.":
+    "Governs clicks in the window only. Without clicking, the AI in the Terminal sends orders as “Orders from the AI in the Terminal” says, and a connected outside app can always send. Simulation, the risk limits and the emergency switch hold all of them.",
   "Tidak ikut preset. Yang dikirim lewat klik AI tercatat sebagai milik AI: tombol darurat menghentikannya, dan muncul di Aktivitas AI.":
     "Not part of the presets. What is sent by an AI's click is recorded as the AI's own: the emergency switch stops it, and it appears in AI activity.",
-  'AI di Terminal sedang diatur "Saya tinjau di slip", jadi ia tidak mengklik tombol order atau posisi. AI Chat dan aplikasi luar mengikuti pilihan di atas.':
-    'The AI in the Terminal is set to "I review on the slip", so it does not click order or position buttons. AI Chat and outside apps follow the choice above.',
+  'AI di Terminal sedang diatur "Saya tinjau di slip", jadi ia tidak mengklik tombol order atau posisi. Klik AI Chat dan aplikasi luar mengikuti pilihan di atas.':
+    'The AI in the Terminal is set to "I review on the slip", so it does not click order or position buttons. Clicks by AI Chat and outside apps follow the choice above.',
   "Mode LIVE atau simulasi, setelan one-click, tombol darurat, dan setelan izin ini sendiri.":
     "LIVE or simulation mode, the one-click settings, the emergency switch, and these permission settings themselves.",
   "Mengetik ke masukan AI Chat.": "Typing into the AI Chat input.",
   "Mengetik ke Terminal": "Typing into the Terminal",
   "Ketik ke Terminal": "Type into the Terminal",
   "Tidak ada yang bisa dikembalikan.": "There is nothing to put back.",
-  "Sebagian belum dikembalikan: {why}": "Some of it has not been put back: {why}",
+  "Sebagian perubahan AI tidak bisa dikembalikan: {why}": "Some changes by the AI cannot be put back: {why}",
   Kembalikan: "Put back",
   "Mengubah chart": "Changing the chart",
   "Mengubah tampilan": "Changing the looks",
@@ -395,7 +400,7 @@ export const mainAi = {
   "Kembalikan chart, tampilan, gambar, watchlist, alert, dan catatan jurnal seperti sebelum AI mulai. Order tidak ikut.":
     "Put the chart, looks, drawings, watchlists, alerts and journal notes back as they were before the AI started. Orders are not included.",
   "Dikembalikan seperti sebelum AI. {n} order atau perubahan posisi dari AI tidak dikembalikan.":
-    "Put back as before the AI. {n} orders or position changes by the AI were not undone.",
+    "Put back as before the AI. Not undone: {n} order{+s} or position change{+s} by the AI.",
   "Mengubah data": "Changing data",
   "Batas langkah per sesi": "Step limit per session",
   "Saat tercapai AI berhenti sampai Anda menekan Lanjutkan. 0 berarti tanpa batas.":
@@ -448,13 +453,13 @@ export const mainAi = {
   "Tim: entry {symbol} terisi": "Team: {symbol} entry filled",
   "Tim: posisi {symbol} ditutup": "Team: {symbol} position closed",
   "Tim: peluang {symbol} gagal": "Team: {symbol} case failed",
-  "Tim: nasib order {symbol} belum diketahui": "Team: not known yet what became of the {symbol} order",
+  "Tim: order {symbol} mungkin sudah terkirim": "Team: the {symbol} order may have been sent",
   "Tim: peluang {symbol} kedaluwarsa": "Team: {symbol} case expired",
   "Tim: Anda mengambil alih {symbol}": "Team: you took over {symbol}",
   "Tim: simulasi {symbol} selesai": "Team: {symbol} simulation finished",
   "Tim: tidak ada setup di {symbol}": "Team: no setup on {symbol}",
   "Tim: {symbol} disetujui, menunggu Eksekusi Anda": "Team: {symbol} approved, waiting for your Execute",
-  "{n} peluang Tim Trading AI masih berjalan": "{n} AI Trading Team case(s) still running",
+  "{n} peluang Tim Trading AI masih berjalan": "{n} AI Trading Team case{+s} still running",
   "Peluang yang belum mengirim order akan dihentikan dan tidak dilanjutkan saat ZUV dibuka lagi. Order dan posisi yang sudah ada tetap di MT5 dengan SL dan TP-nya, tetapi tim baru menjaganya lagi setelah ZUV dibuka.":
     "Cases that have not sent an order are stopped and are not continued when ZUV opens again. Orders and positions already placed stay in MT5 with their stop and target, but the team only guards them again once ZUV is open.",
   "Pasar sedang tutup.": "The market is closed.",
@@ -488,11 +493,11 @@ export const mainAi = {
     "Too many requests, or your quota at {name} is used up. Wait a moment, then try again.",
   "Tidak bisa terhubung ke {name}. Periksa alamat endpoint dan koneksi internet.":
     "{name} could not be reached. Check the endpoint address and your internet connection.",
-  "{name} mengembalikan error: {error}": "{name} returned an error: {error}",
+  "{name} melaporkan error: {error}": "{name} reported an error: {error}",
   "jawaban dari layanan AI terputus": "the AI service broke off its answer",
   "layanan AI mencampur bagian-bagian panggilan tool-nya": "the AI service mixed up the parts of its tool calls",
   "layanan AI tidak bisa dihubungi: {error}": "the AI service could not be reached: {error}",
-  "{name} mengembalikan error {status}: {error}": "{name} returned error {status}: {error}",
+  "{name} melaporkan error {status}: {error}": "{name} reported error {status}: {error}",
   [PROVIDER_ADDRESS_FORMAT]:
     "The endpoint address must begin with https://, for example https://api.deepseek.com/anthropic.",
   "Nama model tidak dikenali. Tulis persis seperti di dokumen penyedianya, misalnya qwen4-max.":

@@ -53,6 +53,9 @@ export const main = {
   "kena take profit": "hit its take profit",
   "terkena stop out": "closed by a stop out",
   "{what} {threshold} (sekarang {value}).": "{what} {threshold} (now {value}).",
+  "Grid mencapai target total, akun {label}": "Grid reached its total target, account {label}",
+  "Posisinya ditutup dan sisa ordernya dibatalkan. Hasil {profit} {currency}.":
+    "Its positions were closed and its remaining orders cancelled. Result {profit} {currency}.",
   "{symbol} {reason}, akun {label}": "{symbol} {reason}, account {label}",
   "{side} {volume} lot ditutup di {price}. Hasil {sign}{profit} {currency}.":
     "{side} {volume} lot closed at {price}. Result {sign}{profit} {currency}.",
@@ -134,7 +137,7 @@ export const main = {
   "Permintaan ditolak oleh Anthropic: {error}": "Anthropic refused the request: {error}",
   "Server Anthropic sedang bermasalah atau sibuk. Coba lagi beberapa saat lagi.":
     "Anthropic's servers have a problem or are busy. Try again in a little while.",
-  "Anthropic mengembalikan error {status}: {error}": "Anthropic returned error {status}: {error}",
+  "Anthropic melaporkan error {status}: {error}": "Anthropic reported error {status}: {error}",
   "Terjadi kesalahan: {error}": "Something went wrong: {error}",
   [ANTHROPIC_KEY_FORMAT]: "The key format was not recognized. An Anthropic API key always begins with sk-ant-.",
   "Sistem operasi ini tidak menyediakan penyimpanan terenkripsi, jadi key tidak disimpan.":
@@ -163,6 +166,8 @@ export const main = {
 
   // Terminal panel and opening MT5
   "Terminal tidak bisa dibuka di komputer ini: {error}": "The terminal cannot open on this computer: {error}",
+  "AI di sesi ini menunggu jawaban Anda. Jawab dulu, lalu kirim lagi.":
+    "The AI in this session waits for your answer. Answer it first, then send again.",
   "Sesi terminal ini sudah ditutup. Buka tab baru.": "This terminal session has ended. Open a new tab.",
   "MetaTrader 5 tidak ditemukan di komputer ini. Buka MT5 sendiri.":
     "MetaTrader 5 was not found on this computer. Open MT5 yourself.",

@@ -22,9 +22,9 @@ export const marketChart = {
   "jenuh jual": "oversold",
 
   // Chart notices, line labels and quick-order results
-  "Berita besar {currency} {n} menit lagi": "High-impact {currency} news in {n} minutes",
+  "Berita besar {currency} {n} menit lagi": "High-impact {currency} news in {n} minute{+s}",
   "tiket #{ticket}": "ticket #{ticket}",
-  "Rata-rata {side} · {n} posisi · {lot} lot · {pl}": "Average {side} · {n} positions · {lot} lot · {pl}",
+  "Rata-rata {side} · {n} posisi · {lot} lot · {pl}": "Average {side} · {n} position{+s} · {lot} lot · {pl}",
   "menunggu konfirmasi": "awaiting confirmation",
   "Alert dipindah ke {price}.": "Alert moved to {price}.",
   "Geser {what} {kind} #{ticket}": "Move {what} of {kind} #{ticket}",
@@ -70,6 +70,11 @@ export const marketChart = {
   "Harga {price} disalin.": "Price {price} copied.",
   "Harga tidak bisa disalin.": "The price could not be copied.",
   "Alert dihapus.": "Alert deleted.",
+  "{name} gagal, jadi alert ini tidak berbunyi: {error}": "{name} fails, so this alert can't fire: {error}",
+  "{name} tidak ada lagi di script-nya: alert ini tidak berbunyi.":
+    "{name} is no longer in its script: this alert can't fire.",
+  "Script untuk {name} sudah dihapus: alert ini tidak berbunyi.":
+    "The script of {name} was deleted: this alert can't fire.",
   "Pasang alert di {price} (Alt+A)": "Set an alert at {price} (Alt+A)",
   "Buat sell limit di {price}": "Create a sell limit at {price}",
   "Buat buy limit di {price}": "Create a buy limit at {price}",
@@ -198,7 +203,7 @@ export const marketChart = {
   "{n} titik": "{n} point{+s}",
   "Salin {mod}+C, tempel {mod}+V, gandakan {mod}+D, batalkan {mod}+Z, ulangi {mod}+Shift+Z. Alat: garis horizontal Alt+H, trend line Alt+T, ray horizontal Alt+J, garis vertikal Alt+V, Fibonacci Alt+F, persegi Alt+Shift+R.":
     "Copy {mod}+C, paste {mod}+V, duplicate {mod}+D, undo {mod}+Z, redo {mod}+Shift+Z. Tools: horizontal line Alt+H, trend line Alt+T, horizontal ray Alt+J, vertical line Alt+V, Fibonacci Alt+F, rectangle Alt+Shift+R.",
-  "Tombol panah menggeser gambar terpilih (dengan Shift lebih jauh); Enter memilih satu titiknya. Saat memegang alat, panah menggerakkan pena dan Enter menaruh titik. Shift+tarik untuk mengukur.":
+  "Tombol panah menggeser gambar yang dipilih (tambah Shift untuk lebih jauh); Enter memilih salah satu titiknya. Saat alat gambar aktif, tombol panah menggerakkan kursor dan Enter menaruh titik. Shift+tarik untuk mengukur.":
     "The arrow keys move the selected drawing (further with Shift); Enter picks one of its points. With a tool in hand they move a pen, and Enter places a point. Shift+drag to measure.",
   "Keterangan chart": "Chart legend",
   "Naik (berongga)": "Up (hollow)",
@@ -572,8 +577,8 @@ export const marketChart = {
   "Batalkan semua order pending": "Cancel every pending order",
   "Tanpa SL, rugi posisi dan order ini tidak terbatas.":
     "Without an SL, the loss of these positions and orders is unlimited.",
-  "Hapus SL dari {n} posisi/order, {where}": "Remove the SL of {n} positions/orders, {where}",
-  "Hapus TP dari {n} posisi/order, {where}": "Remove the TP of {n} positions/orders, {where}",
+  "Hapus SL dari {n} posisi/order, {where}": "Remove the SL of {n} position{+s}/order{+s}, {where}",
+  "Hapus TP dari {n} posisi/order, {where}": "Remove the TP of {n} position{+s}/order{+s}, {where}",
   "Batalkan {n} order pending, {where}": "Cancel {n} pending orders, {where}",
   "Dilewati, bukan milik asisten": "Left out, not the assistant's",
 };

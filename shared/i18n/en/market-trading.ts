@@ -11,7 +11,7 @@ export const marketTrading = {
   "Terisi {price}, selisih {gap}": "Filled at {price}, {gap} from the click",
   "Mode simulasi: divalidasi, tidak dikirim": "Simulation mode: validated, not sent",
   "Belum pasti: {why}": "Not certain: {why}",
-  "{name} {lot} lot {symbol} belum pasti terkirim.": "It is not certain that {name} {lot} lot {symbol} was sent.",
+  "{name} {lot} lot {symbol} MUNGKIN SUDAH terkirim.": "{name} {lot} lot {symbol} may have been sent.",
   "Sudah saya periksa": "I have checked",
   "Gagal: {why}": "Failed: {why}",
   "Tidak diantrekan: antrean penuh ({n})": "Not queued: the queue is full ({n})",
@@ -67,8 +67,8 @@ export const marketTrading = {
   "Umur antrean": "Queue age",
   "Klik di luar batas antrean ditolak. Klik yang menunggu lebih lama dari umur antrean dibatalkan, tidak dikirim di harga yang sudah berubah.":
     "Clicks beyond the queue limit are refused. A click that waits longer than the queue age is cancelled, not sent at a price that has moved on.",
-  "Menggeser garis SL, TP, dan pending order di chart selalu lewat slip. AI yang boleh menekan tombol order bisa mengirim tanpa Anda; atur di AI > Kendali aplikasi oleh AI.":
-    "Dragging SL, TP and pending order lines on the chart always goes through the slip. An AI that may press the order buttons can send without you; set that in AI > App control by AI.",
+  "Menggeser garis SL, TP, dan pending order di chart selalu lewat slip. AI yang Anda izinkan menekan tombol order bisa mengirim order tanpa persetujuan Anda. Atur di Pengaturan > AI > Kendali aplikasi oleh AI.":
+    "Dragging SL, TP and pending order lines on the chart always goes through the slip. An AI that you let press the order buttons can send orders without your approval. Set that in Settings > AI > App control by AI.",
   'Beast aktif. Tombol Sell dan Buy di layar Pasar bertanda "Beast".':
     'Beast is on. The Sell and Buy buttons on the Market screen are marked "Beast".',
   "Beast aktif: tiap klik langsung mengirim Sell market, boleh berkali-kali":
@@ -165,7 +165,7 @@ export const marketTrading = {
     'One-click is on. The Sell and Buy buttons on the Market screen are marked "1 click".',
   "Posisi #{ticket} tidak ditutup.": "Position #{ticket} was not closed.",
   "Posisi #{ticket} gagal ditutup.": "Position #{ticket} failed to close.",
-  "Posisi #{ticket} belum pasti ditutup.": "It is not certain that position #{ticket} was closed.",
+  "Posisi #{ticket} mungkin sudah ditutup.": "Position #{ticket} may have been closed.",
   "Posisi #{ticket} ditutup.": "Position #{ticket} closed.",
   "Mode simulasi: penutupan posisi #{ticket} divalidasi broker, tidak dikirim.":
     "Simulation mode: closing position #{ticket} was validated by the broker, not sent.",
@@ -196,8 +196,8 @@ export const marketTrading = {
   "Saat ini: {n} posisi terbuka, floating {amount}.": "Right now: {n} open positions, floating {amount}.",
   "Saya paham: TUTUP SEMUA akan langsung menutup semua posisi yang tampil tanpa konfirmasi.":
     "I understand: CLOSE ALL will close every shown position at once, without a confirmation.",
-  "Penutupan yang disiapkan AI Chat menunggu Anda di slip. AI yang boleh menekan tombol posisi bisa menutup tanpa Anda; atur di AI > Kendali aplikasi oleh AI.":
-    "A close that AI Chat prepares waits for you on the slip. An AI that may press the position buttons can close without you; set that in AI > App control by AI.",
+  "Penutupan yang disiapkan AI Chat menunggu persetujuan Anda di slip. AI yang Anda izinkan menekan tombol posisi bisa menutup posisi tanpa persetujuan Anda. Atur di Pengaturan > AI > Kendali aplikasi oleh AI.":
+    "A close that AI Chat prepares waits for your approval on the slip. An AI that you let press the position buttons can close positions without your approval. Set that in Settings > AI > App control by AI.",
   "Eksekusi cepat aktif: satu klik, tanpa popup. Ubah di Pengaturan.":
     "Quick execution is on: one click, no popup. Change it in Settings.",
   "Mau tanpa popup ini?": "Want to skip this popup?",
@@ -251,8 +251,8 @@ export const marketTrading = {
   "{n} belum pasti": "{n} not certain",
   "Menekan tombol di bawah mengirim order ke broker. Ini akun demo: bukan uang asli.":
     "Pressing the button below sends the order to the broker. This is a demo account: no real money.",
-  "SL ke {to} saat harga {at}": "SL to {to} once the price is {at}",
-  "Jarak {distance}, mulai harga {at}": "{distance} behind the price, from {at}",
+  "SL pindah ke {to} saat harga mencapai {at}": "SL moves to {to} once the price reaches {at}",
+  "{distance} di belakang harga, mulai di {at}": "{distance} behind the price, from {at}",
   "Tutup {part} dari {side} {lot} lot {symbol}": "Close {part} of {side} {lot} lot {symbol}",
   "Tutup {side} {lot} lot {symbol}": "Close {side} {lot} lot {symbol}",
 
@@ -282,13 +282,13 @@ export const marketTrading = {
   "Untuk Sell Stop Limit, harga limit harus sama dengan atau di atas trigger.":
     "For a Sell Stop Limit, the limit price must be at or above the trigger.",
   "Form order": "Order form",
-  "Angka ini tidak terbaca. Tulis tanpa pemisah ribuan.":
-    "This number cannot be read. Write it without a thousands separator.",
+  "Angka ini tidak terbaca. Tulis tanpa pemisah ribuan, misalnya 4823,15.":
+    "This number cannot be read. Write it without a thousands separator, for example 4823.15.",
   "Isi stop loss dan besar risiko dulu.": "Enter the stop loss and the amount at risk first.",
   "Risiko terlalu kecil untuk stop ini.": "The risk is too small for this stop.",
   "{lot} lot, rugi {loss} {currency} jika kena SL.": "{lot} lot, loss {loss} {currency} if SL is hit.",
   "Order baru": "New order",
-  "spread {n} point": "spread {n} points",
+  "spread {n} point": "spread {n} point{+s}",
   "Jenis order": "Order type",
   "Lainnya: Buy/Sell Stop Limit": "More: Buy/Sell Stop Limit",
   "Batas per order: {lot} lot": "Limit per order: {lot} lot",
@@ -338,8 +338,8 @@ export const marketTrading = {
   "di batas risiko, jadi order akan ditolak.": "in the risk limits, so the order will be refused.",
   "Menyimpan…": "Saving…",
   "Izinkan simbol ini": "Allow this symbol",
-  "Batas bawaan sudah mengizinkannya, tetapi akun ini punya daftar simbol sendiri.":
-    "The default limits now allow it, but this account has a symbol list of its own.",
+  "Simbol ini sudah diizinkan di batas bawaan, tetapi akun ini punya daftar simbol sendiri. Izinkan juga di Pengaturan > Akun > Akun MT5.":
+    "The default limits now allow this symbol, but this account has a symbol list of its own. Allow it there too, in Settings > Account > MT5 accounts.",
 
   // The technical rating panel
   "Jual kuat": "Strong sell",
@@ -408,7 +408,7 @@ export const marketTrading = {
   "1 tahun data terlalu sedikit untuk disebut pola yang pasti.":
     "1 year of data is too little to call it a sure pattern.",
   "{n} tahun data terlalu sedikit untuk disebut pola yang pasti.":
-    "{n} years of data are too little to call it a sure pattern.",
+    "{n} year{+s} of data is too little to call it a sure pattern.",
   "Broker hanya memberi riwayat 1 tahun penuh untuk simbol ini.":
     "The broker only gives 1 full year of history for this symbol.",
   "Broker hanya memberi riwayat {n} tahun penuh untuk simbol ini.":
@@ -449,8 +449,8 @@ export const marketTrading = {
   "Telegram tidak terkirim: {error}": "Not sent to Telegram: {error}",
   "Tutup pemberitahuan": "Close notification",
   "{name} (indikator tidak dikenal)": "{name} (unknown indicator)",
-  "Alert tidak tersimpan: penyimpanan jendela penuh. Hapus alert lama atau riwayatnya, lalu coba lagi.":
-    "The alert was not saved: the window's storage is full. Delete old alerts or their log, then try again.",
+  "Perubahan alert tidak tersimpan: disk atau ruang simpan ZUV penuh. Kosongkan ruang di disk atau hapus alert lama, lalu coba lagi.":
+    "The change to the alert was not saved: the disk or ZUV's storage is full. Free some disk space or delete old alerts, then try again.",
   "Harga {symbol}": "{symbol} price",
   "Yang dipantau": "Watched",
   "Jenis kondisi": "Condition type",

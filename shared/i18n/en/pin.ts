@@ -7,7 +7,7 @@ export const pin = {
   "Atur PIN untuk mengunci ZUV": "Set a PIN to lock ZUV",
 
   // Lock screen
-  "PIN salah. Sisa {n} kali sebelum ditahan.": "Wrong PIN. {n} tries left before a hold.",
+  "PIN salah. Sisa {n} kali sebelum ditahan.": "Wrong PIN. {n} tr{+ies} left before a hold.",
   "PIN salah.": "Wrong PIN.",
   "Sidik jari tidak dikenali. Masukkan PIN.": "Fingerprint not recognized. Enter the PIN.",
   "akun demo": "demo account",
@@ -21,12 +21,12 @@ export const pin = {
   "Lupa PIN?": "Forgot the PIN?",
   "Tetap berjalan": "Still running",
   "{n} posisi dijaga": "{n} position{+s} guarded",
-  "Pantau, Tim AI, dan alert tetap berjalan": "Pantau, Tim AI and alerts keep running",
+  "Pantau, Tim Trading AI, dan alert tetap berjalan": "The Watcher, the AI Trading Team and alerts keep running",
   "Order AI ditahan sampai dibuka": "AI orders held until unlocked",
 
   // Forgotten-PIN view and the PIN prompt of guarded places
   "Atur ulang PIN": "Reset PIN",
-  "PIN yang terlupa hanya bisa dihapus dari luar ZUV: tutup ZUV, lalu hapus berkas di bawah ini. Setelah itu ZUV terbuka tanpa PIN, dan pengaturan kuncinya kembali seperti semula.":
+  "Lupa PIN? PIN hanya bisa dihapus dari luar ZUV: tutup ZUV, lalu hapus berkas di bawah ini. Setelah itu ZUV terbuka tanpa PIN, dan pengaturan kunci kembali ke bawaan.":
     "A forgotten PIN can only be removed from outside ZUV: close ZUV, then delete the file below. ZUV then opens without a PIN, and its lock settings start over.",
   "Kembali ke PIN": "Back to the PIN",
   "Masukkan PIN": "Enter PIN",
@@ -59,8 +59,8 @@ export const pin = {
   // Security settings: while locked, and where the PIN is asked again
   "Selama terkunci": "While locked",
   "Order oleh AI": "Orders by AI",
-  "Pantau dan Tim AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci.":
-    "Pantau and Tim AI keep analyzing. Choose whether orders by AI are still sent while ZUV is locked.",
+  "Pantau dan Tim Trading AI tetap menganalisis. Pilih apakah order dari AI tetap dikirim selama ZUV terkunci.":
+    "The Watcher and the AI Trading Team keep analyzing. Choose whether orders by AI are still sent while ZUV is locked.",
   "Tetap dikirim": "Still sent",
   "Ditahan sampai dibuka": "Held until unlocked",
   "Tampilkan nama akun di layar kunci": "Show the account name on the lock screen",
@@ -75,7 +75,8 @@ export const pin = {
   "Membuka Order dan risiko": "Open Orders and risk",
   "Lot maksimal, batas rugi harian, mode Sell/Buy": "Maximum lot, daily loss limit, Sell/Buy mode",
   "Membuka pengaturan AI": "Open the AI settings",
-  "Terminal AI, Pantau entry otomatis, Tim AI": "Terminal AI, Pantau automatic entries, Tim AI",
+  "Terminal AI, Pantau entry otomatis, Tim Trading AI":
+    "AI Terminal, automatic entries of the Watcher, AI Trading Team",
   "Membuka bagian Keamanan ini": "Open this Security section",
   "Selalu, tidak bisa dimatikan": "Always, cannot be turned off",
   "Kunci PIN menutup tampilan ZUV. Ini tidak menggantikan kata sandi akun komputer atau enkripsi disk: orang yang membuka berkas data ZUV langsung tetap bisa membacanya.":
@@ -85,7 +86,7 @@ export const pin = {
   "PIN baru": "New PIN",
   "Ulangi PIN baru": "Repeat the new PIN",
   "Atur PIN": "Set PIN",
-  "PIN 6 angka ini mengunci ZUV. Simpan baik-baik.": "This 6-digit PIN locks ZUV. Keep it safe.",
+  "PIN 6 angka untuk mengunci ZUV. Ingat baik-baik.": "A 6-digit PIN that locks ZUV. Remember it well.",
   "Simpan PIN": "Save PIN",
   "Masukkan PIN baru dua kali.": "Enter the new PIN twice.",
   "Simpan PIN baru": "Save new PIN",
@@ -114,7 +115,7 @@ export const pin = {
   Keamanan: "Security",
   "PIN, kunci otomatis, sidik jari": "PIN, automatic lock, fingerprint",
   "Kunci ZUV saat Anda meninggalkan komputer. Yang dikunci hanya tampilan; order, EA, Pantau, dan alert tetap berjalan.":
-    "Lock ZUV when you leave the computer. Only the window is locked; orders, the EA, Pantau and alerts keep running.",
+    "Lock ZUV when you leave the computer. Only the window is locked; orders, the EA, the Watcher and alerts keep running.",
   "Masukkan PIN untuk membuka pengaturan Keamanan.": "Enter the PIN to open the Security settings.",
   "Masukkan PIN untuk membuka bagian ini.": "Enter the PIN to open this section.",
   "Masukkan PIN untuk mengubah batas risiko.": "Enter the PIN to change the risk limits.",

@@ -44,6 +44,7 @@ export const screensFigures = {
   Notifikasi: "Notifications",
   "Tampilkan notifikasi desktop untuk alert, posisi yang kena SL atau TP, dan EA yang terputus":
     "Show desktop notifications for alerts, positions that hit their SL or TP, and an EA that disconnects",
+  "Dimatikan oleh AI ({from}), dengan izin Anda.": "Switched off by an AI ({from}), with your permission.",
   "Buka lagi panduan mulai": "Open the getting started guide again",
   "Kurs rupiah per 1 USD": "Rupiah rate per 1 USD",
   "Otomatis dari broker": "Automatic from the broker",
@@ -168,6 +169,8 @@ export const screensFigures = {
   "Hubungkan ke Claude Desktop": "Connect to Claude Desktop",
   Perbaiki: "Repair",
   Putuskan: "Disconnect",
+  "Kalau Claude Desktop masih terbuka, tutup sekarang: sampai ditutup ia masih bisa bekerja di akun Anda, juga mengirim order.":
+    "If Claude Desktop is still open, close it now: until then it can still work on your account, and send orders.",
   "Lihat file konfigurasi": "Show the configuration file",
   "Tempel satu baris ini di Terminal:": "Paste this one line into Terminal:",
   "Salin perintah": "Copy command",
@@ -192,8 +195,8 @@ export const screensFigures = {
   "Belum ada akun. Pasang EA ZUV di MetaTrader 5 untuk menambah akun pertama.":
     "No accounts yet. Attach the ZUV EA in MetaTrader 5 to add the first one.",
   "Akun yang boleh terhubung sekaligus": "Accounts that may be connected at once",
-  "1 sampai 10. Terminal berikutnya ditolak saat batas ini tercapai":
-    "1 to 10. A further terminal is refused once this limit is reached",
+  "1 sampai 10. Bila sudah penuh, terminal MT5 berikutnya ditolak":
+    "1 to 10. Once full, a further MT5 terminal is refused",
   "; sekarang {n}": "; now {n}",
   "Lot per order maks.": "Max lot per order",
   "Entry asisten maks.": "Max assistant entries",
@@ -208,7 +211,7 @@ export const screensFigures = {
   "Yang sama dengan batas bawaan tetap mengikuti bawaan. Batas di EA (Max lot per order, Max open entries) bawaannya 0, artinya tanpa batas; bila diisi, yang lebih ketat yang menang.":
     "Those equal to the default limits keep following the defaults. The limits in the EA (Max lot per order, Max open entries) are 0 by default, which means no limit; if they are set, the stricter one wins.",
   "Memakai batas bawaan di bagian Batas risiko:": "Uses the default limits in the Risk limits section:",
-  "lot {lot}, {n} entry": "lot {lot}, {n} entries",
+  "lot {lot}, {n} entry": "lot {lot}, {n} entr{+ies}",
   "memuat…": "loading…",
   "Jadikan aktif": "Make active",
   "Jurnal dan riwayatnya tetap tersimpan.": "Its journal and history are kept.",
@@ -271,6 +274,8 @@ export const screensFigures = {
   // Event rows
   di: "at",
   "Alert terpicu:": "Alert triggered:",
+  "Grid mencapai target total {target} dan ditutup": "Grid reached its total target {target} and was closed",
+  "Order bersyarat #{id}: lihat statusnya di Otomasi": "Conditional order #{id}: see its status in Automation",
   "Stop otomatis dipindah:": "Auto stop moved:",
   ke: "to",
 
@@ -302,9 +307,9 @@ export const screensFigures = {
   "Profit per bulan": "Profit per month",
   "Belum ada trade tertutup di periode ini.": "No closed trades in this period.",
   "Lihat sebagai tabel": "View as table",
-  "Untung pada {up} dari {n} hari.": "In profit on {up} of {n} day{+s}.",
-  "Untung pada {up} dari {n} minggu.": "In profit in {up} of {n} week{+s}.",
-  "Untung pada {up} dari {n} bulan.": "In profit in {up} of {n} month{+s}.",
+  "Untung di {up} dari {n} hari.": "In profit on {up} of {n} day{+s}.",
+  "Untung di {up} dari {n} minggu.": "In profit in {up} of {n} week{+s}.",
+  "Untung di {up} dari {n} bulan.": "In profit in {up} of {n} month{+s}.",
   "Gunakan panah kiri dan kanan untuk membaca tiap batang.": "Use the left and right arrows to read each bar.",
   "Menyusun kurva…": "Building the curve…",
   "Rincian hasil": "Results breakdown",
@@ -383,10 +388,13 @@ export const screensFigures = {
     "Cent accounts (USC) are divided by 100 for the USD column. Demo accounts and accounts that are offline are still shown, but are not part of the totals.",
 
   // Journal screen
-  "Ticket harus bilangan bulat positif.": "The ticket must be a positive whole number.",
+  "Ticket hanya boleh berisi angka.": "A ticket has only digits.",
   "Paling banyak 10 tag, masing-masing sampai 30 karakter.": "At most 10 tags, of up to 30 characters each.",
   "Tulis catatannya dulu.": "Write the note first.",
   "Catatan baru": "New note",
+  "Catatan dihapus.": "Note deleted.",
+  "Catatan tidak bisa dikembalikan.": "The note can't be put back.",
+  "Tampilkan catatan lebih lama": "Show older notes",
   "Kenapa masuk, apa rencananya, apa yang dipelajari.": "Why you entered, what the plan is, what you learned.",
   Opsional: "Optional",
   "Simpan catatan": "Save note",

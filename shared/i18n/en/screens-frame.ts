@@ -14,6 +14,7 @@ export const screensFrame = {
   "{n} berita berdampak besar dalam 3 jam": "{n} high-impact news releases within 3 hours",
   "Versi {v} tersedia": "Version {v} is available",
   "Menu utama": "Main menu",
+  "Langsung ke isi layar": "Skip to the content",
   "Otomasi dan tim AI": "Automation and AI team",
   "Ganti ke tema terang": "Switch to the light theme",
   "Ganti ke tema gelap": "Switch to the dark theme",
@@ -105,6 +106,14 @@ export const screensFrame = {
   Belum: "Not yet",
 
   // Account-slot banner
+  "Perubahan terakhir di jendela ini belum tersimpan.": "The latest changes in this window are not saved yet.",
+  "Folder data tidak bisa ditulis, mungkin karena disk penuh. Kosongkan ruang di disk: ZUV terus mencoba menyimpannya. Sebelum itu, perubahan hilang saat ZUV ditutup, dan alert baru tidak dipasang.":
+    "The data folder can't be written, perhaps because the disk is full. Free some disk space: ZUV keeps trying to save them. Until then, changes are lost when ZUV closes, and new alerts are not set.",
+  "Ruang simpan ZUV penuh. Hapus alert, template, atau tata letak yang tidak dipakai, lalu ulangi perubahan itu.":
+    "ZUV's storage is full. Delete alerts, templates or layouts that you don't use, then make the change again.",
+  "Dua program mengaku sebagai akun {login} ({server}).": "Two programs claim to be account {login} ({server}).",
+  "Yang terhubung lebih dulu tetap dipakai: angka dan order akun ini lewat program itu, yang kedua ditolak. Kalau EA ZUV terpasang di dua chart atau dua MT5, lepas salah satu. Kalau tidak, jangan kirim order di akun ini: tutup program yang tidak Anda kenal di komputer ini, lalu buka ulang Zuvara.":
+    "The one that connected first stays in use: this account's figures and orders go through it, and the second is refused. If the ZUV EA is on two charts or in two MT5s, remove one of them. If not, send no orders on this account: close the program on this computer that you don't know, then reopen Zuvara.",
   "Terminal MT5 ditolak: slot akun penuh.": "MT5 terminal refused: the account slots are full.",
   "Akun {login} ({server}) mencoba terhubung, tapi sudah ada {max} akun yang terhubung dan batasnya {max}.":
     "Account {login} ({server}) tried to connect, but {max} accounts are already connected and the limit is {max}.",
@@ -205,7 +214,7 @@ export const screensFrame = {
   "Hapus percakapan: {title}": "Delete conversation: {title}",
   "Hapus percakapan": "Delete conversation",
   "Hapus semua percakapan?": "Delete all conversations?",
-  "Hapus semua {n} percakapan? Tidak bisa dikembalikan.": "Delete all {n} conversations? This cannot be undone.",
+  "Hapus semua {n} percakapan? Tidak bisa dikembalikan.": "Delete all {n} conversation{+s}? This cannot be undone.",
   "HAPUS SEMUA": "DELETE ALL",
   "Hapus semua riwayat": "Delete all history",
   Model: "Model",
@@ -241,8 +250,8 @@ export const screensFrame = {
   "{field}: nilainya tidak bisa dipakai.": "{field}: this value cannot be used.",
   "Tanya apa saja tentang akun dan pasar Anda. Asisten membaca data langsung dari MT5.":
     "Ask anything about your account and the market. The assistant reads data straight from MT5.",
-  "Order yang disiapkan asisten menunggu Anda di slip. Ia juga bisa menekan tombol order sendiri, kecuali Anda melarangnya di Pengaturan > AI.":
-    "An order that the assistant prepares waits for you on the slip. It can also press the order buttons itself, unless you forbid that in Settings > AI.",
+  "Order yang disiapkan asisten menunggu persetujuan Anda di slip. Asisten juga bisa menekan tombol order sendiri, kecuali Anda melarangnya di Pengaturan > AI.":
+    "An order that the assistant prepares waits for your approval on the slip. It can also press the order buttons itself, unless you forbid that in Settings > AI.",
   "Asisten sedang menganalisa…": "The assistant is analyzing…",
   "Pesan untuk asisten": "Message to the assistant",
   "Tulis pertanyaan…": "Type a question…",
@@ -386,7 +395,7 @@ export const screensFrame = {
   "Mode simulasi: order dari AI hanya divalidasi, tidak dikirim ke broker.":
     "Simulation mode: orders from the AI are only validated, not sent to the broker.",
   "Batas yang menahan AI: lot maksimal {lot} per order, paling banyak {n} entry":
-    "Limits that hold the AI back: at most {lot} lot per order, at most {n} entries",
+    "Limits that hold the AI back: at most {lot} lot per order, at most {n} entr{+ies}",
   ", risiko per order {v}": ", risk per order {v}",
   ", rugi harian {v}": ", daily loss {v}",
   "Belum diatur: {what}. Tanpa batas itu, AI hanya ditahan oleh lot dan jumlah entry.":

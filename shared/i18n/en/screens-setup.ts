@@ -156,7 +156,7 @@ export const screensSetup = {
 
   // More step fields and step checks
   "Parameter bawaan": "Default inputs",
-  "{n} chart": "{n} chart(s)",
+  "{n} chart": "{n} chart{+s}",
   "Pilih jenis": "Choose a type",
   "tidak dikenal": "unknown",
   "Tab panel": "Panel tab",
@@ -399,8 +399,8 @@ export const screensSetup = {
   "{n} pantauan aktif": "{n} active watches",
   "Akun ini punya {what}. Posisi dan order tetap ada di broker, tetapi tidak ada yang menjaganya selama MT5 tertutup.":
     "This account has {what}. Positions and orders stay at the broker, but nothing guards them while MT5 is closed.",
-  "Posisi dan order akun ini tidak bisa dibaca. Kalau ada, tidak ada yang menjaganya selama MT5 tertutup.":
-    "This account's positions and orders cannot be read. If there are any, nothing guards them while MT5 is closed.",
+  "Posisi dan order akun ini tidak terbaca. Bila ada, semuanya tetap di broker, tetapi tidak dijaga selama MT5 tertutup.":
+    "This account's positions and orders cannot be read. If there are any, they stay at the broker, but nothing guards them while MT5 is closed.",
   "Pantauan akun ini tidak bisa dibaca. Yang aktif berhenti selama MT5 tertutup.":
     "This account's watches cannot be read. Those that are active stop while MT5 is closed.",
   "Saya mengerti, mulai ulang sekarang": "I understand, restart now",
@@ -408,8 +408,10 @@ export const screensSetup = {
   // AI context
   "Konteks AI": "AI context",
   [CONTEXT_INTRO]:
-    "An AI reads this at the start of every session, so that another AI or model carries on from the same place: your preferences, strategies, handoff notes and session summaries. You or an AI write it, and you can change or delete it here.",
+    "An AI reads this at the start of every session, so that another AI or model carries on from the same place: your preferences, strategies, handoff notes and session summaries. You or an AI write it, and you can change or delete it here. What an AI wrote counts as your wish only once you confirm it here.",
   "ditulis Anda": "written by you",
+  "belum Anda sahkan": "not confirmed by you yet",
+  "Ini keinginan saya": "This is my wish",
   "ditulis AI ({from})": "written by AI ({from})",
   "sudah Anda sunting": "edited by you",
   Draf: "Draft",
@@ -428,6 +430,7 @@ export const screensSetup = {
   "Belum diputuskan": "Undecided",
   "versi {n}": "version {n}",
   "disetujui {at}": "approved {at}",
+  "ditandai disetujui oleh AI, belum Anda setujui": "marked as approved by an AI, not approved by you yet",
   Aturan: "Rules",
   Asumsi: "Assumptions",
   "Hasil uji": "Test results",

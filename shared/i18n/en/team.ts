@@ -6,7 +6,7 @@ export const team = {
   "{a} dari {b} panggilan alat": "{a} of {b} tool calls",
   "Lihat di Otomasi": "See in Automations",
   "30 hari terakhir": "Last 30 days",
-  "Nasib order belum diketahui": "Order's fate not known yet",
+  "Order mungkin sudah terkirim": "Order may have been sent",
   "Akun real: simulasi": "Real account: simulation",
   "Akun real: tim belum Anda izinkan mengirim order di akun ini. Atur di Pengaturan > AI.":
     "Real account: you have not allowed the team to send orders on this account. Set this in Settings > AI.",
@@ -123,7 +123,7 @@ export const team = {
   "Posisi ditahan": "Position held",
   "Keputusan AI": "AI decision",
   "SL dan aturan di EA tetap menjaga": "The SL and the rules in the EA keep guarding",
-  "Berlaku {n} menit": "Valid for {n} minutes",
+  "Berlaku {n} menit": "Valid for {n} minute{+s}",
   DISETUJUI: "APPROVED",
   "DISETUJUI, LOT DIKECILKAN": "APPROVED, LOT REDUCED",
   DITOLAK: "REJECTED",
@@ -151,7 +151,7 @@ export const team = {
   "Per target": "Per target",
   "Hasil belum terbaca": "Result not read yet",
   "masuk {price}": "entered at {price}",
-  "terbuka {n} jam": "open for {n} hours",
+  "terbuka {n} jam": "open for {n} hour{+s}",
   "terbuka {n} menit": "open for {n} minute{+s}",
   Alasan: "Reasons",
   "Aplikasi hanya mengirim persis isi ini. Batas risiko Anda tetap berlaku di atasnya.":
@@ -201,9 +201,9 @@ export const team = {
 
   // New case dialog
   "Batas {n} peluang per hari untuk akun ini sudah tercapai. Coba lagi besok, atau ubah batasnya di Pengaturan > AI > Tim Trading AI.":
-    "The limit of {n} cases per day on this account is reached. Try again tomorrow, or change the limit in Settings > AI > Tim Trading AI.",
+    "The limit of {n} cases per day on this account is reached. Try again tomorrow, or change the limit in Settings > AI > AI Trading Team.",
   "Batas {n} panggilan alat per hari untuk akun ini sudah tercapai. Coba lagi besok, atau ubah batasnya di Pengaturan > AI > Tim Trading AI.":
-    "The limit of {n} tool calls per day on this account is reached. Try again tomorrow, or change the limit in Settings > AI > Tim Trading AI.",
+    "The limit of {n} tool calls per day on this account is reached. Try again tomorrow, or change the limit in Settings > AI > AI Trading Team.",
   Terjadwal: "Scheduled",
   Jadwalkan: "Schedule",
   "Buy limit di support terdekat bila tren H4 naik": "Buy limit at the nearest support if the H4 trend is up",
@@ -274,18 +274,19 @@ export const team = {
   "alert terpicu": "alert fired",
   "Peluang tim tidak dibuka: {error}": "The team case was not opened: {error}",
   "Alert ini terpicu: cari setup, eksekusi bila layak": "This alert fired: look for a setup, execute if it holds",
-  "Buka peluang Tim Trading AI": "Open a Tim Trading AI case",
+  "Angka peluang dan tim": "Figures of the case and the team",
+  "Buka peluang Tim Trading AI": "Open an AI Trading Team case",
   "Permintaan untuk tim saat alert terpicu": "Request to the team when the alert fires",
   "Apa yang harus dicari tim saat alert ini terpicu": "What the team should look for when this alert fires",
 
   // Team banner and rail counter of the window frame, team-plan lines on the chart
   "Tim #{id}": "Team #{id}",
   "Rencana analis, belum ada order. Lihat di layar Tim.": "The analyst's plan, no order yet. See the Team screen.",
-  "Tim: {n} peluang berjalan": "Team: {n} cases running",
+  "Tim: {n} peluang berjalan": "Team: {n} case{+s} running",
   "Tim: {symbol}, {what}": "Team: {symbol}, {what}",
   "analis bekerja": "analyst working",
   "mengirim order": "sending order",
-  "nasib order belum diketahui": "order's fate not known yet",
+  "order mungkin sudah terkirim": "order may have been sent",
   "menunggu Eksekusi Anda": "waiting for your Execute",
   "menunggu entry": "waiting for entry",
   mulai: "starting",

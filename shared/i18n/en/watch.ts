@@ -18,14 +18,14 @@ export const watch = {
     "Simulation mode: the broker validated the cancelling of order {ticket}; it was not sent.",
   "Pantauan ini mati: AI menganalisa, tetapi peluangnya tidak dikirim dan tidak diserahkan ke Tim.":
     "This watch is off: the AI analyses, but what it finds is neither sent nor handed to the Team.",
-  "Belum pasti terkirim.": "Not known whether it was sent.",
+  "Mungkin sudah terkirim. Periksa di MT5.": "May have been sent. Check in MT5.",
   Pantau: "Watcher",
   "Pantauan baru": "New watch",
   "Pantauan berhenti memanggil AI dan mencoba lagi pukul {time}. Order dan posisi yang sudah ada tetap memakai stop loss dan take profit-nya; order bersyarat dan alert tetap berjalan karena tidak memakai AI.":
     "Watches have stopped calling the AI and try again at {time}. Orders and positions already there keep their stop loss and take profit; conditional orders and alerts keep running because they use no AI.",
   "Tentukan simbol, seberapa sering, dan apa yang dicari. AI menganalisa pada jam yang Anda atur dan aplikasi mengirim ordernya dalam batas risiko Anda.":
     "Set the symbols, how often to check, and what to look for. The AI analyzes at the hours you set, and the app sends the orders within your risk limits.",
-  "hari ini {n} entry": "{n} entries today",
+  "hari ini {n} entry": "{n} entr{+ies} today",
   "{n} dari {max}": "{n} of {max}",
   "{n} menunggu keputusan Anda": "{n} waiting for your decision",
 
@@ -41,7 +41,8 @@ export const watch = {
   "Dibuat AI dan belum Anda nyalakan.": "Made by an AI and not turned on by you yet.",
   "Entry otomatis": "Automatic entry",
   "Hapus pantauan ini?": "Delete this watch?",
-  "Hapus? {n} order atau posisinya tetap di broker.": "Delete? {n} orders or positions of it stay at the broker.",
+  "Hapus? {n} order atau posisinya tetap di broker.":
+    "Delete? {n} order{+s} or position{+s} of it will stay at the broker.",
   "Hari ini: AI dipanggil {a} kali, {s} putaran dilewati": "Today: {a} AI call{+s}, {s} skipped",
   "Jadwalnya tidak punya jam lagi": "Its schedule has no hours left",
   "Mati. Order dan posisinya tetap di broker dengan SL dan TP-nya, tetapi tidak ditinjau lagi.":
@@ -69,7 +70,7 @@ export const watch = {
   "tidak terisi": "not filled",
   ditutup: "closed",
   "{n} entry terakhir: {w} untung, {l} rugi, {u} tidak terisi. Bersih {r}.":
-    "Last {n} entries: {w} in profit, {l} in loss, {u} not filled. Net {r}.",
+    "Last {n} entr{+ies}: {w} in profit, {l} in loss, {u} not filled. Net {r}.",
   "Koreksi Anda": "Your corrections",
   "Belum ada. Nilai sebuah peluang sebagai Buruk untuk menambahkannya.":
     "None yet. Rate an opportunity as a Bad call to add one.",
@@ -279,7 +280,7 @@ export const watch = {
   "Di atas 5%: beberapa stop loss berturut-turut bisa menghabiskan sebagian besar akun.":
     "Above 5%: a few stop losses in a row can use up most of the account.",
   "Peluang dibuka sebagai peluang Tim Trading AI: analis memeriksa ulang dan manajer risiko bisa menolak. Mode, lot, dan izin kirim order mengikuti pengaturan Tim. Tiap peluang memakai kuota Claude lebih banyak.":
-    "The finding opens as a case of Tim Trading AI: the analyst checks it again and the risk manager may refuse it. Mode, lot and the permission to send orders follow the team's settings. Each case uses more of your Claude quota.",
+    "The finding opens as a case of the AI Trading Team: the analyst checks it again and the risk manager may refuse it. Mode, lot and the permission to send orders follow the team's settings. Each case uses more of your Claude quota.",
   "Batas peluang sehari": "Findings a day",
   "Batas lot akun {max}: order akan dikirim {max} lot, bukan {lot}.":
     "Account lot limit {max}: orders will be sent with {max} lot, not {lot}.",

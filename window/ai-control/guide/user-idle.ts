@@ -7,10 +7,21 @@ const USER_IDLE_MS = 1500;
 const BUSY_WAIT_MS = 8000;
 
 let userActedAt = Number.NEGATIVE_INFINITY;
+/** What is dragged may rest for a while before it is dropped. */
+let pressed = false;
 
-function noteAct({ isTrusted, target }: Event): void {
+function noteAct({ isTrusted, target, type }: Event): void {
   const answersTheAi = target instanceof Element && target.closest("[data-ai-overlay]");
-  if (isTrusted && !answersTheAi) userActedAt = Date.now();
+  if (!isTrusted || answersTheAi) return;
+  userActedAt = Date.now();
+  pressed ||= type === "pointerdown";
+}
+
+/** Also by the first move without a button: outside of the window a release isn't told. */
+function noteRelease({ isTrusted, buttons }: PointerEvent): void {
+  if (!isTrusted || !pressed || buttons !== 0) return;
+  userActedAt = Date.now();
+  pressed = false;
 }
 
 /** From the window's start: the first request of an AI must know of what the user did just before it. */
@@ -19,10 +30,13 @@ export function watchUser(): () => void {
   for (const type of ["pointerdown", "keydown", "wheel"]) {
     addEventListener(type, noteAct, { capture: true, passive: true, signal: watching.signal });
   }
+  for (const type of ["pointermove", "pointerup", "pointercancel"] as const) {
+    addEventListener(type, noteRelease, { capture: true, passive: true, signal: watching.signal });
+  }
   return () => watching.abort();
 }
 
-const userIsIdle = () => Date.now() - userActedAt >= USER_IDLE_MS;
+export const userIsIdle = (forMs = USER_IDLE_MS) => !pressed && Date.now() - userActedAt >= forMs;
 
 /** An AI doesn't reach for a control while the user's hand is at work. */
 export async function waitUserIdle(): Promise<void> {

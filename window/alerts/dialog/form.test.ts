@@ -108,8 +108,8 @@ test("the expert gets a copy of a plain level only, and its refusal leaves the a
 
 test("a change keeps a firing that came while the dialog was open, and drops what the old condition had", async () => {
   const channel = alertWith({ op: "inside", price: 1.2, price2: 1.1, expiry: "week", expires: 5 });
-  addAlert(channel);
-  patchAlert("a", { state: "fired", count: 1, lastFired: 99 });
+  void addAlert(channel);
+  void patchAlert("a", { state: "fired", count: 1, lastFired: 99 });
   await save(draftOfAlert(channel), { main: { ...EXTRA_ROW, price: "1.3" } });
   const changed = { op: "gt", price: 1.3, price2: undefined, expires: NOW + 7 * 86_400_000 };
   expect(priceAlerts.get()).toEqual([{ ...channel, ...changed, count: 1, lastFired: 99 }]);
@@ -121,7 +121,7 @@ test.each([
   alertWith({ price: 0, line: { drawing: 3, name: "Ray" }, and: [{ op: "lt", price: 0, source: MACD }] }),
   alertWith({ expiry: "date", expires: new Date(2026, 6, 1, 23, 59, 59).getTime(), notify: DEFAULT_ALERT_NOTIFY }),
 ])("saved untouched, an alert stays as it was: $op", async (alert) => {
-  addAlert(alert);
+  void addAlert(alert);
   expect((await save(draftOfAlert(alert))).ok).toBe(true);
   expect(priceAlerts.get()).toEqual([alert]);
 });

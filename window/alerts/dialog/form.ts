@@ -135,7 +135,7 @@ export async function submitAlertDialog(
   };
   // It may have fired while the dialog was open, or have been deleted: whoever saves it wants it set.
   const exists = priceAlerts.get().some(({ id }) => id === alert.id);
-  if (!(exists ? patchAlert(alert.id, fields) : addAlert(alert))) return { ok: false, text: notStoredText() };
+  if (!(await (exists ? patchAlert(alert.id, fields) : addAlert(alert)))) return { ok: false, text: notStoredText() };
   saveAlertDefaults(form.notify);
 
   const title = alertTitle(alert);

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from "react";
 import { flushSync } from "react-dom";
-import { t } from "../../../shared/i18n/t.ts";
+import { getLang, t } from "../../../shared/i18n/t.ts";
 import { Button, IconButton } from "../../base/widgets/button.tsx";
 import { Field } from "../../base/widgets/field.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
@@ -9,7 +9,7 @@ import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Select } from "../../base/widgets/select.tsx";
 import { Tip } from "../../base/widgets/tip.tsx";
 import { isMoveOp, MAX_EXTRA_CONDITIONS } from "../records.ts";
-import { ALERT_EXPIRY_CHOICES, MESSAGE_PLACEHOLDERS, worded } from "../words.ts";
+import { ALERT_EXPIRY_CHOICES, MESSAGE_VALUES, worded } from "../words.ts";
 import { AlertConditionRow } from "./condition-row.tsx";
 import type { AlertChoices } from "./draft.ts";
 import { type AlertForm, previewSummary, withPlaceholder } from "./form.ts";
@@ -179,13 +179,16 @@ export function Message({ form, choices, change }: SectionProps) {
         )}
       </Field>
       <fieldset className="al-placeholders" aria-label={t("Sisipkan placeholder")}>
-        {MESSAGE_PLACEHOLDERS.map(({ value: ph, label }) => (
-          <Tip key={ph} text={t("Sisipkan {ph}: {label}", { ph, label: label().toLowerCase() })}>
-            <Button small onClick={() => insert(ph)}>
-              {ph}
-            </Button>
-          </Tip>
-        ))}
+        {MESSAGE_VALUES.map(({ label, ...words }) => {
+          const ph = `{{${words[getLang()]}}}`;
+          return (
+            <Tip key={ph} text={t("Sisipkan {ph}: {label}", { ph, label: label().toLowerCase() })}>
+              <Button small onClick={() => insert(ph)}>
+                {ph}
+              </Button>
+            </Tip>
+          );
+        })}
       </fieldset>
     </Section>
   );

@@ -38,7 +38,7 @@ export function EaAlertForm({ choice, onError }: EaAlertFormProps) {
     const info = priced && (await callTool("get_symbol_info", { ...priced, account }));
     if (info && !info.ok) return info;
     const value = typedFigure(text, info?.data.digits ?? 2);
-    if (Number.isNaN(value)) return failed(t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan."));
+    if (Number.isNaN(value)) return failed(t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan, misalnya 4823,15."));
     return callTool("set_alert", { kind, value, account, ...priced });
   }
 

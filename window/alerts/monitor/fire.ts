@@ -17,7 +17,12 @@ interface Fired extends Pick<AlertLogEntry, "alert" | "name" | "symbol" | "text"
 
 async function notifyDesktop(title: string, body: string): Promise<void> {
   try {
-    if ((await windowApi.getSettings()).notifications) new Notification(title, { body });
+    const [{ notifications }, { locked, cfg }] = await Promise.all([windowApi.getSettings(), windowApi.pinState()]);
+    if (!notifications) return;
+    // A locked window tells nothing to who passes by.
+    const hidden = locked && cfg.hideNotes;
+    const text = hidden ? t("Ada pemberitahuan baru. Buka ZUV untuk melihatnya.") : body;
+    new Notification(hidden ? "Zuvara" : title, { body: text });
   } catch {
     // The log has it, and the other ways must still be tried.
   }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { candlesOf } from "../../../core/studies/testing.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
 import { CHART_ALERT_NOTIFY, type PriceAlert } from "../records.ts";
+import { scriptTroubleOf } from "../script-trouble.ts";
 import { alertLog, patchAlert, priceAlerts } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
 import { fireAlert } from "./fire.ts";
@@ -12,7 +13,7 @@ const zuv = vi.hoisted(
   () => Object.assign(globalThis, { zuv: { tool: vi.fn(), telegramSend: vi.fn(), getSettings: vi.fn() } }).zuv,
 );
 const { runScript, sounding } = vi.hoisted(() => ({ runScript: vi.fn(), sounding: new Set<object>() }));
-vi.mock("../../studies/scripts/run-script.ts", () => ({ runScript }));
+vi.mock("../../studies/scripts/run-script.ts", async (original) => ({ ...(await original<object>()), runScript }));
 vi.mock("../../sound/alert-sound.ts", () => ({
   playAlertSound: (...sound: unknown[]) => {
     sounding.add(sound);
@@ -23,6 +24,7 @@ vi.mock("../../sound/alert-sound.ts", () => ({
 const HISTORY = candlesOf(Array(3000).fill(1));
 const LINE = { id: 1, kind: "ray", points: [0, 9].map((t) => ({ t, p: 5 })) };
 let drawn: object[];
+let scripts: object[];
 let bid: number;
 let watcher: AlertWatcher;
 
@@ -33,13 +35,14 @@ beforeEach(() => {
   alertLog.clear();
   bid = 1;
   drawn = [LINE];
+  scripts = [{ id: 4, code: "" }];
   watcher = new AlertWatcher("mine");
   zuv.tool.mockReset().mockImplementation(async (name, { count, start = 0 }) => {
     const data = {
       get_symbol_info: { bid, digits: 5 },
       get_candles: { candles: HISTORY.slice(-start - count, HISTORY.length - start) },
       list_chart_drawings: { drawings: drawn },
-      list_chart_scripts: { scripts: [{ id: 4, code: "" }] },
+      list_chart_scripts: { scripts },
     }[String(name)];
     return data ? { ok: true, data } : { ok: false, error: "no" };
   });
@@ -61,10 +64,10 @@ async function passAt(price: number, afterMs = 2000) {
 test("nothing is asked for alerts that aren't watched, and what the price did during a pause is no cross", async () => {
   watch({}, { id: "b", account: "other" });
   await passAt(1);
-  patchAlert("a", { state: "paused" });
+  void patchAlert("a", { state: "paused" });
   await passAt(1.05);
   expect(asked("get_symbol_info")).toEqual([{ symbol: "EURUSD", account: "mine" }]);
-  patchAlert("a", { state: "active" });
+  void patchAlert("a", { state: "active" });
   await passAt(1.2);
   expect(alertLog.get()).toEqual([]);
   await passAt(1.1);
@@ -86,7 +89,7 @@ test.each([{ price: 1.2 }, { price2: 1.3 }, { op: "cross" }] as const)(
   async (edited) => {
     watch({ op: "enter", price: 1.1, price2: 1.15 });
     await passAt(1);
-    patchAlert("a", edited);
+    void patchAlert("a", edited);
     await passAt(1.2);
     expect(alertLog.get()).toEqual([]);
     await passAt(1);
@@ -98,7 +101,7 @@ test.each([{ price: 1.2 }, { price2: 1.3 }, { op: "cross" }] as const)(
 test("passes don't overlap, and keep what the user changed meanwhile", async () => {
   watch({ op: "gt" });
   const passes = [passAt(1.2), passAt(1.2)];
-  patchAlert("a", { name: "Mine" });
+  void patchAlert("a", { name: "Mine" });
   await Promise.all(passes);
   expect(priceAlerts.get()).toMatchObject([{ name: "Mine", count: 1 }]);
   expect(zuv.tool).toHaveBeenCalledOnce();
@@ -143,11 +146,11 @@ test("neither a line that is laid over the last candles nor a pause that ends ma
   sloped(1.1);
   await passAt(1, 6000);
   await passAt(1);
-  patchAlert("a", { state: "paused" });
-  patchAlert("a", { state: "active" });
+  void patchAlert("a", { state: "paused" });
+  void patchAlert("a", { state: "active" });
   await passAt(1);
   expect(states()).toEqual(["active"]);
-  patchAlert("a", { lastStamp: 1 });
+  void patchAlert("a", { lastStamp: 1 });
   await passAt(1);
   expect(states()).toEqual(["fired"]);
 });
@@ -160,6 +163,28 @@ test("a script runs once on its candles, and its plot fires", async () => {
   await passAt(1);
   expect(runScript.mock.calls).toEqual([["", expect.anything(), { n: 5 }]]);
   expect(priceAlerts.get().map(({ count }) => count)).toEqual([1, 0]);
+});
+
+test("an alert whose script fails, has lost the line or is gone says so until it runs again", async () => {
+  const values = Array(3000).fill(1);
+  const told = async (result: object, id = 4) => {
+    scripts = [{ id, code: "" }];
+    runScript.mockResolvedValue(result);
+    await passAt(1, 30_000);
+    return scriptTroubleOf(priceAlerts.get()[0]);
+  };
+  watch({ op: "gt", price: 9, source: studySource("script:4", "p0") });
+  expect([
+    await told({ ok: false, error: "no", line: 3 }),
+    await told({ ok: true, out: { plots: [] } }),
+    await told({ ok: true, out: { plots: [{ values }] } }),
+    await told({}, 5),
+  ]).toEqual([
+    expect.stringContaining("Baris 3: no"),
+    expect.stringContaining("tidak ada lagi di script"),
+    undefined,
+    expect.stringContaining("sudah dihapus"),
+  ]);
 });
 
 test("an alert gets its symbol's digits, and the account that has all its lines", async () => {

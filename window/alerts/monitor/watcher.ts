@@ -122,7 +122,7 @@ export class AlertWatcher {
         bars: Math.max(bars, ...conditions.map((condition) => barsNeeded(condition, held.barSeconds))),
         since: Math.min(since, ...this.#lineTimes(alert)),
       });
-      return conditions.flatMap(({ source }) => (source && isScriptStudy(source.type) ? { source, held } : []));
+      return conditions.flatMap(({ source }) => (source && isScriptStudy(source.type) ? { alert, source, held } : []));
     });
     await forEachFew([...needs], ([held, reach]) => held.refresh(reach, now));
     await runScriptPlots(scripts);

@@ -1,12 +1,16 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { localMoment } from "../../base/format.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
+import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { alertSwitch } from "../alert-switch.ts";
+import { deleteAlert } from "../delete.ts";
 import { alertConditions, type PriceAlert } from "../records.ts";
+import { useScriptTrouble } from "../script-trouble.ts";
 import { AlertStateChip } from "../state-chip.tsx";
-import { patchAlert, removeAlert } from "../store.ts";
-import { namesUnknownStudy, shortAlertTime } from "../texts.ts";
+import { patchAlert } from "../store.ts";
+import { namesUnknownStudy } from "../texts.ts";
 import { lineGoneText } from "../words.ts";
 import type { ListedAlert } from "./listing.ts";
 
@@ -21,27 +25,29 @@ interface AlertRowProps extends ListedAlert {
 
 function facts({ trigger, state, expires, lastFired, count }: PriceAlert): string {
   const parts = [trigger === "once" ? t("sekali") : t("setiap kali")];
-  if (state === "active" && expires !== null) parts.push(t("sampai {when}", { when: shortAlertTime(expires) }));
-  if (lastFired !== undefined) parts.push(t("terakhir {when}", { when: shortAlertTime(lastFired) }));
+  if (state === "active" && expires !== null) parts.push(t("sampai {when}", { when: localMoment(expires) }));
+  if (lastFired !== undefined) parts.push(t("terakhir {when}", { when: localMoment(lastFired) }));
   return parts.join(", ") + (count > 1 ? ` (${count}×)` : "");
 }
 
 /** Why it can't fire. Its name may hide the conditions, so this is said apart from the title. */
-function obstacle(alert: PriceAlert, lineGone: boolean): string | undefined {
+function useObstacle(alert: PriceAlert, lineGone: boolean): string | undefined {
+  const trouble = useScriptTrouble(alert);
   if (lineGone) return lineGoneText();
+  if (trouble !== undefined) return trouble;
   const unknown = alertConditions(alert).find(namesUnknownStudy)?.source;
   return unknown && t("{name} (indikator tidak dikenal)", { name: unknown.name });
 }
 
 export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }: AlertRowProps) {
   const { id, symbol, state } = alert;
-  const why = obstacle(alert, lineGone);
+  const why = useObstacle(alert, lineGone);
   const broken = why !== undefined && state === "active";
   // Its firing would put the team to work in the user's name.
   const armsTeam = alert.notify.team !== undefined && state !== "active";
   const switchState = () => {
     const next = alertSwitch(alert, Date.now()).state;
-    if (next) onStored(patchAlert(id, { state: next }));
+    if (next) void patchAlert(id, { state: next }).then(onStored);
     else onEdit?.(alert);
   };
   return (
@@ -65,7 +71,7 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
             {t("Ubah")}
           </Button>
         )}
-        <Button small kind="quiet" onClick={() => onStored(removeAlert(id))}>
+        <Button small kind="quiet" {...SINGLE_PRESS} onClick={() => void deleteAlert(alert).then(onStored)}>
           {t("Hapus")}
         </Button>
       </fieldset>

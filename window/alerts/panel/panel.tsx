@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { localMoment } from "../../base/format.ts";
 import { AI_ALLOW, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { EmptyLine } from "../../base/widgets/empty-state.tsx";
@@ -11,7 +12,6 @@ import { Select } from "../../base/widgets/select.tsx";
 import { useMissingLineAlerts } from "../drawn-lines.ts";
 import type { PriceAlert } from "../records.ts";
 import { alertLog, markLogRead, priceAlerts, saveAlertLog } from "../store.ts";
-import { shortAlertTime } from "../texts.ts";
 import { type AlertChoice, notStoredText, worded } from "../words.ts";
 import { AlertRow } from "./alert-row.tsx";
 import { type AlertSort, foundAlerts, sortedAlerts } from "./listing.ts";
@@ -105,7 +105,7 @@ function AlertLog() {
       <ul className="al-rows">
         {log.map(({ id, at, name, text, note }) => (
           <li key={id} className="al-entry copyable">
-            <time className="al-hint">{shortAlertTime(at)}</time>
+            <time className="al-hint">{localMoment(at)}</time>
             <b>{name}</b>
             {text !== name && <p className="muted">{text}</p>}
             {note && <p className="al-note warn">{note}</p>}

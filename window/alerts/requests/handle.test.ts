@@ -100,7 +100,7 @@ test("neither a change that waited nor an undo overwrites a firing", async () =>
   expect(await ask({ op: "restore", list })).toEqual({ changed: 0 });
   const firing = { state: "fired", count: 1, lastFired: 7, lastStamp: 8 } as const;
   const changing = update({ bars: 2, name: "New" });
-  patchAlert("a", firing);
+  void patchAlert("a", firing);
   await changing;
   expect(first()).toMatchObject({ ...firing, name: "New", line: { name: "Trend line" } });
   expect(await ask({ op: "restore", list })).toEqual({ changed: 1 });

@@ -50,12 +50,12 @@ function refuseTeamAlert({ id, notify }: PriceAlert): void {
   throw refuse("alert_opens_case", { id });
 }
 
-function requireStored(stored: boolean): void {
-  if (!stored) throw refuse("alerts_not_stored");
+async function requireStored(stored: Promise<boolean>): Promise<void> {
+  if (!(await stored)) throw refuse("alerts_not_stored");
 }
 
-function change(id: string, fields: Partial<PriceAlert>) {
-  requireStored(patchAlert(id, fields));
+async function change(id: string, fields: Partial<PriceAlert>) {
+  await requireStored(patchAlert(id, fields));
   return alertToolRecord(requireAlert(id));
 }
 
@@ -83,7 +83,7 @@ async function create(request: WindowRequest) {
     ...{ trigger, expiry, expires: alertExpiry(expiry, draft.expiry_date, now) },
     ...{ name: name.trim(), message: message.trim(), notify: noticeWays() },
   };
-  requireStored(addAlert(alert));
+  await requireStored(addAlert(alert));
   return {
     ...alertToolRecord(alert),
     title: alertTitle(alert),
@@ -137,7 +137,7 @@ function pause(request: WindowRequest) {
 /** Read through the schema, so that equal alerts are equal as text: the undo compares them so. */
 const snapshot = () => alertList.parse(priceAlerts.get());
 
-function restore(request: WindowRequest) {
+async function restore(request: WindowRequest) {
   if (!Array.isArray(request.list)) return { changed: 0 };
   const present = snapshot();
   const withFirings = alertList.parse(request.list).map((alert) => {
@@ -149,7 +149,7 @@ function restore(request: WindowRequest) {
   });
   const list = alertList.parse(withFirings);
   if (JSON.stringify(list) === JSON.stringify(present)) return { changed: 0 };
-  requireStored(savePriceAlerts(list));
+  await requireStored(savePriceAlerts(list));
   return { changed: 1 };
 }
 
@@ -165,8 +165,8 @@ const OPS: Ops = {
   pause,
   snapshot,
   restore,
-  delete(request) {
-    requireStored(removeAlert(requireAlert(fieldsOf(request, { id }).id).id));
+  async delete(request) {
+    await requireStored(removeAlert(requireAlert(fieldsOf(request, { id }).id).id));
     return { removed: 1 };
   },
 };

@@ -7,6 +7,7 @@ import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useUpdateState } from "../../base/data/use-main-data.ts";
+import { keepingTrouble } from "../../base/state/storage.ts";
 import { stored } from "../../base/state/stored.ts";
 import { AI_ALLOW, AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
@@ -52,31 +53,73 @@ export function UpdateBanner() {
   );
 }
 
-/** A terminal was turned away because every account slot is taken. */
-export function AccountSlotBanner() {
+/** What the user makes in the window would be gone after its end. */
+export function StorageBanner() {
+  const trouble = keepingTrouble.use();
+  if (!trouble) return null;
+  return (
+    <section className="banner banner-warn" role="alert" {...AI_ALLOW}>
+      <p className="banner-text">
+        <b>{t("Perubahan terakhir di jendela ini belum tersimpan.")}</b>{" "}
+        {trouble === "disk"
+          ? t(
+              "Folder data tidak bisa ditulis, mungkin karena disk penuh. Kosongkan ruang di disk: ZUV terus mencoba menyimpannya. Sebelum itu, perubahan hilang saat ZUV ditutup, dan alert baru tidak dipasang.",
+            )
+          : t(
+              "Ruang simpan ZUV penuh. Hapus alert, template, atau tata letak yang tidak dipakai, lalu ulangi perubahan itu.",
+            )}
+      </p>
+    </section>
+  );
+}
+
+/** A terminal was turned away because every account slot is taken, or because another program has its account. */
+export function RefusedTerminalBanner() {
   const { status } = useApp();
   const hidden = useHideAccountNumbers();
   const conflict = status?.bridge.conflict;
   if (!conflict) return null;
-  const max = status?.maxAccounts ?? MAX_ACCOUNTS;
-  const { login, server } = conflict;
+  const { code, server } = conflict;
+  const login = hidden ? maskLogin(String(conflict.login)) : conflict.login;
   return (
     <section className="banner banner-warn" role="alert" {...AI_ALLOW}>
       <p className="banner-text">
-        <b>{t("Terminal MT5 ditolak: slot akun penuh.")}</b>{" "}
-        {t("Akun {login} ({server}) mencoba terhubung, tapi sudah ada {max} akun yang terhubung dan batasnya {max}.", {
-          login: hidden ? maskLogin(String(login)) : login,
-          server,
-          max,
-        })}{" "}
-        {t("Lepas EA ZUV dari salah satu akun lain")}
-        {max < MAX_ACCOUNTS && (
-          <>
-            {t(", atau naikkan batas akun di")} <a href="#/pengaturan/akun">{t("Pengaturan")}</a>
-          </>
+        {code === "in_use" ? (
+          <AccountInUse login={login} server={server} />
+        ) : (
+          <SlotsFull login={login} server={server} max={status.maxAccounts} />
         )}
-        {t(". Order ke akun yang sudah terhubung tidak terpengaruh.")}
       </p>
     </section>
+  );
+}
+
+function AccountInUse(account: { login: string; server: string }) {
+  return (
+    <>
+      <b>{t("Dua program mengaku sebagai akun {login} ({server}).", account)}</b>{" "}
+      {t(
+        "Yang terhubung lebih dulu tetap dipakai: angka dan order akun ini lewat program itu, yang kedua ditolak. Kalau EA ZUV terpasang di dua chart atau dua MT5, lepas salah satu. Kalau tidak, jangan kirim order di akun ini: tutup program yang tidak Anda kenal di komputer ini, lalu buka ulang Zuvara.",
+      )}
+    </>
+  );
+}
+
+function SlotsFull({ max, ...account }: { login: string; server: string; max: number }) {
+  return (
+    <>
+      <b>{t("Terminal MT5 ditolak: slot akun penuh.")}</b>{" "}
+      {t("Akun {login} ({server}) mencoba terhubung, tapi sudah ada {max} akun yang terhubung dan batasnya {max}.", {
+        ...account,
+        max,
+      })}{" "}
+      {t("Lepas EA ZUV dari salah satu akun lain")}
+      {max < MAX_ACCOUNTS && (
+        <>
+          {t(", atau naikkan batas akun di")} <a href="#/pengaturan/akun">{t("Pengaturan")}</a>
+        </>
+      )}
+      {t(". Order ke akun yang sudah terhubung tidak terpengaruh.")}
+    </>
   );
 }

@@ -21,7 +21,7 @@ const STATUS = {
 } as const satisfies Record<string, Phrase>;
 
 function statusText({ status, mode, sending = false, summary = null }: Case): string {
-  if (hasUnknownFate({ sending, summary })) return t("nasib order belum diketahui");
+  if (hasUnknownFate({ sending, summary })) return t("order mungkin sudah terkirim");
   if (status === "approved" && mode === "advisor" && !sending) return t("menunggu Eksekusi Anda");
   return Object.hasOwn(STATUS, status) ? t(STATUS[status as keyof typeof STATUS]) : status;
 }

@@ -1,7 +1,8 @@
 import { queryOptions } from "@tanstack/react-query";
 import { z } from "zod";
 import { windowApi } from "../api.ts";
-import { CACHE_KEY, stored } from "../state/stored.ts";
+import { CACHE_KEY } from "../state/storage.ts";
+import { stored } from "../state/stored.ts";
 import type { Question } from "./questions.ts";
 
 const MOST_STORED = 40;

@@ -1,4 +1,5 @@
 import type { z } from "zod";
+import { readText, writeText } from "./storage.ts";
 import { readable, type Store, signal, writable } from "./store.ts";
 
 /**
@@ -31,19 +32,6 @@ interface Options {
 type Reading<T> =
   [schema: z.ZodType<T>, fallback: NoInfer<T>, options?: Options] | [schema: z.ZodType<T> & { def: { type: "catch" } }];
 
-/** What stands here can be had again, so it goes when anything else finds the storage full. */
-export const CACHE_KEY = "zuv.cache.v1";
-
-function setMakingRoom(storage: Storage, key: Key, text: string): void {
-  try {
-    storage.setItem(key, text);
-  } catch (error) {
-    if (key === CACHE_KEY || storage.getItem(CACHE_KEY) === null) throw error;
-    storage.removeItem(CACHE_KEY);
-    storage.setItem(key, text);
-  }
-}
-
 /** By key, so that two modules that name the same key hear of each other's changes. */
 const changes = new Map<string, ReturnType<typeof signal>>();
 
@@ -59,7 +47,6 @@ export function stored<T>(key: Key, ...reading: Reading<T>): Stored<T> {
   const fallback = reading.length === 1 ? schema.parse(undefined) : reading[1];
   const form =
     FORMS[options.form ?? (typeof fallback === "string" ? "word" : typeof fallback === "boolean" ? "flag" : "json")];
-  const storage = () => (options.session ? sessionStorage : localStorage);
   const changed = changes.get(key) ?? signal();
   changes.set(key, changed);
 
@@ -68,7 +55,7 @@ export function stored<T>(key: Key, ...reading: Reading<T>): Stored<T> {
 
   function storedText(): string | null {
     try {
-      return storage().getItem(key);
+      return options.session ? sessionStorage.getItem(key) : readText(key);
     } catch {
       return null;
     }
@@ -91,8 +78,9 @@ export function stored<T>(key: Key, ...reading: Reading<T>): Stored<T> {
   function write(value: T, text: string | undefined): boolean {
     let written = true;
     try {
-      if (text === undefined) storage().removeItem(key);
-      else setMakingRoom(storage(), key, text);
+      if (!options.session) writeText(key, text);
+      else if (text === undefined) sessionStorage.removeItem(key);
+      else sessionStorage.setItem(key, text);
     } catch {
       written = false;
     }

@@ -5,6 +5,10 @@ export function fakeStorage(name: "localStorage" | "sessionStorage" = "localStor
     getItem: (key: string) => texts.get(key) ?? null,
     setItem: (key: string, text: string) => texts.set(key, text),
     removeItem: (key: string) => texts.delete(key),
+    key: (index: number) => [...texts.keys()][index] ?? null,
+    get length() {
+      return texts.size;
+    },
   };
   Object.defineProperty(globalThis, name, { value, configurable: true });
   return texts;

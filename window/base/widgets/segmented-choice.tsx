@@ -1,5 +1,6 @@
-import type { ReactNode } from "react";
+import { type KeyboardEvent, type ReactNode, useState } from "react";
 import type { AiMark } from "./ai-marks.ts";
+import { ROW, stepInRow } from "./row-steps.ts";
 import { Tip } from "./tip.tsx";
 import "./segmented-choice.css";
 
@@ -12,11 +13,30 @@ interface SegmentedChoiceProps<Value extends string | number> {
   ai?: AiMark;
 }
 
-/** A few choices side by side, one of them taken. */
+/**
+ * A few choices side by side, one of them taken. One press of Tab passes them all; the arrow keys only move, since what
+ * lies on the way may trade at one press or load the window anew.
+ */
 export function SegmentedChoice<Value extends string | number>(props: SegmentedChoiceProps<Value>) {
+  const [focused, setFocused] = useState<number>();
+  const taken = props.options.findIndex(({ value }) => value === props.value);
+  const stop = focused ?? Math.max(0, taken);
+  function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
+    const next = stepInRow(event.key, stop, props.options.length, ROW);
+    if (next === undefined) return;
+    event.preventDefault();
+    event.currentTarget.querySelectorAll<HTMLElement>("[role=radio]")[next]?.focus();
+  }
   return (
-    <div className="segmented-choice" role="radiogroup" aria-label={props.label} {...props.ai}>
-      {props.options.map(({ value, label, tip }) => {
+    <div
+      className="segmented-choice"
+      role="radiogroup"
+      aria-label={props.label}
+      onKeyDown={onKeyDown}
+      onBlur={() => setFocused(undefined)}
+      {...props.ai}
+    >
+      {props.options.map(({ value, label, tip }, at) => {
         const choice = (
           // biome-ignore lint/a11y/useSemanticElements: a click on the taken choice counts too, which a radio input swallows
           <button
@@ -24,6 +44,8 @@ export function SegmentedChoice<Value extends string | number>(props: SegmentedC
             type="button"
             role="radio"
             aria-checked={value === props.value}
+            tabIndex={at === stop ? 0 : -1}
+            onFocus={() => setFocused(at)}
             data-words={typeof label === "string" ? label : undefined}
             onClick={() => props.onChange(value)}
           >

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useId, useRef } from "react";
 import type { AiMark } from "./ai-marks.ts";
+import { COLUMN, ROW, stepInRow } from "./row-steps.ts";
 import "./tabs.css";
 
 interface TabsProps<Id extends string> {
@@ -20,15 +21,6 @@ interface TabsProps<Id extends string> {
   children: ReactNode;
 }
 
-const steps = (next: string, previous: string): Record<string, (at: number, count: number) => number> => ({
-  [next]: (at, count) => (at + 1) % count,
-  [previous]: (at, count) => (at - 1 + count) % count,
-  Home: () => 0,
-  End: (_at, count) => count - 1,
-});
-const ROW_STEPS = steps("ArrowRight", "ArrowLeft");
-const COLUMN_STEPS = steps("ArrowDown", "ArrowUp");
-
 /** Views of one place; one press of Tab passes the whole row, the arrow keys move in it. */
 export function Tabs<Id extends string>(props: TabsProps<Id>) {
   const { label, tabs, value, onChange, ids, vertical, autoFocus, ai, children } = props;
@@ -41,10 +33,9 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
   );
   const row = useRef<HTMLDivElement>(null);
   const onKeyDown = (event: KeyboardEvent) => {
-    const step = (vertical ? COLUMN_STEPS : ROW_STEPS)[event.key];
-    if (!step) return;
+    const next = stepInRow(event.key, at, tabs.length, vertical ? COLUMN : ROW);
+    if (next === undefined) return;
     event.preventDefault();
-    const next = step(at, tabs.length);
     onChange(tabs[next].id);
     (row.current?.children[next] as HTMLElement | undefined)?.focus();
   };

@@ -32,10 +32,19 @@ const grid: Strategy = {
   status: "running",
   approved_at: at,
   approval_note: "Disetujui pengguna di aplikasi (versi 2)",
+  approved_by: "user",
   attachments: [file],
   ...by("terminal"),
 };
-const draft = { id: 2, name: "Pullback London", symbol: "EURUSD", version: 1, approved_at: null, approval_note: null };
+const draft = {
+  id: 2,
+  name: "Pullback London",
+  symbol: "EURUSD",
+  version: 1,
+  approved_at: null,
+  approval_note: null,
+  approved_by: null,
+};
 const strategies = listed<Strategy>({ ...grid, ...draft, side: "BOTH", status: "draft", attachments: [] }, grid);
 
 const handoff: ContextNote = {

@@ -13,6 +13,11 @@ const notes = (scene("empty") ? [] : WRITTEN).map((written, i) => ({
   account: null,
 }));
 
+const deleted = new Set<number>();
+
 export const tools: ToolAnswers = {
-  get_journal: ({ tag }) => notes.filter(({ tags }) => tag === undefined || tags.includes(tag)),
+  get_journal: ({ tag }) =>
+    notes.filter(({ id, tags }) => !deleted.has(id) && (tag === undefined || tags.includes(tag))),
+  delete_journal_note: ({ id, put_back }) =>
+    put_back ? { put_back: deleted.delete(id) } : { removed: deleted.add(id).has(id) },
 };

@@ -42,6 +42,15 @@ test.each<[string, Sketch, string[] | undefined]>([
     ["TP 166,00 · +16,00 (10,67%)", "SL 142,00 · −8,00 (5,33%)", "Long 150,00 · R:R 2,00"],
   ],
   [
+    "a short position",
+    sketch("short", [
+      [1, 150],
+      [9, 158],
+      [9, 134],
+    ]),
+    ["TP 134,00 · +16,00 (10,67%)", "SL 158,00 · −8,00 (5,33%)", "Short 150,00 · R:R 2,00"],
+  ],
+  [
     "a retracement",
     sketch(
       "fib",

@@ -5,6 +5,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { humaniseError } from "../../base/errors.ts";
+import { dayClockText } from "../../base/format.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { isAiDrawing } from "../record.ts";
@@ -12,7 +13,7 @@ import { AiBadge } from "../tools/ai-badge.tsx";
 import { SmallAction } from "../tools/small-action.tsx";
 import { isBrokerTimeframe, layerName, layersWhere } from "./layers.ts";
 import { structureOptions } from "./options.ts";
-import { drawStructureSet, type StructureSet, setTimeText, structureSetsOf } from "./sets.ts";
+import { drawStructureSet, type StructureSet, structureSetsOf } from "./sets.ts";
 import { Swatch } from "./swatch.tsx";
 
 interface Host {
@@ -31,7 +32,7 @@ function summary({ tf, drawings }: StructureSet, chartTf: string): string {
     .map(({ created_at }) => created_at)
     .sort()
     .at(-1);
-  const count = made ? t("Dibuat {time}, {n} gambar", { time: setTimeText(made), n }) : t("{n} gambar", { n });
+  const count = made ? t("Dibuat {time}, {n} gambar", { time: dayClockText(made), n }) : t("{n} gambar", { n });
   return tf === chartTf ? count : `${count}. ${t("Tampil di timeframe {tf}.", { tf })}`;
 }
 

@@ -3,7 +3,7 @@ import { fakeStorage } from "../../base/state/testing.ts";
 import { sketch } from "../testing.ts";
 import { fitsTimeframe } from "./layers.ts";
 import { structureOptions } from "./options.ts";
-import { setTimeText, structureSetsOf } from "./sets.ts";
+import { structureSetsOf } from "./sets.ts";
 
 test.each([
   ['{"layers":["sessions","moon"],"density":"dense","ask":"true","lang":"de"}', ["sessions"]],
@@ -24,12 +24,4 @@ test("the set of the chart's timeframe comes first, and other drawings belong to
 
 test("sessions are drawn up to H1", () => {
   expect(["M1", "H1", "H2", "M45"].map((tf) => fitsTimeframe("sessions", tf))).toEqual([true, true, false, false]);
-});
-
-test("a set's time names its day unless that is today", () => {
-  const made = new Date(2025, 2, 4, 9, 5);
-  expect([made, new Date(2025, 2, 5)].map((now) => setTimeText(made.toISOString(), now))).toEqual([
-    "09.05",
-    "4 Mar 09.05",
-  ]);
 });

@@ -1,11 +1,10 @@
 import { analysisSet } from "../../../core/analysis/chart-analysis.ts";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
-import { type Lang, locale, t } from "../../../shared/i18n/t.ts";
+import { type Lang, t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import type { Timeframe } from "../../../shared/timeframes.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import type { ToolArgs } from "../../base/data/tools.ts";
-import { localClock } from "../../base/format.ts";
 
 const STRUCTURE_SET_PREFIX = analysisSet("");
 
@@ -43,11 +42,3 @@ export const structureExplainPrompt = (symbol: string, tf: string, lang: Lang): 
     "Jelaskan set struktur {symbol} {tf} yang baru digambar di chart saya: tren dan bias saat ini, level dan zona mana yang paling penting, dan apa yang sebaiknya saya tunggu sebelum entry. Baca gambarnya dengan list_chart_drawings dan jangan menggambar ulang.",
     { symbol, tf },
   );
-
-/** With its day, unless that is today. */
-export function setTimeText(iso: string, now = new Date()): string {
-  const made = new Date(iso);
-  const time = localClock(made.getTime());
-  if (made.toDateString() === now.toDateString()) return time;
-  return `${made.toLocaleDateString(locale(), { day: "numeric", month: "short" })} ${time}`;
-}

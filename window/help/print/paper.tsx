@@ -1,5 +1,6 @@
 import { Fragment, type ReactNode } from "react";
-import { locale, t } from "../../../shared/i18n/t.ts";
+import { t } from "../../../shared/i18n/t.ts";
+import { formatDate } from "../../base/format.ts";
 import { BrandMark } from "../../base/widgets/brand-mark.tsx";
 import { HelpSection } from "../section.tsx";
 import type { GuideSection } from "../written.ts";
@@ -15,7 +16,7 @@ interface GuidePaperProps {
 
 /** Sections of the guide as a document of their own, with a cover and contents. */
 export function GuidePaper({ title, version, sections, pictures }: GuidePaperProps) {
-  const date = new Date().toLocaleDateString(locale(), { day: "numeric", month: "long", year: "numeric" });
+  const date = formatDate(Date.now());
   return (
     <main className="guide-paper copyable">
       <header>

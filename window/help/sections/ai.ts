@@ -25,8 +25,8 @@ export const ai: WrittenSection = {
   ],
   points: [
     [
-      "Order yang disiapkan AI Chat menunggu Anda di slip. Tetapi bawaannya AI juga boleh mengklik tombol order dan posisi di jendela. Supaya hanya Anda yang mengirim, atur [Tombol order] dan [Posisi dan order menunggu] ke [Tidak boleh] di [Pengaturan > AI > Kendali aplikasi oleh AI].",
-      "An order that AI Chat prepares waits for you on the slip. But by default an AI may also click the window's order and position buttons. To be the only one who sends, set [Tombol order] and [Posisi dan order menunggu] to [Tidak boleh] in [Pengaturan > AI > Kendali aplikasi oleh AI].",
+      "Order yang disiapkan AI Chat menunggu Anda di slip. Tetapi bawaannya AI juga boleh mengklik tombol order dan posisi di jendela. Supaya AI Chat tidak mengirim order sendiri, atur [Tombol order] dan [Posisi dan order menunggu] ke [Tidak boleh] di [Pengaturan > AI > Kendali aplikasi oleh AI]. AI di Terminal dan AI luar tidak tertahan olehnya: mereka bisa mengirim order tanpa mengklik.",
+      "An order that AI Chat prepares waits for you on the slip. But by default an AI may also click the window's order and position buttons. To keep AI Chat from sending orders itself, set [Tombol order] and [Posisi dan order menunggu] to [Tidak boleh] in [Pengaturan > AI > Kendali aplikasi oleh AI]. That does not hold the AI in the Terminal or an outside AI: they can send orders without clicking.",
     ],
     [
       "Biaya ditagih penyedia AI langsung kepada Anda, sesuai pemakaian. Perkiraannya dan pilihan model ada di bawah kotak pesan.",
@@ -155,8 +155,8 @@ export const kendaliAi: WrittenSection = {
       "An order from an AI's click counts as the AI's order: the risk limits check it, the [Tombol darurat] holds it, and it is recorded in [Aktivitas AI] and the daily report.",
     ],
     [
-      "Izin order dan posisi di sini hanya mengatur klik di jendela. AI di Terminal dan AI luar juga bisa mengirim order tanpa mengklik; lihat bagian “Keamanan”.",
-      "The order and position permissions here govern clicks in the window only. The AI in the Terminal and outside AIs can also send orders without clicking; see the section “Safety”.",
+      "Izin order dan posisi di sini hanya mengatur klik di jendela. Supaya AI di Terminal juga tidak mengirim, pilih [Saya tinjau di slip] di [Order dari AI di Terminal]. AI luar yang tersambung selalu bisa mengirim: yang menahannya simulasi, batas risiko, dan [Jeda order AI].",
+      "The order and position permissions here govern clicks in the window only. To keep the AI in the Terminal from sending too, choose [Saya tinjau di slip] under [Order dari AI di Terminal]. An outside AI that is connected can always send: what holds it is simulation, the risk limits and [Jeda order AI].",
     ],
     [
       "Izin mengetik di Terminal juga hanya mengatur jendela. AI tetap bisa menjadwalkan tugas, yang pada waktunya diketik untuk AI di Terminal; semua tugas terlihat di [Otomasi]. Selama AI di Terminal mengirim order sendiri, AI Chat menanyakan tiap tugas itu kepada Anda dulu.",

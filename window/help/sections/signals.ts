@@ -20,7 +20,7 @@ export const alertChart: WrittenSection = {
     ],
     [
       "Beri nama dan pesan bila perlu. Placeholder seperti {{simbol}} dan {{harga}} diisi saat alert terpicu.",
-      "Give it a name and a message if you like. Placeholders such as {{simbol}} and {{harga}} are filled in when it fires.",
+      "Give it a name and a message if you like. Placeholders such as {{symbol}} and {{price}} are filled in when it fires.",
     ],
     [
       "Pilih cara diberi tahu (di dalam aplikasi, suara, notifikasi sistem), lalu tekan [Buat alert].",

@@ -3,7 +3,7 @@ import type { WrittenSection } from "../written.ts";
 
 export const tim: WrittenSection = {
   id: "tim",
-  title: ["Tim Trading AI: beberapa AI mengerjakan satu peluang", "Tim Trading AI: several AIs work on one case"],
+  title: ["Tim Trading AI: beberapa AI mengerjakan satu peluang", "AI Trading Team: several AIs work on one case"],
   intro: [
     "Di layar [Tim Trading AI], beberapa AI dengan tugas terpisah mengerjakan satu peluang, dari analisa sampai ulasan, dan Anda melihat tiap langkahnya. Tim memakai Claude Code, yang harus sudah terpasang dan login di komputer ini.",
     "On the [Tim Trading AI] screen, several AIs with separate duties work on one case, from analysis to review, and you see every step. The team uses Claude Code, which must be installed and signed in on this computer.",

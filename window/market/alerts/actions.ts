@@ -1,8 +1,9 @@
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { alertSwitch } from "../../alerts/alert-switch.ts";
+import { deleteAlert } from "../../alerts/delete.ts";
 import { hasExpired, newAlertId, newAlertRecord, type PriceAlert } from "../../alerts/records.ts";
-import { addAlert, patchAlert, priceAlerts, removeAlert } from "../../alerts/store.ts";
+import { addAlert, patchAlert, priceAlerts } from "../../alerts/store.ts";
 import { notStoredText } from "../../alerts/words.ts";
 import { formatNumber } from "../../base/format.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
@@ -15,9 +16,10 @@ import { lineName } from "./choices.ts";
 import { openAlertDraft } from "./open.ts";
 
 /** A change is told as done only when it was stored. */
-const tell = (stored: boolean, done: string | null): void => (stored ? setNote(done) : sayBad(notStoredText()));
+const tell = (stored: Promise<boolean>, done: string | null): void =>
+  void stored.then((ok) => (ok ? setNote(done) : sayBad(notStoredText())));
 
-export const deleteAlert = ({ id }: PriceAlert): void => tell(removeAlert(id), t("Alert dihapus."));
+export const dropAlert = (alert: PriceAlert): void => tell(deleteAlert(alert), null);
 
 export function moveAlertLine(lineId: string, price: number): void {
   const alert = alertOfLine(priceAlerts.get(), lineId);
@@ -39,7 +41,7 @@ export function alertLineMenu(alert: PriceAlert): MenuItem[] {
     },
     { icon: "edit", label: t("Ubah"), run: edit },
     copyPriceItem(alert.price, alert.digits),
-    { icon: "trash", label: t("Hapus"), danger: true, sep: true, run: () => deleteAlert(alert) },
+    { icon: "trash", label: t("Hapus"), danger: true, sep: true, run: () => dropAlert(alert) },
   ];
 }
 
@@ -57,7 +59,7 @@ export const lineAlertOf = (list: readonly PriceAlert[], drawing: ChartDrawing):
 export function toggleLineAlert(chart: Pick<MenuScope, "symbol" | "digits" | "plan">, drawing: ChartDrawing): void {
   const set = lineAlertOf(priceAlerts.get(), drawing);
   if (set) {
-    tell(removeAlert(set.id), t("Alert garis dihapus."));
+    dropAlert(set);
     return;
   }
   const { symbol, digits, plan } = chart;

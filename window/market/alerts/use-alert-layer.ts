@@ -7,7 +7,7 @@ import { useDrawingEditor } from "../drawings/context.tsx";
 import { showMenu } from "../menus/open-menu.tsx";
 import { shownSettings } from "../settings/draft.ts";
 import { useAlertColor } from "../settings/look.ts";
-import { alertLineMenu, deleteAlert, moveAlertLine } from "./actions.ts";
+import { alertLineMenu, dropAlert, moveAlertLine } from "./actions.ts";
 import { useAlertLinesLayer } from "./alert-layer.tsx";
 import { type AlertLine, alertLines, alertOfLine } from "./alert-lines.ts";
 
@@ -37,7 +37,7 @@ export function useAlertLayer(): ChartLayer {
   };
   return useAlertLinesLayer(shown ? lines : NONE, useAlertColor(), {
     onMove: ({ id }, price) => moveAlertLine(id, price),
-    onDelete: (line) => act(line, deleteAlert),
+    onDelete: (line) => act(line, dropAlert),
     onMenu: (line, at) => act(line, (alert) => showMenu(at, alertLineMenu(alert))),
   });
 }

@@ -1,8 +1,11 @@
 import { layoutChartCount, layoutForCount } from "../../../shared/chart-layouts.ts";
+import { t } from "../../../shared/i18n/t.ts";
 import { handNow } from "../../base/data/hand.ts";
 import { currentAccountKey, useAccountKey } from "../../base/state/account-key.ts";
 import { holdPresses } from "../../base/state/held-presses.ts";
 import { storedBy } from "../../base/state/stored.ts";
+import { aiAllow } from "../../base/widgets/ai-marks.ts";
+import { offerTakeBack } from "../../base/widgets/take-back.tsx";
 import { screenStore } from "../screen-store.ts";
 import { chosenSymbol, chosenTimeframe, gotoRequest, setSymbol, setTimeframe } from "../state.ts";
 import {
@@ -11,6 +14,7 @@ import {
   type ChartWorkspace,
   closeChartSlot,
   hasWorkspace,
+  MAX_WORKSPACES,
   type MultiChartState,
   multiChartRecord,
   ONE_CHART,
@@ -181,5 +185,15 @@ export function openWorkspace({ lay, slots, active, sizes, sync }: ChartWorkspac
 }
 
 export function deleteWorkspace(name: string): void {
-  workspacesOf(currentAccountKey()).update((list) => list.filter((one) => one.name !== name));
+  const workspaces = workspacesOf(currentAccountKey());
+  const deleted = workspaces.get().filter((one) => one.name === name);
+  workspaces.update((list) => list.filter((one) => one.name !== name));
+  const back = async () => {
+    const present = workspaces.get();
+    if (!roomForWorkspace(present, name)) {
+      throw new Error(t("Paling banyak {n} workspace. Hapus satu dulu.", { n: MAX_WORKSPACES }));
+    }
+    if (!hasWorkspace(present, name)) workspaces.set([...present, ...deleted]);
+  };
+  offerTakeBack({ text: t("{name} dihapus.", { name }), back, ai: aiAllow("chart") });
 }

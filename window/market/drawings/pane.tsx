@@ -41,7 +41,7 @@ export function DrawingsPane() {
       </p>
       <p className="mk-hint">
         {t(
-          "Tombol panah menggeser gambar terpilih (dengan Shift lebih jauh); Enter memilih satu titiknya. Saat memegang alat, panah menggerakkan pena dan Enter menaruh titik. Shift+tarik untuk mengukur.",
+          "Tombol panah menggeser gambar yang dipilih (tambah Shift untuk lebih jauh); Enter memilih salah satu titiknya. Saat alat gambar aktif, tombol panah menggerakkan kursor dan Enter menaruh titik. Shift+tarik untuk mengukur.",
         )}
       </p>
     </>

@@ -1,11 +1,11 @@
 import type { ComponentType, ReactNode } from "react";
-import { t, tText } from "../../../shared/i18n/t.ts";
+import { t } from "../../../shared/i18n/t.ts";
 import { ErrorBoundary } from "../../base/error-boundary.tsx";
 import { AI_ALLOW } from "../../base/widgets/ai-marks.ts";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { RailButton } from "../../base/widgets/rail-button.tsx";
 import { Tabs } from "../../base/widgets/tabs.tsx";
-import { chartOnly, panelOpen, panelTab, showPanelTab } from "../state.ts";
+import { chartOnly, panelOpen, panelTab, panelTabName, showPanelTab } from "../state.ts";
 import { PANEL_TABS, type PanelTab } from "./tabs.ts";
 import "./side-panel.css";
 import "./panes.css";
@@ -22,26 +22,27 @@ function useOpenTab(): PanelTab {
   return PANEL_TABS.find((tab) => tab.id === id) ?? PANEL_TABS.find((tab) => tab.id === "analisis") ?? PANEL_TABS[0];
 }
 
-function TabName({ name, icon, useCount = useNoCount }: PanelTab) {
+function TabName({ id, icon, useCount = useNoCount }: PanelTab) {
+  const name = panelTabName(id);
   const count = useCount();
   return (
-    <span className="mk-tab-name" title={withCount(tText(name), count)}>
+    <span className="mk-tab-name" title={withCount(name, count)}>
       <Icon name={icon} size={15} />
-      <span data-words={tText(name)}>{tText(name)}</span>
+      <span data-words={name}>{name}</span>
       {count > 0 && <span className="mk-count">{count}</span>}
     </span>
   );
 }
 
 export function SidePanel() {
-  const { id, name, onRail, Pane } = useOpenTab();
+  const { id, onRail, Pane } = useOpenTab();
   const hidden = chartOnly.use();
   if (!panelOpen.use() || hidden) return null;
   const tabs = PANEL_TABS.filter((tab) => !tab.onRail).map((tab) => ({ id: tab.id, label: <TabName {...tab} /> }));
   return (
     <aside className="mk-panel" aria-label={t("Panel analisis")} data-ai-region="side-panel">
       <Tabs label={t("Isi panel")} ids={IDS} tabs={tabs} value={id} onChange={panelTab.set} ai={AI_ALLOW}>
-        {onRail && <h3>{tText(name)}</h3>}
+        {onRail && <h3>{panelTabName(id)}</h3>}
         <ErrorBoundary key={id} scope="screen">
           <Pane />
         </ErrorBoundary>
@@ -50,11 +51,11 @@ export function SidePanel() {
   );
 }
 
-function RailTab({ id, name, icon, useCount = useNoCount }: PanelTab) {
+function RailTab({ id, icon, useCount = useNoCount }: PanelTab) {
   const count = useCount();
   const current = useOpenTab().id === id;
   const pressed = panelOpen.use() && current;
-  const label = withCount(tText(name), count);
+  const label = withCount(panelTabName(id), count);
   return (
     <RailButton
       id={`${IDS.tab}-${id}`}

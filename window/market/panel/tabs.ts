@@ -1,5 +1,4 @@
 import type { ComponentType } from "react";
-import type { Phrase } from "../../../shared/i18n/t.ts";
 import type { IconName } from "../../base/widgets/icons.tsx";
 import { AlertsPane } from "../alerts/controls.tsx";
 import { DrawingsPane, useDrawingCount } from "../drawings/pane.tsx";
@@ -14,7 +13,6 @@ import { WatchlistPane } from "./watchlist-pane.tsx";
 
 export interface PanelTab {
   id: PanelTabId;
-  name: Phrase | "Data" | "Grid" | "Alert" | "Watchlist";
   icon: IconName;
   /** Its button stands on the right rail, not in the panel's row. */
   onRail?: true;
@@ -25,12 +23,12 @@ export interface PanelTab {
 
 /** In the order in which they are offered. */
 export const PANEL_TABS: readonly PanelTab[] = [
-  { id: "posisi", name: "Posisi", icon: "positions", Pane: PositionsPane, useCount: usePositionCount },
-  { id: "analisis", name: "Analisis", icon: "r-analyst", Pane: AnalysisPane },
-  { id: "berita", name: "Berita", icon: "kalender", Pane: NewsPane },
-  { id: "data", name: "Data", icon: "analytic", Pane: DataPane },
-  { id: "watchlist", name: "Watchlist", icon: "star", Pane: WatchlistPane },
-  { id: "gambar", name: "Gambar", icon: "edit", onRail: true, Pane: DrawingsPane, useCount: useDrawingCount },
-  { id: "alert", name: "Alert", icon: "alert", onRail: true, Pane: AlertsPane },
-  { id: "grid", name: "Grid", icon: "grid", onRail: true, Pane: GridPane, useCount: useGridCount },
+  { id: "posisi", icon: "positions", Pane: PositionsPane, useCount: usePositionCount },
+  { id: "analisis", icon: "r-analyst", Pane: AnalysisPane },
+  { id: "berita", icon: "kalender", Pane: NewsPane },
+  { id: "data", icon: "analytic", Pane: DataPane },
+  { id: "watchlist", icon: "star", Pane: WatchlistPane },
+  { id: "gambar", icon: "edit", onRail: true, Pane: DrawingsPane, useCount: useDrawingCount },
+  { id: "alert", icon: "alert", onRail: true, Pane: AlertsPane },
+  { id: "grid", icon: "grid", onRail: true, Pane: GridPane, useCount: useGridCount },
 ];

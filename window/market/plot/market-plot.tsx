@@ -1,3 +1,4 @@
+import { t } from "../../../shared/i18n/t.ts";
 import { useServerClockOffset } from "../../account/server-clock.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
 import { useChartDigits, useMarket, useMarketCandles } from "../context.tsx";
@@ -14,6 +15,18 @@ import type { PlotProps } from "./plot-props.ts";
 import { useKindProps } from "./use-kind-props.ts";
 import { useLayers } from "./use-layers.ts";
 import { useLookProps } from "./use-look-props.ts";
+
+/** The chart keeps the candles before until the asked ones have come: this says what it waits for. */
+function Waiting() {
+  const { symbol, plan, baseName } = useMarket();
+  const { candleSymbol, candlePlan } = useMarketCandles();
+  if (!candleSymbol || (candlePlan.id === plan.id && baseName(candleSymbol) === symbol)) return null;
+  return (
+    <p className="mk-waiting" role="status">
+      {t("Memuat {symbol} {tf}…", { symbol, tf: plan.label })}
+    </p>
+  );
+}
 
 /** The active chart, with what lies over it. */
 export function MarketPlot() {
@@ -51,6 +64,7 @@ export function MarketPlot() {
           {...given}
         />
       )}
+      <Waiting />
       <PlannedGridCard />
       <SelectedDrawing />
       <MessageLine />

@@ -32,7 +32,11 @@ function Strip({ queue }: { queue: BeastQueue }) {
   const [opener, setOpener] = useState<Element>();
   const { rules } = queue;
   const { counts, headline, status, bad, detailHead } = queueSummary(state, rules);
-  const close = () => setOpener(undefined);
+  /** What was read makes room, but for an order of which nobody knows. */
+  const close = () => {
+    setOpener(undefined);
+    if (counts.unsure === 0) queue.clear();
+  };
   return (
     <div className="beast-panel" {...aiConfirm("order")}>
       <Button
@@ -42,7 +46,7 @@ function Strip({ queue }: { queue: BeastQueue }) {
         title={t("Buka rincian order Beast")}
         aria-haspopup="dialog"
         aria-expanded={opener !== undefined}
-        onClick={({ currentTarget }) => setOpener(opener ? undefined : currentTarget)}
+        onClick={({ currentTarget }) => (opener ? close() : setOpener(currentTarget))}
       >
         {counts.waiting + counts.flying > 0 && <Meter waiting={counts.waiting} limit={rules.limit} />}
         <b className={counts.unsure > 0 ? "warn" : undefined}>{headline}</b>{" "}

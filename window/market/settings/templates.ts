@@ -1,7 +1,10 @@
 import { z } from "zod";
+import { t } from "../../../shared/i18n/t.ts";
 import { isRecord } from "../../../shared/is-record.ts";
 import { type ChartSettings, normalizeChartSettings } from "../../base/chart-settings.ts";
 import { stored } from "../../base/state/stored.ts";
+import { AI_DENY } from "../../base/widgets/ai-marks.ts";
+import { offerTakeBack } from "../../base/widgets/take-back.tsx";
 
 export const MAX_TEMPLATES = 20;
 export const TEMPLATE_NAME_LENGTH = 30;
@@ -33,5 +36,14 @@ export function saveTemplate(typed: string, settings: ChartSettings): boolean {
 }
 
 export function deleteTemplate(name: string): void {
-  chartTemplates.update(({ [name]: _, ...others }) => others);
+  const { [name]: deleted, ...others } = chartTemplates.get();
+  chartTemplates.set(others);
+  const back = async () => {
+    const present = chartTemplates.get();
+    if (noRoomFor(present, name)) {
+      throw new Error(t("Paling banyak {n} template. Hapus satu dulu.", { n: MAX_TEMPLATES }));
+    }
+    chartTemplates.set({ [name]: deleted, ...present });
+  };
+  offerTakeBack({ text: t("{name} dihapus.", { name }), back, ai: AI_DENY });
 }

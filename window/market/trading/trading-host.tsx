@@ -1,13 +1,15 @@
 import { useEffect, useLayoutEffect } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
+import { lotText } from "../../base/format.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
+import { typeName } from "../../base/type-name.ts";
 import { CloseOneDialog } from "../../closing/close-dialog.tsx";
 import { useQuickOrderMode } from "../../orders/quick-mode.ts";
 import type { LevelChanges } from "../../orders/typed-levels.ts";
 import { useSlip } from "../../slip/open-slip.ts";
 import { type QuickMode, saveQuickOrderSettings } from "../../slip/quick-settings.ts";
-import { useMarket, usePositions } from "../context.tsx";
+import { useMarket, useOrders, usePositions } from "../context.tsx";
 import { sayBad } from "../messages.ts";
 import { BeastFirstUse } from "../quick-queue/first-use.tsx";
 import { closeTicket, type LevelsTarget, levelsTarget } from "./actions.ts";
@@ -39,7 +41,9 @@ function OpenLevels({ target }: { target: LevelsTarget }) {
   const account = useAccountKey();
   const openSlip = useSlip();
   const { digits = chartDigits } = target;
-  const name = tradeName(target);
+  const trade = [...(usePositions() ?? []), ...(useOrders() ?? [])].find(({ ticket }) => ticket === target.ticket);
+  const what = trade && `${typeName(trade.type)} ${lotText(trade.volume)} lot ${trade.symbol}`;
+  const name = [what, tradeName(target)].filter(Boolean).join(", ");
   const close = () => levelsTarget.set(null);
   const submit = (changes: LevelChanges) => {
     close();

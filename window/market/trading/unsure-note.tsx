@@ -17,7 +17,7 @@ export function UnsureOrdersNote() {
   if (orders.length === 0) return null;
   const told = ({ account, symbol, side, lot }: QuickClick) => {
     const label = accounts.length > 1 && accounts.find(({ key }) => key === account)?.label;
-    return t("{name} {lot} lot {symbol} belum pasti terkirim.", {
+    return t("{name} {lot} lot {symbol} MUNGKIN SUDAH terkirim.", {
       name: sideName(side),
       lot: lotText(lot),
       symbol: label ? `${symbol} (${label})` : symbol,

@@ -41,7 +41,6 @@ function Release({ item, offsetMs, now }: { item: NewsItem; offsetMs: number | n
   const offset = offsetMs ?? 0;
   const instant = item.t * 1000 - offset;
   const date = toZoneDate(instant, zone, offset);
-  const [day, clock] = formatTime(date.toISOString()).split(" ");
   const others = zone === "server" ? [] : CLOCK_ZONES.filter((other) => other.zone !== zone);
   return (
     <li>
@@ -49,7 +48,7 @@ function Release({ item, offsetMs, now }: { item: NewsItem; offsetMs: number | n
         {detail && <span>{detail.currency}</span>} {detail ? detail.event : item.label}
       </p>
       <p className="news-card-line">
-        {`${weekdayShort(date.getUTCDay())} ${day}, ${clock} ${ZONE_LABELS[zone]}`}
+        {`${weekdayShort(date.getUTCDay())} ${formatTime(date.toISOString())} ${ZONE_LABELS[zone]}`}
         {offsetMs !== null &&
           (instant > now ? (
             <b>{t("{time} lagi", { time: countdownText(instant - now) })}</b>

@@ -7,17 +7,18 @@ import { useTool } from "../../base/data/use-tool.ts";
 import { formatNumber } from "../../base/format.ts";
 import type { GridFormState } from "../../base/order-draft.ts";
 import { stored } from "../../base/state/stored.ts";
+import { useUnsent } from "../../base/state/unsent.ts";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { Page, PageHead } from "../../base/widgets/page.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { WhileConnected } from "../../connection/wait.tsx";
-import { GridForm } from "../../grids/grid-form.tsx";
+import { GridForm, unsentGrid } from "../../grids/grid-form.tsx";
 import { useSlip } from "../../slip/open-slip.ts";
 import { SymbolNotAllowedNote } from "../../symbols/allow-symbol.tsx";
 import { SymbolPicker } from "../../symbols/picker.tsx";
 import { LimitsPanel, lotCap } from "./limits-panel.tsx";
 import { LotFromRisk } from "./lot-from-risk.tsx";
-import { SingleOrderForm } from "./single-order.tsx";
+import { SingleOrderForm, unsentOrder } from "./single-order.tsx";
 import {
   ANY_DIGITS,
   figureField,
@@ -34,7 +35,7 @@ const formMode = stored("zuv.order.mode", z.enum(["one", "grid"]), "one");
 /** The order in the fields, and the grid that was begun on the chart; another screen's draft fills them, once. */
 function useDraftedOrder() {
   const { orderDraft, clearDraft } = useApp();
-  const [order, setOrder] = useState(firstOrder);
+  const [order, setOrder] = useUnsent(unsentOrder, firstOrder);
   const [gridStart, setGridStart] = useState<GridFormState>();
   useLayoutEffect(() => {
     if (!orderDraft) return;
@@ -45,7 +46,7 @@ function useDraftedOrder() {
       formMode.set("grid");
     } else if (side || type || price) formMode.set("one");
     clearDraft();
-  }, [orderDraft, clearDraft]);
+  }, [orderDraft, clearDraft, setOrder]);
   const change = (fields: Partial<TypedOrder>) => setOrder((before) => ({ ...before, ...fields }));
   const chooseSymbol = (symbol: string) => {
     setOrder((before) => withSymbol(before, symbol));
@@ -115,7 +116,10 @@ function OrderForm() {
                 tool: "preview_grid",
                 args: { account: active?.key, ...grid },
                 digits: quote?.digits,
-                onDone: limits.refresh,
+                onDone: () => {
+                  unsentGrid.forget();
+                  limits.refresh();
+                },
               })
             }
           />

@@ -3,6 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import type { ToolAnswer } from "../../base/data/tools.ts";
 import { formatNumber, lotText } from "../../base/format.ts";
+import { Unsent } from "../../base/state/unsent.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Field } from "../../base/widgets/field.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
@@ -70,6 +71,8 @@ function KindChoice({
   );
 }
 
+export const unsentOrder = new Unsent<TypedOrder>();
+
 /** It never sends: the finished order goes to the slip. */
 export function SingleOrderForm({ order, figures, change, quote, facts, maxLot }: SingleOrderProps) {
   const { active, mode } = useApp();
@@ -87,12 +90,14 @@ export function SingleOrderForm({ order, figures, change, quote, facts, maxLot }
       return;
     }
     const args = { account: active?.key, ...previewArgs(order, figures) };
-    openSlip({ title: `${label}, ${order.symbol}`, tool: "preview_order", args, digits: quote?.digits });
+    const title = `${label}, ${order.symbol}`;
+    openSlip({ title, tool: "preview_order", args, digits: quote?.digits, onDone: unsentOrder.forget });
   }
 
   const problemOf = (name: OrderField) => {
     if (!order.touched) return undefined;
-    if (figures.unreadable.includes(name)) return t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan.");
+    if (figures.unreadable.includes(name))
+      return t("Angka ini tidak terbaca. Tulis tanpa pemisah ribuan, misalnya 4823,15.");
     return name === "price" ? priceProblem : undefined;
   };
   const typed = (name: OrderField) => ({

@@ -2,7 +2,7 @@ import { memo, type ReactNode } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { Amount, SideLabel, UsdNote } from "../../account/figures.tsx";
 import { countRender } from "../../base/count-render.ts";
-import { formatNumber, formatPrice, formatSigned, formatTime, lotText } from "../../base/format.ts";
+import { formatNumber, formatPrice, formatSigned, lotText, serverTimeText } from "../../base/format.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { BoltIcon } from "../../closing/bolt-icon.tsx";
@@ -106,7 +106,7 @@ export const OrderCard = memo(function OrderCard(props: OrderRowProps) {
           <small className="muted">{type.replace(/^(BUY|SELL)_/, "").replaceAll("_", " ")}</small> {lotText(volume)}
         </p>
         {time_expiration && time_expiration !== "GTC" && (
-          <p className="entry-card-second muted">{t("s.d. {time}", { time: formatTime(time_expiration) })}</p>
+          <p className="entry-card-second muted">{t("s.d. {time}", { time: serverTimeText(time_expiration) })}</p>
         )}
         <p className="entry-card-figure" data-long>
           {formatSigned(now === undefined ? undefined : price_open - now, digits)}

@@ -118,7 +118,7 @@ function Headings({ sort }: { sort: ToolboxSort | undefined }) {
     sl: "SL",
     tp: "TP",
     now: t("Harga kini"),
-    time: t("Waktu"),
+    time: t("Waktu server"),
     pl: "Profit",
   };
   return (

@@ -9,7 +9,11 @@ export interface KindRow {
 }
 
 export const PRESET_KINDS: KindRow[] = [
-  { kind: "look", name: "Tampilan: tema, kepadatan, suara, notifikasi" },
+  {
+    kind: "look",
+    name: "Tampilan: tema, kepadatan, suara, notifikasi",
+    about: "Mematikan notifikasi selalu ditanyakan dulu.",
+  },
   { kind: "chart", name: "Chart: tata letak, simbol, timeframe, indikator, workspace" },
   { kind: "drawing", name: "Hapus gambar chart milik saya" },
   { kind: "watchlist", name: "Watchlist: buat, ubah, hapus" },

@@ -76,6 +76,11 @@ function RiskyPermissions({ view }: { view: SettingsView }) {
         <h4>{t("Order, posisi, risiko, dan Terminal")}</h4>
         <p className="settings-hint">
           {t(
+            "Hanya mengatur klik di jendela. Tanpa mengklik, AI di Terminal mengirim order sesuai “Order dari AI di Terminal”, dan aplikasi luar yang tersambung selalu bisa mengirim. Simulasi, batas risiko, dan tombol darurat menahan semuanya.",
+          )}
+        </p>
+        <p className="settings-hint">
+          {t(
             "Tidak ikut preset. Yang dikirim lewat klik AI tercatat sebagai milik AI: tombol darurat menghentikannya, dan muncul di Aktivitas AI.",
           )}
         </p>
@@ -85,7 +90,7 @@ function RiskyPermissions({ view }: { view: SettingsView }) {
       {slipOverrules(view) && (
         <div className="settings-note">
           {t(
-            'AI di Terminal sedang diatur "Saya tinjau di slip", jadi ia tidak mengklik tombol order atau posisi. AI Chat dan aplikasi luar mengikuti pilihan di atas.',
+            'AI di Terminal sedang diatur "Saya tinjau di slip", jadi ia tidak mengklik tombol order atau posisi. Klik AI Chat dan aplikasi luar mengikuti pilihan di atas.',
           )}
         </div>
       )}
@@ -157,7 +162,7 @@ function AlwaysYours() {
       </h4>
       <p>
         {t(
-          "Mode LIVE, one-click, akun, API key, setelan AI, dan mengetik ke masukan AI Chat, apa pun pilihan di atas.",
+          "Mode LIVE, one-click, akun, API key, setelan AI, dan mengetik di kolom pesan AI Chat, apa pun pilihan di atas.",
         )}{" "}
         <button type="button" className="link" aria-expanded={open} onClick={() => setOpen(!open)}>
           {open ? t("Tutup rincian") : t("Lihat rincian")}

@@ -39,10 +39,10 @@ test.each([
     watches(true, false),
     /punya 2 posisi terbuka, 1 order pending, 1 pantauan aktif\./,
   ],
-  ["an account that doesn't answer", true, refused, watches(), /^Posisi dan order akun ini tidak bisa dibaca/],
+  ["an account that doesn't answer", true, refused, watches(), /^Posisi dan order akun ini tidak terbaca/],
   ["watches that can't be read", true, summary(0, 0), broken, /^Pantauan akun ini tidak bisa dibaca/],
-  ["one known, one not", true, broken, watches(true), /punya 1 pantauan aktif\..*tidak bisa dibaca/],
-  ["an expert that is away", false, summary(0, 0), watches(), /^Posisi dan order akun ini tidak bisa dibaca/],
+  ["one known, one not", true, broken, watches(true), /punya 1 pantauan aktif\..*tidak terbaca/],
+  ["an expert that is away", false, summary(0, 0), watches(), /^Posisi dan order akun ini tidak terbaca/],
 ])("the risk of a restart: %s", async (_name, connected, account, listed, text) => {
   tool.mockImplementation((name) => (name === "list_watches" ? listed() : account()));
   expect(riskText(await readAtStake(connected))).toEqual(text && expect.stringMatching(text));

@@ -37,7 +37,9 @@ export function riskText({ positions, orders, watches }: AtStake): string | unde
     );
   const unread = [
     (positions === undefined || orders === undefined) &&
-      t("Posisi dan order akun ini tidak bisa dibaca. Kalau ada, tidak ada yang menjaganya selama MT5 tertutup."),
+      t(
+        "Posisi dan order akun ini tidak terbaca. Bila ada, semuanya tetap di broker, tetapi tidak dijaga selama MT5 tertutup.",
+      ),
     watches === undefined && t("Pantauan akun ini tidak bisa dibaca. Yang aktif berhenti selama MT5 tertutup."),
   ];
   return [known, ...unread].filter(Boolean).join(" ") || undefined;

@@ -29,7 +29,7 @@ test("a script that was running when the page died isn't run again until it is s
 
   const after = await newPage();
   expect(await after(script(1, "a"), ends)).toMatchObject({
-    error: expect.stringContaining("Jendela sempat berhenti"),
+    error: expect.stringContaining("Jendela sempat macet"),
   });
   expect(await after(script(1, "b"), ends)).toMatchObject({ error: "ran" });
   expect(await after(script(2, "a"), ends)).toMatchObject({ error: "ran" });

@@ -30,7 +30,7 @@ export async function unlessItCrashed(
   const version = versionOf(script);
   if (suspects.includes(version)) {
     const error = t(
-      "Jendela sempat berhenti saat script ini berjalan, mungkin karena memorinya habis. Script dijalankan lagi setelah disimpan ulang.",
+      "Jendela sempat macet saat script ini berjalan, mungkin karena memorinya habis. Simpan ulang script untuk menjalankannya lagi.",
     );
     return { ok: false, error };
   }

@@ -95,7 +95,7 @@ export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorP
   const actions = (
     <>
       <output className={failed ? "loss copyable" : result ? undefined : "muted"}>
-        {problem ?? (draft.restored && !result ? t("Kode yang belum disimpan dikembalikan.") : statusOf(result))}
+        {problem ?? (draft.restored && !result ? t("Kode yang belum Anda simpan sudah dipulihkan.") : statusOf(result))}
       </output>
       {draft.restored && <Button onClick={draft.reset}>{t("Urungkan")}</Button>}
       <Button disabled={busy} onClick={() => void run(false)}>

@@ -48,9 +48,14 @@ test("a moving price runs a script after its pause; a new bar and another symbol
   expect(run).toHaveBeenCalledTimes(5);
 });
 
-test("one that failed waits for the next bar", async () => {
-  const { show } = running({ ok: false, error: "no" });
+test("one that failed is tried again on the next bar, or after a longer pause", async () => {
+  const { run, runs, show } = running({ ok: false, error: "no" });
   expect([await show([1, 2]), await show([1, 3], 9000), await show([1, 3, 4])]).toEqual([1, 1, 2]);
+  run.mockResolvedValue(GOOD);
+  expect([await show([1, 3, 4], 50_000), await show([1, 3, 4], 12_000), await show([1, 3, 4], 90_000)]).toEqual([
+    2, 3, 3,
+  ]);
+  expect(runs.results.get().get(study.uid)?.result.ok).toBe(true);
 });
 
 test("a run's values stay on their own bars, and never show on another symbol's", () => {

@@ -7,6 +7,9 @@ import type { ScriptRunResult } from "./protocol.ts";
 import { runScript } from "./run-script.ts";
 import { type ChartScript, type ScriptRun, scriptOf } from "./script-study.ts";
 
+/** The computer may have been busy for a moment, and the next bar may be a day away; an endless loop costs a second of it. */
+const FAILED_PAUSE_MS = 60_000;
+
 export interface ScriptRunsOptions {
   /** While only the forming bar moves, a script rests this long between two runs. */
   pauseMs: number;
@@ -85,9 +88,9 @@ export class ScriptRuns {
     if (!last) return true;
     if (last.endedAt === undefined) return false;
     if (last.key !== key) return true;
-    // One that failed waits for the next bar: an endless loop would keep a processor busy all day.
-    if (last.close === close || !this.results.get().get(uid)?.result.ok) return false;
-    const wait = last.endedAt + this.#options.pauseMs - performance.now();
+    const ranWell = this.results.get().get(uid)?.result.ok;
+    if (ranWell && last.close === close) return false;
+    const wait = last.endedAt + (ranWell ? this.#options.pauseMs : FAILED_PAUSE_MS) - performance.now();
     if (wait <= 0) return true;
     clearTimeout(last.timer);
     last.timer = setTimeout(() => this.#look(), Math.ceil(wait));

@@ -59,7 +59,10 @@ async function send(key: number, id: number, request: string): Promise<void> {
   if (!tabOf(key)?.agent) return start(key, id, request);
   const answer = await windowApi.termAsk(id, request).catch(failed);
   if (!answer.ok) return patchTab(key, { error: answer.error });
-  if (answer.data === "typed") return hideHints();
+  if (answer.data === "typed") {
+    patchTab(key, { error: null });
+    return hideHints();
+  }
   if (answer.data === "gone") patchTab(key, { agent: null });
   else await new Promise((resume) => setTimeout(resume, ASK_AGAIN_MS));
   if (tabOf(key)?.id === id) await send(key, id, request);

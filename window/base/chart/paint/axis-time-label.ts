@@ -6,6 +6,8 @@ interface TimeLabelOptions {
   long?: boolean;
   /** All visible bars are of one day: the clock is enough. */
   sameDay?: boolean;
+  /** The visible bars are of several years: a day alone could be of any. */
+  years?: boolean;
   mdy?: boolean;
   h12?: boolean;
 }
@@ -15,13 +17,13 @@ export function axisTimeLabel(isoTime: string, barSeconds: number, options: Time
   const parts = /^(\d{4})-(\d\d)-(\d\d)T(\d\d):(\d\d)(:\d\d)?/.exec(isoTime);
   if (!parts) return isoTime;
   const [, fullYear, month, day, hour, minute, seconds = ""] = parts;
-  const { long, sameDay, mdy, h12 } = options;
+  const { long, sameDay, years, mdy, h12 } = options;
 
   if (barSeconds >= DAY_SECONDS) {
     const name = monthShort(Number(month) - 1);
     const year = long ? fullYear : fullYear.slice(2);
     if (barSeconds >= MONTH_LEAST_SECONDS) return `${name} ${year}`;
-    return barSeconds >= 6 * DAY_SECONDS || long ? `${Number(day)} ${name} ${year}` : `${Number(day)} ${name}`;
+    return barSeconds >= 6 * DAY_SECONDS || long || years ? `${Number(day)} ${name} ${year}` : `${Number(day)} ${name}`;
   }
 
   const rest = minute + (barSeconds < 60 ? seconds : "");

@@ -38,6 +38,7 @@ test.each([
   ["00:30", 60, { h12: true, sameDay: true }, "12:30 AM"],
   ["12:00", 60, { h12: true, sameDay: true }, "12:00 PM"],
   ["09:05", DAY, {}, "7 Mar"],
+  ["09:05", DAY, { years: true }, "7 Mar 25"],
   ["09:05", DAY, { long: true }, "7 Mar 2025"],
   ["09:05", 7 * DAY, {}, "7 Mar 25"],
   ["09:05", 30 * DAY, {}, "Mar 25"],

@@ -61,7 +61,8 @@ export function timeTicks(plot: Plot): TimeTick[] {
   const { first, last } = win;
   const shownAt = (bar: number) => barTime(plot, bar);
   const sameDay = last > first && shownAt(first).slice(0, 10) === shownAt(last).slice(0, 10);
-  const options = { sameDay, mdy: props.look?.mdy, h12: props.look?.h12 };
+  const years = shownAt(first).slice(0, 4) !== shownAt(last).slice(0, 4);
+  const options = { sameDay, years, mdy: props.look?.mdy, h12: props.look?.h12 };
   // A step too narrow for two labels would keep every other one, and which ones would flicker while scrolling.
   const step = Math.max(1, Math.ceil((LABEL_W + LABEL_GAP) / win.slot));
 

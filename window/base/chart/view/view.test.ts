@@ -233,7 +233,7 @@ describe("go to", () => {
       work({ key: 1, at: at(-900) }, host, 0);
     }
     expect(host.onNeedHistory).toHaveBeenCalledOnce();
-    expect(host.onNote.mock.calls).toEqual([[expect.stringContaining("02/03 00:00")]]);
+    expect(host.onNote.mock.calls).toEqual([[expect.stringContaining("2 Mar, 00.00")]]);
   });
 });
 

@@ -12,7 +12,7 @@ const NEW_REWARD_TO_RISK = 2;
 
 export const signOf = (distance: number): string => (distance >= 0 ? "+" : "−");
 
-function picture({ at, points, geo }: View, side: string): Picture {
+function picture({ at, points, geo }: View, side: "Long" | "Short"): Picture {
   const [entry, stop, target] = points.map(({ p }) => p);
   const [entryY, stopY, targetY] = at.map(({ y }) => y);
   const left = Math.min(at[0].x, at[1].x);
@@ -32,7 +32,8 @@ function picture({ at, points, geo }: View, side: string): Picture {
   });
   const outcome = (name: string, value: number, y: number) => {
     const away = Math.abs(value - entry);
-    const distance = `${signOf(value - entry)}${price(away)} (${formatNumber((away / entry) * 100)}%)`;
+    const gained = side === "Long" ? value - entry : entry - value;
+    const distance = `${signOf(gained)}${price(away)} (${formatNumber((away / entry) * 100)}%)`;
     return label(y, y < entryY, `${name} ${price(value)} · ${distance}`);
   };
   const ratio = stop === entry ? 0 : Math.abs((target - entry) / (stop - entry));

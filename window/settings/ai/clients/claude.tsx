@@ -23,6 +23,9 @@ const CLAUDE_LINK_TEXTS: Record<ClaudeLinkState, { text: Phrase; tone: "plain" |
   },
 };
 
+const CLAUDE_MAY_BE_CONNECTED: Phrase =
+  "Kalau Claude Desktop masih terbuka, tutup sekarang: sampai ditutup ia masih bisa bekerja di akun Anda, juga mengirim order.";
+
 export function ClaudeConnectSection() {
   const { data: link, error: unread } = useClaudeLink();
   const [refusal, setRefusal] = useState<string>();
@@ -71,16 +74,20 @@ export function ClaudeConnectSection() {
 
 function DesktopLink({ state, onAnswer }: { state: ClaudeLinkState; onAnswer(answer: IpcResult): void }) {
   const { text, tone } = CLAUDE_LINK_TEXTS[state];
+  const [mayBeConnected, setMayBeConnected] = useState(false);
   const change = async (asked: Promise<IpcResult<ClaudeLinkView>>) => {
     const answer = await asked.catch(failed);
     onAnswer(answer);
-    if (answer.ok && answer.data) await showClaudeLink(answer.data);
+    if (!answer.ok || !answer.data) return;
+    setMayBeConnected(answer.data.mayBeConnected === true);
+    await showClaudeLink(answer.data);
   };
   const entered = state === "connected" || state === "needs-repair";
   return (
     <>
       <p role="status" data-tone={tone}>
         {t(text)}
+        {mayBeConnected && ` ${t(CLAUDE_MAY_BE_CONNECTED)}`}
       </p>
       <div className="settings-actions">
         {state !== "connected" && state !== "broken" && (

@@ -42,10 +42,12 @@ export function useOneOpen(): (id: number) => Opening {
 interface EditableItemProps extends Item, Opening {
   /** Stands in the item's place while it is open. */
   form: ReactNode;
+  /** A button before the others. */
+  first?: ReactNode;
   children: ReactNode;
 }
 
-export function EditableItem({ what, id, open, onOpen, form, children }: EditableItemProps) {
+export function EditableItem({ what, id, open, onOpen, form, first, children }: EditableItemProps) {
   const item = useRef<HTMLLIElement>(null);
   useEffect(() => {
     if (!open) return;
@@ -63,6 +65,7 @@ export function EditableItem({ what, id, open, onOpen, form, children }: Editabl
       ) : (
         <div className="context-line">
           <div className="context-text copyable">{children}</div>
+          {first}
           <Button small kind="quiet" onClick={() => onOpen(true)}>
             {t("Ubah")}
           </Button>

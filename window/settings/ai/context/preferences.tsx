@@ -3,6 +3,7 @@ import { t } from "../../../../shared/i18n/t.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import { Button } from "../../../base/widgets/button.tsx";
 import { Select } from "../../../base/widgets/select.tsx";
+import { SINGLE_PRESS } from "../../../base/widgets/single-press.ts";
 import { useAttempt } from "./attempt.ts";
 import { authorText, factsLine, momentText } from "./facts.ts";
 import { EditableItem, EditForm, type Opening } from "./parts.tsx";
@@ -12,14 +13,34 @@ import type { Preference } from "./records.ts";
 const MAX_TEXT = 600;
 
 export function PreferenceItem({ preference, ...opening }: { preference: Preference } & Opening) {
-  const { id, text, applies_to, created_by, updated_at } = preference;
+  const attempt = useAttempt();
+  const { id, key, text, applies_to, created_by, updated_at } = preference;
+  const own = created_by === "user";
   const place = applies_to === "all" ? t("semua akun") : t("akun ini saja");
   const form = <PreferenceForm preference={preference} onClose={() => opening.onOpen(false)} />;
   return (
-    <EditableItem what="preference" id={id} form={form} {...opening}>
+    <EditableItem
+      what="preference"
+      id={id}
+      form={form}
+      first={
+        !own && (
+          <Button
+            small
+            onClick={() => void attempt(callTool("set_preference", { key, text, applies_to }))}
+            {...SINGLE_PRESS}
+          >
+            {t("Ini keinginan saya")}
+          </Button>
+        )
+      }
+      {...opening}
+    >
       <div>
         <p>{text}</p>
-        <p className="context-facts">{factsLine(place, authorText(created_by), momentText(updated_at))}</p>
+        <p className="context-facts">
+          {factsLine(place, authorText(created_by), !own && t("belum Anda sahkan"), momentText(updated_at))}
+        </p>
       </div>
     </EditableItem>
   );

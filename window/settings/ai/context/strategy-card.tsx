@@ -25,15 +25,20 @@ const NEXT_STEP: Partial<Record<StrategyStatus, { label: Phrase; to: StrategySta
   paused: { label: "Lanjutkan", to: "running" },
 };
 
+/** What an AI marked as approved still waits for its user. */
+const byAiOnly = ({ approved_at, approved_by }: Strategy) => approved_at !== null && approved_by !== "user";
+
 export function StrategyCard({ strategy, open, onOpen }: { strategy: Strategy } & Opening) {
   const { name, symbol, side, status, version, approved_at } = strategy;
   const { label, tone } = STRATEGY_STATUS_LABELS[status];
-  const approval = approved_at && t("disetujui {at}", { at: momentText(approved_at) });
+  const approval = byAiOnly(strategy)
+    ? t("ditandai disetujui oleh AI, belum Anda setujui")
+    : approved_at && t("disetujui {at}", { at: momentText(approved_at) });
   return (
     <li className="context-item">
       <button type="button" className="context-strategy-head" aria-expanded={open} onClick={() => onOpen(!open)}>
         <b>{name}</b> <span className="settings-tag">{symbol}</span> <span className="settings-tag">{side}</span>{" "}
-        <StatusChip tone={tone} text={t(label)} />{" "}
+        <StatusChip tone={byAiOnly(strategy) ? "waiting" : tone} text={t(label)} />{" "}
         <span className="context-facts">{factsLine(t("versi {n}", { n: version }), approval)}</span>
       </button>
       {open && (
@@ -71,9 +76,10 @@ function Parameters({ params }: Pick<Strategy, "params">) {
   );
 }
 
-function StatusButtons({ strategy: { id, status, version } }: { strategy: Strategy }) {
+function StatusButtons({ strategy }: { strategy: Strategy }) {
+  const { id, status, version } = strategy;
   const attempt = useAttempt();
-  const next = NEXT_STEP[status];
+  const next = NEXT_STEP[status] && NEXT_STEP[byAiOnly(strategy) ? "draft" : status];
   const moveTo = (to: StrategyStatus) => {
     const approval_note = t("Disetujui pengguna di aplikasi (versi {n})", { n: version });
     void attempt(
@@ -84,7 +90,7 @@ function StatusButtons({ strategy: { id, status, version } }: { strategy: Strate
     <div className="settings-actions">
       {next && (
         <>
-          <Button small kind={status === "draft" ? "main" : "plain"} onClick={() => moveTo(next.to)}>
+          <Button small kind={next.to === "approved" ? "main" : "plain"} onClick={() => moveTo(next.to)}>
             {t(next.label)}
           </Button>
           <Button small onClick={() => moveTo("retired")}>

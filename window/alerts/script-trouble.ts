@@ -1,0 +1,26 @@
+import { store } from "../base/state/store.ts";
+import { type AlertSource, alertConditions, type PriceAlert } from "./records.ts";
+
+/** Why scripts that alerts watch have no values, as the monitor found them last. */
+const troubles = store<ReadonlyMap<string, string>>(new Map());
+
+const keyOf = ({ symbol, tf }: PriceAlert, { type, plot, inputs }: AlertSource): string =>
+  JSON.stringify([symbol, tf, type, plot, inputs]);
+
+/** Without a text it runs well. */
+export function noteScript(alert: PriceAlert, source: AlertSource, trouble: string | undefined): void {
+  const key = keyOf(alert, source);
+  if (troubles.get().get(key) === trouble) return;
+  const others = [...troubles.get()].filter(([known]) => known !== key);
+  troubles.set(new Map(trouble === undefined ? others : [...others, [key, trouble]]));
+}
+
+/** Why an active alert can't fire for a script's sake. */
+export const scriptTroubleOf = (alert: PriceAlert, all = troubles.get()): string | undefined =>
+  alert.state === "active"
+    ? alertConditions(alert)
+        .map(({ source }) => source && all.get(keyOf(alert, source)))
+        .find((trouble) => trouble !== undefined)
+    : undefined;
+
+export const useScriptTrouble = (alert: PriceAlert) => troubles.usePart((all) => scriptTroubleOf(alert, all));
