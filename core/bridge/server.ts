@@ -1,12 +1,13 @@
 import { EventEmitter } from "node:events";
 import { createServer, type Socket } from "node:net";
+import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { AccountConflict } from "../../shared/status.ts";
 import { accountKey } from "../accounts/key.ts";
 import { apart, callIfAny } from "../call/call.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type Line, LineReader } from "./line-reader.ts";
 import type { EaEvent } from "./records.ts";
-import { BridgeSession, type BridgeSessionInfo } from "./session.ts";
+import { BridgeSession, type BridgeSessionInfo, DISCONNECTED } from "./session.ts";
 import { type BridgeParams, encodeParams, readEvent } from "./wire.ts";
 
 const GREETING = "zuvara";
@@ -63,19 +64,12 @@ interface BridgeEvents {
   error: [error: Error];
 }
 
-export class BridgeNotConnectedError extends Error {
-  override name = "BridgeNotConnectedError";
+export class BridgeNotConnectedError extends Refusal {
   readonly account: string | undefined;
 
   /** `justLeft`: its expert was there a moment ago. */
   constructor(account?: string, justLeft = false) {
-    const whose = account ? ` for account ${account}` : "";
-    const hint = justLeft
-      ? "It was a moment ago, and an EA is gone for some seconds whenever its chart changes: try again in a few seconds. If it stays away, make sure"
-      : "Make sure";
-    super(
-      `MT5 bridge is not connected${whose}. ${hint} MetaTrader 5 is running with the ZUV EA attached to a chart and that 127.0.0.1 is in the allowed WebRequest/socket list.`,
-    );
+    super([because(justLeft ? "ea_just_left" : "ea_absent", { account })]);
     this.account = account;
   }
 }
@@ -127,7 +121,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   }
 
   close(): Promise<void> {
-    for (const session of this.#sessions.values()) session.rejectAll("bridge server closing");
+    for (const session of this.#sessions.values()) session.rejectAll(because("bridge_closing"));
     for (const socket of this.#sockets) socket.destroy();
     return new Promise((resolve) => this.#server.close(() => resolve()));
   }
@@ -192,7 +186,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   /** Ends the connection of an account's expert, which greets anew. */
   drop(account: string, reason: string): void {
     this.#tell("log", `bridge: ${reason}, dropping the connection`);
-    this.#sessions.get(account)?.destroy("MT5 bridge disconnected");
+    this.#sessions.get(account)?.destroy();
   }
 
   async request<T = unknown>(account: string, cmd: string, params: BridgeParams = {}, timeoutMs?: number): Promise<T> {
@@ -247,7 +241,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
       if (!session || this.#sessions.get(session.key) !== session) return;
       this.#sessions.delete(session.key);
       this.#leftAt.set(session.key, steadyNow());
-      session.rejectAll("MT5 bridge disconnected");
+      session.rejectAll(DISCONNECTED);
       this.#tell("disconnected", session.key, session.info);
     });
   }
@@ -293,7 +287,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     const info = { login, server, build: /^\d{1,9}$/.exec(build)?.[0] ?? "", ea, connectedAt: new Date() };
     const session = new BridgeSession(key, token, info, socket, this.#options.bulkGhostMs ?? BULK_GHOST_MS);
     this.#sessions.set(key, session);
-    older?.destroy("MT5 bridge disconnected");
+    older?.destroy();
     for (const note of this.#rejectNotedAt.keys()) {
       if (note.startsWith(`${key}|`)) this.#rejectNotedAt.delete(note);
     }

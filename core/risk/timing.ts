@@ -1,3 +1,5 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { wibDayStart } from "../../shared/wib.ts";
 import { mins } from "../automation/wall-clock.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
@@ -26,43 +28,40 @@ export async function timing(
   guard: TradeGuard,
   info: SymbolInfo,
   serverTime: number,
-): Promise<{ problems: string[]; warnings: string[] }> {
+): Promise<{ problems: Reason[]; warnings: Reason[] }> {
   const { trading_hours_wib: hours } = guard.limits;
   const news = await aroundNews(guard, info, serverTime);
   const problems = [...hourlyProblems(guard), ...news.problems];
   if (hours !== null && !insideHours(hours, guard.timeOfDay())) {
-    problems.unshift(`new orders are only allowed ${hours} WIB`);
+    problems.unshift(because("outside_hours", { limit: "trading_hours_wib", hours }));
   }
   return { problems, warnings: news.warnings };
 }
 
-export function hourlyProblems(guard: TradeGuard): string[] {
-  const max = guard.limits.max_orders_per_hour;
-  if (max === null) return [];
-  const count = guard.ordersLastHour();
-  return count < max ? [] : [`${count} orders were sent in the last hour; the limit is ${max} per hour`];
+export function hourlyProblems(guard: TradeGuard): Reason[] {
+  const most = guard.limits.max_orders_per_hour;
+  if (most === null) return [];
+  const sent = guard.ordersLastHour();
+  return sent < most ? [] : [because("hourly_orders_full", { limit: "max_orders_per_hour", sent, most })];
 }
 
 async function aroundNews(guard: TradeGuard, info: SymbolInfo, serverTime: number) {
-  const block = guard.limits.news_block_minutes;
-  const currencies = block === null ? [] : symbolCurrencies(info);
-  const found = { problems: [] as string[], warnings: [] as string[] };
-  if (block === null || currencies.length === 0) return found;
-  const span = block * 60;
+  const limit = "news_block_minutes";
+  const pause = guard.limits[limit];
+  const currencies = pause === null ? [] : symbolCurrencies(info);
+  const found = { problems: [] as Reason[], warnings: [] as Reason[] };
+  if (pause === null || currencies.length === 0) return found;
+  const span = pause * 60;
   const query = { from: serverTime - span, to: serverTime + span, currencies, minImportance: "high" } as const;
   const events = await guard.broker.getCalendar(query).catch(() => undefined);
   const event = events?.find(Boolean);
   if (!events) {
     // Not every terminal has a calendar: orders go all the same, but not as if there were no news.
-    found.warnings.push(
-      `the news calendar of MT5 cannot be read, so the pause of ${block} min around news is not kept`,
-    );
+    found.warnings.push(because("news_unread", { limit, pause }));
   } else if (event) {
     const minutes = Math.round(Math.abs(event.time - serverTime) / 60);
-    const when = event.time >= serverTime ? "away" : "ago";
-    found.problems.push(
-      `high-impact news for ${event.currency} (${event.event}) is ${minutes} min ${when}; no new orders within ${block} min of it`,
-    );
+    const code = event.time >= serverTime ? "news_ahead" : "news_past";
+    found.problems.push(because(code, { limit, currency: event.currency, event: event.event, minutes, pause }));
   }
   return found;
 }

@@ -6,9 +6,9 @@ import {
   alertConditionInput,
   alertPatch,
 } from "../../shared/app-alerts.ts";
-import { errorText } from "../../shared/error-text.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
+import { problemOf } from "../../shared/result.ts";
 import { otherOnScreen } from "../accounts/on-screen.ts";
 import type { AlertKind, EaAlert } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
@@ -76,7 +76,7 @@ async function checkNewMove(rt: Runtime, id: string, value: number): Promise<voi
 }
 
 /** A closed window keeps nobody from reading the expert's part. */
-const asPart = (error: unknown) => ({ error: errorText(error) });
+const asPart = problemOf;
 
 /** An AI that finds no alert of the expert tells its user that there is none, while the window may watch some. */
 async function withOthers(answer: unknown, rt: Runtime, { scope }: Record<string, unknown>): Promise<unknown> {

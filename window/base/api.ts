@@ -1,59 +1,37 @@
 import { API_TABLE, type WindowApi } from "../../shared/api.ts";
-import { LOCKED, type PinView } from "../../shared/pin.ts";
+import { errorText } from "../../shared/error-text.ts";
+import { isRecord } from "../../shared/is-record.ts";
+import type { Failure } from "../../shared/result.ts";
+import { problemText } from "./errors.ts";
+import { patient } from "./patient-api.ts";
 
-type Request = (...args: unknown[]) => Promise<unknown>;
+type Ask = (...args: unknown[]) => Promise<unknown>;
 
-/**
- * What the PIN lock keeps from being asked is asked again once it is open. So nothing in the window has to know of the
- * lock: what it reads comes later.
- */
-function patient(api: WindowApi): WindowApi {
-  let opened: Promise<void> | undefined;
-  /** Whoever asks the same again and again meanwhile waits for one answer. */
-  const waiting = new Map<string, Promise<unknown>>();
+const isFailure = (answer: unknown): answer is Failure =>
+  isRecord(answer) && answer.ok === false && typeof answer.error === "string";
 
-  const untilOpen = () => {
-    opened ??= new Promise<void>((resolve) => {
-      const look = ({ locked }: PinView) => {
-        if (locked || !opened) return;
-        opened = undefined;
-        stop();
-        resolve();
-      };
-      const stop = api.onPin(look);
-      // It may have been opened a moment ago.
-      void api.pinState().then(look);
-    });
-    return opened;
+/** Every failure comes in its reader's words, so that screens show `error` as it is. What steers by it reads `why`. */
+const inWords =
+  (ask: Ask): Ask =>
+  async (...args) => {
+    try {
+      const answer = await ask(...args);
+      return isFailure(answer) ? { ...answer, error: problemText(answer) } : answer;
+    } catch (error) {
+      throw new Error(problemText({ error: errorText(error) }), { cause: error });
+    }
   };
 
+function forReaders(api: WindowApi): WindowApi {
   const requests = Object.entries(API_TABLE).filter(([, [kind]]) => kind === "request");
-  const patiently = requests.map(([name]) => {
-    const ask: Request = async (...args) => {
-      try {
-        return await (api as unknown as Record<string, Request>)[name](...args);
-      } catch (error) {
-        if ((error as Error).name !== LOCKED) throw error;
-      }
-      const question = JSON.stringify([name, args]);
-      const answer =
-        waiting.get(question) ??
-        untilOpen().then(() => {
-          waiting.delete(question);
-          return ask(...args);
-        });
-      waiting.set(question, answer);
-      return answer;
-    };
-    return [name, ask];
-  });
-  return { ...api, ...Object.fromEntries(patiently) };
+  const worded = requests.map(([name]) => [name, inWords(api[name as keyof WindowApi] as Ask)]);
+  return { ...api, ...Object.fromEntries(worded) };
 }
 
-const api = (globalThis as unknown as { zuv?: WindowApi }).zuv;
+const given = (globalThis as unknown as { zuv?: WindowApi }).zuv;
 
 /**
- * The way to the main process; there before any script of the page runs, but for the printed guide, which opens without
- * one. Tools are called through data/.
+ * The way to the main process; there before any script of the page runs. Tools are called through data/. The printable
+ * guide also opens where there is none.
  */
-export const windowApi = (api && patient(api)) as WindowApi;
+export const windowApi = (given && forReaders(patient(given))) as WindowApi;

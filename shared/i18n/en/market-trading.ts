@@ -215,6 +215,7 @@ export const marketTrading = {
   "Order untuk akun ini": "Order for this account",
   "Memeriksa ke batas risiko dan broker…": "Checking the risk limits and the broker…",
   "Tidak bisa diproses": "Cannot be processed",
+  "Tidak bisa diproses:": "Cannot be processed:",
   "Harga sekarang": "Current price",
   "Rugi saat ini": "Current loss",
   "Untung saat ini": "Current profit",

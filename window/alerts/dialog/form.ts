@@ -1,7 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { callTool } from "../../base/data/call-tool.ts";
-import { humaniseError } from "../../base/errors.ts";
 import {
   type AlertCondition,
   type AlertNotify,
@@ -147,6 +146,6 @@ export async function submitAlertDialog(
   const answer = await callTool("set_alert", copy).catch(failed);
   const copied = answer.ok
     ? t("Juga dipasang di EA MetaTrader.")
-    : t("Di EA gagal dipasang: {error}", { error: humaniseError(answer.error) });
+    : t("Di EA gagal dipasang: {error}", { error: answer.error });
   return { ok: true, text: `${saved} ${copied}` };
 }
