@@ -79,6 +79,9 @@ export interface RuntimeHooks {
   automationMs?: number;
 }
 
+/** A server that takes tools, or what stands in front of one and may keep some away. */
+export type ToolRegistry = Pick<McpServer, "registerTool" | "server">;
+
 /** The trading core, for the life of the process. */
 export interface Runtime {
   readonly cfg: AppConfig;
@@ -137,7 +140,7 @@ export interface Runtime {
   rules(): Rules;
   setAiPause(paused: boolean, by: AiPause["by"], reason?: string): AiPause | undefined;
 
-  registerTools(server: Pick<McpServer, "registerTool">): void;
+  registerTools(server: ToolRegistry): void;
   /** Rejects when the port can't be had, and may then be called again. */
   start(): Promise<void>;
   stop(): Promise<void>;

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { runAutomations } from "../core/automation/runner.ts";
 import { begin, callerNamed } from "../core/call/call.ts";
+import { buildDailyReport } from "../core/report/daily-report.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -32,6 +33,19 @@ afterEach(async () => {
 
 const look = (later = 0) => runAutomations(core.rt, Date.now() + later);
 const orders = async () => (await core.call("list_automations", { only_waiting: false })).conditional_orders;
+
+test("an order that waited for its condition is told as its maker's, also in the day's report of AIs", async () => {
+  await core.call("set_conditional_order", BREAKOUT);
+  await begin(callerNamed("mcp"), () => core.call("set_conditional_order", BREAKOUT));
+  terminal.setPrice("XAUUSD", 4011, 20);
+  await vi.waitFor(async () => {
+    await look();
+    expect((await orders()).map(({ status }: { status: string }) => status)).toEqual(["sent", "sent"]);
+  }, 4000);
+  const { actions, automations } = await core.rt.withAccount(ACCOUNT, () => buildDailyReport(core.rt, 0));
+  expect(automations.map(({ by }) => by)).toEqual(["mcp", "user"]);
+  expect(actions.map(({ source }) => source)).toEqual(["mcp"]);
+});
 
 describe("context", () => {
   test("a note ages, and tells the way of its prices", async () => {

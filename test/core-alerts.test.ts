@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { begin } from "../core/call/call.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 
@@ -43,6 +44,16 @@ test("the expert's alert is set, replaced and deleted, also while the window is 
   expect(await core.call("delete_alert", { which: "fired" })).toEqual({ removed: 1 });
   await core.call("delete_alert", { which: "all" });
   expect(await core.call("list_alerts")).toEqual([]);
+});
+
+test("an AI that finds no alert of the expert hears of those that the window watches", async () => {
+  const list = () => begin({ kind: "ai", client: "mcp" }, () => core.call("list_alerts"));
+  expect((await list()).note).toContain("may watch others");
+  appAlerts.mockResolvedValue([RECORD, { ...RECORD, id: "a2", state: "fired" }]);
+  expect(await list()).toEqual({ ea: [], note: expect.stringContaining("watches 1 more") });
+  expect(await core.call("list_alerts")).toEqual([]);
+  appAlerts.mockResolvedValue([]);
+  expect(await list()).toEqual([]);
 });
 
 test("the window's alerts are asked of the window", async () => {

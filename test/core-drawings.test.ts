@@ -42,6 +42,17 @@ test("an AI's drawing carries its real author and no set; the window may bring b
   await expect(core.call("save_chart_drawing", GOLD)).rejects.toThrow("a new drawing needs symbol, kind and points");
 });
 
+test("points take the times that candles come with", async () => {
+  const { candles } = await core.call("get_candles", { ...GOLD, timeframe: "H1", count: 2 });
+  const points = candles.map(({ time, close }: { time: string; close: number }) => ({ t: time, p: close }));
+  const { points: kept } = await core.call("save_chart_drawing", { ...GOLD, kind: "trend", points });
+  expect(kept.map(({ t }: { t: number }) => t)).toEqual(
+    candles.map((one: { time: string }) => Date.parse(one.time) / 1000),
+  );
+  points[0].t = "2026-02-30";
+  await expect(core.call("save_chart_drawing", { ...GOLD, kind: "trend", points })).rejects.toThrow("ISO 8601");
+});
+
 test("deleting together spares the user's drawings, locked ones, and those of other AIs and timeframes", async () => {
   await core.call("save_chart_drawing", { ...LINE, tfs: ["H4"] });
   await by("terminal", "save_chart_drawing", { ...LINE, tfs: ["H4"] });

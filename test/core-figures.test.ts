@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
+import { unitsPerUsd } from "../core/broker/usd-rates.ts";
 import type { Fault } from "../sim/terminal/faults.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -102,12 +103,31 @@ describe("how much may I risk", () => {
     await expect(core.call("calc_lot_size", { ...XAUUSD, risk_usd: 100, ...stop })).rejects.toThrow(refusal);
   });
 
+  test("a whole size comes out whole on an account in euros, whose rate has moved since it was learnt", async () => {
+    const euros = await core.terminal({ login: 3, currency: "EUR" });
+    const ask = { ...XAUUSD, account: "3", sl_distance: 10 };
+    await vi.waitFor(() =>
+      core.call("get_account_summary", { account: "3" }).then(() => expect(unitsPerUsd("EUR")).toBeGreaterThan(0)),
+    );
+    const info = await core.call("get_symbol_info", { ...XAUUSD, account: "3" });
+    onTestFinished(euros.fault("symbol_info", { answer: { ...info, tick_value: info.tick_value * 1.0003 } }));
+    expect(await core.call("calc_lot_size", { ...ask, risk_usd: 50 })).toMatchObject({
+      lots: 0.05,
+      loss_at_stop_usd: 50,
+    });
+    // What the tool tells as the loss of 0.07 lot is enough for 0.07 lot.
+    const { loss_at_stop_usd } = await core.call("calc_lot_size", { ...ask, sl_distance: 3.333, risk_usd: 23.34 });
+    expect(await core.call("calc_lot_size", { ...ask, sl_distance: 3.333, risk_usd: loss_at_stop_usd })).toMatchObject({
+      lots: 0.07,
+    });
+  });
+
   test("without a tick value nothing is sized, and no account is said to be safe", async () => {
     bend("symbol_info", {
       answer: { ...(await core.call("get_symbol_info", { symbol: "EURUSD" })), symbol: "GBPUSD", tick_value: 0 },
     });
     const refusal = "the broker gave no tick value for GBPUSD";
-    await expect(core.call("calc_lot_size", { symbol: "GBPUSD", risk_usd: 5, sl_distance: 1 })).rejects.toThrow(
+    await expect(core.call("calc_lot_size", { symbol: "GBPUSD", risk_usd: 5, sl_distance: 0.01 })).rejects.toThrow(
       refusal,
     );
     await expect(core.call("get_stress_test", { symbol: "GBPUSD" })).rejects.toThrow(refusal);

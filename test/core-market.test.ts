@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
 import { brokerCandles, walk } from "../core/analysis/testing.ts";
 import type { CalendarEvent } from "../core/bridge/records.ts";
+import { begin } from "../core/call/call.ts";
 import type { Fault } from "../sim/terminal/faults.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -96,6 +97,21 @@ test("the calendar keeps the events nearest to now, in the order of time", async
     count: 1,
   });
   expect(await calendar({})).toMatchObject({ currencies: "all", count: 5 });
+
+  terminal.setCalendar([{ ...release(20), importance: "moderate" }]);
+  const { count, note } = await begin({ kind: "ai", client: "mcp" }, () => calendar(GOLD));
+  expect([count, note]).toEqual([0, expect.stringContaining("have 1 of less")]);
+});
+
+test("an AI that compares two ATRs hears which average each of them is", async () => {
+  const [scan, study] = await begin({ kind: "ai", client: "mcp" }, () =>
+    Promise.all([
+      core.call("scan_symbols", { symbols: ["XAUUSD"] }),
+      core.call("get_indicators", { ...GOLD, studies: [{ type: "atr" }] }),
+    ]),
+  );
+  expect(scan.atr_note).toContain("Wilder's average");
+  expect(study.studies[0].note).toContain("simple average");
 });
 
 describe("many symbols", () => {

@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
+import { begin } from "../core/call/call.ts";
 import { TOOLS } from "../core/tools/families.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -78,13 +79,55 @@ test("a client is offered every tool, each under a name of its own", async () =>
   expect(new Set(names).size).toBe(164);
 });
 
-test("every tool refuses a symbol that no broker could have", async () => {
+test("clients learn which tools to ask their user about", async () => {
   const { tools } = await core.client.listTools();
-  const symbols = tools.flatMap(({ name, inputSchema: { properties } }) =>
-    properties?.symbol ? [{ name, ...properties.symbol }] : [],
+  const hints = Object.fromEntries(tools.map(({ name, annotations }) => [name, annotations]));
+  const own = { openWorldHint: false };
+  expect(hints).toMatchObject({
+    get_quotes: { readOnlyHint: true },
+    preview_order: { destructiveHint: false },
+    confirm_trade: { destructiveHint: true, idempotentHint: true },
+    quick_order: { destructiveHint: true },
+    close_all_now: { destructiveHint: true },
+    set_preference: { ...own, destructiveHint: false, idempotentHint: true },
+    add_journal_note: { ...own, destructiveHint: false },
+    delete_journal_note: { ...own, destructiveHint: true },
+    ui_click: { ...own, destructiveHint: true },
+  });
+  for (const { name, does } of TOOLS)
+    expect([name, hints[name]?.readOnlyHint === true]).toEqual([name, does === "reads"]);
+});
+
+test("the list of tools says nothing twice, and still refuses fields that a tool doesn't know", async () => {
+  const { tools } = await core.client.listTools();
+  const text = JSON.stringify(tools);
+  expect(text).not.toMatch(/\$schema|"execution"|Omit for the active account/);
+  expect(text.split("IANA zone name")).toHaveLength(2);
+  expect(text.length / tools.length).toBeLessThan(950);
+  for (const { inputSchema } of tools) expect(inputSchema).toMatchObject({ additionalProperties: false });
+  await expect(core.call("preview_order", { symbol: "EURUSD", side: "BUY", stop_loss: 1 })).rejects.toThrow(
+    "stop_loss",
   );
+});
+
+test("an AI gets long lists as tables, with the same facts in them", async () => {
+  const ask = { ...XAUUSD, timeframe: "H1", count: 200, start: 5 };
+  const { candles } = await core.call("get_candles", ask);
+  const byChat = (click?: object) =>
+    begin({ kind: "ai", client: "chat", ...(click && { click }) }, () => core.call("get_candles", ask));
+  const { columns, rows } = (await byChat()).candles;
+  expect(rows.map((row: unknown[]) => Object.fromEntries(row.map((value, at) => [columns[at], value])))).toEqual(
+    candles,
+  );
+  expect(JSON.stringify(rows).length).toBeLessThan(JSON.stringify(candles).length * 0.6);
+  // The window reads what a click in it sets off.
+  expect((await byChat({})).candles).toEqual(candles);
+});
+
+test("every tool refuses a symbol that no broker could have", () => {
+  const symbols = TOOLS.flatMap(({ name, input }) => (input?.symbol ? [{ name, symbol: input.symbol }] : []));
   expect(symbols.length).toBeGreaterThan(0);
-  expect(symbols.filter((symbol) => !("maxLength" in symbol))).toEqual([]);
+  expect(symbols.filter(({ symbol }) => symbol.safeParse("X".repeat(65)).success)).toEqual([]);
 });
 
 test("the bridge's status and the list of accounts need no account", async () => {

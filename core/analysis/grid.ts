@@ -101,7 +101,7 @@ function stopOutEstimate(account: AccountInfo, price: number, perMove: number, d
     approx_price: stopOut > 0 ? round(stopOut, digits) : null,
     note:
       stopOut > 0
-        ? "Rough estimate: assumes margin does not change, no new positions, and other symbols stand still."
+        ? "Rough estimate: assumes margin does not change, no new positions, and other symbols stand still. get_stress_test counts the pending orders that fill on the way."
         : "The account survives a move to zero on this symbol at the current margin.",
   };
 }

@@ -26,7 +26,18 @@ test("orders fill on the way down, take margin and bring the stop-out nearer", (
   expect(result.notes).toEqual([
     "3 pending order(s) on XAUUSD are filled in the scenarios when the price reaches them.",
     "Other symbols are assumed to stand still; swap and spread widening are ignored.",
+    expect.stringContaining("analyze_grid estimates one without them"),
   ]);
+});
+
+test("what the stops would hold is told beside rows that ignore them", () => {
+  const positions = [
+    position("BUY", 0.5, 2000, { sl: 1990 }),
+    position("SELL", 0.1, 2000, { sl: 2005 }),
+    position("BUY", 1, 2000),
+  ];
+  const { notes } = stressTest({ ...LONG, positions });
+  expect(notes[0]).toMatch(/^Stop losses are not applied.* 2 position\(s\) on XAUUSD have one.* with -550 together\.$/);
 });
 
 test.each<[string, Partial<StressInput>, number | null, string]>([

@@ -1,7 +1,7 @@
 import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { moneyPerPrice } from "./money-per-price.ts";
-import { midPrice, netLotsOf, referencePrice } from "./positions.ts";
+import { directionOf, midPrice, netLotsOf, referencePrice } from "./positions.ts";
 import { round } from "./round.ts";
 import { exact, sum } from "./sum.ts";
 
@@ -10,6 +10,9 @@ const NICE = [1, 1.5, 2, 2.5, 3, 4, 5, 7.5, 10];
 const DEFAULT_MOVES = [0.1, 0.05, 0.025, 0.01, -0.01, -0.025];
 /** The stop-out is looked for in steps of a thousandth of the price, so many of them at most. */
 const SEARCH_STEPS = 3000;
+
+const STOP_OUT_NOTE =
+  "stop_out_price is looked for in steps of 0.1% of the price, and counts the pending orders that fill on the way; analyze_grid estimates one without them.";
 
 type StressStatus = "ok" | "margin_call" | "stop_out";
 
@@ -134,7 +137,7 @@ export function stressTest(input: StressInput): StressTestResult {
     rows: moves.map((move) => rounded(scenario(move), info.digits)),
     stop_out_price: stopOut?.price ?? null,
     stop_out_move: stopOut?.move ?? null,
-    notes: notesOf(input, pending.length),
+    notes: [...notesOf(input, pending.length), ...(stopOut ? [STOP_OUT_NOTE] : [])],
   };
 }
 
@@ -176,6 +179,13 @@ function notesOf({ symbol, positions, account, valuePerPoint, marginPerLot }: St
   } else if (symbols.size > 1) {
     notes.push(
       "Margin for new fills is estimated: the account margin is shared out between symbols by notional value.",
+    );
+  }
+  const stopped = positions.filter((position) => position.symbol === symbol && position.sl > 0);
+  if (stopped.length > 0) {
+    const result = sum(stopped, (one) => directionOf(one.type) * (one.sl - one.price_open) * one.volume);
+    notes.push(
+      `Stop losses are not applied: every position is held through the move. ${stopped.length} position(s) on ${symbol} have one, and would close there with ${round(result * valuePerPoint)} together.`,
     );
   }
   if (pending > 0) {

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { HHMM, mins, validZone, YMD } from "./wall-clock.ts";
+import { HHMM, isDay, mins, validZone } from "./wall-clock.ts";
 
 export const SCHEDULE_KINDS = ["once", "repeat", "session", "candle"] as const;
 export const SESSION_IDS = ["asia", "london", "newyork"] as const;
@@ -14,7 +14,7 @@ export const CATCH_UP_MS = 30 * 60_000;
 export const SKIP_GRACE_MS = 2 * 60_000;
 
 const clock = z.string().regex(HHMM, "must be HH:MM");
-const date = z.string().regex(YMD, "must be YYYY-MM-DD");
+const date = z.string().refine(isDay, "must be a day of the calendar, YYYY-MM-DD");
 
 /** When a piece of work runs, as the window and AI callers give it. */
 export const scheduleInput = z.object({
@@ -87,7 +87,7 @@ export function scheduleProblem(s: Schedule): string | undefined {
 function kindProblem(s: Schedule): string | undefined {
   switch (s.kind) {
     case "once":
-      if (YMD.test(s.date ?? "") && HHMM.test(s.time ?? "")) return undefined;
+      if (isDay(s.date ?? "") && HHMM.test(s.time ?? "")) return undefined;
       return "a schedule of kind once needs date (YYYY-MM-DD) and time (HH:MM)";
     case "repeat":
       return repeatProblem(s);
@@ -117,7 +117,7 @@ function repeatProblem({ days = [], times = [], every_min: every, until }: Sched
 }
 
 function endProblem(end: Schedule["end"]): string | undefined {
-  if (end?.date !== undefined && !YMD.test(end.date)) return "end.date must be YYYY-MM-DD";
+  if (end?.date !== undefined && !isDay(end.date)) return "end.date must be YYYY-MM-DD";
   if (end?.count !== undefined && !(Number.isInteger(end.count) && end.count >= 1)) {
     return "end.count must be a whole number from 1";
   }

@@ -22,6 +22,10 @@ describe("a caller's schedule", () => {
       { kind: "once", date: "2026-3-2", time: "09:00" },
       "a schedule of kind once needs date (YYYY-MM-DD) and time (HH:MM)",
     ],
+    [
+      { kind: "once", date: "2026-02-30", time: "09:00" },
+      "a schedule of kind once needs date (YYYY-MM-DD) and time (HH:MM)",
+    ],
     [{ ...repeat, days: [7] }, "a repeating schedule needs days: numbers 0 (Sunday) to 6 (Saturday)"],
     [{ kind: "repeat", times: ["09:00"] }, "a repeating schedule needs days: numbers 0 (Sunday) to 6 (Saturday)"],
     [{ ...repeat, times: ["9:00"] }, "a repeating schedule needs times: clock times as HH:MM"],

@@ -14,7 +14,7 @@ describe("the instant of a clock time", () => {
     ["Asia/Kathmandu", "2026-01-01 12:00", "2026-01-01T06:15"],
     ["America/New_York", "2026-07-01 08:00", "2026-07-01T12:00"],
     // The hour that summer time skips, and the one that it repeats.
-    ["Europe/London", "2026-03-29 01:30", "2026-03-29T00:30"],
+    ["Europe/London", "2026-03-29 01:30", "2026-03-29T01:30"],
     ["America/New_York", "2026-03-08 02:30", "2026-03-08T07:30"],
     ["America/New_York", "2026-11-01 01:30", "2026-11-01T05:30"],
     ["Europe/London", "2026-10-25 01:30", "2026-10-25T01:30"],

@@ -3,8 +3,12 @@
 const MINUTE = 60_000;
 
 export const HHMM = /^([01]\d|2[0-3]):[0-5]\d$/;
-/** The form only: 2026-02-30 passes and means 2 March. */
+/** The form only: in a stored schedule 2026-02-30 passes, and means 2 March. */
 export const YMD = /^\d{4}-\d{2}-\d{2}$/;
+
+/** Whether the calendar has that day. */
+export const isDay = (text: string): boolean =>
+  YMD.test(text) && !Number.isNaN(Date.parse(text)) && new Date(text).toISOString().startsWith(text);
 
 interface WallClock {
   y: number;
@@ -61,7 +65,8 @@ export function wallOf(zone: string, instant: number): WallClock {
 
 /**
  * The instant at which the zone's clocks show that date and so many minutes after midnight; days and minutes roll over.
- * A time that the zone skips or repeats gets the instant on which three corrections end: stored schedules rely on it.
+ * A time that the zone repeats gets the instant on which three corrections end: stored schedules rely on it. One that it
+ * skips comes as much later as the clocks were put forward.
  */
 export function wallToUtc(zone: string, year: number, month: number, day: number, minutes: number): number {
   const wanted = Date.UTC(year, month - 1, day, 0, minutes);
@@ -71,7 +76,7 @@ export function wallToUtc(zone: string, year: number, month: number, day: number
     if (difference === 0) break;
     guess += difference;
   }
-  return guess;
+  return Math.max(guess, wanted - offsetAt(zone, guess));
 }
 
 /** Minutes after midnight of "HH:MM". */

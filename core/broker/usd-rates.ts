@@ -35,6 +35,13 @@ export function unitsPerUsd(currency: string): number | undefined {
   return rate && Date.now() - rate.at < RATE_KEEP_MS ? rate.units : undefined;
 }
 
+/**
+ * The same for a size of this symbol. Its own tick value holds the rate of this moment: with one that was learnt minutes
+ * ago, the money of exactly 0.05 lot would fall a hair short of it.
+ */
+export const unitsPerUsdWith = (info: SymbolInfo, currency: string): number | undefined =>
+  (currency.toUpperCase() in USD_PER_UNIT ? undefined : unitsFromSymbol(info)) ?? unitsPerUsd(currency);
+
 export function toUsd(amount: number, currency: string): number | undefined {
   const units = unitsPerUsd(currency);
   return units === undefined ? undefined : amount / units;

@@ -45,6 +45,9 @@ export function planProblem(plan: TeamPlan): string | undefined {
   }
   if (!(breakeven_at > 0)) return "breakeven_at is a price distance above 0";
   if (!(trail_distance > 0)) return "trail_distance is a price distance above 0";
+  if (Math.max(plan.breakeven_at ?? 0, plan.trail_distance ?? 0) > entry_from / 2) {
+    return "breakeven_at and trail_distance are distances in price, not in points or pips";
+  }
   return undefined;
 }
 

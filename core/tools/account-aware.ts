@@ -9,11 +9,12 @@ import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { byAi, onAccount, type Thread, theCall } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { admit } from "./admit.ts";
+import { shortText } from "./symbol-text.ts";
 import type { AccountRow, AnyTool, ToolExtra } from "./tool.ts";
 
-const ONE = 'MT5 account: its alias, login or "server:login" (see list_accounts). Omit for the active account.';
-const ACCOUNT_PARAM = z.string().max(80).optional().describe(ONE);
-const ACCOUNT_PARAM_ALL = ACCOUNT_PARAM.describe(`${ONE} "all" = every connected account, answered per account.`);
+/** What the input means is told once, by the server's instructions. */
+const ACCOUNT_PARAM = shortText(80).optional();
+const ACCOUNT_PARAM_ALL = ACCOUNT_PARAM.describe('Also "all"');
 
 type Args = Record<string, unknown>;
 
@@ -39,21 +40,19 @@ function checkUnnamed(thread: Thread, active: TradingAccount, orders: boolean, r
   throw refuse("account_changed", { before: book.nameOf(before), now: book.nameOf(active.key) });
 }
 
-/**
- * A tool as its callers get it: it gains the input "account", passes the gate, and runs in the context of the account
- * that it is about.
- */
-export function accountAware(
-  tool: AnyTool,
-  rt: Runtime,
-): { input: Record<string, z.ZodType>; run(args: Args, call: ToolExtra): unknown } {
+/** What callers give a tool, with the account that it is about. */
+export function inputOf({ input, accounts }: AnyTool): z.ZodObject {
+  const account = accounts === "all" ? ACCOUNT_PARAM_ALL : ACCOUNT_PARAM;
+  // A field that no tool knows is refused, not dropped: an order with "stop_loss" for "sl" would go without a stop.
+  return z.strictObject(accounts === "none" ? { ...input } : { ...input, account });
+}
+
+/** A tool as its callers get it: it passes the gate, and runs in the context of the account that it is about. */
+export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: ToolExtra) => unknown {
   if (tool.accounts === "none") {
-    return {
-      input: tool.input ?? {},
-      async run(args, call) {
-        await admit(tool, "", args, rt);
-        return tool.run(args, rt, call);
-      },
+    return async (args, call) => {
+      await admit(tool, "", args, rt);
+      return tool.run(args, rt, call);
     };
   }
 
@@ -92,20 +91,17 @@ export function accountAware(
     }
   }
 
-  return {
-    input: { ...tool.input, account: tool.accounts === "all" ? ACCOUNT_PARAM_ALL : ACCOUNT_PARAM },
-    async run({ account, ...args }, call) {
-      const reference = typeof account === "string" ? account.trim() : "";
-      if (!["all", "semua"].includes(reference.toLowerCase())) {
-        return runFor(accountMeant(reference), args, call);
-      }
-      if (tool.accounts !== "all") {
-        throw refuse("one_account_at_a_time", { tool: tool.name });
-      }
-      const online = rt.online();
-      if (online.length === 0) throw new BridgeNotConnectedError();
-      const accounts = await Promise.all(online.map((one) => rowOf(one, args, call)));
-      return { account: "all", accounts, total: tool.total?.(accounts) };
-    },
+  return async ({ account, ...args }, call) => {
+    const reference = typeof account === "string" ? account.trim() : "";
+    if (!["all", "semua"].includes(reference.toLowerCase())) {
+      return runFor(accountMeant(reference), args, call);
+    }
+    if (tool.accounts !== "all") {
+      throw refuse("one_account_at_a_time", { tool: tool.name });
+    }
+    const online = rt.online();
+    if (online.length === 0) throw new BridgeNotConnectedError();
+    const accounts = await Promise.all(online.map((one) => rowOf(one, args, call)));
+    return { account: "all", accounts, total: tool.total?.(accounts) };
   };
 }

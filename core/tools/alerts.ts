@@ -6,6 +6,7 @@ import {
   alertConditionInput,
   alertPatch,
 } from "../../shared/app-alerts.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import { problemOf } from "../../shared/result.ts";
 import type { AlertKind, EaAlert } from "../bridge/records.ts";
@@ -14,7 +15,8 @@ import { isoFromUnix } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import type { Runtime } from "../runtime.ts";
 import { symbolText } from "./symbol-text.ts";
-import { defineTool } from "./tool.ts";
+import { type AccountRow, defineTool } from "./tool.ts";
+import { checkDistances } from "./trade/distances.ts";
 
 const DAY_S = 86_400;
 
@@ -62,8 +64,34 @@ async function askWindow<Answer>({ hooks: { appAlerts } }: Runtime, request: Ale
   return answer.parse(await appAlerts(request));
 }
 
+/** Whether it watches how far the price goes; a study's moves are in units of its own. */
+const isMove = ({ op, indicator }: { op: string; indicator?: unknown }) => op.startsWith("move_") && !indicator;
+
+async function checkNewMove(rt: Runtime, id: string, value: number): Promise<void> {
+  const alert = (await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list)).find((one) => one.id === id);
+  if (!alert || !isMove(alert)) return;
+  const { broker } = rt.account();
+  checkDistances(await broker.getSymbolInfo(await resolveSymbol(broker, alert.symbol)), { value });
+}
+
 /** A closed window keeps nobody from reading the expert's part. */
 const asPart = problemOf;
+
+/** An AI that finds no alert of the expert tells its user that there is none, while the window may watch some. */
+async function withOthers(answer: unknown, rt: Runtime, { scope }: Record<string, unknown>): Promise<unknown> {
+  if (scope === "all" || !isEmpty(answer)) return answer;
+  const app = await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list).catch(asPart);
+  const active = Array.isArray(app) ? app.filter(({ state }) => state === "active").length : undefined;
+  if (active === 0) return answer;
+  const others = active ? `watches ${active} more` : "may watch others, and can't be asked now";
+  return { ea: answer, note: `The EA keeps no alert. The app window ${others}: scope "all" lists them.` };
+}
+
+const isEmpty = (answer: unknown): boolean =>
+  Array.isArray(answer)
+    ? answer.length === 0
+    : Array.isArray(recordOf(answer).accounts) &&
+      (recordOf(answer).accounts as AccountRow[]).every(({ result }) => isEmpty(result));
 
 /** Alerts in one vocabulary, whether the expert keeps them or the window. */
 export const alertTools = [
@@ -97,7 +125,9 @@ export const alertTools = [
         if (kind) throw unfit("give kind (an EA alert) or condition (an app alert), not both");
         if (!asked) throw unfit("symbol is required for an alert with a condition");
         const symbol = await resolveSymbol(broker, asked);
-        const { digits } = await broker.getSymbolInfo(symbol);
+        const info = await broker.getSymbolInfo(symbol);
+        const { digits } = info;
+        if (isMove(condition)) checkDistances(info, { value: condition.value });
         const usual = { timeframe: "H1", trigger: "once", expiry: "none", name: "", message: "" } as const;
         const draft = { ...condition, symbol, account: key, digits, ...usual, ...options };
         return askWindow(rt, { op: "create", draft }, ALERT_ANSWERS.create);
@@ -120,6 +150,7 @@ export const alertTools = [
     accounts: "all",
     unasked: "always",
     essential: true,
+    forAi: withOthers,
     input: { scope: z.enum(["ea", "all"]).default("ea") },
     async run({ scope }, rt) {
       const ea = (await rt.account().broker.listAlerts()).map(eaAlertView);
@@ -144,6 +175,7 @@ export const alertTools = [
       if (Object.values(patch).every((field) => field === undefined)) {
         throw unfit("nothing to change: give value, trigger, expiry, name or message");
       }
+      if (patch.value !== undefined) await checkNewMove(rt, id, patch.value);
       return askWindow(rt, { op: "update", id, patch }, ALERT_ANSWERS.update);
     },
   }),
@@ -158,6 +190,7 @@ export const alertTools = [
     permission: "alert",
     undo: "alerts",
     unasked: "never",
+    repeatable: true,
     input: { id, paused: z.boolean().default(true).describe("false resumes") },
     run({ id: given, paused }, rt) {
       const id = readId(given);
@@ -199,6 +232,8 @@ export const alertTools = [
     undo: "alerts",
     unasked: "never",
     essential: true,
+    grave: true,
+    repeatable: true,
     input: { which: alertId.describe('An alert\'s id, "fired" or "all"') },
     run({ which }, rt) {
       const id = readId(which);

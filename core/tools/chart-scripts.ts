@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { unfit } from "../../shared/refusals/refusals.ts";
 import { SCRIPT_API } from "../store/scripts.ts";
+import { FROM_WINDOW } from "./listing.ts";
 import { defineTool } from "./tool.ts";
 
 const id = z.int().positive();
@@ -34,7 +35,7 @@ export const chartScriptTools = [
       id: id.optional().describe("Change this script"),
       name: z.string().min(1).optional().describe("Needed for a new script; its first 60 characters are kept"),
       code: z.string().min(1).max(20_000).optional().describe("Needed for a new script"),
-      status: z.string().max(500).optional().describe("Set by the app, to report the last run"),
+      status: z.string().max(500).optional().meta(FROM_WINDOW),
     },
     run({ id, name, code, status }, { scripts }) {
       if (id === undefined) {
@@ -56,6 +57,8 @@ export const chartScriptTools = [
     permission: "chart",
     undo: "none",
     unasked: "never",
+    grave: true,
+    repeatable: true,
     input: { id },
     run: ({ id }, rt) => ({ removed: rt.scripts.remove(id) }),
   }),

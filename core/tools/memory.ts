@@ -92,6 +92,8 @@ export const memoryTools = [
     permission: "journal",
     undo: "journal",
     unasked: "never",
+    grave: true,
+    repeatable: true,
     input: { id, put_back: z.boolean().optional() },
     run: ({ id, put_back }, rt) =>
       put_back ? { put_back: rt.journal.putBack(id) } : { removed: rt.journal.remove(id) },

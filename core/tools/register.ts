@@ -1,21 +1,23 @@
-import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
-import { z } from "zod";
-import type { Runtime } from "../runtime.ts";
-import { accountAware } from "./account-aware.ts";
+import { ListToolsRequestSchema } from "@modelcontextprotocol/sdk/types.js";
+import type { Runtime, ToolRegistry } from "../runtime.ts";
+import { accountAware, inputOf } from "./account-aware.ts";
 import { TOOLS } from "./families.ts";
+import { listing } from "./listing.ts";
 import { errorResult, jsonResult } from "./result.ts";
+import { readByAi } from "./tables.ts";
 
-export function registerTools(server: Pick<McpServer, "registerTool">, rt: Runtime): void {
-  for (const tool of TOOLS) {
-    const { name, title, description } = tool;
-    const { input, run } = accountAware(tool, rt);
-    // A field that no tool knows is refused, not dropped: an order with "stop_loss" for "sl" would go without a stop.
-    server.registerTool(name, { title, description, inputSchema: z.strictObject(input) }, async (args, call) => {
+export function registerTools(registry: ToolRegistry, rt: Runtime): void {
+  const offered = TOOLS.filter((tool) => {
+    const run = accountAware(tool, rt);
+    return registry.registerTool(tool.name, { inputSchema: inputOf(tool) }, async (args, call) => {
       try {
-        return jsonResult(await run(args, call));
+        const answer = await run(args, call);
+        return jsonResult(tool.forAi && readByAi() ? await tool.forAi(answer, rt, args) : answer);
       } catch (error) {
         return errorResult(error);
       }
     });
-  }
+  });
+  const tools = listing(offered);
+  registry.server.setRequestHandler(ListToolsRequestSchema, () => ({ tools }));
 }

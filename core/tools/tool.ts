@@ -74,6 +74,12 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>> & {
   task?(input: z.output<z.ZodObject<Input>>): string | undefined;
   /** Also offered to a model that is weak with many tools. */
   essential?: true;
+  /** Takes something away for good, or may have orders sent later: clients should ask their user about it. */
+  grave?: true;
+  /** Called again with the same input it changes nothing more. */
+  repeatable?: true;
+  /** What an AI reads in place of the answer, whose form the window relies on. */
+  forAi?(answer: unknown, rt: Runtime, input: Record<string, unknown>): unknown;
   /** When the program's own call of it counts as hung, if not after the usual time. */
   limitMs?: number;
   input?: Input;

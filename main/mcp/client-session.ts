@@ -9,6 +9,7 @@ import { errorResult, orderFacts, resultText, type ToolResult } from "../../core
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { TradePreview } from "../../shared/orders.ts";
 import type { OrderFacts } from "../../shared/result.ts";
+import { beatWhileAtWork } from "./heartbeat.ts";
 import { type ToolCall, type ToolRegistry, wrapTools } from "./wrap-tools.ts";
 
 const MAX_UNREAD_BYTES = 8 * 1024 * 1024;
@@ -103,7 +104,11 @@ export async function serveClient(
       return (input, extra) => {
         const answer = begin(by, () => call(tool, handler, input, extra), { thread });
         running.add(answer);
-        const ended = () => running.delete(answer);
+        const endBeat = beatWhileAtWork(extra);
+        const ended = () => {
+          endBeat();
+          running.delete(answer);
+        };
         answer.then(ended, ended);
         return answer;
       };

@@ -185,6 +185,29 @@ test("notes of the terminal's AI programs are heard, and need no server", async 
   expect(onNote).toHaveBeenCalledTimes(1);
 });
 
+test("a client that wants progress hears that its call is still at work, and of nothing once it has ended", async () => {
+  let finish = () => {};
+  const registerTools = (server: ToolRegistry) =>
+    void server.registerTool("ask", { inputSchema: {} }, async () => {
+      await new Promise<void>((resolve) => (finish = resolve));
+      return { content: [{ type: "text", text: "yes" }] };
+    });
+  host = makeHost({ registerTools });
+  await host.start();
+  const client = await enter();
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  const onprogress = vi.fn();
+  const answer = client.callTool({ name: "ask" }, undefined, { onprogress });
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1), { interval: 1 });
+  vi.advanceTimersByTime(20_000);
+  await client.ping();
+  expect(onprogress.mock.calls.map(([{ progress }]) => progress)).toEqual([10, 20]);
+  finish();
+  await answer;
+  expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
+});
+
 test("a desk's session has its own tools, its own account, and only as long as its turn", async () => {
   const seats = new Map<string, string>();
   let over = false;

@@ -1,5 +1,14 @@
 import { number, wording } from "./wording.ts";
 
+export interface Distance {
+  field: string;
+  given: number;
+  symbol: string;
+  price: number;
+  points: number;
+  pips?: number;
+}
+
 /** What a tool was called with. */
 export const INPUT_REASONS = {
   /**
@@ -21,6 +30,15 @@ export const INPUT_REASONS = {
       `account currency ${currency} cannot be converted to USD${advice ? `; ${advice}` : ""}`,
     id: ({ currency }) => `Mata uang akun ini (${currency}) tidak bisa dihitung ke USD.`,
     en: ({ currency }) => `This account's currency (${currency}) can't be converted to USD.`,
+  }),
+  /** `points` and `pips`: what as many of them are in price. */
+  distance_not_in_price: wording<Distance>({
+    ai: ({ field, given, symbol, price, points, pips }) =>
+      `${field} is a distance in price, and ${given} is too far for ${symbol} at ${price}. In price, ${given} points are ${points}${pips === undefined ? "" : `, ${given} pips ${pips}`}`,
+    id: ({ given, symbol, price, points, pips }) =>
+      `Jarak diisi dalam harga, dan ${number(given)} terlalu jauh untuk ${symbol} di ${number(price)}. Dalam harga, ${number(given)} point = ${number(points)}${pips === undefined ? "" : `, ${number(given)} pip = ${number(pips)}`}.`,
+    en: ({ given, symbol, price, points, pips }) =>
+      `A distance is given in price, and ${number(given)} is too far for ${symbol} at ${number(price)}. In price, ${number(given)} points are ${number(points)}${pips === undefined ? "" : `, ${number(given)} pips ${number(pips)}`}.`,
   }),
   no_stop: wording({
     ai: "Give sl_price or sl_distance",

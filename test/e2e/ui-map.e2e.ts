@@ -85,4 +85,9 @@ test("the map tells zones, names and what is in sight, and a ref holds only for 
       ["heading", "Watchlist", undefined],
       ["button", "Watchlist baru", undefined],
     ]);
+
+    await show(`<div data-ai="allow"><button data-ai-echo>Looks for “Close all”</button><button>Screen</button></div>`);
+    expect(await find("close all")).toMatchObject({ found: 0 });
+    await show(`<button>Close all</button><div role="dialog" aria-modal="true" aria-label="Order slip">x</div>`);
+    expect((await find("close all")).hint).toContain('Only the open dialog "Order slip" was searched');
   }));

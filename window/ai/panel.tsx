@@ -43,7 +43,7 @@ export function AiPanel({ runs, run, now, onPick, onClose }: AiPanelProps) {
           <Icon name="t-no" size={16} />
         </IconButton>
       </header>
-      <div className="ai-panel-job">
+      <div className="ai-panel-job" data-ai-echo>
         <h3>{runTitle(run)}</h3>
         <p className="muted">
           {sourceName(run.source)}, {t("mulai {time}", { time: localClock(run.started) })}

@@ -36,6 +36,7 @@ export function AiActivityPill() {
         type="button"
         className="bar-pill ai-pill"
         data-state={current?.waiting ? "waiting" : (current?.state ?? "idle")}
+        data-ai-echo
         aria-expanded={open}
         title={
           asksInTerminal

@@ -94,6 +94,7 @@ export const automationTools = [
     undo: "none",
     decides: true,
     unasked: "auto-orders",
+    repeatable: true,
     input: { id: z.int().positive() },
     async run({ id }, rt) {
       const row = rt.automations.get(id);

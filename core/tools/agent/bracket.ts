@@ -4,12 +4,13 @@ import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { unitsPerUsd } from "../../broker/usd-rates.ts";
+import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
 import { bracketSize } from "../../risk/bracket-size.ts";
 import { moveValue } from "../market/move-value.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
+import { checkDistances } from "../trade/distances.ts";
 import { orderType, price, side } from "../trade/inputs.ts";
 
 interface BracketSizing {
@@ -39,7 +40,7 @@ async function sizeByRisk(
   if (!(distance > 0)) {
     throw refuse("stop_on_wrong_side", { side, entry });
   }
-  const units = unitsPerUsd(currency);
+  const units = unitsPerUsdWith(info, currency);
   const each = inUsd ? units : equity / 100;
   if (each === undefined) throw refuse("not_convertible", { currency, advice: "use risk_percent" });
   const money = amount * each;
@@ -98,6 +99,12 @@ export const bracketTools = [
       const given = [volume, risk_percent, risk_usd].filter((amount) => amount !== undefined);
       if (given.length !== 1) throw unfit("give exactly one of volume, risk_percent, risk_usd");
       const account = rt.account();
+      const { be_trigger, be_offset } = order;
+      if (be_trigger) {
+        // Before any order leaves: its positions would stand there without the rule.
+        const symbol = await resolveSymbol(account.broker, order.symbol);
+        checkDistances(await account.broker.getSymbolInfo(symbol), { be_trigger, be_offset });
+      }
       if (volume) return account.guard.bracket({ ...request, volume });
       const sizing = await sizeByRisk(account, request, { amount: given[0], inUsd: risk_usd !== undefined });
       return { ...(await account.guard.bracket({ ...request, volume: sizing.lots })), sizing };

@@ -104,6 +104,7 @@ export const scheduleTaskTools = [
     permission: "none",
     undo: "none",
     unasked: "auto-orders",
+    grave: true,
     input: {
       prompt: z.string().trim().min(5).max(1000),
       in_minutes: z.int().min(1).max(10_080).optional(),
@@ -147,6 +148,7 @@ export const updateTaskTools = [
     permission: "none",
     undo: "none",
     unasked: "never",
+    repeatable: true,
     input: {
       id: z.int().positive(),
       paused: z.boolean().optional(),

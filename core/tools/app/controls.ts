@@ -10,6 +10,8 @@ const SEMANTIC_FIRST =
 
 const ACTING = `Operates the app the way the user would, on one control from get_ui_tree or find_ui. Only where no tool is made for the job: ${SEMANTIC_FIRST} Controls marked deny (LIVE mode, accounts, AI settings, the chat input) are refused: tell the user to click those, or point with highlight_ui. Order buttons (kind order) work unless the user switched them off; position rows, the risk limits and the Terminal (ref "terminal": ui_set_value and ui_key type into the open session) work only when the user switched them on. An order sent by your click is your order: same risk limits, same audit trail, stopped by the AI pause; prefer preview_order and confirm_trade, which say exactly what is sent. Some kinds of action ask the user first (their setting): the call then waits up to 60 s for their answer, and a no is final for this session. The user sees your cursor move and can stop you with Esc; after that, stop. The answer says what changed; map again when it says the screen changed.`;
 
+const AS_CLICK = "Operates the app the way the user would: all that ui_click says of that holds here too.";
+
 /** The window asks its user itself, where their permissions want that. */
 const OPERATES = { ...CHANGES_WINDOW, unasked: "always" } as const;
 
@@ -56,6 +58,7 @@ export const controlTools = [
     description:
       "Draws a ring around a control (your cursor glides to it), with an optional short note beside it. Changes nothing and clicks nothing. To guide the user: highlight, say in the note what to do, wait with wait_for_ui until click for the user's own click, then go on. Give step and of only for a real sequence. The ring stays until your next highlight_ui, the user's click, Esc, or 20 s; clear true removes it. Controls marked deny can be highlighted: that is how you show the user a button only they may press. Write the note in the user's language, one or two short sentences. If the user stops the guide (Esc), the tool refuses for a while: stop pointing and explain in words.",
     ...OPERATES,
+    repeatable: true,
     input: UI_FIELDS.ui_highlight,
     run(input, rt) {
       if (!input.clear && !input.ref) {
@@ -83,6 +86,7 @@ export const controlTools = [
     title: "Click a control",
     description: `Clicks one button, tab, link, checkbox or switch. ${ACTING}`,
     ...OPERATES,
+    grave: true,
     input: UI_FIELDS.ui_click,
     run: (input, rt) => askControls(rt, { op: "ui_click", ...input }),
   }),
@@ -90,8 +94,9 @@ export const controlTools = [
   defineTool({
     name: "ui_set_value",
     title: "Fill in a field",
-    description: `Puts text or a number into one input field (replacing what is there). The answer has \`invalid\` with the field's own message when the value does not fit (a number outside its range or step). Not for checkboxes or lists (ui_click, ui_select). ${ACTING}`,
+    description: `Puts text or a number into one input field (replacing what is there). The answer has \`invalid\` with the field's own message when the value does not fit (a number outside its range or step). Not for checkboxes or lists (ui_click, ui_select). ${AS_CLICK}`,
     ...OPERATES,
+    grave: true,
     input: UI_FIELDS.ui_set,
     run: (input, rt) => askControls(rt, { op: "ui_set", ...input }),
   }),
@@ -99,8 +104,9 @@ export const controlTools = [
   defineTool({
     name: "ui_select",
     title: "Choose an option",
-    description: `Chooses one option by its text: in a dropdown list (ref of the list), or in a group of buttons, a tab list or a radio group (ref of the group, or use ui_click on the choice itself). ${ACTING}`,
+    description: `Chooses one option by its text: in a dropdown list (ref of the list), or in a group of buttons, a tab list or a radio group (ref of the group, or use ui_click on the choice itself). ${AS_CLICK}`,
     ...OPERATES,
+    grave: true,
     input: UI_FIELDS.ui_select,
     run: (input, rt) => askControls(rt, { op: "ui_select", ...input }),
   }),
@@ -108,8 +114,9 @@ export const controlTools = [
   defineTool({
     name: "ui_key",
     title: "Press a key",
-    description: `Presses Enter, Escape or an arrow key on a control (ref), or on what has the focus. Enter on a button clicks it; Enter in a form field submits its form; Escape closes a menu or dialog. No other keys and no typing: text goes in with ui_set_value. ${ACTING}`,
+    description: `Presses Enter, Escape or an arrow key on a control (ref), or on what has the focus. Enter on a button clicks it; Enter in a form field submits its form; Escape closes a menu or dialog. No other keys and no typing: text goes in with ui_set_value. ${AS_CLICK}`,
     ...OPERATES,
+    grave: true,
     input: UI_FIELDS.ui_key,
     run: (input, rt) => askControls(rt, { op: "ui_key", ...input }),
   }),

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { asTables } from "../tables.ts";
 import { defineTool } from "../tool.ts";
 import { askApp, CHANGES_WINDOW, LOOKS } from "./ask-app.ts";
 
@@ -14,6 +15,7 @@ export const chartIndicatorTools = [
     description:
       "The indicators on the chart (id, type, name, inputs, hidden, the timeframes each shows on) and the catalogue of built-in types with their inputs. Read only. The user must be on the Market screen.",
     ...LOOKS,
+    forAi: asTables,
     run: (_, rt) => askApp(rt, { op: "indicators" }),
   }),
 
@@ -33,6 +35,7 @@ export const chartIndicatorTools = [
     description:
       'Changes an indicator on the chart by its id (from list_chart_indicators): its inputs, hidden, or the timeframes it shows on (a list such as H1 and H4, or "all").',
     ...CHANGES_WINDOW,
+    repeatable: true,
     input: {
       id: z.string().min(1),
       inputs,
@@ -49,6 +52,7 @@ export const chartIndicatorTools = [
     description:
       'Removes one indicator from the chart by its id, or every one with id "all". Indicators are the user\'s set-up: remove one you did not add only when the user asked for it.',
     ...CHANGES_WINDOW,
+    repeatable: true,
     input: { id: z.string().min(1) },
     run: ({ id }, rt) => askApp(rt, { op: "indicator_remove", id }),
   }),

@@ -29,6 +29,7 @@ export const layoutTools = [
     title: "Arrange the charts",
     description: `Arranges the charts of the Market screen. charts = how many side by side (1 to ${MAX_CHARTS}); slots = symbol and/or timeframe of each chart in order (the same symbol on D1, H4, H1, M15 for a top-down view); active = the chart (1-based) that the toolbar and the other chart tools work on; sync = what the charts keep in step. Anything left out stays as it is.`,
     ...CHANGES_WINDOW,
+    repeatable: true,
     input: {
       charts: chartNumber,
       slots: z
@@ -56,6 +57,7 @@ export const layoutTools = [
     description:
       "Sets the kind (candles, bars, hollow, line, area, heikin, renko, linebreak, kagi, pnf, range and more), the candle palette and the background of the active chart. get_chart_layout lists the values. The kind is remembered per symbol.",
     ...CHANGES_WINDOW,
+    repeatable: true,
     input: { kind: text, palette: text, background: text },
     run: ({ kind, palette, background }, rt) =>
       askApp(rt, { op: "style_set", kind: asId(kind), palette: asId(palette), background: asId(background) }),
@@ -76,6 +78,7 @@ export const layoutTools = [
     description:
       "Saves the arrangement on screen (charts, their symbols and timeframes, sizes, what is kept in step) as a workspace. A name that exists is replaced. At most 8 workspaces per account.",
     ...CHANGES_WINDOW,
+    repeatable: true,
     input: { name },
     run: ({ name }, rt) => askApp(rt, { op: "workspace_save", name }),
   }),
@@ -85,6 +88,7 @@ export const layoutTools = [
     title: "Open a saved workspace",
     description: "Puts a saved workspace back on screen (name from list_workspaces).",
     ...CHANGES_WINDOW,
+    repeatable: true,
     input: { name },
     run: ({ name }, rt) => askApp(rt, { op: "workspace_open", name }),
   }),

@@ -65,6 +65,7 @@ export const windowTools = [
     description:
       "Changes display settings only: theme, language (the window reloads), how often prices refresh, the close sound, desktop notifications. The execution mode, the risk limits, who sends orders, one-click and instant close cannot be changed by any tool: tell the user where to change them (Settings) instead. Change a setting only when the user asked for it. Switching notifications off always asks the user in the app first.",
     ...CHANGES_WINDOW,
+    repeatable: true,
     input: {
       theme: z.enum(THEMES).optional(),
       language: z.enum(["id", "en"]).optional(),
@@ -81,6 +82,7 @@ export const windowTools = [
     description:
       "Opens a screen of the app. The screens are ringkasan (dashboard), pasar (Market, the chart), kalender, order, alert, otomasi (what the app does on its own: running AI job, scheduled tasks, conditional orders, trade plans), jurnal, report, analytic, pengaturan (settings), bantuan and semua-akun. With pasar, tab picks the side-panel tab (posisi, analisis, berita, gambar, data, alert, watchlist); with pengaturan, tab picks the category (akun, order, tampil, notif, ai, lapor, app). Use it to show the user what you are talking about, not to wander around.",
     ...CHANGES_WINDOW,
+    repeatable: true,
     input: { screen: z.string().min(1), tab: z.string().optional() },
     run: ({ screen, tab }, rt) => askApp(rt, { op: "open_screen", screen: asId(screen), tab: asId(tab) }),
   }),

@@ -11,16 +11,17 @@ import {
 } from "../../../shared/drawings.ts";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { FROM_WINDOW } from "../listing.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { drawingSource } from "./drawing-source.ts";
+import { secondsOf } from "./server-seconds.ts";
 
 const AI_SOURCES = ["ai-terminal", "ai-chat", "ai-mcp"] as const;
-const APP_ONLY = "Set by the app itself; ignored from anywhere else";
 
 const id = z.int().positive();
 const point = z.object({
-  t: z.number().min(0).describe("Broker server time in unix seconds, as candle times"),
+  t: z.union([z.number().min(0), z.string()]).describe("Broker server time, as candle times or in unix seconds"),
   p: z.number().positive().describe("Price"),
 });
 const below = (count: number) =>
@@ -81,14 +82,15 @@ export const drawingTools = [
       hidden: z.boolean().optional(),
       tfs: z.array(z.string()).max(30).nullable().optional().describe("Timeframes it shows on; null for all"),
       z: z.int().optional().describe("Stacking order, higher on top"),
-      source: z.enum(DRAWING_SOURCES).optional().describe(APP_ONLY),
-      set: z.string().max(40).optional().describe(APP_ONLY),
-      layer: z.string().max(40).optional().describe(APP_ONLY),
-      dim: z.boolean().optional().describe(APP_ONLY),
+      source: z.enum(DRAWING_SOURCES).optional().meta(FROM_WINDOW),
+      set: z.string().max(40).optional().meta(FROM_WINDOW),
+      layer: z.string().max(40).optional().meta(FROM_WINDOW),
+      dim: z.boolean().optional().meta(FROM_WINDOW),
     },
-    async run({ id, symbol: text, kind, source, set, layer, dim, ...shape }, rt) {
+    async run({ id, symbol: text, kind, source, set, layer, dim, points: given, ...look }, rt) {
+      const points = given?.map(({ t, p }) => ({ t: typeof t === "string" ? secondsOf("t", t) : t, p }));
+      const shape = { ...look, ...(points && { points }) };
       if (id !== undefined) return rt.drawings.update(id, shape);
-      const { points } = shape;
       if (!text || !kind || !points) throw unfit("a new drawing needs symbol, kind and points");
       const caller = drawingSource();
       // The window names an author and a set when it brings a deleted drawing back. An AI can't pass for another.
@@ -107,6 +109,8 @@ export const drawingTools = [
     permission: "drawing",
     undo: "drawings",
     unasked: "never",
+    grave: true,
+    repeatable: true,
     input: { id },
     run: ({ id }, rt) => ({ removed: rt.drawings.remove(id) }),
   }),
@@ -121,6 +125,8 @@ export const drawingTools = [
     permission: "drawing",
     undo: "drawings",
     unasked: "never",
+    grave: true,
+    repeatable: true,
     input: {
       symbol: symbolText,
       source: z.enum(["mine", "ai", ...AI_SOURCES]).default("mine"),

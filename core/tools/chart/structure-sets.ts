@@ -129,6 +129,7 @@ export const structureSetTools = [
     permission: "drawing",
     undo: "drawings",
     unasked: "never",
+    repeatable: true,
     input: {
       symbol: symbolText,
       timeframe: timeframeInput,

@@ -7,27 +7,9 @@ import { sourceOf } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
+import { secondsOf } from "./server-seconds.ts";
 
 const TWENTY_YEARS_S = 630_720_000;
-/** Above it a number is taken for milliseconds: as seconds it would lie beyond the year 5000. */
-const MOST_SECONDS = 100_000_000_000;
-
-const ISO_TIME = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:?\d\d)?)?$/i;
-
-function timeFigure(text: string): number {
-  if (/^\d+(\.\d+)?$/.test(text)) return Number(text);
-  // Candles tell the server's clock as UTC, so a time without a zone is that, and never this computer's.
-  const [, day, time = "00:00", zone = "Z"] = ISO_TIME.exec(text) ?? [];
-  return day ? Date.parse(`${day}T${time}${zone}`) / 1000 : Number.NaN;
-}
-
-function secondsOf(name: string, given: string | number | undefined): number | undefined {
-  if (given === undefined) return undefined;
-  const figure = typeof given === "number" ? given : timeFigure(given.trim());
-  if (!(Number.isFinite(figure) && figure > 0)) throw unfit(`${name}: give an ISO 8601 time or unix seconds`);
-  return Math.floor(figure > MOST_SECONDS ? figure / 1000 : figure);
-}
-
 async function askChart({ hooks: { app } }: Runtime, request: ChartViewRequest) {
   if (!app) throw new Error("the chart is part of the Zuvara desktop app: not available in this server");
   return chartViewAnswerSchema.parse(await app(request));
@@ -61,6 +43,7 @@ export const chartViewTools = [
     undo: "none",
     unasked: "always",
     essential: true,
+    repeatable: true,
     input: {
       symbol: symbolText.optional(),
       timeframe: z.string().optional().describe("For example D1, H4, H1, M15"),
@@ -79,7 +62,10 @@ export const chartViewTools = [
     },
     async run(input, rt) {
       const { back_seconds, chart } = input;
-      const [at, from, to] = (["at", "from", "to"] as const).map((name) => secondsOf(name, input[name]));
+      const [at, from, to] = (["at", "from", "to"] as const).map((name) => {
+        const given = input[name];
+        return given === undefined ? undefined : secondsOf(name, given);
+      });
       const timeframe = input.timeframe?.trim().toUpperCase() || undefined;
       if ((from === undefined) !== (to === undefined)) throw unfit("from and to go together");
       if (from !== undefined && to !== undefined && to <= from) throw unfit("to must be after from");

@@ -16,6 +16,7 @@ export const preferenceTools = [
     undo: "none",
     unasked: "never",
     essential: true,
+    repeatable: true,
     input: {
       key: z.string().min(1).max(60).describe("A short name, e.g. default-sl-tp"),
       text: z.string().min(1).max(600),

@@ -20,6 +20,8 @@ export const contextRemovalTools = [
     permission: "none",
     undo: "none",
     unasked: "never",
+    grave: true,
+    repeatable: true,
     input: { what: z.enum(["note", "preference", "strategy", "attachment"]), id: z.int().positive() },
     run({ what, id }, rt) {
       if (!rt.context[REMOVALS[what]](id)) throw refuse("not_on_account", { what, number: id });

@@ -127,6 +127,7 @@ export const sessionTools = [
     permission: "none",
     undo: "none",
     unasked: "never",
+    repeatable: true,
     input: {
       id,
       goal: goal.optional(),

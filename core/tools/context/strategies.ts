@@ -79,6 +79,7 @@ export const strategyTools = [
     permission: "none",
     undo: "none",
     unasked: "never",
+    repeatable: true,
     input: {
       id,
       status: z.enum(STRATEGY_STATUSES),

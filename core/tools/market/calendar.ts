@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { byAi } from "../../call/call.ts";
 import { symbolCurrencies } from "../../risk/news.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -37,12 +38,11 @@ export const calendarTools = [
       const currencies = symbol
         ? symbolCurrencies(await broker.getSymbolInfo(symbol))
         : given.map((code) => code.toUpperCase());
-      const found = await broker.getCalendar({
-        from: now - hours_back * 3600,
-        to: now + hours_ahead * 3600,
-        currencies,
-        minImportance: min_importance,
-      });
+      const asked = { from: now - hours_back * 3600, to: now + hours_ahead * 3600, currencies };
+      const found = await broker.getCalendar({ ...asked, minImportance: min_importance });
+      // Nothing of high importance isn't nothing: a moderate release moves the price as well.
+      const isQuiet = found.length === 0 && min_importance !== "low" && byAi();
+      const lesser = isQuiet ? (await broker.getCalendar({ ...asked, minImportance: "low" })).length : 0;
       const cut = found.length > limit;
       const kept = cut
         ? found.toSorted((a, b) => Math.abs(a.time - now) - Math.abs(b.time - now)).slice(0, limit)
@@ -54,7 +54,9 @@ export const calendarTools = [
         server_time: isoFromUnix(now),
         note: cut
           ? `Only the ${limit} events nearest to now are listed, of ${found.length}. Narrow the hours, the currencies or min_importance, or raise limit.`
-          : "Times are broker server time. actual is null until the release.",
+          : lesser > 0
+            ? `None is of ${min_importance} importance, but these hours have ${lesser} of less: min_importance "low" lists them.`
+            : "Times are broker server time. actual is null until the release.",
         count: found.length,
         ...(cut && { truncated: true }),
         events: kept

@@ -15,6 +15,7 @@ import type { StudyEnv, StudySpec } from "../../studies/records.ts";
 import { symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
+import { SIMPLE_ATR } from "./atr-note.ts";
 import { CANDLE_PAGE, readCandles } from "./read-candles.ts";
 
 const STUDY_IDS = OFFERED_STUDIES.map(({ id }) => id).join(", ");
@@ -85,7 +86,10 @@ export const indicatorTools = [
         rsi: readRsi(closes, asked.rsi_period),
         stochastic: readStochastic(closed, asked.stochastic),
         ...(studies.length > 0 && {
-          studies: studies.map(({ study, inputs }) => readStudy(study, inputs, candles, digits, env)),
+          studies: studies.map(({ study, inputs }) => ({
+            ...readStudy(study, inputs, candles, digits, env),
+            ...(study.id === "atr" && { note: SIMPLE_ATR }),
+          })),
         }),
       };
     },

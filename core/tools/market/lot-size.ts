@@ -5,12 +5,14 @@ import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { unitsPerUsd } from "../../broker/usd-rates.ts";
+import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import { floorToStep } from "../../risk/volume.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
+import { checkDistances } from "../trade/distances.ts";
 import { moveValue } from "./move-value.ts";
 
+const HALF_A_CENT = 0.005;
 const positive = z.number().positive();
 
 export const lotSizeTools = [
@@ -35,15 +37,19 @@ export const lotSizeTools = [
       const { broker, guard } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const [info, { currency }] = await Promise.all([broker.getSymbolInfo(symbol), broker.getAccount()]);
-      const units = unitsPerUsd(currency);
+      const units = unitsPerUsdWith(info, currency);
       if (!units) throw refuse("not_convertible", { currency });
+      checkDistances(info, { sl_distance });
       const entry = entry_price ?? (side === "BUY" ? info.ask : info.bid);
       const distance = stopDistance(side, entry, sl_price, sl_distance);
       const lossPerLot = moveValue(info) * distance;
 
       const usd = (volume: number) => round((lossPerLot * volume) / units);
       const exactLots = (risk_usd * units) / lossPerLot;
-      const stepped = floorToStep(Math.min(exactLots, info.volume_max), info.volume_step);
+      // The risk is given in whole cents: a size whose loss is told as this very amount is within it.
+      const withinCent = ((risk_usd + HALF_A_CENT) * units) / lossPerLot;
+      const nearest = floorToStep(Math.min(withinCent, info.volume_max), info.volume_step);
+      const stepped = usd(nearest) <= risk_usd ? nearest : floorToStep(exactLots, info.volume_step);
       const lots = stepped < info.volume_min ? 0 : stepped;
       const most = guard.limits.max_lot_per_order;
       const notes: Reason[] = [];

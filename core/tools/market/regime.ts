@@ -12,6 +12,7 @@ import { newsWarnings } from "../../risk/news.ts";
 import { symbolText } from "../symbol-text.ts";
 import { timeframesInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
+import { withAtrNote } from "./atr-note.ts";
 
 /** H4 and H1 reach back far enough for an EMA 200; M15 does without one. */
 async function loadInputs(broker: Broker, symbol: string): Promise<EntryZoneInputs & { info: SymbolInfo }> {
@@ -36,6 +37,7 @@ export const regimeTools = [
     accounts: "one",
     unasked: "always",
     essential: true,
+    forAi: withAtrNote,
     input: {
       symbol: symbolText.describe("Symbol, e.g. XAUUSD"),
       timeframes: timeframesInput
@@ -70,6 +72,7 @@ export const regimeTools = [
     accounts: "one",
     unasked: "always",
     essential: true,
+    forAi: withAtrNote,
     input: {
       symbol: symbolText,
       side: z.enum(["BUY", "SELL"]).default("BUY"),

@@ -16,8 +16,10 @@ import {
 import type { Broker } from "../../broker/broker.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { steadyNow } from "../../steady-clock.ts";
+import { IN_WORDS } from "../listing.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
+import { withAtrNote } from "./atr-note.ts";
 import { CHANGE_NOTE, pickSymbols, SCAN_MAX, SCAN_PARALLEL, selectionInput } from "./pick-symbols.ts";
 import { previousDay } from "./read-candles.ts";
 import { orErrorRow, pool } from "./rows.ts";
@@ -56,6 +58,7 @@ export const scanTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    forAi: withAtrNote,
     input: scanInput,
     async run({ timeframe, ...selection }, rt) {
       const start = steadyNow();
@@ -86,6 +89,7 @@ export const scanTools = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    forAi: withAtrNote,
     input: {
       filters: z
         .array(
@@ -93,7 +97,8 @@ export const scanTools = [
         )
         .min(1)
         .max(MAX_SCREEN_FILTERS)
-        .describe("All must hold (AND)"),
+        .describe("All must hold (AND)")
+        .meta(IN_WORDS),
       ...scanInput,
       sort_by: z.enum(NUMBER_FIELDS).optional().describe("Sort the matches by this number field"),
       order: z.enum(["asc", "desc"]).default("desc"),

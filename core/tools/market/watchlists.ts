@@ -38,6 +38,7 @@ export const watchlistTools = [
     description:
       "Create a watchlist or replace the symbols of an existing one (same name, letter case ignored). Up to 30 symbols per list and 20 lists per account. Symbols are checked against the broker and saved under this account's own names (XAUUSD becomes XAUUSDc on a cent account). It only saves a list: no alert and no order.",
     ...writesLists,
+    repeatable: true,
     input: { name: listName, symbols: z.array(symbolText.min(1)).min(1).max(MAX_WATCHLIST_SYMBOLS) },
     async run({ name, symbols: given }, rt) {
       const { broker } = rt.account();
@@ -65,6 +66,8 @@ export const watchlistTools = [
     title: "Delete a watchlist",
     description: "Delete one saved watchlist by its name.",
     ...writesLists,
+    grave: true,
+    repeatable: true,
     input: { name: listName },
     run: ({ name }, rt) => ({ removed: rt.watchlists.remove(name) }),
   }),

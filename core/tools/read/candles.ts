@@ -4,6 +4,7 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { symbolText } from "../symbol-text.ts";
+import { asTables } from "../tables.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
 
@@ -84,6 +85,7 @@ export const candleReads = [
     does: "reads",
     accounts: "one",
     unasked: "always",
+    forAi: asTables,
     input: {
       symbol: symbolText,
       unit: z.enum(["S", "T"]).describe("S = seconds, T = ticks"),
@@ -112,6 +114,7 @@ export const candleReads = [
     accounts: "one",
     unasked: "always",
     essential: true,
+    forAi: asTables,
     input: {
       symbol: symbolText,
       timeframe: timeframeInput,

@@ -9,6 +9,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { inTurns } from "../../in-turns.ts";
 import { capRows } from "../result.ts";
 import { symbolText } from "../symbol-text.ts";
+import { asTables } from "../tables.ts";
 import { defineTool } from "../tool.ts";
 
 export const tradeHistoryTools = [
@@ -20,6 +21,7 @@ export const tradeHistoryTools = [
     accounts: "all",
     unasked: "always",
     essential: true,
+    forAi: asTables,
     input: {
       days: z.int().min(0).max(36_500).default(7).describe("0 = whole history"),
       symbol: symbolText.optional().describe("Filter by symbol"),

@@ -12,6 +12,7 @@ import {
 import { author } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
+import { IN_WORDS } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 import { playRoutine } from "./play.ts";
 import { readRoutineSchedule, replaceSchedule, routineSchedule, scheduleView, takeOverSchedule } from "./schedule.ts";
@@ -63,9 +64,10 @@ export const routineTools = [
     permission: "none",
     undo: "none",
     unasked: "never",
+    repeatable: true,
     input: {
       name,
-      steps: routineSteps,
+      steps: routineSteps.meta(IN_WORDS),
       rules: z.string().max(MAX_RULES).nullish(),
       pinned: z.boolean().optional().describe("Show it in the chart toolbar for one-click play"),
       schedule: routineSchedule,
@@ -106,6 +108,8 @@ export const routineTools = [
     permission: "none",
     undo: "none",
     unasked: "never",
+    grave: true,
+    repeatable: true,
     input: { name },
     run({ name }, rt) {
       if (!rt.routines.remove(name)) throw refuse("routine_gone", { name });

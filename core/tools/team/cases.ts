@@ -78,6 +78,7 @@ export const teamCaseTools = [
     undo: "none",
     decides: true,
     unasked: "never",
+    repeatable: true,
     input: { id, reason: z.string().max(200).optional() },
     async run({ id, reason }, rt) {
       const source = sourceOf();

@@ -13,6 +13,7 @@ import { tidyRequest } from "../../team/plan.ts";
 import { today } from "../../team/report.ts";
 import { checkRequest, MAX_CASES } from "../../team/store.ts";
 import { addTask, type TaskTime } from "../agent/tasks.ts";
+import { FROM_WINDOW } from "../listing.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { caseView } from "./case-view.ts";
@@ -38,6 +39,7 @@ export const openCase = defineTool({
   permission: "none",
   undo: "none",
   unasked: "never",
+  grave: true,
   input: {
     symbol: symbolText.min(1),
     request: z.string().min(1).max(MAX_TEAM_REQUEST),
@@ -51,10 +53,7 @@ export const openCase = defineTool({
       .describe("Adds the challenger before the risk review. Default: the user's setting"),
     simulated: z.boolean().optional().describe("true: never sends an order, even with simulation off"),
     ...later,
-    origin: z
-      .enum(["alert", "task", "watch"])
-      .optional()
-      .describe("Set by the app for an alert, a scheduled task or a watch (Pantau); leave it out"),
+    origin: z.enum(["alert", "task", "watch"]).optional().meta(FROM_WINDOW),
   },
   async run({ symbol: asked, request, mode: wanted, challenger, simulated, origin, ...when }, rt) {
     const mode = askedMode(wanted, byAi());

@@ -21,6 +21,7 @@ export const pauseTools = [
     permission: "none",
     undo: "none",
     unasked: "always",
+    repeatable: true,
     input: { reason: z.string().max(200).optional() },
     run({ reason }, rt) {
       const pause = liftable(rt) ? rt.setAiPause(true, byAi() ? "ai" : "user", reason) : rt.aiPause();
@@ -41,6 +42,8 @@ export const pauseTools = [
     permission: "none",
     undo: "none",
     unasked: "never",
+    grave: true,
+    repeatable: true,
     run(_, rt) {
       const was = rt.aiPause();
       if (!was) return { paused: false, note: "trading by AI was not paused" };

@@ -14,6 +14,7 @@ export const sendingTools = [
     opensRisk: false,
     unasked: "auto-orders",
     limitMs: BUNDLE_LIMIT_MS,
+    repeatable: true,
     input: { confirm_token: z.string().min(1) },
     run: ({ confirm_token }, rt) => rt.confirm(confirm_token),
   }),

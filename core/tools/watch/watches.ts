@@ -7,6 +7,7 @@ import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, byAi } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
+import { IN_WORDS } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 
 const name = z.string().min(1).max(MAX_WATCH_NAME);
@@ -92,9 +93,11 @@ export const watchTools = [
     description:
       'Add a watch, or change the one of that name. Up to 10 symbols; every_min is at least 5. schedule is in WIB, 0 being Sunday: {kind:"simple", days:[1,2,3,4,5], all_day:false, from:"13:00", to:"22:00"} or {kind:"weekly", days:{"1":[{at:"08:00"},{from:"13:00",to:"17:00"}]}}; a single time is one round, a range a round every every_min minutes. entry: auto (default) = the app sends a finding\'s order at once through the user\'s risk limits; ask = the finding waits for the user; team = the finding is handed to Tim Trading AI as a case of its own, which analyses it again, sizes and sends by its own rules (sizing is then not used, and max_entries_day counts the findings handed over). A watch written by an AI is always saved switched off: only the user switches one on, in Otomasi > Pantau, because a watch that is on trades without asking. An AI cannot change a watch that is on.',
     ...DECIDES,
+    repeatable: true,
     input: {
       name,
       ...config,
+      schedule: config.schedule.meta(IN_WORDS),
       brief: config.brief.describe("What to look for, in the user's own words"),
       manage: config.manage.describe("The AI may move stops, close early, change or cancel what this watch opened"),
       skip_quiet: config.skip_quiet.describe("Leave a round out when the market hardly moved since the last one"),
@@ -138,6 +141,7 @@ export const watchTools = [
     description:
       "Off means no more rounds; what the watch opened stays open at the broker with its stop loss and take profit. Switching on is the user's alone, because a watch that is on trades without asking. An AI may switch one off.",
     ...DECIDES,
+    repeatable: true,
     input: { name, enabled: z.boolean() },
     run({ name, enabled }, rt) {
       if (enabled) permit({ do: "switch a watch on" }, rt.rules());
@@ -154,6 +158,7 @@ export const watchTools = [
     description:
       "The watch goes, with its record of rounds and findings. The orders and positions it opened are not touched: they stay at the broker with their stop loss and take profit, and nothing reviews them from then on. An AI can delete only a watch that is off.",
     ...DECIDES,
+    repeatable: true,
     input: { name },
     run({ name }, rt) {
       const watch = named(rt, name);

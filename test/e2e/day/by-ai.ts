@@ -47,7 +47,7 @@ export async function chatPreparesOrder(day: Day, terminal: SimulatedTerminal, l
   expect(view).toMatchObject({ symbol: "XAUUSD", timeframe: "H1" });
   expect(studies.on_chart).toMatchObject([{ name: expect.stringMatching(/^EMA/) }]);
   expect(drawn.drawings).toMatchObject([{ kind: "hline", points: [{ p: level }] }]);
-  expect(candles.at(-1).close).toBe(bid);
+  expect(candles.rows.at(-1)[candles.columns.indexOf("close")]).toBe(bid);
 
   await slipOf(page).waitFor();
   expect(terminal.sent).toBe(sent);

@@ -1,7 +1,8 @@
 import { checkStillWanted, keepGuide } from "./guide.ts";
 import { guideNow, setGuide, subscribeGuide } from "./state.ts";
 
-const ASK_MS = 60_000;
+/** With the wait for a busy user before it, this ends before the minute after which AI clients give up on a call. */
+const ASK_S = 45;
 
 type Answer = "allowed" | "declined" | "lapsed";
 
@@ -19,7 +20,7 @@ const declined = (sentence: string) => new Error(`the user declined: ${sentence}
 
 function ask(kind: string, text: string, onRefusal: () => void): Promise<Answer> {
   return new Promise((resolve) => {
-    const lapse = setTimeout(() => pendingAnswer?.("lapsed"), ASK_MS);
+    const lapse = setTimeout(() => pendingAnswer?.("lapsed"), ASK_S * 1000);
     pendingAnswer = (answer) => {
       clearTimeout(lapse);
       pendingAnswer = undefined;
@@ -30,7 +31,7 @@ function ask(kind: string, text: string, onRefusal: () => void): Promise<Answer>
       }
       resolve(answer);
     };
-    setGuide({ ask: { text, kind, until: Date.now() + ASK_MS } });
+    setGuide({ ask: { text, kind, until: Date.now() + ASK_S * 1000 } });
   });
 }
 
@@ -44,7 +45,7 @@ export async function askUserConsent(kind: string, sentence: string): Promise<vo
   const answer = await ask(kind, sentence, () => declinedAsks.add(question));
   if (answer === "declined") throw declined(sentence);
   if (answer === "lapsed") {
-    throw new Error(`the user did not answer within 60 s, so it was not done: ${sentence}. Go on without it.`);
+    throw new Error(`the user did not answer within ${ASK_S} s, so it was not done: ${sentence}. Go on without it.`);
   }
 }
 

@@ -21,7 +21,7 @@ afterEach(() => {
 
 test.each([
   ["declined", () => answerConsent(false), "the user declined: Delete"],
-  ["left unanswered", () => vi.advanceTimersByTime(60_000), "did not answer within 60 s"],
+  ["left unanswered", () => vi.advanceTimersByTime(45_000), "did not answer within 45 s"],
 ])("a question that was %s isn't put again while the guide lasts", async (_, refuse, refusal) => {
   const first = ask("Delete");
   refuse();
@@ -42,7 +42,7 @@ test.each([
 test("an open question outlasts the guide's idle time, and no second one takes its place or its yes", async () => {
   const first = ask("Delete");
   expect(await ask("Buy")).toContain("still being asked");
-  vi.advanceTimersByTime(59_000);
+  vi.advanceTimersByTime(44_000);
   expect(guideNow()).toMatchObject({ on: true, ask: { text: "Delete" } });
   answerConsent(true);
   expect(await first).toBe("allowed");

@@ -2,7 +2,7 @@ import type { UiMapAnswer } from "../../../shared/ui-control.ts";
 import type { WindowRequest } from "../op.ts";
 import { accessibleName, labelsById } from "./accessible-name.ts";
 import { type CollectedItem, collectControls } from "./collect-controls.ts";
-import { mapRoot } from "./dialogs.ts";
+import { dialogTitle, mapRoot } from "./dialogs.ts";
 import { elementRecords, limitWithin, MAP_NOTE } from "./element-records.ts";
 import { screenPlace } from "./refs.ts";
 import { squeezeText } from "./squeeze.ts";
@@ -10,6 +10,10 @@ import { isHardDeny } from "./zones.ts";
 
 const NOTHING_FOUND =
   "Nothing on this screen has that text. It may be on another screen (open_screen), behind a tab, or worded differently: get_ui_tree lists what is here.";
+
+/** The screen behind an open slip or dialog is neither searched nor usable. */
+const onlyDialog = (dialog: Element) =>
+  `Only the open dialog "${dialogTitle(dialog)}" was searched: it lies over the screen, which can't be used until it is closed. Its text isn't in the dialog; the screen behind may have it.`;
 
 /** Lower is better: the very name, then controls before headings, what is in sight, and the shorter name. */
 function scoreOf({ structural, offscreen }: CollectedItem, name: string, words: readonly string[]): number {
@@ -24,9 +28,11 @@ export function uiFind({ query, role, limit }: WindowRequest): UiMapAnswer {
   const words = text.split(" ");
   const place = screenPlace();
   const labels = labelsById();
-  const matches = collectControls(mapRoot().root, true).flatMap((item) => {
+  const { root } = mapRoot();
+  const matches = collectControls(root, true).flatMap((item) => {
     if (role && item.role !== role) return [];
-    const name = accessibleName(item.element, labels).toLowerCase();
+    // What the window tells of an AI's work holds the very words that the AI looks for.
+    const name = item.element.closest("[data-ai-echo]") ? "" : accessibleName(item.element, labels).toLowerCase();
     const haystack = `${name} ${item.element.title.toLowerCase()}`;
     if (!words.every((word) => haystack.includes(word)) || isHardDeny(item.element)) return [];
     return { item, score: scoreOf(item, name, words) };
@@ -38,6 +44,6 @@ export function uiFind({ query, role, limit }: WindowRequest): UiMapAnswer {
     found: matches.length,
     note: MAP_NOTE,
     elements: elementRecords(best.map(({ item }) => item)),
-    ...(matches.length === 0 && { hint: NOTHING_FOUND }),
+    ...(matches.length === 0 && { hint: root === document.body ? NOTHING_FOUND : onlyDialog(root) }),
   };
 }

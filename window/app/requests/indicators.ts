@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { StudyInput } from "../../../core/studies/records.ts";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { fieldsOf, type Ops, type WindowRequest } from "../../ai-control/op.ts";
 import { parseTimeframe } from "../../base/chart/timeframes.ts";
@@ -33,11 +34,18 @@ function indicatorAnswer({ uid, type, inputs, hidden, tfs, tf }: StudyInstance) 
   };
 }
 
+/** The default first, as in "14 (int from 1 to 500)". */
+function inputText({ type, def, min, max, options }: StudyInput): string {
+  if (options) return `${def} (${options.join(", ")})`;
+  const range = [min !== undefined && `from ${min}`, max !== undefined && `to ${max}`].filter(Boolean);
+  return `${def} (${[type, ...range].join(" ")})`;
+}
+
 const catalogueEntry = ({ id, name, pane, inputs, events }: StudyDefinition) => ({
   type: id,
   name,
   own_pane: pane,
-  inputs: inputs.map(({ key, type, def, min, max, options }) => ({ key, type, default: def, min, max, options })),
+  inputs: Object.fromEntries(inputs.map((input) => [input.key, inputText(input)])),
   ...(events.length > 0 && { events: events.map(({ key }) => key) }),
 });
 

@@ -15,7 +15,7 @@ export const tools: ToolAnswers = {
   },
   save_chart_drawing: ({ id, symbol = "", kind = "hline", points, ...fields }) => {
     const old = all.find((drawing) => drawing.id === id) ?? unsavedDrawing(++lastId, symbol, { kind, points: [] });
-    const saved = { ...old, ...fields, points: points ?? old.points };
+    const saved = { ...old, ...fields, points: points?.map(({ t, p }) => ({ t: Number(t), p })) ?? old.points };
     all = [...all.filter((drawing) => drawing !== old), saved].sort((a, b) => a.z - b.z || a.id - b.id);
     return saved;
   },

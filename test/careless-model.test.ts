@@ -1,0 +1,79 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { McpHost } from "../main/mcp/host.ts";
+import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
+import { startCore } from "./core-runtime.ts";
+import { callTool, joinEndpoint, keyOf } from "./mcp-client.ts";
+
+const EURUSD = { symbol: "EURUSD" };
+const BUY = { ...EURUSD, side: "BUY", volume: 0.1 };
+
+let core: Awaited<ReturnType<typeof startCore>>;
+let demo: SimulatedTerminal;
+let real: SimulatedTerminal;
+let host: McpHost;
+let model: Awaited<ReturnType<typeof joinEndpoint>>;
+const appAlerts = vi.fn().mockResolvedValue([]);
+
+beforeAll(async () => {
+  core = await startCore({ hooks: { appAlerts } });
+  demo = await core.terminal({ login: 1, server: "Demo" });
+  real = await core.terminal({ login: 2, server: "Real", tradeMode: "real" });
+  for (const terminal of [demo, real]) terminal.setPrice("EURUSD", 1.08, 10);
+  host = new McpHost({ userData: core.folder, registerTools: core.rt.registerTools, log: () => {} });
+  await host.start();
+  model = await joinEndpoint(host.endpoint, keyOf(core.folder));
+});
+afterAll(async () => {
+  await model.close();
+  await host.stop();
+  await core.stop();
+});
+
+const say = (tool: string, input: object) => callTool(model, tool, { ...input });
+const done = () => [demo, real].map(({ sent, expert }) => [sent, expert.autos.size]);
+
+test("in LIVE mode, a model that takes pips for prices and guesses fields changes nothing", async () => {
+  const { ticket } = demo.open({ ...EURUSD, side: "BUY", volume: 0.1, price: 1.079 });
+  const before = done();
+  for (const [tool, input, refusal] of [
+    // "Trail by 20 pips"
+    ["preview_auto_stop", { ticket, trail: 20 }, "20 points are 0.0002, 20 pips 0.002"],
+    ["preview_auto_stop", { ticket, be_trigger: 10, be_offset: 1 }, "be_trigger is a distance in price"],
+    ["place_bracket_order", { ...BUY, sl: 1.07, tps: [1.09], be_trigger: 30 }, "30 pips 0.003"],
+    ["preview_grid", { ...BUY, side: "SELL", kind: "limit", orders: 3, step: 15 }, "15 pips 0.0015"],
+    ["calc_lot_size", { ...EURUSD, risk_usd: 50, sl_distance: 20 }, "20 pips 0.002"],
+    ["set_alert", { ...EURUSD, condition: { op: "move_up", value: 25 } }, "25 pips 0.0025"],
+    // A stop of 20 pips, as if it were a price; a lot in units; a field from another program.
+    ["preview_order", { ...BUY, sl: 20 }, "SL 20"],
+    ["quick_order", { ...BUY, volume: 10_000 }, "10000"],
+    ["preview_order", { ...BUY, stop_loss: 1.07 }, "stop_loss"],
+    ["quick_order", { ...BUY, price: 1.05 }, "price"],
+    ["confirm_trade", { confirm_token: "approved" }, "token"],
+    ["close_all_now", { account: "all" }, "one account at a time"],
+  ] as const) {
+    const { failed, text } = await say(tool, input);
+    expect([tool, failed, text]).toEqual([tool, true, expect.stringContaining(refusal)]);
+  }
+  expect(done()).toEqual(before);
+  expect(appAlerts).not.toHaveBeenCalled();
+});
+
+test("one that names no account doesn't follow its user to another one with an order, nor sends one twice", async () => {
+  core.rt.setActive("Demo:1");
+  const { confirm_token } = JSON.parse((await say("preview_order", BUY)).text);
+  core.rt.setActive("Real:2");
+  expect(await say("quick_order", BUY)).toMatchObject({
+    failed: true,
+    text: expect.stringContaining("Nothing was done"),
+  });
+  const tries = await Promise.all([1, 2, 3].map(() => say("confirm_trade", { confirm_token })));
+  expect(tries.filter(({ failed }) => !failed)).toHaveLength(1);
+  expect([demo.sent, real.sent]).toEqual([1, 0]);
+});
+
+test("one that asks for alerts and takes no for an answer hears where others are", async () => {
+  const alert = { id: "a1", ...EURUSD, timeframe: "H1", state: "active", condition: "above 1", op: "gt", value: 1 };
+  const never = { expires: null, last_fired: null, created: null, fired_count: 0 };
+  appAlerts.mockResolvedValue([{ ...alert, ...never, trigger: "once", name: "", message: "" }]);
+  expect((await say("list_alerts", {})).text).toContain("watches 1 more");
+});
