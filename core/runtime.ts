@@ -28,7 +28,7 @@ import type { TeamDesk } from "./team/desk.ts";
 import type { TeamStore } from "./team/store.ts";
 import type { AnyTool } from "./tools/tool.ts";
 import type { WatchDesk } from "./watch/desk.ts";
-import type { TeamHandOver } from "./watch/hand.ts";
+import type { TeamHandOver } from "./watch/hand-over.ts";
 import type { WatchEvent } from "./watch/job.ts";
 import type { WatchStore } from "./watch/store/store.ts";
 

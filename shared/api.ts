@@ -30,7 +30,7 @@ import type { AccountRisk, RiskLimits, RiskOverride } from "./risk.ts";
 import type { EditableSettings, Language, SettingsView } from "./settings.ts";
 import type { AccountSummary, AppStatus, QuoteEvent, QuoteWatchResult, UnseenAlert } from "./status.ts";
 import type { TelegramStatus, TelegramStoreStatus } from "./telegram.ts";
-import type { AiHand } from "./ui-control.ts";
+import type { AiActor } from "./ui-control.ts";
 import type { UpdateState } from "./update.ts";
 
 type Answer<T> = Promise<IpcResult<T>>;
@@ -62,8 +62,8 @@ export interface WindowApi {
   /** Succeeds when the changes are on the disk; null takes a text away. */
   keepTexts(changes: Record<string, string | null>): Answer<true>;
 
-  /** Without `hand` the call is the user's. */
-  tool(name: string, args?: Record<string, unknown>, hand?: AiHand): Answer<unknown>;
+  /** Without `actor` the call is the user's. */
+  tool(name: string, args?: Record<string, unknown>, actor?: AiActor): Answer<unknown>;
 
   pinState(): Promise<PinView>;
   onPin: Push<[PinView]>;

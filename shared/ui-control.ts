@@ -75,14 +75,14 @@ type UiOp = keyof typeof UI_FIELDS;
 export type UiRequest = { [Op in UiOp]: { op: Op } & z.output<z.ZodObject<(typeof UI_FIELDS)[Op]>> }[UiOp];
 
 /** The AI whose click, key or value set off a tool call of the window. */
-export const AI_HAND = z.object({
+export const AI_ACTOR = z.object({
   source: z.enum(UI_SOURCES),
   /** Tells two AIs of one source apart. */
   session: z.string().optional(),
   /** The kind of the control, which the user's permissions or the user's answer opened to it. */
   granted: z.string().optional(),
 });
-export type AiHand = z.output<typeof AI_HAND>;
+export type AiActor = z.output<typeof AI_ACTOR>;
 
 /** Where the user is when an answer is made. Refs hold for one generation. */
 export interface ScreenPlace {

@@ -8,7 +8,7 @@ import { Turns } from "../desks/turns.ts";
 import { ct } from "../text/ct.ts";
 import { act, ownTicket, refuseAction, unsureAction } from "./act.ts";
 import { careFor } from "./care.ts";
-import { hand, type TeamHandOver } from "./hand.ts";
+import { hand, type TeamHandOver } from "./hand-over.ts";
 import { type Books, endFinding, type Job, type WatchEvent } from "./job.ts";
 import { resume, sendClaimed, sender } from "./send.ts";
 import type { StoredReport, WatchStore } from "./store/store.ts";

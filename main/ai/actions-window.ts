@@ -14,11 +14,11 @@ import type { TelegramStore } from "../notices/telegram.ts";
 import type { AskWindow } from "../page/ask-window.ts";
 import { type ScreenshotRequest, screenshot } from "../page/screenshots.ts";
 import type { AppSettings, SettingsPatch } from "../settings/schema.ts";
-import type { Hands } from "./actions-hands.ts";
 import { type NoticeRequest, Notices } from "./actions-notices.ts";
 import { settingsRecord, toolPatch } from "./actions-settings.ts";
 import { uiLabel } from "./ask-user.ts";
 import { whileWanted } from "./caller.ts";
+import type { Operators } from "./operators.ts";
 
 /** The same, whichever account the window shows; `ui_state` tells which one that is. */
 const OF_NO_ACCOUNT: ReadonlySet<string> = new Set([
@@ -61,7 +61,7 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 /** Carries out what tools ask of the window and the desktop. Whether they may was decided before. */
 export class WindowOperations {
   readonly #hooks: WindowHooks;
-  readonly #hands: Hands;
+  readonly #operators: Operators;
   /** For what an operation needs beside itself, and its caller may not. */
   readonly #port: (request: AppRequest) => Promise<unknown>;
   readonly #notices: Notices;
@@ -78,9 +78,9 @@ export class WindowOperations {
     routine_progress: (request) => this.askScreen(request, PROGRESS_MS),
   };
 
-  constructor(hooks: WindowHooks, hands: Hands, port: (request: AppRequest) => Promise<unknown>) {
+  constructor(hooks: WindowHooks, operators: Operators, port: (request: AppRequest) => Promise<unknown>) {
     this.#hooks = hooks;
-    this.#hands = hands;
+    this.#operators = operators;
     this.#port = port;
     const { showNote: show, telegram, now } = hooks;
     this.#notices = new Notices({ settings: hooks.settings, show, telegram, now });
@@ -137,7 +137,7 @@ export class WindowOperations {
     const { log } = this.#hooks;
     const ask = this.askScreen.bind(this);
     try {
-      const answer = await this.#hands.operate(source, () => whileWanted(ask, asked, ACTING_MS));
+      const answer = await this.#operators.operate(source, () => whileWanted(ask, asked, ACTING_MS));
       log("ui:", source, op, JSON.stringify(answer)?.slice(0, 200));
       return answer;
     } catch (error) {

@@ -8,12 +8,12 @@ import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
 import type { AskWindow } from "../page/ask-window.ts";
-import { Hands } from "./actions-hands.ts";
 import { ActionLog } from "./actions-log.ts";
 import { type WindowHooks, WindowOperations } from "./actions-window.ts";
 import type { AiActivity, AiCallRecord } from "./activity.ts";
 import { wasSent } from "./activity-outcome.ts";
 import type { AskUser } from "./ask-user.ts";
+import { Operators } from "./operators.ts";
 import type { UiSteps } from "./ui-steps.ts";
 import { AiUndo, type UndoReport } from "./undo.ts";
 
@@ -44,8 +44,8 @@ const actedSchema = z.object({ action: z.string(), target: z.string(), kind: z.s
 /** The work of AIs in the window: governed, noted, and kept so that it can be put back. */
 export function createAiActions(hooks: AiActionsHooks): AiActions {
   const { steps, activity, asking, askUser, userData, log, now } = hooks;
-  const hands = new Hands();
-  const operations = new WindowOperations(hooks, hands, appPort);
+  const operators = new Operators();
+  const operations = new WindowOperations(hooks, operators, appPort);
   const actionLog = new ActionLog(userData, log);
   const undo = new AiUndo({
     runtime: hooks.runtime,
@@ -53,7 +53,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     applySettings: hooks.applySettings,
     askScreen: (request, limitMs) => operations.askScreen(request, limitMs),
     askAppAlerts: asking.appAlerts,
-    operating: () => hands.operating,
+    operating: () => operators.operating,
     dataChanged: (source) => operations.tell(source, { undo: true, line: t("Mengubah data") }),
     log,
     now,

@@ -1,7 +1,7 @@
 import { inNameOf } from "../../core/call/call.ts";
 import { CHANGING_TOOLS, DECIDING_TOOLS } from "../../core/tools/rights.ts";
 import type { IpcResult } from "../../shared/result.ts";
-import { AI_HAND } from "../../shared/ui-control.ts";
+import { AI_ACTOR } from "../../shared/ui-control.ts";
 import type { AiGovernance } from "../ai/governance.ts";
 import { type CallTool, callReport } from "./call-report.ts";
 
@@ -10,7 +10,7 @@ interface ClickHooks extends Pick<AiGovernance, "called"> {
 }
 
 /**
- * The window tells with each call whose hand set it off. What always holds: whatever an AI's click changes is changed in
+ * The window tells with each call whose doing it is. What always holds: whatever an AI's click changes is changed in
  * that AI's name, and so within its limits. What only reads is the user's, whose window it is.
  */
 export function attributed(call: CallTool, { called, log }: ClickHooks) {
@@ -26,7 +26,7 @@ export function attributed(call: CallTool, { called, log }: ClickHooks) {
   return async (name: unknown, args: unknown, told?: unknown): Promise<IpcResult> => {
     if (!told || typeof name !== "string" || !CHANGING_TOOLS.has(name)) return call(name, args);
     // One that can't be read is still not the user's.
-    const { source, session, granted } = AI_HAND.parse(told);
+    const { source, session, granted } = AI_ACTOR.parse(told);
     const by = { kind: "ai", client: source, session, click: { granted } } as const;
     const answer = await inNameOf(by, () => call(name, args));
     if (DECIDING_TOOLS.has(name)) report(source, name, args, answer);

@@ -16,13 +16,13 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
   const call = attributed(plain, { called: ai.called, log });
   const development = switches.uiScript === undefined ? undefined : developmentCalls(shell, plain);
 
-  const answer = async (name: unknown, args: unknown, hand: unknown): Promise<IpcResult> => {
+  const answer = async (name: unknown, args: unknown, actor: unknown): Promise<IpcResult> => {
     if (name === "ui:resume") {
       ai.resume();
       return { ok: true, data: {} };
     }
     if (name === "ui:undo") return attempt(ai.undo);
-    return (await development?.(String(name), args)) ?? call(name, args, hand);
+    return (await development?.(String(name), args)) ?? call(name, args, actor);
   };
-  ipc.handle(CH.toolCall, (name, args, hand) => shell.whileLocked.tool(name, args, () => answer(name, args, hand)));
+  ipc.handle(CH.toolCall, (name, args, actor) => shell.whileLocked.tool(name, args, () => answer(name, args, actor)));
 }

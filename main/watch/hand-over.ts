@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { TeamHandOver } from "../../core/watch/hand.ts";
+import type { TeamHandOver } from "../../core/watch/hand-over.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import type { ToolHost } from "../tool-host.ts";

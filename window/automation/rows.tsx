@@ -6,8 +6,8 @@ import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { longPhase, PHASES, phaseMark, runTitle } from "../ai/runs.ts";
 import { useApp } from "../base/app-context.ts";
+import { actorNow } from "../base/data/actor.ts";
 import { callTool } from "../base/data/call-tool.ts";
-import { handNow } from "../base/data/hand.ts";
 import { joined } from "../base/joined.ts";
 import { emit } from "../base/state/events.ts";
 import type { AiMark } from "../base/widgets/ai-marks.ts";
@@ -186,7 +186,7 @@ export function PlanRow({ plan, act }: { plan: Plan; act: Act }) {
   const { id, status, expired } = plan;
   const cancel = () => {
     // What an AI's click cancels is not put down to the user.
-    const outcome = handNow() ? undefined : t("Dibatalkan pengguna di layar Otomasi");
+    const outcome = actorNow() ? undefined : t("Dibatalkan pengguna di layar Otomasi");
     act(() => callTool("save_trade_plan", { id, status: "cancelled", outcome }));
   };
   return (

@@ -2,8 +2,8 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed as refused } from "../../shared/result.ts";
 import type { RoutineProgress } from "../../shared/routines.ts";
 import { userIsIdle } from "../ai-control/guide/user-idle.ts";
+import { actorNow } from "../base/data/actor.ts";
 import { callTool } from "../base/data/call-tool.ts";
-import { handNow } from "../base/data/hand.ts";
 import { problemLine } from "../base/errors.ts";
 import { type Readable, store } from "../base/state/store.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
@@ -76,7 +76,7 @@ export function routineProgress(report: Omit<RoutineProgress, "op">): { stop: bo
 /** Plays it as the user's own act; from the market screen it can be undone afterwards. */
 export async function playRoutine(name: string) {
   clearTimeout(closing);
-  if (!handNow()) chartView()?.handOver();
+  if (!actorNow()) chartView()?.handOver();
   const snap = marketScreen()?.snapshot();
   before = snap && { snap, hash: location.hash };
   const play = ++plays;

@@ -2,7 +2,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { BundleProgress, BundleStep, ConfirmResult } from "../../shared/orders.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView, ExecutionMode } from "../../shared/status.ts";
-import { handNow } from "../base/data/hand.ts";
+import { actorNow } from "../base/data/actor.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemList } from "../base/errors.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
@@ -90,7 +90,7 @@ export class SlipSession {
   ) {
     this.id = id;
     this.request = request;
-    this.userConfirms = request.preview !== undefined || !handNow();
+    this.userConfirms = request.preview !== undefined || !actorNow();
     this.#openedOn = around?.active;
     this.#around = around;
     this.#outside = outside;

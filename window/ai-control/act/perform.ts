@@ -1,5 +1,5 @@
-import { AI_HAND, type UiActionAnswer } from "../../../shared/ui-control.ts";
-import { touchAs } from "../../base/data/hand.ts";
+import { AI_ACTOR, type UiActionAnswer } from "../../../shared/ui-control.ts";
+import { touchAs } from "../../base/data/actor.ts";
 import { checkStillWanted, showGuide } from "../guide/guide.ts";
 import { ensureInView } from "../guide/in-view.ts";
 import { clearHighlight, clearHighlightAfter, pointAt, pressCursor } from "../guide/pointer.ts";
@@ -99,8 +99,8 @@ async function perform(
   const [kind, nameBefore] = [actionKindOf(el), accessibleName(el)];
   const granted = demands.findLast((demand) => demand.kind)?.kind;
   pressCursor();
-  const hand = AI_HAND.safeParse({ source: request.by, session: request.session, granted }).data;
-  const own = touchAs(hand, action.run);
+  const actor = AI_ACTOR.safeParse({ source: request.by, session: request.session, granted }).data;
+  const own = touchAs(actor, action.run);
   await settleDom();
   clearHighlightAfter(TARGET_STAYS_MS);
 

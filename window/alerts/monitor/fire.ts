@@ -1,8 +1,8 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../../base/api.ts";
+import { asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
-import { withHand } from "../../base/data/hand.ts";
 import { type AlertLogEntry, type AlertNotify, newAlertId } from "../records.ts";
 import { alertLog, saveAlertLog } from "../store.ts";
 import { teamAccountUnknownText } from "../words.ts";
@@ -54,7 +54,7 @@ export async function fireAlert({ notify, ...fired }: Fired): Promise<void> {
     const request = `${asked} (${t("alert terpicu")}: ${text})`.slice(0, TEAM_REQUEST_LENGTH);
     // An alert fires by itself, whoever touched the window last.
     const open = () => callTool("open_team_case", { symbol, request, origin: "alert", account });
-    const opened = await withHand(undefined, open).catch(failed);
+    const opened = await asActor(undefined, open).catch(failed);
     if (!opened.ok) leaveNote(t("Peluang tim tidak dibuka: {error}", { error: opened.error }));
   }
 }

@@ -1,5 +1,5 @@
 import { windowApi } from "../api.ts";
-import { inSameHand } from "./hand.ts";
+import { asSameActor } from "./actor.ts";
 import { refreshTool } from "./questions.ts";
 import { type ToolName, type ToolThat, typedCalls } from "./tools.ts";
 
@@ -55,7 +55,7 @@ function readOutdated(): void {
 }
 
 const send = (name: ToolName, args: Record<string, unknown>) =>
-  inSameHand((hand) => (hand ? windowApi.tool(name, args, hand) : windowApi.tool(name, args)));
+  asSameActor((actor) => (actor ? windowApi.tool(name, args, actor) : windowApi.tool(name, args)));
 
 /** Runs a tool once: never again by itself, and never from a cache. Rejects only when the channel fails. */
 export const callTool = typedCalls(async (name, args) => {

@@ -1,7 +1,7 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { errorText } from "../../../shared/error-text.ts";
-import { handNow, withHand } from "../../base/data/hand.ts";
+import { actorNow, asActor } from "../../base/data/actor.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { type DrawingPatch, drawingRestoreInput } from "../record.ts";
 
@@ -86,9 +86,9 @@ export class DrawingWrites {
   /** Answers why the write was refused: null when it wasn't, undefined when its drawing was never stored. */
   send(write: Write): Promise<string | null | undefined> {
     this.#waiting.push(write);
-    const hand = handNow();
+    const actor = actorNow();
     const sent = this.#sending.then(async () => {
-      const refusal = await withHand(hand, () => this.#carryOut(write)).catch(errorText);
+      const refusal = await asActor(actor, () => this.#carryOut(write)).catch(errorText);
       this.#waiting.shift();
       if (this.#waiting.length === 0) this.#of.rested();
       return refusal;

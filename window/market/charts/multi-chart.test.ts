@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { layoutForCount } from "../../../shared/chart-layouts.ts";
-import { withHand } from "../../base/data/hand.ts";
+import { asActor } from "../../base/data/actor.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { isPressHeld } from "../../base/state/held-presses.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
@@ -70,7 +70,7 @@ test("new charts take free timeframes, and the active one survives a smaller lay
 
 test.each<[string, boolean, () => void]>([
   ["the user's choice", false, () => setSymbol("EURUSD")],
-  ["an AI's click", true, () => withHand({ source: "chat" }, () => setSymbol("EURUSD"))],
+  ["an AI's click", true, () => asActor({ source: "chat" }, () => setSymbol("EURUSD"))],
   ["an AI's request", true, () => changeSlot(0, { symbol: "EURUSD" })],
   ["an AI's request for another timeframe", false, () => changeSlot(0, { tf: "D1" })],
 ])("a single chart changed by %s holds the next quick order back: %s", (_, held, change) => {

@@ -1,6 +1,6 @@
 import { layoutChartCount, layoutForCount } from "../../../shared/chart-layouts.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { handNow } from "../../base/data/hand.ts";
+import { actorNow } from "../../base/data/actor.ts";
 import { currentAccountKey, useAccountKey } from "../../base/state/account-key.ts";
 import { holdPresses } from "../../base/state/held-presses.ts";
 import { storedBy } from "../../base/state/stored.ts";
@@ -43,7 +43,7 @@ export const savedWorkspaces = (): ChartWorkspace[] => workspacesOf(currentAccou
 export const maxedChart = screenStore<number | null>(null);
 
 // The order buttons belong to another symbol, and it wasn't the user who chose it.
-chosenSymbol.subscribe(() => handNow() && holdPresses("chart"));
+chosenSymbol.subscribe(() => actorNow() && holdPresses("chart"));
 
 const mainSlot = (): Slot => ({ symbol: chosenSymbol.get(), tf: chosenTimeframe.get() });
 

@@ -1,7 +1,7 @@
 import type { Side, TradeReply } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { roundTo } from "../../base/chart/view/numbers.ts";
-import type { Hand } from "../../base/data/hand.ts";
+import type { Actor } from "../../base/data/actor.ts";
 import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
 import { sideName } from "../../base/type-name.ts";
 
@@ -42,7 +42,7 @@ export interface Fill {
 
 export interface BeastJob extends QuickClick, Fill {
   /** The AI that clicked, if one did. */
-  hand?: Hand;
+  actor?: Actor;
   id: number;
   /** When it was clicked. */
   t0: number;

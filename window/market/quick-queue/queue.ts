@@ -1,7 +1,7 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { isFor, isLineFault } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import { handNow, withHand } from "../../base/data/hand.ts";
+import { actorNow, asActor } from "../../base/data/actor.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
 import { type Readable, store } from "../../base/state/store.ts";
@@ -96,7 +96,7 @@ export class BeastQueue {
     const t0 = this.#outside.now();
     const st = t0 < this.#holdUntil ? "hold" : this.#waiting() >= this.rules.limit ? "full" : "queue";
     this.#lastId += 1;
-    this.#publish(trimmed({ jobs: [...jobs, { ...click, id: this.#lastId, t0, st, hand: handNow() }], earlier }));
+    this.#publish(trimmed({ jobs: [...jobs, { ...click, id: this.#lastId, t0, st, actor: actorNow() }], earlier }));
     if (st === "queue") void this.#sendAll();
   }
 
@@ -128,7 +128,7 @@ export class BeastQueue {
   async #send(job: BeastJob): Promise<BeastJob> {
     const { account, symbol, side, lot: volume } = job;
     this.#change(job, { st: "fly" });
-    const sent = withHand(job.hand, () => this.#outside.call("quick_order", { account, symbol, side, volume }));
+    const sent = asActor(job.actor, () => this.#outside.call("quick_order", { account, symbol, side, volume }));
     const answer = await send(sent, true);
     if (!answer.ok) {
       this.#refused(answer);

@@ -1,5 +1,5 @@
+import { asActor } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
-import { withHand } from "../../base/data/hand.ts";
 import { registerScriptStudy } from "../definitions.ts";
 import type { ScriptRunResult } from "./protocol.ts";
 import { runErrorText } from "./run-script.ts";
@@ -20,7 +20,7 @@ export function reportRun(script: ChartScript, result: ScriptRunResult): void {
   // One that didn't arrive is sent again after the next run.
   const forget = () => lastSent.delete(id);
   // The window's own report, whoever touched it last.
-  withHand(undefined, () => callTool("save_chart_script", { id, status })).then(
+  asActor(undefined, () => callTool("save_chart_script", { id, status })).then(
     (answer) => answer.ok || forget(),
     forget,
   );

@@ -3,7 +3,7 @@ import type { Candle } from "../../../core/studies/records.ts";
 import { SCRIPT_EXAMPLE, SCRIPT_HELP_TEXT } from "../../../shared/i18n/passages.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import type { IpcResult } from "../../../shared/result.ts";
-import { handNow, withHand } from "../../base/data/hand.ts";
+import { actorNow, asActor } from "../../base/data/actor.ts";
 import { aiAllow } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
@@ -79,10 +79,10 @@ export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorP
     setProblem(undefined);
     setBusy(true);
     // Somebody else may touch the window while it runs.
-    const hand = handNow();
+    const actor = actorNow();
     const result = await runScript(code, candles, {});
     setTried({ code, result });
-    const saved = andSave && result.ok ? await withHand(hand, () => onSave(script?.id, name.trim(), code)) : undefined;
+    const saved = andSave && result.ok ? await asActor(actor, () => onSave(script?.id, name.trim(), code)) : undefined;
     setBusy(false);
     if (saved?.ok) {
       draft.drop();

@@ -1,27 +1,27 @@
-import type { AiHand } from "../../../shared/ui-control.ts";
+import type { AiActor } from "../../../shared/ui-control.ts";
 
 /**
  * Whose doing a tool call is: that of the AI whose click, key or value set it off, or else the user's (undefined).
  *
- * What always holds: no time turns an AI's call into the user's. The window stays in an AI's hand until the user's own
- * next press, and whatever goes on from the answer to a call goes on in the hand that made the call, whoever has touched
- * the window meanwhile. Only what waits in a queue has to keep its hand by itself: `handNow`, and later `withHand`.
+ * What always holds: no time turns an AI's call into the user's. The window's actor stays an AI until the user's own
+ * next press, and whatever goes on from the answer to a call is done by the actor that made the call, whoever has touched
+ * the window meanwhile. Only what waits in a queue has to keep its actor by itself: `actorNow`, and later `asActor`.
  */
-export type Hand = AiHand | undefined;
+export type Actor = AiActor | undefined;
 
 /** Assistive software clicks without a pointer or a key, and a drag ends long after its press. */
 const USER_EVENTS = ["pointerdown", "pointerup", "keydown", "click"];
 
-let touchedLast: Hand;
+let touchedLast: Actor;
 /** While code runs that goes on with an earlier touch. */
-let carried: { hand: Hand } | undefined;
+let carried: { actor: Actor } | undefined;
 
-export const handNow = (): Hand => (carried ? carried.hand : touchedLast);
+export const actorNow = (): Actor => (carried ? carried.actor : touchedLast);
 
 /** For what `work` does before its first wait, and all that goes on from the calls that it makes. */
-export function withHand<T>(hand: Hand, work: () => T): T {
+export function asActor<T>(actor: Actor, work: () => T): T {
   const before = carried;
-  carried = { hand };
+  carried = { actor };
   try {
     return work();
   } finally {
@@ -35,21 +35,21 @@ function userTakesOver({ isTrusted }: Event): void {
 }
 
 /** An AI operates a control. */
-export function touchAs<T>(hand: Hand, operate: () => T): T {
+export function touchAs<T>(actor: Actor, operate: () => T): T {
   for (const name of USER_EVENTS) addEventListener(name, userTakesOver, { capture: true, passive: true });
-  touchedLast = hand;
-  return withHand(hand, operate);
+  touchedLast = actor;
+  return asActor(actor, operate);
 }
 
 /**
  * The page has no context that follows an `await`. But between two listeners of one event the browser runs all that
- * promises have made ready, and nothing else: exactly that runs in this hand.
+ * promises have made ready, and nothing else: exactly that is this actor's.
  */
-function resumeIn(hand: Hand): Promise<void> {
+function resumeIn(actor: Actor): Promise<void> {
   return new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();
     port1.addEventListener("message", () => {
-      carried = { hand };
+      carried = { actor };
       resolve();
     });
     port1.addEventListener("message", () => {
@@ -61,12 +61,12 @@ function resumeIn(hand: Hand): Promise<void> {
   });
 }
 
-/** Whoever awaits the answer goes on in the hand that asked. */
-export async function inSameHand<T>(ask: (hand: Hand) => Promise<T>): Promise<T> {
-  const hand = handNow();
+/** Whoever awaits the answer goes on as the actor that asked. */
+export async function asSameActor<T>(ask: (actor: Actor) => Promise<T>): Promise<T> {
+  const actor = actorNow();
   try {
-    return await ask(hand);
+    return await ask(actor);
   } finally {
-    if (hand !== handNow()) await resumeIn(hand);
+    if (actor !== actorNow()) await resumeIn(actor);
   }
 }
