@@ -42,6 +42,11 @@ export const CONFIRMING_REASONS = {
     id: "Komputer tidur saat order ini diproses, jadi order tidak dikirim. Buat lagi kalau masih diinginkan.",
     en: "The computer slept while this order was under way, so it was not sent. Make it again if you still want it.",
   }),
+  click_too_old: wording({
+    ai: "the order waited longer than within_seconds, so it was not sent",
+    id: "Klik ini menunggu terlalu lama, jadi order tidak dikirim.",
+    en: "This click waited too long, so no order was sent.",
+  }),
   simulation_began: wording({
     ai: "DRY_RUN was switched on meanwhile",
     id: "Mode simulasi dinyalakan sementara itu.",

@@ -119,7 +119,7 @@ function shortfall(steps: readonly BundleStep[], failed: number): { warning: str
   return { warning: toAi(reason), why: [reason] };
 }
 
-/** Sends the steps one after another inside the current turn. A failed step never stops the ones after it. */
+/** Sends the steps one after another; between two of them what is urgent passes. A failed step never stops the ones after it. */
 export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   refuseStopped(guard, bundle);
   const { mode } = guard;
@@ -131,8 +131,9 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   let unwritten: Unwritten | undefined;
   // A terminal that is gone for some seconds must not leave half a grid.
   const persist = guardPersistence(guard);
-  for (const leg of bundle.legs) {
-    const { step, unlogged } = await confirmStep(guard, leg, persist);
+  const requests = bundle.legs.map((leg) => leg.preview.request);
+  for (const [i, leg] of bundle.legs.entries()) {
+    const { step, unlogged } = await confirmStep(guard, leg, persist, () => guard.turns.letPass(requests.slice(i)));
     unwritten ??= unlogged;
     steps.push(step);
     if (step.error !== undefined) failed += 1;
@@ -191,9 +192,13 @@ async function confirmStep(
   guard: TradeGuard,
   { label, preview }: BundleLeg,
   persist: Persist,
+  letPass: () => Promise<void>,
 ): Promise<{ step: BundleStep; unlogged?: Unwritten }> {
   try {
-    const { executed, fate, result, audit_error, why } = await persist(() => confirmNow(guard, preview));
+    const { executed, fate, result, audit_error, why } = await persist(async () => {
+      await letPass();
+      return confirmNow(guard, preview);
+    });
     const order = typeof result.order === "number" && { order: result.order };
     const unlogged = audit_error === undefined ? undefined : { audit_error, why };
     return { step: { step: label, sent: executed, ...(fate && { fate }), ...order }, unlogged };
