@@ -103,6 +103,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const dryRun = mode === "DRY_RUN";
   const row = previewRow(preview);
   const opens = preview.request.action === "open";
+  const out = preview.request.action === "open" && !dryRun ? guard.unsure.leave(preview.request) : undefined;
   let result: TradeReply;
   preview.left = mode;
   try {
@@ -110,10 +111,13 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   } catch (error) {
     const lost = !dryRun && error instanceof NoAnswerError;
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: { error: errorText(error) } });
+    if (out && lost) out.lostAt = guard.now();
+    else if (out) guard.unsure.end(out);
     if (!lost) throw error;
     if (opens) guard.sent.add();
     throw answerLost(error);
   }
+  if (out) guard.unsure.end(out, result.order);
   if (opens) guard.sent.add();
   const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail: result });
   return {

@@ -30,6 +30,7 @@ import { closeAll, QUICK_BURST_MS, type QuickBurst, type QuickOrder, quickOpen }
 import { SentOrders } from "./sent-orders.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
 import { Turns } from "./turns.ts";
+import { UnsureOrders } from "./unsure-orders.ts";
 
 /** What a caller asked for, as the audit log keeps it. */
 export type Asked = { action: string; [field: string]: unknown };
@@ -57,6 +58,7 @@ export class TradeGuard {
   readonly previews = new OpenPreviews();
   readonly turns = new Turns();
   readonly sent: SentOrders;
+  readonly unsure = new UnsureOrders();
   quickBurst: QuickBurst | undefined;
   /** The ids that this guard has given to grids. */
   readonly gridIds = new Set<number>();
@@ -338,8 +340,9 @@ export class TradeGuard {
   }
 
   /** What became of a conditional order; one that the expert sent, or may have sent, counts in the hour. */
-  condRecord(outcome: AuditOutcome, id: number, symbol: string, request: unknown, detail: unknown): void {
+  condRecord(outcome: AuditOutcome, id: number, symbol: string, request: CondOrder | undefined, detail: unknown): void {
     if (outcome === "executed" || outcome === "unknown") this.sent.add();
+    if (outcome === "unknown" && request) this.unsure.leave(request).lostAt = this.now();
     this.audit.record(outcome, { token: `cond-${id}`, action: "open", symbol, request, detail });
   }
 }
