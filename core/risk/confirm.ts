@@ -41,7 +41,7 @@ export async function confirmNow(
     throw new Refusal(reasons);
   };
   const refuseStopped = () => {
-    if (preview.declined) refuseFor([because("declined")]);
+    if (preview.declined) refuseFor([preview.declined]);
     if (preview.era !== guard.era) refuseFor([because("preview_spent")]);
     if (guard.now() > (preview.leavesBy ?? Number.POSITIVE_INFINITY)) refuseFor([because("click_too_old")]);
     if (opens && sleptSince()) refuseFor([because("computer_slept")]);

@@ -45,7 +45,7 @@ export type Asked = { action: string; [field: string]: unknown };
  * - Nothing leaves after its user has declined it.
  * - An order is sent by its user, or by the very caller who prepared it; see `core/call/may.ts`.
  * - No new order is judged by a figure that can't be read; closing, cancelling and protecting need none of those.
- * - What closes, cancels or protects never waits for a whole grid; see `Turns`.
+ * - Closing and cancelling wait for no other order, and what protects waits for no whole grid; see `Turns`.
  * - In DRY_RUN nothing is sent, and what was begun in one mode never sends in the other.
  * - While trading by AI is paused, no AI sends anything.
  */
@@ -236,8 +236,8 @@ export class TradeGuard {
   decline(token: string): boolean {
     const preview = this.previews.find(token);
     if (!preview) return false;
-    preview.declined = true;
-    if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = true;
+    preview.declined = because(preview.left ? "sending_stopped" : "declined");
+    if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = preview.declined;
     if (preview.left) return true;
     this.#reject(preview, "declined by the user");
     return false;

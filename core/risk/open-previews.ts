@@ -1,4 +1,5 @@
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import type { Caller } from "../call/call.ts";
@@ -15,8 +16,8 @@ export interface Confirmable {
   era: number;
   /** "*" for positions of several symbols; empty for a bundle of several. */
   symbol: string;
-  /** Its user said no. It is kept, so that whoever confirms it is told why nothing goes. */
-  declined?: true;
+  /** Its user said no. It is kept, so that whoever confirms it is told why nothing goes, or nothing more. */
+  declined?: Reason;
   /** The mode in which it has left for the terminal; of a bundle, its first step may have. */
   left?: ExecutionMode;
 }
@@ -35,7 +36,7 @@ export function unknownToken(wasConfirmed = false): Refusal {
 export class OpenPreviews {
   #era = 0;
   readonly #open = new Map<string, StoredPreview | Bundle>();
-  /** Their tokens are spent, but a no can still stop what hasn't left. Several while something passes a bundle. */
+  /** Their tokens are spent, but a no can still stop what hasn't left. Several, since an exit waits for nobody. */
   readonly #underWay = new Map<string, StoredPreview | Bundle>();
   /** The tokens whose orders were really sent, or may have been. */
   readonly #sent = new Set<string>();

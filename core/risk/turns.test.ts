@@ -40,6 +40,19 @@ test("what closes, cancels or protects goes between two orders of an AI's grid, 
   expect(terminal.account.positions.get(guarded)).toMatchObject({ sl: level });
 });
 
+test("closing waits for no order that hangs", async () => {
+  const { guard, terminal, stop } = await guardedTerminal();
+  onTestFinished(stop);
+  await guard.quickOpen(gold);
+  terminal.fault("trade", { silent: true, times: 1, match: ({ dry }) => dry === "0" });
+  const out = terminal.next("trade");
+  const hanging = guard.quickOpen(gold).catch((error: Error) => error.message);
+  await out;
+  expect(await guard.closeAll()).toMatchObject({ executed: true, fate: "sent" });
+  terminal.drop();
+  expect(await hanging).toContain("MAY have been executed");
+});
+
 test("a change waits for a bundle that still changes the same position", async () => {
   const { guard, terminal, stop } = await guardedTerminal();
   onTestFinished(stop);

@@ -4,33 +4,32 @@ import type { StoredPreview } from "./open-previews.ts";
 
 type Confirmed = StoredPreview | Bundle;
 
-/** What goes first when several wait: closing and cancelling, then what changes an open entry, then new orders. */
-const RANKS = { close: 0, close_many: 0, cancel: 0, modify: 1, modify_order: 1, auto: 1, basket: 1, open: 2 } as const;
-const NEW_ORDER = RANKS.open;
+const EXITS: readonly TradeRequest["action"][] = ["close", "close_many", "cancel"];
 
-const rankOf = ({ action }: TradeRequest): number => RANKS[action];
-/** All steps of a bundle are of one rank. */
-const firstRequest = (confirmed: Confirmed) =>
-  "legs" in confirmed ? confirmed.legs[0].preview.request : confirmed.request;
+/** All steps of a bundle are of one kind. */
 const requestsOf = (confirmed: Confirmed) =>
   "legs" in confirmed ? confirmed.legs.map((leg) => leg.preview.request) : [confirmed.request];
 
 interface Turn {
-  rank: number;
-  of: Confirmed | undefined;
+  /** Absent for new orders. */
+  changes?: readonly TradeRequest[];
   /** Answers when it has ended; it never fails. */
   run(): Promise<unknown>;
 }
 
 /**
- * The turns of one account's confirmations: one at a time. A bundle may take minutes, so between two of its steps it lets
- * pass what must not wait for it.
+ * The turns of one account's confirmations: one at a time, since each new order or change is judged by what the one before
+ * has made. Closing and cancelling need no such check and go at once, even beside an order that hangs. What changes an open
+ * entry, such as its stop, goes before new orders, and between two steps of a bundle.
  */
 export class Turns {
   readonly #waiting: Turn[] = [];
   #isServing = false;
 
   take<T>(of: Confirmed | undefined, work: () => Promise<T>): Promise<T> {
+    const requests = of && requestsOf(of);
+    const action = requests?.[0].action;
+    if (action && EXITS.includes(action)) return work();
     let start = () => {};
     // Bound here, the work belongs to its own call, whoever starts it.
     const result = new Promise<void>((resolve) => {
@@ -40,14 +39,18 @@ export class Turns {
       start();
       return result.catch(() => {});
     };
-    this.#waiting.push({ rank: of ? rankOf(firstRequest(of)) : NEW_ORDER, of, run });
+    this.#waiting.push({ changes: action === "open" ? undefined : requests, run });
     void this.#serve();
     return result;
   }
 
-  /** Runs what goes before the rest of a bundle. */
+  /** Runs the changes that go before the rest of a bundle. */
   async letPass(rest: readonly TradeRequest[]): Promise<void> {
-    const next = () => this.#next(({ of, rank }) => of !== undefined && passes(of, rank, rest));
+    // A bundle of exits holds no turn that it could give away.
+    if (EXITS.includes(rest[0].action)) return;
+    const changed = new Set(rest.map(ticketOf));
+    // The later word on an entry must hold: its change waits for a bundle that still changes it.
+    const next = () => this.#next(({ changes }) => changes?.every((each) => !changed.has(ticketOf(each))) ?? false);
     for (let turn = next(); turn; turn = next()) await turn.run();
   }
 
@@ -58,21 +61,12 @@ export class Turns {
     this.#isServing = false;
   }
 
-  /** Of one rank, whoever came first. */
   #next(may: (turn: Turn) => boolean = () => true): Turn | undefined {
     const able = this.#waiting.filter(may);
-    const first = able.find(({ rank }) => able.every((other) => rank <= other.rank));
+    const first = able.find(({ changes }) => changes) ?? able[0];
     if (first) this.#waiting.splice(this.#waiting.indexOf(first), 1);
     return first;
   }
-}
-
-/** A change comes after a bundle that still changes the same entry: the later word must hold. */
-function passes(of: Confirmed, rank: number, rest: readonly TradeRequest[]): boolean {
-  if (rank === NEW_ORDER || rank > rankOf(rest[0])) return false;
-  if (rank === RANKS.close) return true;
-  const changed = new Set(rest.map(ticketOf));
-  return requestsOf(of).every((request) => !changed.has(ticketOf(request)));
 }
 
 const ticketOf = (request: TradeRequest) => ("ticket" in request ? request.ticket : undefined);

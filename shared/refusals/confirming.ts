@@ -63,6 +63,17 @@ export const CONFIRMING_REASONS = {
     en: "You declined this order in the slip. No order was sent.",
   }),
 
+  sending_stopped: wording({
+    ai: "the user stopped the sending before this one had left; it was not sent",
+    id: "Tidak dikirim: Anda menghentikan pengiriman.",
+    en: "Not sent: you stopped the sending.",
+  }),
+  rest_unsent: wording({
+    ai: "not sent: MT5 did not answer for one before it",
+    id: "Tidak dikirim: MT5 tidak menjawab untuk order sebelumnya.",
+    en: "Not sent: MT5 did not answer for an earlier order.",
+  }),
+
   // The audit log
   log_unwritten: wording<{ cause: string }>({
     ai: "no new orders while the audit log can't be written ({cause}); closing, cancelling and moving stops still work",
