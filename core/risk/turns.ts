@@ -62,9 +62,9 @@ export class Turns {
   }
 
   #next(may: (turn: Turn) => boolean = () => true): Turn | undefined {
-    const able = this.#waiting.filter(may);
-    const first = able.find(({ changes }) => changes) ?? able[0];
-    if (first) this.#waiting.splice(this.#waiting.indexOf(first), 1);
+    const first = this.#waiting.find(({ changes }) => changes) ?? this.#waiting[0];
+    if (!first || !may(first)) return undefined;
+    this.#waiting.splice(this.#waiting.indexOf(first), 1);
     return first;
   }
 }
