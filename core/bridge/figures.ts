@@ -5,10 +5,12 @@ import { because, Refusal } from "../../shared/refusals/refusals.ts";
 const amount = z.number();
 const size = z.number().nonnegative();
 const positive = z.number().positive();
+/** No terminal has deals from before; a smaller time is none. */
+export const EARLIEST_TIME = Date.UTC(2000, 0) / 1000;
 /** Epoch seconds of this century: neither the 0 of a terminal without a clock nor milliseconds. */
 const time = z
   .number()
-  .min(Date.UTC(2000, 0) / 1000)
+  .min(EARLIEST_TIME)
   .max(Date.UTC(2100, 0) / 1000);
 const entry = { ticket: positive, volume: positive, price_open: positive, sl: size };
 

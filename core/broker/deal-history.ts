@@ -1,6 +1,6 @@
 import { isRecord } from "../../shared/is-record.ts";
 import { isCarried } from "../analysis/deals.ts";
-import { isSound, UnreadableFigureError } from "../bridge/figures.ts";
+import { EARLIEST_TIME, isSound, UnreadableFigureError } from "../bridge/figures.ts";
 import type { Deal } from "../bridge/records.ts";
 
 const DAY = 86_400;
@@ -24,7 +24,7 @@ interface KnownDeals {
 }
 
 /** A deal without a time stays: left out in silence, its loss would be missing from every sum. */
-const since = (deals: Deal[], from: number) => deals.filter(({ time }) => !(time > 0 && time < from));
+const since = (deals: Deal[], from: number) => deals.filter(({ time }) => !(time >= EARLIEST_TIME && time < from));
 
 /**
  * The expert answers nothing else while it reads a long history. So what was read is kept, and while the stamp of the

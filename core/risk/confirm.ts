@@ -41,8 +41,9 @@ export async function confirmNow(
     throw new Refusal(reasons);
   };
   const refuseStopped = () => {
-    if (preview.declined) refuseFor([because("declined")]);
+    if (preview.declined) refuseFor([preview.declined]);
     if (preview.era !== guard.era) refuseFor([because("preview_spent")]);
+    if (guard.now() > (preview.leavesBy ?? Number.POSITIVE_INFINITY)) refuseFor([because("click_too_old")]);
     if (opens && sleptSince()) refuseFor([because("computer_slept")]);
     refuseFor(haltReasons(guard, opens));
   };
@@ -102,6 +103,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const dryRun = mode === "DRY_RUN";
   const row = previewRow(preview);
   const opens = preview.request.action === "open";
+  const out = preview.request.action === "open" && !dryRun ? guard.unsure.leave(preview.request) : undefined;
   let result: TradeReply;
   preview.left = mode;
   try {
@@ -109,10 +111,13 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   } catch (error) {
     const lost = !dryRun && error instanceof NoAnswerError;
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: { error: errorText(error) } });
+    if (out && lost) out.lostAt = guard.now();
+    else if (out) guard.unsure.end(out);
     if (!lost) throw error;
     if (opens) guard.sent.add();
     throw answerLost(error);
   }
+  if (out) guard.unsure.end(out, result.order);
   if (opens) guard.sent.add();
   const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail: result });
   return {

@@ -30,6 +30,26 @@ test("a line that is cut while an order is under way leaves it unknown, and coun
   expect(terminal.sent).toBe(1);
 });
 
+test("an order that timed out takes up an entry, until it shows or hasn't come for long", async () => {
+  const { guard, terminal } = await start({ max_assistant_entries: 1 });
+  const timeOut = () =>
+    terminal.fault("trade", { refuse: "rejected: retcode 10012", times: 1, match: ({ dry }) => dry === "0" });
+  vi.spyOn(guard, "now").mockImplementation(() => now);
+  let now = 1_000_000;
+  timeOut();
+  await expect(guard.quickOpen(buy)).rejects.toThrow("MAY have been executed");
+  await expect(guard.quickOpen(buy)).rejects.toThrow("already has 1 entries");
+  now += 11_000;
+  timeOut();
+  await expect(guard.quickOpen({ ...buy, comment: "late" })).rejects.toThrow("MAY have been executed");
+
+  terminal.open({ ...buy, comment: "late", own: true });
+  guard.limits.max_assistant_entries = 2;
+  expect(await guard.status()).toMatchObject({ assistant_entries_now: 1, assistant_entries_left: 1 });
+  await guard.quickOpen(buy);
+  await expect(guard.quickOpen(buy)).rejects.toThrow("already has 2 entries");
+});
+
 test("no new order goes out after a sleep of the computer that began while it was under way", async () => {
   const { guard, terminal } = await start({});
   const preview = await guard.previewOpen(buy);

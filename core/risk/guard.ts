@@ -29,6 +29,8 @@ import type { Figures, Prepared } from "./previews/prepared.ts";
 import { closeAll, QUICK_BURST_MS, type QuickBurst, type QuickOrder, quickOpen } from "./quick.ts";
 import { SentOrders } from "./sent-orders.ts";
 import { type GuardStatus, guardStatus, type RiskBudget, riskBudget } from "./status.ts";
+import { Turns } from "./turns.ts";
+import { UnsureOrders } from "./unsure-orders.ts";
 
 /** What a caller asked for, as the audit log keeps it. */
 export type Asked = { action: string; [field: string]: unknown };
@@ -43,6 +45,7 @@ export type Asked = { action: string; [field: string]: unknown };
  * - Nothing leaves after its user has declined it.
  * - An order is sent by its user, or by the very caller who prepared it; see `core/call/may.ts`.
  * - No new order is judged by a figure that can't be read; closing, cancelling and protecting need none of those.
+ * - Closing and cancelling wait for no other order, and what protects waits for no whole grid; see `Turns`.
  * - In DRY_RUN nothing is sent, and what was begun in one mode never sends in the other.
  * - While trading by AI is paused, no AI sends anything.
  */
@@ -53,14 +56,14 @@ export class TradeGuard {
   readonly audit: AuditLog;
   readonly opts: Readonly<GuardOptions>;
   readonly previews = new OpenPreviews();
+  readonly turns = new Turns();
   readonly sent: SentOrders;
+  readonly unsure = new UnsureOrders();
   quickBurst: QuickBurst | undefined;
   /** The ids that this guard has given to grids. */
   readonly gridIds = new Set<number>();
 
   #dryRun: boolean;
-  /** The tail of the queue of confirmations. */
-  #turn: Promise<unknown> = Promise.resolve();
 
   constructor(broker: Broker, limits: RiskLimits, audit: AuditLog, opts: GuardOptions) {
     this.broker = broker;
@@ -139,11 +142,11 @@ export class TradeGuard {
   }
 
   /** Keeps a checked request under a new token. */
-  store<F extends Figures>({ request, symbol, figures }: Prepared<F>): TradePreview<F> {
+  store<F extends Figures>({ request, symbol, figures, leavesBy }: Prepared<F>): TradePreview<F> {
     const stop = aiStopReason(this);
     if (stop) throw this.refusal(request, symbol, [stop]);
     this.previews.sweep(this.now());
-    const preview = { ...this.#confirmable(), request, symbol };
+    const preview = { ...this.#confirmable(), request, symbol, leavesBy };
     const answer = this.#offer(preview, request, figures);
     this.previews.keep(preview);
     return answer;
@@ -204,7 +207,7 @@ export class TradeGuard {
   /** Confirmations take turns: two of them can't both pass the last free entry or the last order of the hour. */
   confirm(token: string, checked?: QuickCheck): Promise<ConfirmResult> {
     const asked = this.now();
-    const result = this.#turn.then(() => {
+    return this.turns.take(this.previews.find(token), async () => {
       this.#checkSender(token);
       return this.previews.spend(token, (preview) => {
         if ("legs" in preview) return confirmBundle(this, preview);
@@ -213,8 +216,6 @@ export class TradeGuard {
         return confirmNow(this, preview, isFresh ? checked : undefined);
       });
     });
-    this.#turn = result.catch(() => {});
-    return result;
   }
 
   /** Who may not send the order doesn't use up its token either: it still waits for its user. */
@@ -235,8 +236,8 @@ export class TradeGuard {
   decline(token: string): boolean {
     const preview = this.previews.find(token);
     if (!preview) return false;
-    preview.declined = true;
-    if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = true;
+    preview.declined = because(preview.left ? "sending_stopped" : "declined");
+    if ("legs" in preview) for (const leg of preview.legs) leg.preview.declined = preview.declined;
     if (preview.left) return true;
     this.#reject(preview, "declined by the user");
     return false;
@@ -339,8 +340,9 @@ export class TradeGuard {
   }
 
   /** What became of a conditional order; one that the expert sent, or may have sent, counts in the hour. */
-  condRecord(outcome: AuditOutcome, id: number, symbol: string, request: unknown, detail: unknown): void {
+  condRecord(outcome: AuditOutcome, id: number, symbol: string, request: CondOrder | undefined, detail: unknown): void {
     if (outcome === "executed" || outcome === "unknown") this.sent.add();
+    if (outcome === "unknown" && request) this.unsure.leave(request).lostAt = this.now();
     this.audit.record(outcome, { token: `cond-${id}`, action: "open", symbol, request, detail });
   }
 }

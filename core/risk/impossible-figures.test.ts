@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
@@ -66,6 +67,21 @@ test.each<[string, string, (data: unknown) => unknown]>([
     expect(await send(guard.previewOpen(buy))).toMatchObject({ fate: "sent" });
   },
 );
+
+test("a deal without its time is not taken for an old one at a later read", async () => {
+  let now = Date.now();
+  const { guard, terminal, stop } = await guardedTerminal(LIMITS, { clock: () => now });
+  onTestFinished(stop);
+  terminal.setPrice("XAUUSD", 2350, 20);
+  await guard.confirm((await guard.previewOpen(buy)).confirm_token);
+  terminal.fault("history", { bend: list({ time: 1 }) });
+  for (const _ of [1, 2]) {
+    await expect(guard.previewOpen(buy)).rejects.toThrow("deal.time");
+    now += 5000;
+    // So long one snapshot answers the reads that follow it.
+    await setTimeout(300);
+  }
+});
 
 test("a stop is not widened on a position whose open price can't be read", async () => {
   const { guard, position, bend } = await start();

@@ -89,6 +89,11 @@ async function storm(seed: number) {
     return !quick.has(name) && (liar === "position" ? paper.positions : paper.orders).length > 0;
   };
 
+  /** The broker has timed out on them, and carries them out all the same. */
+  const late: TradeRequest[] = [];
+  const fillLate = () => {
+    for (const request of late.splice(0)) paper.carryOut(request);
+  };
   const change = () => {
     const what = random();
     if (what < 0.25) {
@@ -101,6 +106,7 @@ async function storm(seed: number) {
       limits.max_orders_per_hour = pick([3, 6]);
       guard.forgetPreviews();
     } else {
+      fillLate();
       clock.now += Math.floor(random() * HOUR_MS);
     }
   };
@@ -122,7 +128,7 @@ async function storm(seed: number) {
     if (sent.has(request)) broken.add("once");
     if (
       request.volume > limits.max_lot_per_order ||
-      paper.positions.length + paper.orders.length >= limits.max_assistant_entries ||
+      paper.positions.length + paper.orders.length + late.length >= limits.max_assistant_entries ||
       lastHour.length >= limits.max_orders_per_hour!
     ) {
       broken.add("limits");
@@ -136,9 +142,11 @@ async function storm(seed: number) {
       if (request.action === "open") sent.set(request, clock.now);
       if (chance(0.15)) {
         if (chance(0.5)) paper.carryOut(request);
+        else if (request.action === "open") late.push(request);
         throw new NoAnswerError(because("ea_disconnected"));
       }
     }
+    if (chance(0.05)) fillLate();
     for (let turns = Math.floor(random() * 6); turns > 0; turns--) await null;
     if (command !== "trade" && chance(0.04)) change();
   };

@@ -1,4 +1,5 @@
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import type { Caller } from "../call/call.ts";
@@ -15,14 +16,16 @@ export interface Confirmable {
   era: number;
   /** "*" for positions of several symbols; empty for a bundle of several. */
   symbol: string;
-  /** Its user said no. It is kept, so that whoever confirms it is told why nothing goes. */
-  declined?: true;
+  /** Its user said no. It is kept, so that whoever confirms it is told why nothing goes, or nothing more. */
+  declined?: Reason;
   /** The mode in which it has left for the terminal; of a bundle, its first step may have. */
   left?: ExecutionMode;
 }
 
 export interface StoredPreview extends Confirmable {
   request: TradeRequest;
+  /** Of a click: what it was made for is over then, however long it was held up. */
+  leavesBy?: number;
 }
 
 export function unknownToken(wasConfirmed = false): Refusal {
@@ -33,8 +36,8 @@ export function unknownToken(wasConfirmed = false): Refusal {
 export class OpenPreviews {
   #era = 0;
   readonly #open = new Map<string, StoredPreview | Bundle>();
-  /** Its token is spent, but a no can still stop what hasn't left. */
-  #underWay: StoredPreview | Bundle | undefined;
+  /** Their tokens are spent, but a no can still stop what hasn't left. Several, since an exit waits for nobody. */
+  readonly #underWay = new Map<string, StoredPreview | Bundle>();
   /** The tokens whose orders were really sent, or may have been. */
   readonly #sent = new Set<string>();
 
@@ -49,12 +52,12 @@ export class OpenPreviews {
 
   /** Whether an order with this token was sent, or may be any moment. */
   wasConfirmed(token: string): boolean {
-    return this.#underWay?.token === token || this.#sent.has(token);
+    return this.#underWay.has(token) || this.#sent.has(token);
   }
 
   /** Open, or just being confirmed. */
   find(token: string): StoredPreview | Bundle | undefined {
-    return this.#underWay?.token === token ? this.#underWay : this.#open.get(token);
+    return this.#underWay.get(token) ?? this.#open.get(token);
   }
 
   keep(preview: StoredPreview | Bundle): void {
@@ -79,12 +82,12 @@ export class OpenPreviews {
     const preview = this.#open.get(token);
     if (!preview) throw unknownToken(this.wasConfirmed(token));
     this.#open.delete(token);
-    this.#underWay = preview;
+    this.#underWay.set(token, preview);
     try {
       return await attempt(preview);
     } finally {
       if (preview.left === "LIVE") this.#sent.add(token);
-      this.#underWay = undefined;
+      this.#underWay.delete(token);
     }
   }
 

@@ -43,15 +43,18 @@ export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked):
 interface AssistantEntries {
   positions: Position[];
   orders: PendingOrder[];
+  /** With the orders that may still show. */
   count: number;
 }
 
-/** What this program has open; the entries of others never use up its limits. */
+/** What this program has open, or may have; the entries of others never use up its limits. */
 export async function assistantEntries(guard: TradeGuard, reads = guard.broker.checked): Promise<AssistantEntries> {
   const [positions, orders] = await Promise.all([reads.getPositions(), reads.getPendingOrders()]);
   const own = {
     positions: positions.filter((each) => owns(guard, each)),
     orders: orders.filter((each) => owns(guard, each)),
   };
-  return { ...own, count: own.positions.length + own.orders.length };
+  const entries = [...own.positions, ...own.orders];
+  const isLinked = guard.unsure.any && (await reads.getAccount()).broker_connected !== false;
+  return { ...own, count: entries.length + guard.unsure.missing(entries, guard.now(), isLinked) };
 }

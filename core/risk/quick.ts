@@ -16,6 +16,8 @@ export interface QuickOrder {
   side: Side;
   volume: number;
   comment?: string;
+  /** It is dropped when it hasn't left by then. */
+  within_seconds?: number;
 }
 
 /** The last quick order that was sent: the clicks that follow within a moment go by its check. */
@@ -27,8 +29,12 @@ export interface QuickBurst {
 }
 
 /** Checks and sends in one call. */
-export async function quickOpen(guard: TradeGuard, quick: QuickOrder): Promise<ConfirmResult> {
+export async function quickOpen(
+  guard: TradeGuard,
+  { within_seconds = Number.POSITIVE_INFINITY, ...quick }: QuickOrder,
+): Promise<ConfirmResult> {
   const { era } = guard;
+  const leavesBy = guard.now() + within_seconds * 1000;
   const account = guard.opts.account();
   const symbol = await resolveSymbol(guard.broker, quick.symbol);
   const order = { ...quick, type: "market" } as const;
@@ -39,6 +45,7 @@ export async function quickOpen(guard: TradeGuard, quick: QuickOrder): Promise<C
     const { confirm_token } = guard.store({
       request: openRequest(guard, order, symbol, 0),
       symbol,
+      leavesBy,
       figures: {
         order: `${quick.side} MARKET ${quick.volume} ${symbol}`,
         entry_price: quick.side === "BUY" ? info.ask : info.bid,
@@ -56,7 +63,7 @@ export async function quickOpen(guard: TradeGuard, quick: QuickOrder): Promise<C
   guard.quickBurst = undefined;
   const { check, ...prepared } = await prepareOpen(guard, order, true);
   guard.assertEra(era);
-  const result = await guard.confirm(guard.store(prepared).confirm_token, check);
+  const result = await guard.confirm(guard.store({ ...prepared, leavesBy }).confirm_token, check);
   if (result.executed && guard.era === era) guard.quickBurst = { at: guard.now(), account, symbol, check };
   return result;
 }

@@ -42,6 +42,11 @@ export const CONFIRMING_REASONS = {
     id: "Komputer tidur saat order ini diproses, jadi order tidak dikirim. Buat lagi kalau masih diinginkan.",
     en: "The computer slept while this order was under way, so it was not sent. Make it again if you still want it.",
   }),
+  click_too_old: wording({
+    ai: "the order waited longer than within_seconds, so it was not sent",
+    id: "Klik ini menunggu terlalu lama, jadi order tidak dikirim.",
+    en: "This click waited too long, so no order was sent.",
+  }),
   simulation_began: wording({
     ai: "DRY_RUN was switched on meanwhile",
     id: "Mode simulasi dinyalakan sementara itu.",
@@ -56,6 +61,17 @@ export const CONFIRMING_REASONS = {
     ai: "the user declined this order in the slip; nothing was sent. Do not prepare it again unless the user asks for it.",
     id: "Order ini Anda batalkan di slip. Tidak ada order yang dikirim.",
     en: "You declined this order in the slip. No order was sent.",
+  }),
+
+  sending_stopped: wording({
+    ai: "the user stopped the sending before this one had left; it was not sent",
+    id: "Tidak dikirim: Anda menghentikan pengiriman.",
+    en: "Not sent: you stopped the sending.",
+  }),
+  rest_unsent: wording({
+    ai: "not sent: MT5 did not answer for one before it",
+    id: "Tidak dikirim: MT5 tidak menjawab untuk order sebelumnya.",
+    en: "Not sent: MT5 did not answer for an earlier order.",
   }),
 
   // The audit log

@@ -9,7 +9,7 @@ import { type SlipOutside, SlipSession, type SlipSurroundings } from "./session.
  * and comes back with its outcome.
  */
 export class SlipDesk {
-  /** The last one is shown. */
+  /** The last one that isn't away is shown. */
   #slips: readonly SlipSession[] = [];
   #around: SlipSurroundings | undefined;
   #lastId = 0;
@@ -22,7 +22,7 @@ export class SlipDesk {
 
   readonly subscribe = this.#changed.subscribe;
 
-  shown = (): SlipSession | undefined => this.#slips.at(-1);
+  shown = (): SlipSession | undefined => this.#slips.findLast((slip) => !slip.isAway);
 
   open = (request: SlipRequest): void => {
     const before = this.shown();
@@ -33,8 +33,9 @@ export class SlipDesk {
     this.#changed.tell();
   };
 
-  /** Does nothing while the order is being sent. */
+  /** While orders are being sent the slip stays; a stopped one goes until they have ended. */
   close(slip: SlipSession): void {
+    if (slip.phase.at === "confirming") slip.putAway();
     if (slip.phase.at === "confirming" || !this.#slips.includes(slip)) return;
     this.#slips = this.#slips.filter((other) => other !== slip);
     this.#changed.tell();

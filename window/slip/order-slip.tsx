@@ -24,6 +24,7 @@ import "./slip.css";
 /** What an order is, what it can cost, and a yes or no to it. */
 export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk }) {
   const phase = useSyncExternalStore(desk.subscribe, () => slip.phase);
+  const isStopped = useSyncExternalStore(desk.subscribe, () => slip.isStopped);
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
   const account = accounts.find(({ key }) => key === slip.account);
@@ -34,7 +35,24 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
 
   let foot: ReactNode;
   if (phase.at === "confirming" && steps > 0) {
-    foot = <SlipProgress progress={phase.progress} total={steps} live={phase.preview.mode === "LIVE"} />;
+    foot = (
+      <>
+        <SlipProgress
+          progress={phase.progress}
+          total={steps}
+          live={phase.preview.mode === "LIVE"}
+          isStopped={isStopped}
+        />
+        {/* The second press of a double click must not put away the slip as well. */}
+        <div className="slip-answers" {...SINGLE_PRESS}>
+          {isStopped ? (
+            <Button onClick={close}>{t("Tutup")}</Button>
+          ) : (
+            <Button onClick={() => void slip.stop()}>{t("Hentikan")}</Button>
+          )}
+        </div>
+      </>
+    );
   } else if (phase.at === "ready" || phase.at === "confirming") {
     const name = account && accounts.length > 1 ? accountName(account, hidden) : undefined;
     foot = (

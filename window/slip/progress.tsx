@@ -33,10 +33,11 @@ interface SlipProgressProps {
   progress: SlipProgressState;
   total: number;
   live: boolean;
+  isStopped: boolean;
 }
 
 /** A bundle on its way, order by order. */
-export function SlipProgress({ progress, total, live }: SlipProgressProps) {
+export function SlipProgress({ progress, total, live, isStopped }: SlipProgressProps) {
   const { done, current, sums } = progressView(progress, total, useNow(500));
   const n = { n: current, total };
   return (
@@ -56,7 +57,11 @@ export function SlipProgress({ progress, total, live }: SlipProgressProps) {
       </div>
       <p className="muted">{sums}</p>
       <SlipSteps steps={progress.recent} />
-      <p className="muted">{t("Biarkan ZUV terbuka sampai selesai. Hasil tiap order tampil di sini.")}</p>
+      <p className="muted">
+        {isStopped
+          ? t("Sisanya tidak dikirim. Hasilnya tampil begitu order yang sudah keluar dijawab; slip ini boleh ditutup.")
+          : t("Biarkan ZUV terbuka sampai selesai. Hasil tiap order tampil di sini.")}
+      </p>
     </div>
   );
 }

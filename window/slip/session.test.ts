@@ -96,6 +96,24 @@ test("what happens to the account or the mode does not touch an order on its way
   expect(slips.shown()).toBe(slip);
 });
 
+test("a stopped slip can be put away, and comes back with what came of the orders", async () => {
+  const { desk: slips, open, asked, gate } = desk();
+  const slip = open({ preview });
+  const pressed = slip.confirm();
+  slips.close(slip);
+  expect(slips.shown()).toBe(slip);
+  await Promise.all([slip.stop(), slip.stop()]);
+  expect(gate.declined).toEqual(["a"]);
+  expect(slips.shown()).toBe(slip);
+  slips.close(slip);
+  expect(slips.shown()).toBeUndefined();
+  asked[0].answer(sent);
+  await pressed;
+  expect(slips.shown()).toBe(slip);
+  slips.close(slip);
+  expect(slips.shown()).toBeUndefined();
+});
+
 test("a slip of an offline account says so at once, and keeps saying it when the preview comes", async () => {
   const { open, asked } = desk({ accounts: [account("Real:1", false)] });
   const slip = open();

@@ -78,6 +78,8 @@ export class SlipSession {
   #phase: SlipPhase = { at: "previewing" };
   /** What came of the order when somebody else confirmed it. */
   #elsewhere: IpcResult<ConfirmResult> | undefined;
+  #isStopped = false;
+  #isAway = false;
   /** The press, yes or no, came after somebody else had confirmed the order: their answer is the truth. */
   #isLate = false;
 
@@ -144,6 +146,31 @@ export class SlipSession {
     stop();
     this.#isLate = !answer.ok && answer.spent === true;
     this.#end(preview, (this.#isLate && this.#elsewhere) || answer);
+  }
+
+  /** Of the orders that are being sent, the rest was told to stay. */
+  get isStopped(): boolean {
+    return this.#isStopped;
+  }
+
+  /** Put away until it can tell what came of the orders. */
+  get isAway(): boolean {
+    return this.#isAway && this.#phase.at === "confirming";
+  }
+
+  /** Leaves unsent what of a bundle hasn't gone. */
+  async stop(): Promise<void> {
+    const phase = this.#phase;
+    if (phase.at !== "confirming" || this.#isStopped) return;
+    this.#isStopped = true;
+    this.#changed();
+    await this.#outside.decline(phase.preview.confirm_token);
+  }
+
+  /** An order that hangs must not keep its user from the window, so a stopped slip can go before its outcome is there. */
+  putAway(): void {
+    this.#isAway = this.#isStopped;
+    this.#changed();
   }
 
   /**

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../../shared/error-text.ts";
 import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/orders.ts";
 import { because, Refusal, reasonsOf, toAi } from "../../../shared/refusals/refusals.ts";
@@ -5,15 +6,21 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import { fateOf, type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
-import type { Persist } from "../../broker/line.ts";
-import { type ConfirmResult, confirmNow } from "../confirm.ts";
+import { hasItsBroker, isOfLine, type Persist } from "../../broker/line.ts";
+import { steadyNow } from "../../steady-clock.ts";
+import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { aiStopReason } from "../halt.ts";
 import type { Confirmable, StoredPreview } from "../open-previews.ts";
-import { guardPersistence } from "../persistence.ts";
+import { assistantEntries } from "../ownership.ts";
+import { guardPersistence, LOST_MS } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
 import { gridIdOf } from "./grid-legs.ts";
+
+/** Twenty seconds, with the usual pause: a broker that has timed out may carry out an order late. */
+const KNOWN_PAUSES = 160;
+const once: Persist = (work) => work();
 
 /** Single previews that are confirmed with one token. */
 export interface Bundle extends Confirmable {
@@ -119,7 +126,10 @@ function shortfall(steps: readonly BundleStep[], failed: number): { warning: str
   return { warning: toAi(reason), why: [reason] };
 }
 
-/** Sends the steps one after another inside the current turn. A failed step never stops the ones after it. */
+/**
+ * Sends the steps one after another; between two of them other changes may pass. A refused step never stops the ones after
+ * it, but a line that stays silent does, and so does the user.
+ */
 export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<ConfirmResult> {
   refuseStopped(guard, bundle);
   const { mode } = guard;
@@ -131,9 +141,22 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   let unwritten: Unwritten | undefined;
   // A terminal that is gone for some seconds must not leave half a grid.
   const persist = guardPersistence(guard);
-  for (const leg of bundle.legs) {
-    const { step, unlogged } = await confirmStep(guard, leg, persist);
+  const requests = bundle.legs.map((leg) => leg.preview.request);
+  let silences = 0;
+  /** Why the rest is not sent. */
+  let end: Reason | undefined;
+  for (const [i, leg] of bundle.legs.entries()) {
+    const letPass = () => guard.turns.letPass(requests.slice(i));
+    if (steps.at(-1)?.fate === "unknown" && !end && !(await isKnownAgain(guard, bundle, letPass)))
+      end = because("rest_unsent");
+    end = bundle.declined ?? end;
+    const { step, unlogged, lineFailed } = end
+      ? unsent(guard, leg, end)
+      : await confirmStep(guard, leg, persist, letPass);
     unwritten ??= unlogged;
+    if (step.fate === "unknown") silences += 1;
+    // A step that hasn't left has waited for the line already.
+    if (silences > 1 || (lineFailed && step.fate !== "unknown")) end ??= because("rest_unsent");
     steps.push(step);
     if (step.error !== undefined) failed += 1;
     const done = steps.length;
@@ -149,7 +172,10 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
     });
   }
 
-  const basket = bundle.basket === undefined ? undefined : await setBasket(guard, bundle, steps, dryRun);
+  const basket =
+    bundle.basket === undefined
+      ? undefined
+      : await setBasket(guard, bundle, steps, dryRun, end ? once : guardPersistence(guard));
   const ok = total - failed;
   const result = {
     dry_run: dryRun,
@@ -179,7 +205,7 @@ export function bundleRow({ token, kind, symbol, grid_id, account }: Bundle) {
 
 function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
   const reason =
-    (bundle.declined && because("declined")) ??
+    bundle.declined ??
     aiStopReason(guard, bundle.kind === "grid") ??
     (guard.now() > bundle.expiresAt ? guard.expired() : undefined);
   if (!reason) return;
@@ -187,18 +213,51 @@ function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
   throw new Refusal([reason]);
 }
 
+interface Confirmed {
+  step: BundleStep;
+  unlogged?: Unwritten;
+  lineFailed?: boolean;
+}
+
+function unsent(guard: TradeGuard, { label, preview }: BundleLeg, reason: Reason): Confirmed {
+  guard.auditSafe("failed", { ...previewRow(preview), detail: { error: toAi(reason) } });
+  return { step: { step: label, sent: false, fate: "refused", ...problemOf(new Refusal([reason])) } };
+}
+
+/**
+ * Waits until the terminal tells what became of an order whose answer was lost. The next one doesn't go before, nor minutes
+ * later.
+ */
+async function isKnownAgain(guard: TradeGuard, bundle: Bundle, letPass: () => Promise<void>): Promise<boolean> {
+  const pauseMs = guard.opts.lostMs ?? LOST_MS;
+  const end = steadyNow() + KNOWN_PAUSES * pauseMs;
+  for (;;) {
+    await letPass();
+    const isLinked = await hasItsBroker(guard.broker);
+    if (isLinked && bundle.kind === "grid") await assistantEntries(guard).catch(() => {});
+    if (isLinked && (bundle.kind !== "grid" || !guard.unsure.any)) return true;
+    if (bundle.declined || steadyNow() >= end) return false;
+    await sleep(pauseMs);
+  }
+}
+
 async function confirmStep(
   guard: TradeGuard,
   { label, preview }: BundleLeg,
   persist: Persist,
-): Promise<{ step: BundleStep; unlogged?: Unwritten }> {
+  letPass: () => Promise<void>,
+): Promise<Confirmed> {
   try {
-    const { executed, fate, result, audit_error, why } = await persist(() => confirmNow(guard, preview));
+    const { executed, fate, result, audit_error, why } = await persist(async () => {
+      await letPass();
+      return confirmNow(guard, preview);
+    });
     const order = typeof result.order === "number" && { order: result.order };
     const unlogged = audit_error === undefined ? undefined : { audit_error, why };
     return { step: { step: label, sent: executed, ...(fate && { fate }), ...order }, unlogged };
   } catch (error) {
-    return { step: { step: label, sent: false, fate: fateOf(error), ...problemOf(error) } };
+    const step = { step: label, sent: false, fate: fateOf(error), ...problemOf(error) };
+    return { step, lineFailed: isOfLine(error) };
   }
 }
 
@@ -222,6 +281,7 @@ async function setBasket(
   bundle: Bundle,
   steps: readonly BundleStep[],
   dryRun: boolean,
+  persist: Persist,
 ): Promise<BasketOutcome> {
   const target = bundle.basket!;
   const unset = (reason: Reason) => ({ set: false, target, note: toAi(reason), why: [reason] }) as const;
@@ -240,7 +300,7 @@ async function setBasket(
       if (stop) throw new Refusal([stop]);
       await guard.broker.trade(request, false);
     };
-    await guardPersistence(guard)(setTarget, { twice: true });
+    await persist(setTarget, { twice: true });
     guard.auditSafe("executed", { ...row, detail: { tickets } });
     return { set: true, target, tickets };
   } catch (error) {

@@ -103,6 +103,35 @@ test.each(["positions", "limits", "trade"])(
   },
 );
 
+test.each([
+  ["shows at the broker lets the rest go", 1, true, "4 of 5 done"],
+  ["stays unknown ends the grid", 1, false, "1 of 5 done"],
+  ["is followed by another ends the grid", 9, true, "1 of 5 done"],
+])("an order without an answer that %s", async (_, times, arrives, comment) => {
+  const { guard, paper } = paperGuard();
+  const { confirm_token } = await guard.previewGrid(grid);
+  let silent = times;
+  paper.onAsk = (command, request) => {
+    if (command !== "trade" || paper.sent.length === 0 || silent-- <= 0) return;
+    if (arrives) paper.carryOut(request!);
+    throw new NoAnswerError(because("ea_silent", { ms: 30_000, command: "trade" }));
+  };
+  expect((await guard.confirm(confirm_token)).result.comment).toBe(comment);
+  expect(paper.sent.length).toBe(arrives ? (times === 1 ? 5 : 3) : 1);
+});
+
+test("its user stops a grid that is being sent: what hasn't left stays", async () => {
+  const { guard, paper } = paperGuard();
+  const { confirm_token } = await guard.previewGrid(grid);
+  paper.onAsk = (command) => {
+    if (command === "trade" && paper.sent.length === 1) expect(guard.decline(confirm_token)).toBe(true);
+  };
+  const { result } = await guard.confirm(confirm_token);
+  expect(result).toMatchObject({ comment: "2 of 5 done", steps: Array(5).fill({}) });
+  expect(result.steps).toContainEqual(expect.objectContaining({ step: "order 3", why: [because("sending_stopped")] }));
+  expect(paper.sent).toHaveLength(2);
+});
+
 test("a check that got no answer costs no order, also when the terminal answers again at once", async () => {
   const { guard, paper } = paperGuard();
   const { confirm_token } = await guard.previewGrid(grid);

@@ -19,6 +19,8 @@ export interface Prepared<F extends Figures = Figures> {
   request: TradeRequest;
   symbol: string;
   figures: F;
+  /** When it is too old to leave, by the guard's clock. */
+  leavesBy?: number;
 }
 
 /** Has the expert validate the request; nothing is sent. */

@@ -28,7 +28,12 @@ export const sendingTools = [
     accounts: "one",
     opensRisk: true,
     unasked: "never",
-    input: { symbol: symbolText.describe("Symbol, e.g. XAUUSD"), side, volume: lots.describe("Lots") },
+    input: {
+      symbol: symbolText.describe("Symbol, e.g. XAUUSD"),
+      side,
+      volume: lots.describe("Lots"),
+      within_seconds: z.number().min(0).optional().describe("Not sent any more when it can't leave within this time"),
+    },
     run: (order, rt) => rt.account().guard.quickOpen(order),
   }),
 

@@ -136,6 +136,8 @@ export const grid = {
   "{n} berhasil": "{n} went through",
   "{n} ditolak": "{n} refused",
   "sekitar {n} detik lagi": "about {n} s left",
+  "Sisanya tidak dikirim. Hasilnya tampil begitu order yang sudah keluar dijawab; slip ini boleh ditutup.":
+    "The rest is not sent. The outcome shows once the orders that have left are answered; this slip may be closed.",
   "Biarkan ZUV terbuka sampai selesai. Hasil tiap order tampil di sini.":
     "Keep ZUV open until it is done. Each order's result shows here.",
   "Target total {n} dipantau EA.": "Total target {n} watched by the EA.",

@@ -128,9 +128,15 @@ export class BeastQueue {
   async #send(job: BeastJob): Promise<BeastJob> {
     const { account, symbol, side, lot: volume } = job;
     this.#change(job, { st: "fly" });
-    const sent = asActor(job.actor, () => this.#outside.call("quick_order", { account, symbol, side, volume }));
-    const answer = await send(sent, true);
+    // It may be held up behind others at the gate as well.
+    const within_seconds = this.rules.ageSec - (this.#outside.now() - job.t0) / 1000;
+    const order = { account, symbol, side, volume, within_seconds };
+    const answer = await send(
+      asActor(job.actor, () => this.#outside.call("quick_order", order)),
+      true,
+    );
     if (!answer.ok) {
+      if (isFor(answer.why, "click_too_old")) return this.#change(job, { st: "old" });
       this.#refused(answer);
       return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why: answer.reason });
     }

@@ -1,0 +1,71 @@
+import { expect, onTestFinished, test } from "vitest";
+import { guardedTerminal } from "../../test/guarded-terminal.ts";
+import { begin, callerNamed } from "../call/call.ts";
+import "../../test/owners-call.ts";
+
+const gold = { symbol: "XAUUSD", side: "BUY", volume: 0.01 } as const;
+const grid = { ...gold, kind: "limit", orders: 10, step: 2 } as const;
+
+test("what closes, cancels or protects goes between two orders of an AI's grid, a new order after it", async () => {
+  const { guard, terminal, stop } = await guardedTerminal();
+  onTestFinished(stop);
+  const open = async () => (await guard.quickOpen(gold)).result.order!;
+  const [closed, guarded] = [await open(), await open()];
+  const level = (await guard.broker.getPositions())[0].price_open - 50;
+  const sent: string[] = [];
+  terminal.fault("trade", {
+    delay: 40,
+    match: ({ dry, action }) => {
+      if (dry === "0") sent.push(action);
+      return dry === "0";
+    },
+  });
+
+  const sending = begin(callerNamed("terminal"), async () =>
+    guard.confirm((await guard.previewGrid(grid)).confirm_token),
+  );
+  await expect.poll(() => sent.length).toBeGreaterThan(1);
+  const late = guard.quickOpen({ ...gold, within_seconds: 0.1 });
+  const after = guard.quickOpen(gold);
+  await Promise.all([
+    guard.confirm((await guard.previewModify(guarded, level)).confirm_token),
+    guard.confirm((await guard.previewClose(closed)).confirm_token),
+  ]);
+  expect(sent.filter((action) => action === "open").length).toBeLessThan(6);
+  await expect(late).rejects.toThrow("waited longer than within_seconds");
+  expect((await sending).result.comment).toBe("10 of 10 done");
+  await after;
+  expect(sent.slice(-2)).toEqual(["open", "open"]);
+  expect(sent).toHaveLength(13);
+  expect(terminal.account.positions.get(guarded)).toMatchObject({ sl: level });
+});
+
+test("closing waits for no order that hangs", async () => {
+  const { guard, terminal, stop } = await guardedTerminal();
+  onTestFinished(stop);
+  await guard.quickOpen(gold);
+  terminal.fault("trade", { silent: true, times: 1, match: ({ dry }) => dry === "0" });
+  const out = terminal.next("trade");
+  const hanging = guard.quickOpen(gold).catch((error: Error) => error.message);
+  await out;
+  expect(await guard.closeAll()).toMatchObject({ executed: true, fate: "sent" });
+  terminal.drop();
+  expect(await hanging).toContain("MAY have been executed");
+});
+
+test("a change waits for a bundle that still changes the same position", async () => {
+  const { guard, terminal, stop } = await guardedTerminal();
+  onTestFinished(stop);
+  for (const _ of [1, 2, 3]) await guard.quickOpen(gold);
+  const positions = await guard.broker.getPositions();
+  const last = positions[2];
+  const [first, second] = [last.price_open - 50, last.price_open - 40];
+  for (const { ticket } of positions) {
+    await guard.confirm((await guard.previewModify(ticket, first)).confirm_token);
+  }
+  terminal.fault("trade", { delay: 40, match: ({ dry }) => dry === "0" });
+  const { confirm_token } = await guard.previewBulkAction({ action: "clear_sl" });
+  const change = await guard.previewModify(last.ticket, second);
+  await Promise.all([guard.confirm(confirm_token), guard.confirm(change.confirm_token)]);
+  expect([...terminal.account.positions.values()].map(({ sl }) => sl)).toEqual([0, 0, second]);
+});

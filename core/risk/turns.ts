@@ -1,0 +1,72 @@
+import type { TradeRequest } from "../bridge/records.ts";
+import type { Bundle } from "./bundles/bundle.ts";
+import type { StoredPreview } from "./open-previews.ts";
+
+type Confirmed = StoredPreview | Bundle;
+
+const EXITS: readonly TradeRequest["action"][] = ["close", "close_many", "cancel"];
+
+/** All steps of a bundle are of one kind. */
+const requestsOf = (confirmed: Confirmed) =>
+  "legs" in confirmed ? confirmed.legs.map((leg) => leg.preview.request) : [confirmed.request];
+
+interface Turn {
+  /** Absent for new orders. */
+  changes?: readonly TradeRequest[];
+  /** Answers when it has ended; it never fails. */
+  run(): Promise<unknown>;
+}
+
+/**
+ * The turns of one account's confirmations: one at a time, since each new order or change is judged by what the one before
+ * has made. Closing and cancelling need no such check and go at once, even beside an order that hangs. What changes an open
+ * entry, such as its stop, goes before new orders, and between two steps of a bundle.
+ */
+export class Turns {
+  readonly #waiting: Turn[] = [];
+  #isServing = false;
+
+  take<T>(of: Confirmed | undefined, work: () => Promise<T>): Promise<T> {
+    const requests = of && requestsOf(of);
+    const action = requests?.[0].action;
+    if (action && EXITS.includes(action)) return work();
+    let start = () => {};
+    // Bound here, the work belongs to its own call, whoever starts it.
+    const result = new Promise<void>((resolve) => {
+      start = resolve;
+    }).then(work);
+    const run = () => {
+      start();
+      return result.catch(() => {});
+    };
+    this.#waiting.push({ changes: action === "open" ? undefined : requests, run });
+    void this.#serve();
+    return result;
+  }
+
+  /** Runs the changes that go before the rest of a bundle. */
+  async letPass(rest: readonly TradeRequest[]): Promise<void> {
+    // A bundle of exits holds no turn that it could give away.
+    if (EXITS.includes(rest[0].action)) return;
+    const changed = new Set(rest.map(ticketOf));
+    // The later word on an entry must hold: its change waits for a bundle that still changes it.
+    const next = () => this.#next(({ changes }) => changes?.every((each) => !changed.has(ticketOf(each))) ?? false);
+    for (let turn = next(); turn; turn = next()) await turn.run();
+  }
+
+  async #serve(): Promise<void> {
+    if (this.#isServing) return;
+    this.#isServing = true;
+    for (let turn = this.#next(); turn; turn = this.#next()) await turn.run();
+    this.#isServing = false;
+  }
+
+  #next(may: (turn: Turn) => boolean = () => true): Turn | undefined {
+    const first = this.#waiting.find(({ changes }) => changes) ?? this.#waiting[0];
+    if (!first || !may(first)) return undefined;
+    this.#waiting.splice(this.#waiting.indexOf(first), 1);
+    return first;
+  }
+}
+
+const ticketOf = (request: TradeRequest) => ("ticket" in request ? request.ticket : undefined);

@@ -1,0 +1,53 @@
+import type { OpenRequest, PendingOrder, Position } from "../bridge/records.ts";
+
+/** How long a broker that has timed out may still carry an order out. */
+const LATE_MS = 10_000;
+
+interface OutOrder extends Pick<OpenRequest, "symbol" | "side" | "comment"> {
+  /** Absent while its answer may still come. */
+  lostAt?: number;
+}
+
+/**
+ * New orders whose answer was lost, until it is known what became of them: an entry that wasn't there before shows that
+ * one has arrived, and a terminal that lists none for long enough that it hasn't.
+ */
+export class UnsureOrders {
+  readonly #out = new Set<OutOrder>();
+  /** The program's entries that are no order of unknown fate. */
+  readonly #known = new Set<number>();
+
+  get any(): boolean {
+    return [...this.#out].some(({ lostAt }) => lostAt !== undefined);
+  }
+
+  /** To be called before the order leaves: it may be seen at the broker before its answer comes. */
+  leave({ symbol, side, comment }: OutOrder): OutOrder {
+    const order = { symbol, side, comment };
+    this.#out.add(order);
+    return order;
+  }
+
+  end(order: OutOrder, ticket?: unknown): void {
+    this.#out.delete(order);
+    if (typeof ticket === "number") this.#known.add(ticket);
+  }
+
+  /** Looks for them among the program's entries; answers how many may still come. */
+  missing(entries: readonly (Position | PendingOrder)[], now: number, isLinked: boolean): number {
+    for (const { ticket, symbol, type, comment } of entries) {
+      if (this.#known.has(ticket)) continue;
+      const alike = [...this.#out].filter(
+        (order) => order.symbol === symbol && order.comment === comment && type.startsWith(order.side),
+      );
+      // It may be the one that is just being answered.
+      if (alike.some(({ lostAt }) => lostAt === undefined)) continue;
+      if (alike[0]) this.#out.delete(alike[0]);
+      this.#known.add(ticket);
+    }
+    const lost = [...this.#out].filter(({ lostAt }) => lostAt !== undefined);
+    const late = lost.filter(({ lostAt = now }) => isLinked && now - lostAt > LATE_MS);
+    for (const order of late) this.#out.delete(order);
+    return lost.length - late.length;
+  }
+}
