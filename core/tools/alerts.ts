@@ -7,17 +7,17 @@ import {
   alertPatch,
 } from "../../shared/app-alerts.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import { refuse, unfit } from "../../shared/refusals/refusals.ts";
+import { Refusal, refuse, unfit } from "../../shared/refusals/refusals.ts";
 import { problemOf } from "../../shared/result.ts";
 import { otherOnScreen } from "../accounts/on-screen.ts";
-import type { AlertKind, EaAlert } from "../bridge/records.ts";
+import type { AlertKind, EaAlert, SymbolInfo } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
+import { distanceProblems } from "../risk/distances.ts";
 import type { Runtime } from "../runtime.ts";
 import { symbolText } from "./symbol-text.ts";
 import { type AccountRow, defineTool } from "./tool.ts";
-import { checkDistances } from "./trade/distances.ts";
 
 const DAY_S = 86_400;
 
@@ -68,11 +68,16 @@ async function askWindow<Answer>({ hooks: { appAlerts } }: Runtime, request: Ale
 /** Whether it watches how far the price goes; a study's moves are in units of its own. */
 const isMove = ({ op, indicator }: { op: string; indicator?: unknown }) => op.startsWith("move_") && !indicator;
 
+function checkMove(info: SymbolInfo, value: number | undefined): void {
+  const problems = distanceProblems(info, { value });
+  if (problems.length > 0) throw new Refusal(problems);
+}
+
 async function checkNewMove(rt: Runtime, id: string, value: number): Promise<void> {
   const alert = (await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list)).find((one) => one.id === id);
   if (!alert || !isMove(alert)) return;
   const { broker } = rt.account();
-  checkDistances(await broker.getSymbolInfo(await resolveSymbol(broker, alert.symbol)), { value });
+  checkMove(await broker.getSymbolInfo(await resolveSymbol(broker, alert.symbol)), value);
 }
 
 /** A closed window keeps nobody from reading the expert's part. */
@@ -128,7 +133,7 @@ export const alertTools = [
         const found = await resolveSymbol(broker, asked);
         const info = await broker.getSymbolInfo(found);
         const { digits } = info;
-        if (isMove(condition)) checkDistances(info, { value: condition.value });
+        if (isMove(condition)) checkMove(info, condition.value);
         // Without a suffix that the caller left out: the window watches it on whichever account is active by then.
         const symbol = found.slice(0, asked.trim().length);
         const usual = { timeframe: "H1", trigger: "once", expiry: "none", name: "", message: "" } as const;
