@@ -1,4 +1,3 @@
-import { rmSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { begin } from "../core/call/call.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
@@ -24,7 +23,6 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await core.stop();
-  rmSync(core.folder, { recursive: true });
 });
 
 test("the expert's alert is set, replaced and deleted, also while the window is closed", async () => {
@@ -60,7 +58,8 @@ test("an AI that finds no alert of the expert hears of those that the window wat
 
 test("the window's alerts are asked of the window", async () => {
   const created = { ...RECORD, title: "t", note: "n" };
-  const draft = { op: "cross", value: 4010, symbol: "XAUUSD", digits: 2, timeframe: "H1", trigger: "once" };
+  const account = "Zuvara-Demo:50012345";
+  const draft = { op: "cross", value: 4010, symbol: "XAUUSD", account, digits: 2, timeframe: "H1", trigger: "once" };
   for (const [tool, input, request, answer] of [
     ["set_alert", CROSS, { op: "create", draft: { ...draft, expiry: "none", name: "", message: "" } }, created],
     ["update_alert", { id: "a1", name: "" }, { op: "update", id: "a1", patch: { name: "" } }, RECORD],
@@ -73,14 +72,18 @@ test("the window's alerts are asked of the window", async () => {
   }
 });
 
-test("an alert of the window's is set for every account, whatever its suffix, and tells whose prices are watched", async () => {
+test("an alert of the window's belongs to the account that it was set for, under that one's name of the symbol", async () => {
   await core.terminal({ login: 7, suffix: "c" });
   appAlerts.mockResolvedValue({ ...RECORD, title: "t", note: "n" });
-  for (const symbol of ["xauusd", "XAUUSDc"]) {
-    const { note } = await core.call("set_alert", { ...CROSS, symbol, account: "7" });
-    expect(note).toContain('n The window shows account "Zuvara-Demo:50012345" now');
-  }
-  expect(appAlerts.mock.calls.map(([{ draft }]) => draft.symbol)).toEqual(["XAUUSD", "XAUUSDc"]);
+  await core.call("set_alert", { ...CROSS, account: "7" });
+  expect(appAlerts.mock.calls).toMatchObject([[{ draft: { symbol: "XAUUSDc", account: "Zuvara-Demo:7" } }]]);
+});
+
+test("a move alert isn't changed to a distance in pips", async () => {
+  appAlerts.mockResolvedValue([{ ...RECORD, op: "move_up", value: 5 }]);
+  const change = core.call("update_alert", { id: "a1", value: 5000 });
+  await expect(change).rejects.toThrow("value is a distance in price, and 5000 is too far for XAUUSD at 4000.1");
+  expect(appAlerts.mock.calls).toEqual([[{ op: "list" }]]);
 });
 
 test("what can't be meant is refused before the window is asked", async () => {

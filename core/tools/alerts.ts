@@ -9,7 +9,6 @@ import {
 import { recordOf } from "../../shared/is-record.ts";
 import { Refusal, refuse, unfit } from "../../shared/refusals/refusals.ts";
 import { problemOf } from "../../shared/result.ts";
-import { otherOnScreen } from "../accounts/on-screen.ts";
 import type { AlertKind, EaAlert, SymbolInfo } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
@@ -76,8 +75,10 @@ function checkMove(info: SymbolInfo, value: number | undefined): void {
 async function checkNewMove(rt: Runtime, id: string, value: number): Promise<void> {
   const alert = (await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list)).find((one) => one.id === id);
   if (!alert || !isMove(alert)) return;
-  const { broker } = rt.account();
-  checkMove(await broker.getSymbolInfo(await resolveSymbol(broker, alert.symbol)), value);
+  const { broker } = rt.resolve(alert.account);
+  // An account that is away keeps nobody from changing its alerts.
+  const info = await broker.getSymbolInfo(alert.symbol).catch(() => undefined);
+  if (info) checkMove(info, value);
 }
 
 /** A closed window keeps nobody from reading the expert's part. */
@@ -126,23 +127,17 @@ export const alertTools = [
       ...ALERT_OPTIONS,
     },
     async run({ kind, value, symbol: asked, condition, ...options }, rt) {
-      const { broker } = rt.account();
+      const { key, broker } = rt.account();
       if (condition) {
         if (kind) throw unfit("give kind (an EA alert) or condition (an app alert), not both");
         if (!asked) throw unfit("symbol is required for an alert with a condition");
-        const found = await resolveSymbol(broker, asked);
-        const info = await broker.getSymbolInfo(found);
+        const symbol = await resolveSymbol(broker, asked);
+        const info = await broker.getSymbolInfo(symbol);
         const { digits } = info;
         if (isMove(condition)) checkMove(info, condition.value);
-        // Without a suffix that the caller left out: the window watches it on whichever account is active by then.
-        const symbol = found.slice(0, asked.trim().length);
         const usual = { timeframe: "H1", trigger: "once", expiry: "none", name: "", message: "" } as const;
-        const draft = { ...condition, symbol, digits, ...usual, ...options };
-        const alert = await askWindow(rt, { op: "create", draft }, ALERT_ANSWERS.create);
-        const other = otherOnScreen(rt);
-        if (!other) return alert;
-        const watched = `The window shows account "${other.shown}" now, and watches this alert on that account's prices.`;
-        return { ...alert, note: `${alert.note} ${watched}` };
+        const draft = { ...condition, symbol, account: key, digits, ...usual, ...options };
+        return askWindow(rt, { op: "create", draft }, ALERT_ANSWERS.create);
       }
       if (!kind || value === undefined) {
         throw unfit("give kind and value (an EA alert), or condition (an app alert)");
@@ -157,7 +152,7 @@ export const alertTools = [
     name: "list_alerts",
     title: "List alerts",
     description:
-      'The alerts that the EA keeps: active ones with their threshold and current value, and those that already fired (kept until deleted). With scope "all" the answer is { ea, app } and also lists the alerts that the app window watches, with their text ids for update_alert and pause_alert.',
+      'The alerts that the EA keeps: active ones with their threshold and current value, and those that already fired (kept until deleted). With scope "all" the answer is { ea, app } and also lists the alerts that the app window watches, with their text ids for update_alert and pause_alert, the account whose prices each one watches, and why it is not watched now.',
     does: "reads",
     accounts: "all",
     unasked: "always",

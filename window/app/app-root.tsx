@@ -5,7 +5,7 @@ import { accountColourClass } from "../account/account.ts";
 import { watchUser } from "../ai-control/guide/user-idle.ts";
 import { noteActiveAccount } from "../ai-control/map/refs.ts";
 import { AiOverlay } from "../ai-control/overlay/overlay.tsx";
-import { AlertMonitor } from "../alerts/monitor/alert-monitor.ts";
+import { AlertMonitor } from "../alerts/monitor/alert-monitor.tsx";
 import { AlertToasts } from "../alerts/monitor/alert-toasts.tsx";
 import { windowApi } from "../base/api.ts";
 import { AccountSummaryContext, AppContext, type AppContextValue } from "../base/app-context.ts";
@@ -123,7 +123,7 @@ export function AppRoot() {
       <AccountSummaryContext value={summary}>
         <SlipProvider>
           <ServerOffsetFeeder />
-          <AlertMonitor connected={connected} />
+          <AlertMonitor />
           <AlertToasts />
           <TakeBack />
           <PinGate />
