@@ -79,6 +79,13 @@ test("an alert of the window's belongs to the account that it was set for, under
   expect(appAlerts.mock.calls).toMatchObject([[{ draft: { symbol: "XAUUSDc", account: "Zuvara-Demo:7" } }]]);
 });
 
+test("a move alert isn't changed to a distance in pips", async () => {
+  appAlerts.mockResolvedValue([{ ...RECORD, op: "move_up", value: 5 }]);
+  const change = core.call("update_alert", { id: "a1", value: 5000 });
+  await expect(change).rejects.toThrow("value is a distance in price, and 5000 is too far for XAUUSD at 4000.1");
+  expect(appAlerts.mock.calls).toEqual([[{ op: "list" }]]);
+});
+
 test("what can't be meant is refused before the window is asked", async () => {
   for (const [tool, input, refusal] of [
     ["set_alert", { ...CROSS, kind: "price_above" }, "not both"],

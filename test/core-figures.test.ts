@@ -115,6 +115,10 @@ describe("how much may I risk", () => {
       lots: 0.05,
       loss_at_stop_usd: 50,
     });
+    // A symbol that tells quite another rate isn't believed.
+    const odd = euros.fault("symbol_info", { answer: { ...info, contract_size: 10 * info.contract_size } });
+    expect((await core.call("calc_lot_size", { ...ask, risk_usd: 55 })).lots).toBe(0.05);
+    odd();
     // What the tool tells as the loss of 0.07 lot is enough for 0.07 lot.
     const { loss_at_stop_usd } = await core.call("calc_lot_size", { ...ask, sl_distance: 3.333, risk_usd: 23.34 });
     expect(await core.call("calc_lot_size", { ...ask, sl_distance: 3.333, risk_usd: loss_at_stop_usd })).toMatchObject({

@@ -36,11 +36,16 @@ export function unitsPerUsd(currency: string): number | undefined {
 }
 
 /**
- * The same for a size of this symbol. Its own tick value holds the rate of this moment: with one that was learnt minutes
- * ago, the money of exactly 0.05 lot would fall a hair short of it.
+ * The same for amounts of this symbol, whose own tick value holds the rate of this moment: by one that was learnt minutes
+ * ago, the money for exactly 0.05 lot falls a hair short of it. A symbol whose figures tell quite another rate isn't
+ * believed.
  */
-export const unitsPerUsdWith = (info: SymbolInfo, currency: string): number | undefined =>
-  (currency.toUpperCase() in USD_PER_UNIT ? undefined : unitsFromSymbol(info)) ?? unitsPerUsd(currency);
+export function unitsPerUsdWith(info: SymbolInfo, currency: string): number | undefined {
+  const known = unitsPerUsd(currency);
+  const own = currency.toUpperCase() in USD_PER_UNIT ? undefined : unitsFromSymbol(info);
+  if (!known || !own) return known;
+  return Math.max(own, known) <= Math.min(own, known) * RATE_SPREAD ? own : known;
+}
 
 export function toUsd(amount: number, currency: string): number | undefined {
   const units = unitsPerUsd(currency);

@@ -7,6 +7,7 @@ import type { Side, TradeReply } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { EPS } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
+import { distanceProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
 import { assistantEntries } from "./ownership.ts";
@@ -133,7 +134,12 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
 async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: string): Promise<number[]> {
   const asked: Asked = { action: "bracket", ...request };
   const n = request.tps.length;
-  const { volume_step, volume_min } = await guard.broker.checked.getSymbolInfo(symbol);
+  const info = await guard.broker.checked.getSymbolInfo(symbol);
+  const { volume_step, volume_min } = info;
+  // Before any order leaves: its positions would stand there without the rule.
+  const { be_trigger, be_offset } = request;
+  const problems = distanceProblems(info, { be_trigger, be_offset });
+  if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
   const share = floorToStep(request.volume / n, volume_step);
   if (!(share >= volume_min - EPS)) {
     const facts = { volume: request.volume, n, share, least: volume_min };

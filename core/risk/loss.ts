@@ -6,7 +6,7 @@ import { moneyPerPrice } from "../analysis/money-per-price.ts";
 import { directionOf } from "../analysis/positions.ts";
 import type { Position, SymbolInfo } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
-import { unitsPerUsd } from "../broker/usd-rates.ts";
+import { unitsPerUsd, unitsPerUsdWith } from "../broker/usd-rates.ts";
 import { EPS } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { owns } from "./ownership.ts";
@@ -18,7 +18,7 @@ const DAY_LOSS = "max_daily_loss_usd";
 
 /** Undefined where the currency can't be converted, NaN where the broker gives no tick value. */
 export function lossInUsd(currency: string, info: SymbolInfo, volume: number, distance: number): number | undefined {
-  const units = unitsPerUsd(currency);
+  const units = unitsPerUsdWith(info, currency);
   return units ? (distance * moneyPerPrice(info, volume)) / units : undefined;
 }
 

@@ -7,16 +7,16 @@ import {
   alertPatch,
 } from "../../shared/app-alerts.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import { refuse, unfit } from "../../shared/refusals/refusals.ts";
+import { Refusal, refuse, unfit } from "../../shared/refusals/refusals.ts";
 import { problemOf } from "../../shared/result.ts";
-import type { AlertKind, EaAlert } from "../bridge/records.ts";
+import type { AlertKind, EaAlert, SymbolInfo } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
+import { distanceProblems } from "../risk/distances.ts";
 import type { Runtime } from "../runtime.ts";
 import { symbolText } from "./symbol-text.ts";
 import { type AccountRow, defineTool } from "./tool.ts";
-import { checkDistances } from "./trade/distances.ts";
 
 const DAY_S = 86_400;
 
@@ -67,11 +67,18 @@ async function askWindow<Answer>({ hooks: { appAlerts } }: Runtime, request: Ale
 /** Whether it watches how far the price goes; a study's moves are in units of its own. */
 const isMove = ({ op, indicator }: { op: string; indicator?: unknown }) => op.startsWith("move_") && !indicator;
 
+function checkMove(info: SymbolInfo, value: number | undefined): void {
+  const problems = distanceProblems(info, { value });
+  if (problems.length > 0) throw new Refusal(problems);
+}
+
 async function checkNewMove(rt: Runtime, id: string, value: number): Promise<void> {
   const alert = (await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list)).find((one) => one.id === id);
   if (!alert || !isMove(alert)) return;
-  const { broker } = rt.account();
-  checkDistances(await broker.getSymbolInfo(await resolveSymbol(broker, alert.symbol)), { value });
+  const { broker } = rt.resolve(alert.account);
+  // An account that is away keeps nobody from changing its alerts.
+  const info = await broker.getSymbolInfo(alert.symbol).catch(() => undefined);
+  if (info) checkMove(info, value);
 }
 
 /** A closed window keeps nobody from reading the expert's part. */
@@ -127,7 +134,7 @@ export const alertTools = [
         const symbol = await resolveSymbol(broker, asked);
         const info = await broker.getSymbolInfo(symbol);
         const { digits } = info;
-        if (isMove(condition)) checkDistances(info, { value: condition.value });
+        if (isMove(condition)) checkMove(info, condition.value);
         const usual = { timeframe: "H1", trigger: "once", expiry: "none", name: "", message: "" } as const;
         const draft = { ...condition, symbol, account: key, digits, ...usual, ...options };
         return askWindow(rt, { op: "create", draft }, ALERT_ANSWERS.create);

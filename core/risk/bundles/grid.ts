@@ -4,8 +4,9 @@ import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { unitsPerUsd } from "../../broker/usd-rates.ts";
+import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import { EPS } from "../checks.ts";
+import { distanceProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { assistantEntries } from "../ownership.ts";
 import { fixed, stepDecimals } from "../volume.ts";
@@ -20,6 +21,13 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
   const info = await broker.checked.getSymbolInfo(symbol);
   const { legs, problems } = gridLegs(request, info);
+  problems.unshift(
+    ...distanceProblems(info, {
+      step: request.step,
+      ...(request.sl_mode === "distance" && { sl: request.sl }),
+      ...(request.tp_mode === "distance" && { tp: request.tp }),
+    }),
+  );
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
   const [entries, account] = await Promise.all([assistantEntries(guard), broker.checked.getAccount()]);
@@ -102,7 +110,7 @@ function gridRiskProblems(guard: TradeGuard, currency: string, info: SymbolInfo,
   const most = guard.limits[limit];
   if (most === null) return [];
   if (lossAtStops === null) return [because("grid_stop_loss_required", { limit, most })];
-  const units = unitsPerUsd(currency);
+  const units = unitsPerUsdWith(info, currency);
   if (!units) return [because("risk_not_in_usd", { limit, currency })];
   const loss = -lossAtStops / units;
   if (!Number.isFinite(loss)) return [because("risk_unknown", { symbol: info.symbol })];

@@ -6,6 +6,7 @@ import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { positionRiskProblems } from "../change.ts";
 import { EPS, minimumProblems, stopProblems } from "../checks.ts";
+import { distanceProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, mayManage, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
@@ -158,7 +159,7 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
 function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: number): Reason[] {
   const least = fixed(info.stops_level * info.point, info.digits);
   const tooClose = (distance: number) => distance < least - EPS;
-  const problems: Reason[] = [];
+  const problems = distanceProblems(info, { be_trigger: trigger, be_offset: offset, trail });
   if (trigger > 0 && offset > trigger) problems.push(because("be_lock_beyond_trigger"));
   if (trigger === 0 && offset > 0) problems.push(because("be_lock_alone"));
   if (trail > 0 && tooClose(trail)) problems.push(because("trail_too_close", { least }));

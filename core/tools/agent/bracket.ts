@@ -10,7 +10,6 @@ import { bracketSize } from "../../risk/bracket-size.ts";
 import { moveValue } from "../market/move-value.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { checkDistances } from "../trade/distances.ts";
 import { orderType, price, side } from "../trade/inputs.ts";
 
 interface BracketSizing {
@@ -99,12 +98,6 @@ export const bracketTools = [
       const given = [volume, risk_percent, risk_usd].filter((amount) => amount !== undefined);
       if (given.length !== 1) throw unfit("give exactly one of volume, risk_percent, risk_usd");
       const account = rt.account();
-      const { be_trigger, be_offset } = order;
-      if (be_trigger) {
-        // Before any order leaves: its positions would stand there without the rule.
-        const symbol = await resolveSymbol(account.broker, order.symbol);
-        checkDistances(await account.broker.getSymbolInfo(symbol), { be_trigger, be_offset });
-      }
       if (volume) return account.guard.bracket({ ...request, volume });
       const sizing = await sizeByRisk(account, request, { amount: given[0], inUsd: risk_usd !== undefined });
       return { ...(await account.guard.bracket({ ...request, volume: sizing.lots })), sizing };

@@ -1,15 +1,15 @@
 import { z } from "zod";
-import { because, refuse, remarks } from "../../../shared/refusals/refusals.ts";
+import { because, Refusal, refuse, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
+import { distanceProblems } from "../../risk/distances.ts";
 import { floorToStep } from "../../risk/volume.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { checkDistances } from "../trade/distances.ts";
 import { moveValue } from "./move-value.ts";
 
 const HALF_A_CENT = 0.005;
@@ -39,7 +39,8 @@ export const lotSizeTools = [
       const [info, { currency }] = await Promise.all([broker.getSymbolInfo(symbol), broker.getAccount()]);
       const units = unitsPerUsdWith(info, currency);
       if (!units) throw refuse("not_convertible", { currency });
-      checkDistances(info, { sl_distance });
+      const problems = distanceProblems(info, { sl_distance });
+      if (problems.length > 0) throw new Refusal(problems);
       const entry = entry_price ?? (side === "BUY" ? info.ask : info.bid);
       const distance = stopDistance(side, entry, sl_price, sl_distance);
       const lossPerLot = moveValue(info) * distance;

@@ -1,10 +1,8 @@
 import { z } from "zod";
 import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
-import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../risk/bundles/grid-legs.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { checkDistances } from "./distances.ts";
 import { APPROVAL, BUNDLE_LIMIT_MS, expiresInMinutes, level, lots, price, side } from "./inputs.ts";
 
 const BULK_ORDER_TYPES = [
@@ -58,16 +56,7 @@ export const bundleTools = [
       basket_profit: price.describe("tp_mode basket: total profit of the grid in account currency"),
       expires_in_minutes: expiresInMinutes.describe("The waiting orders are removed after this many minutes"),
     },
-    async run(request, rt) {
-      const { broker, guard } = rt.account();
-      const info = await broker.getSymbolInfo(await resolveSymbol(broker, request.symbol));
-      checkDistances(info, {
-        step: request.step,
-        ...(request.sl_mode === "distance" && { sl: request.sl }),
-        ...(request.tp_mode === "distance" && { tp: request.tp }),
-      });
-      return guard.previewGrid(request);
-    },
+    run: (request, rt) => rt.account().guard.previewGrid(request),
   }),
 
   defineTool({

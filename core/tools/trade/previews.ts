@@ -1,7 +1,6 @@
 import { z } from "zod";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { checkDistances } from "./distances.ts";
 import { APPROVAL, expiresInMinutes, level, lots, orderType, price, side, ticket } from "./inputs.ts";
 
 const distance = z.number().min(0).default(0);
@@ -100,12 +99,7 @@ export const previewTools = [
     opensRisk: false,
     unasked: "auto-orders",
     input: { ticket, be_trigger: distance, be_offset: distance, trail: distance },
-    async run({ ticket, ...rule }, rt) {
-      const { broker, guard } = rt.account();
-      const position = (await broker.getPositions()).find((one) => one.ticket === ticket);
-      if (position) checkDistances(await broker.getSymbolInfo(position.symbol), rule);
-      return guard.previewAuto(ticket, rule);
-    },
+    run: ({ ticket, ...rule }, rt) => rt.account().guard.previewAuto(ticket, rule),
   }),
 
   defineTool({
