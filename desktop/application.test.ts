@@ -1,44 +1,38 @@
 import { spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, realpathSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { realpathSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, it, vi } from "vitest";
+import { freshFolder } from "../test/fresh-folder.ts";
 import { Application, userDataFolder } from "./application.ts";
 
 /** For a busy machine. */
 const PATIENT = { timeout: 10_000 };
 
-const folders: string[] = [];
-const newFolder = () => {
-  folders.push(mkdtempSync(join(tmpdir(), "desktop-")));
-  return folders.at(-1)!;
-};
 afterEach(() => {
   vi.restoreAllMocks();
   vi.unstubAllEnvs();
-  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true });
 });
 
 it("lets one instance have a data folder, and tells it of the next start", async () => {
-  const folder = newFolder();
+  const folder = freshFolder();
   const first = new Application("Test", folder);
   expect(await first.lock()).toBe(true);
   const told = once(first, "second-instance");
   expect(await new Application("Test", folder).lock(["--route", "a b"], "/work")).toBe(false);
   expect(await told).toEqual([["--route", "a b"], "/work"]);
-  expect(await new Application("Test", newFolder()).lock()).toBe(true);
+  expect(await new Application("Test", freshFolder()).lock()).toBe(true);
 });
 
 it("has one lock for a folder however its name is spelt, on a disk that doesn't mind the letter case", async () => {
-  const folder = newFolder();
+  const folder = freshFolder();
   vi.spyOn(realpathSync, "native").mockReturnValue(join(folder, "Data"));
   expect(await new Application("Test", join(folder, "Data")).lock()).toBe(true);
   expect(await new Application("Test", join(folder, "data")).lock()).toBe(false);
 });
 
 it("has one lock for a folder with a long name, wherever each start keeps its temporary files", async () => {
-  const [folder, temporary] = [join(newFolder(), "long".repeat(30)), newFolder()];
+  const [folder, temporary] = [join(freshFolder(), "long".repeat(30)), freshFolder()];
   expect(await new Application("Test", folder).lock()).toBe(true);
   expect(await new Application("Test", `${folder}er`).lock()).toBe(true);
   vi.stubEnv("TMPDIR", temporary);
@@ -46,7 +40,7 @@ it("has one lock for a folder with a long name, wherever each start keeps its te
 });
 
 it.skipIf(process.platform === "win32")("takes over from an instance that was killed, once", async () => {
-  const folder = newFolder();
+  const folder = freshFolder();
   const listen = `require("net").createServer().listen(process.argv[1], () => process.kill(process.pid, "SIGKILL"))`;
   spawnSync(process.execPath, ["-e", listen, join(folder, "lock")]);
   const both = [new Application("Test", folder), new Application("Test", folder)];
@@ -55,7 +49,7 @@ it.skipIf(process.platform === "win32")("takes over from an instance that was ki
 
 it("ends when nobody holds the quit back, after its windows have closed", async () => {
   const exit = vi.spyOn(process, "exit").mockImplementation((() => {}) as never);
-  const application = new Application("Test", newFolder());
+  const application = new Application("Test", freshFolder());
   const done: string[] = [];
   application.closeAtEnd(async () => void done.push("closed"));
   application.on("will-quit", () => done.push("will-quit"));

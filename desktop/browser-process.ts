@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import { findBrowser } from "./browser.ts";
 import { Pipe, type Session } from "./pipe.ts";
 import { endTree } from "./processes.ts";
@@ -64,6 +65,9 @@ const PREFERENCES = {
 
 const START_LIMIT = 30_000;
 
+/** The browser's exit code. */
+const PROFILE_IN_USE = 21;
+
 /** Answers whether this is the profile's first start. */
 function prepareProfile(profile: string): boolean {
   // Left by the last run; whoever waits for the port must not read the old one.
@@ -126,7 +130,12 @@ export class BrowserProcess {
     const failed = new Promise<never>((_, reject) => {
       const tell = (why: string) => reject(new Error(`The browser ${program} did not start: ${why}`));
       child.once("error", (error) => tell(error.message));
-      child.once("exit", (code) => tell(`it ended with code ${code}. ${said.trim()}`));
+      child.once("exit", (code) => {
+        // It handed its window over to the other one, or could not.
+        if (code === 0 || code === PROFILE_IN_USE)
+          tell(`another one already runs on the folder ${options.profile}. End that one first.`);
+        else tell(`it ended with code ${code}. ${said.trim()}`);
+      });
       const slow = "no answer came. A policy of this computer may forbid programs to drive it.";
       setTimeout(() => tell(slow), START_LIMIT).unref();
     });
@@ -134,9 +143,10 @@ export class BrowserProcess {
     try {
       await Promise.race([browser.#attach(), failed]);
     } catch (error) {
+      // Calls cut off by the browser's end say less than why it ended, which is known a moment later.
+      const why = await Promise.race([failed.catch((reason) => reason), wait(500, error)]);
       void endTree(child);
-      // Calls cut off by the end say less than why it ended.
-      throw await Promise.race([failed.catch((why) => why), Promise.resolve(error)]);
+      throw why;
     }
     failed.catch(() => {});
     return browser;

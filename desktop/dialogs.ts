@@ -79,7 +79,7 @@ export async function askWhereToSave({ title, folder, name, kind }: SaveQuestion
   const withEnding = (path: string) => (path.toLowerCase().endsWith(ending) ? path : freePath(path + ending));
   if (process.platform === "win32") {
     const env = { SAVE_TITLE: title, SAVE_FOLDER: folder, SAVE_NAME: name, SAVE_FILTER: `${kind.name}|${filter}` };
-    const { code, output } = await runProgram("powershell.exe", powershell(SAVE_WINDOWS), env);
+    const { code, output } = await runProgram(...powershell(SAVE_WINDOWS), env);
     return code === 0 && output ? withEnding(output) : undefined;
   }
   if (process.platform === "darwin") {

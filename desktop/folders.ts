@@ -2,7 +2,7 @@ import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { powershell } from "./system-program.ts";
+import { powershell, windowsProgram } from "./system-program.ts";
 
 /** Windows and Linux let the user move these; what their own question answers holds. */
 const NAMES = {
@@ -25,12 +25,12 @@ export function userFolder(which: keyof typeof NAMES): string {
   const { windows, linux, usual } = NAMES[which];
   if (process.platform === "win32") {
     const value = /REG_(?:EXPAND_)?SZ\s+(.+?)\r?\n/.exec(
-      asked("reg.exe", ["query", SHELL_FOLDERS, "/v", windows]),
+      asked(windowsProgram("reg.exe"), ["query", SHELL_FOLDERS, "/v", windows]),
     )?.[1];
     const folder = value?.replace(/%([^%]+)%/g, (all, name) => process.env[name] ?? all);
     if (folder && existsSync(folder)) return folder;
     // reg.exe answers in an old code page, which breaks many a name. This one is exact, and takes ten times as long.
-    const exact = asked("powershell.exe", powershell(`[Environment]::GetFolderPath('${windows.replace(" ", "")}')`));
+    const exact = asked(...powershell(`[Environment]::GetFolderPath('${windows.replace(" ", "")}')`));
     if (exact.trim()) return exact.trim();
   }
   if (process.platform === "linux") {

@@ -29,7 +29,7 @@ const START = "$ErrorActionPreference = 'Stop'; Start-Process -FilePath $env:OPE
 const SELECT = `Start-Process explorer.exe -ArgumentList ('/select,"' + $env:OPEN_TARGET + '"')`;
 
 function open(target: string): Promise<boolean> {
-  if (process.platform === "win32") return launch("powershell.exe", powershell(START), target);
+  if (process.platform === "win32") return launch(...powershell(START), target);
   return launch(process.platform === "darwin" ? "open" : "xdg-open", [target]);
 }
 
@@ -72,7 +72,7 @@ export async function showInFolder(path: string): Promise<string> {
 }
 
 async function select(path: string): Promise<boolean> {
-  if (process.platform === "win32") return launch("powershell.exe", powershell(SELECT), path);
+  if (process.platform === "win32") return launch(...powershell(SELECT), path);
   if (process.platform === "darwin") return launch("open", ["-R", path]);
   const manager = ["--dest", "org.freedesktop.FileManager1", "--object-path", "/org/freedesktop/FileManager1"];
   const address = pathToFileURL(path).href.replaceAll("'", "%27");

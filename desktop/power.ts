@@ -90,15 +90,18 @@ const STAY_AWAKE = `
   [void]$kernel::SetThreadExecutionState([uint32]'0x80000001')
   [void][Console]::In.ReadToEnd()`;
 
+function holder(why: string): [program: string, args: string[]] {
+  if (process.platform === "win32") return powershell(STAY_AWAKE);
+  if (process.platform === "darwin") return ["caffeinate", ["-i", "cat"]];
+  return ["systemd-inhibit", ["--what=sleep:idle", `--why=${why}`, "cat"]];
+}
+
 /**
  * Keeps the computer from going to sleep by itself (its display may turn off) until the answered function is called or
  * this program ends. `failed` is told when the system doesn't do it.
  */
 export function keepAwake(why: string, failed: (reason: string) => void): () => void {
-  const [program, ...args] = {
-    win32: ["powershell.exe", ...powershell(STAY_AWAKE)],
-    darwin: ["caffeinate", "-i", "cat"],
-  }[process.platform as string] ?? ["systemd-inhibit", "--what=sleep:idle", `--why=${why}`, "cat"];
+  const [program, args] = holder(why);
   let wanted = true;
   const child = holdProgram(program, args);
   child.once("error", (error) => failed(error.message));

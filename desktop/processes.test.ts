@@ -2,7 +2,7 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { descendants, endTree, runningProcesses } from "./processes.ts";
-import { runProgram } from "./system-program.ts";
+import { runProgram, windowsProgram } from "./system-program.ts";
 
 vi.mock("./system-program.ts", { spy: true });
 afterEach(() => void vi.unstubAllGlobals());
@@ -42,5 +42,7 @@ test("Windows is asked to end the tree, but never by the id of a child that has 
   vi.stubGlobal("process", { platform: "win32" });
   void endTree(child);
   vi.unstubAllGlobals();
-  expect(vi.mocked(runProgram).mock.calls).toEqual([["taskkill.exe", ["/F", "/T", "/PID", String(child.pid)]]]);
+  expect(vi.mocked(runProgram).mock.calls).toEqual([
+    [windowsProgram("taskkill.exe"), ["/F", "/T", "/PID", String(child.pid)]],
+  ]);
 });

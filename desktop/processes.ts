@@ -1,6 +1,6 @@
 import { type ChildProcess, execFileSync } from "node:child_process";
 import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { powershell, runProgram } from "./system-program.ts";
+import { powershell, runProgram, windowsProgram } from "./system-program.ts";
 
 interface RunningProcess {
   id: number;
@@ -34,7 +34,7 @@ function readWindowsList(output: string): WindowsProcess[] {
 
 /** Takes about a second. */
 export async function windowsProcesses(): Promise<WindowsProcess[]> {
-  const { code, output } = await runProgram("powershell.exe", WINDOWS_LIST);
+  const { code, output } = await runProgram(...WINDOWS_LIST);
   const processes = readWindowsList(output);
   if (processes.length === 0) throw new Error(`Windows did not list its processes (code ${code}).`);
   return processes;
@@ -43,7 +43,7 @@ export async function windowsProcesses(): Promise<WindowsProcess[]> {
 /** Those that only wait to be buried don't count. On Windows this holds everything up for as long as it takes. */
 export function runningProcesses(): RunningProcess[] {
   const ask = (program: string, args: string[]) => execFileSync(program, args, { encoding: "utf8", windowsHide: true });
-  if (process.platform === "win32") return readWindowsList(ask("powershell.exe", WINDOWS_LIST));
+  if (process.platform === "win32") return readWindowsList(ask(...WINDOWS_LIST));
   const rows = existsSync("/proc/self/stat")
     ? readdirSync("/proc").flatMap(procRow)
     : ask("/bin/ps", ["-A", "-o", "pid=,stat=,ppid="]).trim().split("\n");
@@ -92,7 +92,8 @@ export async function endTree(child: ChildProcess): Promise<void> {
   const { pid } = child;
   if (pid === undefined || child.exitCode !== null || child.signalCode !== null) return;
   try {
-    if (process.platform === "win32") await runProgram("taskkill.exe", ["/F", "/T", "/PID", String(pid)]);
+    if (process.platform === "win32")
+      await runProgram(windowsProgram("taskkill.exe"), ["/F", "/T", "/PID", String(pid)]);
     // A child that leads a group also has in it those whose parents have ended.
     else for (const id of [...descendants(pid), -pid]) signal(id, "SIGKILL");
   } catch {

@@ -1,5 +1,4 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
-import { AsyncEntry } from "@napi-rs/keyring";
 
 /** A locked key store asks its user first; without an answer by now there is none for this run. */
 const ANSWER_LIMIT = 60_000;
@@ -50,6 +49,13 @@ export interface KeyStore {
   setPassword(password: string, signal?: AbortSignal): Promise<void>;
 }
 
+/** Its module is read only here: one that this system can't load costs the key store alone. */
+async function systemStore(name: string): Promise<KeyStore> {
+  const { AsyncEntry } = await import("@napi-rs/keyring");
+  // The kernel's own store, the other choice on Linux, forgets its keys when the computer restarts.
+  return new AsyncEntry(name, "key", { linux: { store: "secret-service" } });
+}
+
 /**
  * Takes the program's key from the system's key store, and puts a new random one there the first time. A store that
  * fails to answer is not an empty one: its key must never be replaced, or everything locked with it would be lost.
@@ -61,8 +67,7 @@ export async function openSecrets(
 ): Promise<Secrets> {
   const signal = AbortSignal.timeout(ANSWER_LIMIT);
   try {
-    // The kernel's own store, the other choice on Linux, forgets its keys when the computer restarts.
-    const entry = store ?? new AsyncEntry(name, "key", { linux: { store: "secret-service" } });
+    const entry = store ?? (await systemStore(name));
     let key = await entry.getPassword(signal);
     if (!key) {
       await entry.setPassword(randomBytes(32).toString("base64"), signal);

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
+import { win32 } from "node:path";
 
 interface Ran {
   code: number;
@@ -20,11 +21,18 @@ export function runProgram(program: string, args: string[], env: Record<string, 
   });
 }
 
-/** PowerShell's arguments for a fixed script; what varies reaches it as environment variables, never as script. */
-export function powershell(script: string): string[] {
+const WINDOWS = process.env.SystemRoot || "C:\\Windows";
+
+/** One of Windows' own programs by its full path: a bare name could be another's file in the folder at hand. */
+export const windowsProgram = (name: string): string => win32.join(WINDOWS, "System32", name);
+
+export const POWERSHELL = windowsProgram("WindowsPowerShell\\v1.0\\powershell.exe");
+
+/** PowerShell with a fixed script; what varies reaches it as environment variables, never as script. */
+export function powershell(script: string): [program: string, args: string[]] {
   const utf8 = "[Console]::OutputEncoding = [Text.Encoding]::UTF8;";
   const encoded = Buffer.from(utf8 + script, "utf16le").toString("base64");
-  return ["-NoProfile", "-NonInteractive", "-STA", "-EncodedCommand", encoded];
+  return [POWERSHELL, ["-NoProfile", "-NonInteractive", "-STA", "-EncodedCommand", encoded]];
 }
 
 /** Starts a program that works as long as we hold its input open: it ends with us, also when we are killed. */

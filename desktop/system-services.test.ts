@@ -1,7 +1,7 @@
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { freshFolder } from "../test/fresh-folder.ts";
 import { findBrowser } from "./browser.ts";
 import { askWhereToSave } from "./dialogs.ts";
 import { userFolder } from "./folders.ts";
@@ -13,13 +13,12 @@ const PATIENT = { timeout: 10_000 };
 
 let folder: string;
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "desktop-"));
+  folder = freshFolder();
   mkdirSync(join(folder, "bin"));
   vi.stubEnv("PATH", join(folder, "bin"));
 });
 afterEach(() => {
   vi.unstubAllEnvs();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 /** Puts a program of the system's in place that notes its arguments, one a line, and then does as told. */

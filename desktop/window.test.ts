@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { BrowserProcess } from "./browser-process.ts";
 import { Messages } from "./messages.ts";
 import { openLink, openMail } from "./opening.ts";
 import { openTestWindow } from "./test-window.ts";
@@ -14,6 +15,12 @@ beforeAll(async () => {
 });
 afterAll(() => test.end());
 const run = (script: string) => test.window.run(script);
+
+it("says when another browser runs on its folder", async () => {
+  const profile = join(test.folder, "profile");
+  const start = BrowserProcess.start({ title: "Second", profile, width: 500, height: 300, unseen: true });
+  await expect(start).rejects.toThrow(`another one already runs on the folder ${profile}`);
+});
 
 it("opens https links in the default browser, and no window of the page's own", async () => {
   await run(`open("http://example.com/"); open("file:///etc/passwd"); globalThis.opened = open("https://example.com/a");

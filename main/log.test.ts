@@ -1,15 +1,14 @@
-import { existsSync, mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { spawn } from "@lydell/node-pty";
 import { build } from "vite";
 import { expect, onTestFinished } from "vitest";
 import { isRunning } from "../desktop/processes.ts";
+import { freshFolder } from "../test/fresh-folder.ts";
 import { unixTest } from "../test/platform.ts";
 
 unixTest("a terminal that stands still holds up neither the program nor its end", async () => {
-  const folder = mkdtempSync(join(tmpdir(), "zuv-log-"));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const folder = freshFolder();
   await build({ configFile: false, logLevel: "error", build: { ssr: "main/log.ts", outDir: folder } });
   const script = `
     import { writeFileSync } from "node:fs";

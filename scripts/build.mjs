@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { inTurn } from "./turn.mjs";
 
 const SOURCES = ["core", "desktop", "main", "shared", "shim", "sim", "window", "scripts", "package-lock.json"];
 const STAMP = "dist/.built";
@@ -29,10 +30,15 @@ function sourceStamp() {
   return hash.digest("hex");
 }
 
+const isBuilt = () => existsSync(STAMP) && readFileSync(STAMP, "utf8") === sourceStamp();
+
 /** Builds everything into dist/ when a source changed since the last build. */
 export async function build({ force = false } = {}) {
+  if (force || !isBuilt()) await inTurn(async () => (force || !isBuilt()) && buildAll());
+}
+
+async function buildAll() {
   const stamp = sourceStamp();
-  if (!force && existsSync(STAMP) && readFileSync(STAMP, "utf8") === stamp) return;
   const started = performance.now();
   const { build: viteBuild } = await import("vite");
   const { default: react } = await import("@vitejs/plugin-react");

@@ -2,6 +2,7 @@ import { execFileSync, spawn } from "node:child_process";
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "./build.mjs";
+import { runChild } from "./child.mjs";
 
 /** Away from the port that a real terminal's expert looks for. */
 const DEMO_PORT = 9190;
@@ -12,26 +13,13 @@ const DEMO_ACCOUNT = "Zuvara-Demo:50012345";
 const RESTART_CODE = 75;
 
 /** Ends with the program's own exit code; a signal to this process ends the program, and nothing stays behind. */
-function runProgram(args, env) {
-  return new Promise((resolve) => {
-    let child;
-    const start = () => {
-      // The program quits by itself when this channel closes, also when this process is killed outright.
-      child = spawn(process.execPath, args, {
-        stdio: ["inherit", "inherit", "inherit", "ipc"],
-        env: { ...process.env, ...env },
-      });
-      child.on("error", (error) => {
-        console.error(error.message);
-        resolve(1);
-      });
-      child.on("exit", (code) => (code === RESTART_CODE ? start() : resolve(code ?? 0)));
-    };
-    start();
-    // Windows tells both of us of Ctrl+C by itself; there, passing it on would kill the program outright.
-    const forward = (signal) => process.platform !== "win32" && child.kill(signal);
-    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, forward);
-  });
+async function runProgram(args, env) {
+  // The program quits by itself when this channel closes, also when this process is killed outright.
+  const options = { stdio: ["inherit", "inherit", "inherit", "ipc"], env: { ...process.env, ...env } };
+  let code;
+  do code = await runChild(process.execPath, args, options);
+  while (code === RESTART_CODE);
+  return code;
 }
 
 const program = () => ["--enable-source-maps", "dist/main.js", ...process.argv.slice(3)];

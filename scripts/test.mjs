@@ -1,18 +1,14 @@
-import { spawn } from "node:child_process";
 import { needBrowser } from "./browser.mjs";
 import { build } from "./build.mjs";
 import { check } from "./check.mjs";
+import { runChild } from "./child.mjs";
 import { types } from "./types.mjs";
 
 const tool = (name) => `node_modules/${name}`;
 
-function vitest(args) {
-  return new Promise((resolve) => {
-    const child = spawn(process.execPath, [tool("vitest/vitest.mjs"), "run", ...args], {
-      stdio: ["ignore", "inherit", "inherit"],
-    });
-    child.on("close", (code) => resolve(code === 0));
-  });
+async function vitest(args) {
+  const stdio = ["ignore", "inherit", "inherit"];
+  return (await runChild(process.execPath, [tool("vitest/vitest.mjs"), "run", ...args], { stdio })) === 0;
 }
 
 /** Everything that CI runs: types, lint and imports between rooms, unit tests, end-to-end tests. */

@@ -3,7 +3,8 @@
 // clone, so this file uses nothing but Node itself until the packages are there.
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { installPackages } from "./install.mjs";
+import { runChild } from "./child.mjs";
+import { install, nodeForProgram } from "./install.mjs";
 
 const root = join(dirname(fileURLToPath(import.meta.url)), "..");
 process.chdir(root);
@@ -22,18 +23,33 @@ if (!command) {
   console.error(`Usage: node scripts/zuvara.mjs ${Object.keys(commands).join(" | ")}`);
   process.exit(2);
 }
+
+/** The same command on another Node; what is for the user's own one, `main/ai-clients/shim-command.ts` says. */
+const goOnWith = (node) =>
+  runChild(node, process.argv.slice(1), {
+    stdio: ["inherit", "inherit", "inherit", "ipc"],
+    env: { ...process.env, ZUV_USERS_NODE: process.execPath },
+  });
+
+const end = () => process.kill(process.pid, "SIGTERM");
+// The process that went on with this one was killed outright.
+if (process.connected) {
+  process.on("disconnect", end);
+  process.channel.unref();
+}
 // A signal to npm may end npm and its shell and reach nobody below them.
 if (process.env.npm_lifecycle_event) {
   const parent = process.ppid;
   const watch = setInterval(() => {
     if (process.ppid === parent) return;
     clearInterval(watch);
-    process.kill(process.pid, "SIGTERM");
+    end();
   }, 500).unref();
 }
 try {
-  installPackages(root);
-  process.exitCode = (await command()) ?? 0;
+  await install();
+  const node = nodeForProgram();
+  process.exitCode = (await (node === process.execPath ? command() : goOnWith(node))) ?? 0;
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exitCode = 1;

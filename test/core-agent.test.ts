@@ -1,4 +1,3 @@
-import { rmSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { runAutomations } from "../core/automation/runner.ts";
 import { begin, callerNamed } from "../core/call/call.ts";
@@ -29,7 +28,6 @@ beforeEach(async () => {
 afterEach(async () => {
   vi.restoreAllMocks();
   await core.stop();
-  rmSync(core.folder, { recursive: true });
 });
 
 const look = (later = 0) => runAutomations(core.rt, Date.now() + later);

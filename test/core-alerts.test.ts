@@ -1,4 +1,3 @@
-import { rmSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -23,7 +22,6 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await core.stop();
-  rmSync(core.folder, { recursive: true });
 });
 
 test("the expert's alert is set, replaced and deleted, also while the window is closed", async () => {

@@ -1,4 +1,3 @@
-import { rmSync } from "node:fs";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { RuntimeHooks } from "../core/runtime.ts";
 import { startCore } from "./core-runtime.ts";
@@ -7,7 +6,6 @@ async function coreWith(hooks: Partial<RuntimeHooks>) {
   const core = await startCore({ hooks });
   onTestFinished(async () => {
     await core.stop();
-    rmSync(core.folder, { recursive: true });
   });
   await core.terminal({ suffix: "m" });
   return core;

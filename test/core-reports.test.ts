@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { begin, callerNamed } from "../core/call/call.ts";
 import { setCoreLang } from "../core/text/ct.ts";
@@ -20,7 +20,6 @@ afterEach(async () => {
   await core.stop();
   for (const speak of [setLang, setCoreLang]) speak("id");
   vi.useRealTimers();
-  rmSync(core.folder, { recursive: true });
 });
 
 const connect = (options: Partial<TerminalOptions> = {}) =>

@@ -1,4 +1,3 @@
-import { rmSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { begin, callerNamed } from "../core/call/call.ts";
 import { buildDailyReport, dailyFigures } from "../core/report/daily-report.ts";
@@ -25,7 +24,6 @@ beforeEach(async () => {
 afterEach(async () => {
   await core.stop();
   vi.useRealTimers();
-  rmSync(core.folder, { recursive: true });
 });
 
 const report = (daysAgo = 0) => core.rt.withAccount(ACCOUNT, () => buildDailyReport(core.rt, daysAgo));

@@ -1,4 +1,3 @@
-import { rmSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { begin, callerNamed } from "../core/call/call.ts";
 import type { AppRequest } from "../core/runtime.ts";
@@ -24,7 +23,6 @@ beforeEach(async () => {
 afterEach(async () => {
   vi.restoreAllMocks();
   await core.stop();
-  rmSync(core.folder, { recursive: true });
 });
 
 const save = (steps: object[], more = {}) => core.call("save_routine", { name: "Morning", steps, ...more });

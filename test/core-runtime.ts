@@ -1,6 +1,5 @@
 import { once } from "node:events";
-import { mkdtempSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
@@ -15,6 +14,7 @@ import type { RuntimeHooks } from "../core/runtime.ts";
 import type { RiskLimits } from "../shared/risk.ts";
 import { TEAM_DEFAULT } from "../shared/settings.ts";
 import { type SimulatedTerminal, startTerminal, type TerminalOptions } from "../sim/terminal/terminal.ts";
+import { freshFolder } from "./fresh-folder.ts";
 
 /** Tests run the automations themselves. */
 const BY_HAND = 1e9;
@@ -51,7 +51,7 @@ const NO_PROGRAM: RuntimeHooks = {
 
 /** The whole core without a window, called by an MCP client as every caller does. */
 export async function startCore({ folder, limits, cfg, hooks }: CoreOptions = {}) {
-  const data = folder ?? mkdtempSync(join(tmpdir(), "zuv-core-"));
+  const data = folder ?? freshFolder();
   const riskFile = join(data, "risk.json");
   if (!folder) {
     const usual = { max_lot_per_order: 1, max_assistant_entries: 100, allowed_symbols: ["XAUUSD", "EURUSD"] };

@@ -1,14 +1,14 @@
 import { spawn } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join, relative, resolve } from "node:path";
 import Database from "better-sqlite3";
 import { build } from "vite";
 import { afterEach, expect, test } from "vitest";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { claimLegacyRows, closeDb, type Db, dbInfo, hasColumn, openDb, sql, tx } from "./db.ts";
 import { Journal } from "./journal.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "zuv-db-"));
+const folder = freshFolder();
 const opened: Db[] = [];
 let files = 0;
 const newFile = () => join(folder, "deeper", `${++files}.sqlite`);

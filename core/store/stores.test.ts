@@ -1,8 +1,7 @@
-import { mkdtempSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { beforeEach, expect, test, vi } from "vitest";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import type { Deal } from "../bridge/records.ts";
 import { begin, callerNamed } from "../call/call.ts";
 import { AuditLog } from "./audit.ts";
@@ -13,7 +12,7 @@ import { MAX_SCRIPTS, ScriptStore } from "./scripts.ts";
 import { WatchlistStore } from "./watchlists.ts";
 import "../../test/owners-call.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "zuv-stores-"));
+const folder = freshFolder();
 let files = 0;
 let file = "";
 let account: string | undefined;

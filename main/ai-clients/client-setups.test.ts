@@ -77,7 +77,7 @@ unixTest("the ready commands survive a shell, with blanks in every path", () => 
   expect(codex).toEqual({
     id: "codex",
     name: "Codex CLI",
-    command: 'codex mcp add ZUV -- "/opt/the app/node" "/opt/shim.js"',
+    command: 'codex mcp add ZUV "--" "/opt/the app/node" "/opt/shim.js"',
     file: "C:\\Users\\a\\.codex\\config.toml",
     snippet: '[mcp_servers.ZUV]\ncommand = "/opt/the app/node"\nargs = ["/opt/shim.js"]',
   });

@@ -5,6 +5,9 @@ import { claudeConfigPath, ENTRY, linkStatus } from "./claude-desktop.ts";
 import { quoteFor } from "./quoting.ts";
 import type { ShimCommand } from "./shim-command.ts";
 
+/** PowerShell, in which most users paste a command on Windows, keeps a bare one for itself. */
+const endOfOptions = (platform: NodeJS.Platform): string => (platform === "win32" ? '"--"' : "--");
+
 /** The words of a command line that starts the shim, and the options that name its variables. */
 function words({ command, args, env }: ShimCommand, platform: NodeJS.Platform) {
   const quote = quoteFor(platform);
@@ -21,7 +24,7 @@ const line = (...parts: string[]): string => parts.filter((part) => part !== "")
 
 export function claudeCodeCommand(shim: ShimCommand, platform: NodeJS.Platform = process.platform): string {
   const { start, variables } = words(shim, platform);
-  return line("claude mcp add", ENTRY, variables("-e"), "--", start);
+  return line("claude mcp add", ENTRY, variables("-e"), endOfOptions(platform), start);
 }
 
 const manualJson = (shim: ShimCommand, extra: Record<string, string> = {}): string =>
@@ -50,7 +53,7 @@ export function otherAiLinks(
     {
       id: "codex",
       name: "Codex CLI",
-      command: line("codex mcp add", ENTRY, variables("--env"), "--", start),
+      command: line("codex mcp add", ENTRY, variables("--env"), endOfOptions(platform), start),
       file: join(home, ".codex", "config.toml"),
       snippet: manualToml(shim),
     },

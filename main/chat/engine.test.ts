@@ -1,5 +1,3 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import { theCall } from "../../core/call/call.ts";
@@ -8,6 +6,7 @@ import type { IpcResult } from "../../shared/result.ts";
 import { type AnthropicStep, SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
 import { SimulatedOpenAi } from "../../sim/providers/openai.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { OpenAiBridge } from "../providers/openai-bridge.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { ToolHost } from "../tool-host.ts";
@@ -16,7 +15,7 @@ import { ChatEngine } from "./engine.ts";
 import { ChatStore } from "./store.ts";
 import { toItems } from "./transcript.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "chat-"));
+const folder = freshFolder();
 let core: Awaited<ReturnType<typeof startCore>>;
 let host: ToolHost;
 beforeAll(async () => {
@@ -27,7 +26,6 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await core.stop();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 let files = 0;

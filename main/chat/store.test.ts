@@ -1,12 +1,10 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeEach, expect, onTestFinished, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { priceFor, usageRow } from "../providers/prices.ts";
 import { ChatStore } from "./store.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "chat-store-"));
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+const folder = freshFolder();
 
 let clock = 0;
 let store: ChatStore;

@@ -3,6 +3,7 @@ import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { CH, type Channel } from "../../shared/channels.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
+import { WINDOWS } from "../../test/platform.ts";
 import type { Mt5System } from "../mt5/terminals.ts";
 import { registerMt5Ipc } from "./mt5.ts";
 
@@ -16,7 +17,7 @@ let running: string;
 let commands: string[];
 beforeEach(() => {
   home = freshFolder();
-  vi.stubEnv("HOME", home);
+  vi.stubEnv(WINDOWS ? "USERPROFILE" : "HOME", home);
   file = join(home, CONFIG);
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, "[Experts]\nEnabled=0\n");

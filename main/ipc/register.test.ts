@@ -1,10 +1,8 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { Application } from "../../desktop/application.ts";
 import { API_TABLE, type ApiKind } from "../../shared/api.ts";
 import { CH } from "../../shared/channels.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { programOf } from "../program.ts";
 import { Shell } from "../shell.ts";
 import { readSwitches } from "../switches.ts";
@@ -15,8 +13,7 @@ const channelsOf = (wanted: ApiKind) =>
   new Set(Object.values(API_TABLE).flatMap(([kind, key]) => (kind === wanted ? [CH[key]] : [])));
 
 test("all that the window can ask or tell has one handler, and no handler waits for anything else", () => {
-  const userData = mkdtempSync(join(tmpdir(), "zuv-ipc-"));
-  onTestFinished(() => rmSync(userData, { recursive: true }));
+  const userData = freshFolder();
   const switches = readSwitches({}, false);
   const window = new MainWindow({ userData, program: userData, switches, language: async () => "en", log: () => {} });
   const handle = vi.spyOn(window.messages, "handle");

@@ -115,11 +115,13 @@ function computer(platform: NodeJS.Platform, answers: { code: number; output: st
     exists: (path) => path.includes("MetaTrader 5"),
     wait: async () => {},
     run: async (program, args, env) => {
-      const script = program === "powershell.exe" ? Buffer.from(args.at(-1)!, "base64").toString("utf16le") : "";
+      const script = program.endsWith("powershell.exe") ? Buffer.from(args.at(-1)!, "base64").toString("utf16le") : "";
       if (program === "/bin/ps" || script.includes("Get-CimInstance")) {
         return answers.length > 1 ? answers.shift()! : answers[0];
       }
-      commands.push(env ? `start ${env.MT5_PATH} ${env.MT5_ARGS}`.trim() : [program, ...args].join(" "));
+      commands.push(
+        env ? `start ${env.MT5_PATH} ${env.MT5_ARGS}`.trim() : [program.replace(/^.*\\/, ""), ...args].join(" "),
+      );
       return { code: 0, output: "" };
     },
   };

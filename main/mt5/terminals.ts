@@ -2,7 +2,7 @@ import { execFile } from "node:child_process";
 import { existsSync } from "node:fs";
 import { win32 } from "node:path";
 import { z } from "zod";
-import { powershell } from "../../desktop/system-program.ts";
+import { POWERSHELL, powershell, windowsProgram } from "../../desktop/system-program.ts";
 
 /** One installation that runs. */
 export interface Mt5Instance {
@@ -35,7 +35,7 @@ export const mt5System: Mt5System = {
   platform: process.platform,
   run: (program, args, env) =>
     new Promise((resolve) => {
-      const limits = { timeout: program === "powershell.exe" ? 15_000 : 10_000, maxBuffer: 4 * 1024 * 1024 };
+      const limits = { timeout: program === POWERSHELL ? 15_000 : 10_000, maxBuffer: 4 * 1024 * 1024 };
       const how = { ...limits, windowsHide: true, env: { ...process.env, ...env } };
       execFile(program, args, how, (error, output) => resolve({ code: error ? Number(error.code) || -1 : 0, output }));
     }),
@@ -116,7 +116,7 @@ async function look({ platform, run }: Mt5System): Promise<Seen> {
   const windows = platform === "win32";
   if (!windows && platform !== "darwin") return { terminals: [], all: true };
   const { code, output } = await (windows
-    ? run("powershell.exe", powershell(LIST_WINDOWS))
+    ? run(...powershell(LIST_WINDOWS))
     : run("/bin/ps", ["-axo", "pid=,ppid=,comm="]));
   const unknown = { terminals: [], all: false };
   if (code !== 0) return unknown;
@@ -142,7 +142,7 @@ export function defaultMt5({ platform, env, exists }: Mt5System): string | undef
 
 async function kill({ path, pids }: Mt5Instance, { platform, run }: Mt5System): Promise<void> {
   if (platform === "win32") {
-    await run("taskkill.exe", ["/F", "/T", ...pids.flatMap((pid) => ["/PID", String(pid)])]);
+    await run(windowsProgram("taskkill.exe"), ["/F", "/T", ...pids.flatMap((pid) => ["/PID", String(pid)])]);
     return;
   }
   await run("/bin/kill", ["-9", ...pids.map(String)]);
@@ -155,7 +155,7 @@ async function start({ path, args }: Mt5Instance, { platform, run }: Mt5System):
   if (platform === "darwin") return (await run("/usr/bin/open", ["-a", path])).code === 0;
   const quoted = args.map((arg) => (/\s/.test(arg) ? arg.replace(/:(.*)$/, ':"$1"') : arg));
   const env = { MT5_PATH: path, MT5_ARGS: quoted.join(" ") };
-  return (await run("powershell.exe", powershell(START_WINDOWS), env)).code === 0;
+  return (await run(...powershell(START_WINDOWS), env)).code === 0;
 }
 
 interface RestartOptions {

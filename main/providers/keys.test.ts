@@ -1,15 +1,15 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Secrets } from "../../desktop/secrets.ts";
 import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { expectOwnerOnly } from "../../test/platform.ts";
 import { KeyStore } from "./keys.ts";
 import { ModelCatalog } from "./models.ts";
 
 const KEY = `sk-ant-api03-${"k".repeat(30)}`;
-const folder = mkdtempSync(join(tmpdir(), "keys-"));
+const folder = freshFolder();
 const service = new SimulatedAnthropic();
 beforeAll(async () => {
   await service.listen();
@@ -17,7 +17,6 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await service.close();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 const secrets = new Secrets(Buffer.alloc(32, 1));

@@ -1,5 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import { Secrets } from "../../desktop/secrets.ts";
@@ -8,18 +7,18 @@ import { setLang } from "../../shared/i18n/t.ts";
 import { SimulatedAnthropic } from "../../sim/providers/anthropic.ts";
 import { SimulatedService } from "../../sim/providers/http-server.ts";
 import { SimulatedOpenAi } from "../../sim/providers/openai.ts";
+import { freshFolder } from "../../test/fresh-folder.ts";
 import { loadSettings, saveAiProvider } from "../settings/file.ts";
 import { AI_PROVIDER_DEFAULT } from "../settings/schema.ts";
 import { KeyStore } from "./keys.ts";
 import { AiProviders, providerModels, providerName } from "./provider.ts";
 
 const KEY = "a-real-provider-key";
-const folder = mkdtempSync(join(tmpdir(), "provider-"));
+const folder = freshFolder();
 const [messages, completions] = [new SimulatedAnthropic(), new SimulatedOpenAi()];
 beforeAll(() => Promise.all([messages.listen(), completions.listen()]));
 afterAll(async () => {
   await Promise.all([messages.close(), completions.close()]);
-  rmSync(folder, { recursive: true, force: true });
 });
 
 const logged: string[] = [];

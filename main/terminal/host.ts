@@ -1,5 +1,6 @@
 import { createRequire } from "node:module";
 import type { IPtyForkOptions } from "@lydell/node-pty";
+import { POWERSHELL } from "../../desktop/system-program.ts";
 import { AI_CLIS, type AiCli, type TerminalAsked, type WaitingTerminal } from "../../shared/ai-clients.ts";
 import { type Note, TERMINAL_SESSION } from "../../shim/endpoint.ts";
 import { loginShell } from "../ai-clients/login-shell.ts";
@@ -65,7 +66,7 @@ const spawnPty: SpawnPty = (program, args, options) =>
 
 function usualShell(): { program: string; args: string[] } {
   return process.platform === "win32"
-    ? { program: "powershell.exe", args: ["-NoLogo", "-ExecutionPolicy", "RemoteSigned"] }
+    ? { program: POWERSHELL, args: ["-NoLogo", "-ExecutionPolicy", "RemoteSigned"] }
     : { program: loginShell(), args: ["-l"] };
 }
 

@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { endTree } from "../../desktop/processes.ts";
+import { windowsProgram } from "../../desktop/system-program.ts";
 import { AI_CLIS, type AiCli } from "../../shared/ai-clients.ts";
 import { loginShell } from "../ai-clients/login-shell.ts";
 
@@ -13,7 +14,7 @@ export const installedOf = (names: readonly string[]): Installed =>
 /** Which of the AI programs the user's own shell finds. What a failed search didn't find counts as not there. */
 export async function findInstalled(env: Record<string, string>): Promise<Installed> {
   if (process.platform === "win32") {
-    const found = await Promise.all(AI_CLIS.map((name) => run("where.exe", [name], env)));
+    const found = await Promise.all(AI_CLIS.map((name) => run(windowsProgram("where.exe"), [name], env)));
     return installedOf(AI_CLIS.filter((_, index) => found[index].code === 0));
   }
   const looks = AI_CLIS.map((name) => `command -v ${name} >/dev/null 2>&1 && echo ${name}`);

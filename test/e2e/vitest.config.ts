@@ -6,6 +6,7 @@ export default defineConfig({
   test: {
     include: ["test/e2e/**/*.e2e.ts"],
     maxWorkers: Math.max(1, Math.round(availableParallelism() / 3)),
+    globalSetup: "scripts/test-run.mjs",
     // A report carries its style sheet as text.
     css: { include: [/\?raw$/] },
     // As long as a locator waits: a busy machine is slow, not wrong.

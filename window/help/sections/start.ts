@@ -41,14 +41,14 @@ export const mulai: WrittenSection = {
   ],
 };
 
-const START: Both = [
-  "Ketik npm start lalu tekan Enter. Pertama kali, aplikasi mengunduh dan menyiapkan yang dibutuhkannya, lalu jendelanya terbuka. Biarkan jendela perintah itu terbuka selama Zuvara dipakai.",
-  "Type npm start and press Enter. The first time, the app downloads and prepares what it needs, then its window opens. Leave that command window open while you use Zuvara.",
+const FIRST_START: Both = [
+  "Pertama kali, aplikasi mengunduh dan menyiapkan yang dibutuhkannya selama kira-kira setengah menit, lalu jendelanya terbuka. Biarkan jendela perintah itu terbuka selama Zuvara dipakai.",
+  "The first time, the app downloads and prepares what it needs for about half a minute, then its window opens. Leave that command window open while you use Zuvara.",
 ];
 
 const DEMO: Both = [
-  "Ingin melihat-lihat dulu? Ketik npm run demo: aplikasi terbuka dengan akun tiruan, tanpa MT5 dan tanpa uang.",
-  "Want to look around first? Type npm run demo instead: the app opens with a made-up account, without MT5 and without money.",
+  "aplikasi terbuka dengan akun tiruan, tanpa MT5 dan tanpa uang.",
+  "the app opens with a made-up account, without MT5 and without money.",
 ];
 
 export const pasangMac: WrittenSection = {
@@ -67,8 +67,11 @@ export const pasangMac: WrittenSection = {
       "Buka aplikasi Terminal, ketik cd dan satu spasi, tarik folder Zuvara ke jendelanya, lalu tekan Enter.",
       "Open the Terminal app, type cd and a space, drag the Zuvara folder into its window, and press Enter.",
     ],
-    START,
-    DEMO,
+    [`Ketik npm start lalu tekan Enter. ${FIRST_START[0]}`, `Type npm start and press Enter. ${FIRST_START[1]}`],
+    [
+      `Ingin melihat-lihat dulu? Ketik npm run demo: ${DEMO[0]}`,
+      `Want to look around first? Type npm run demo instead: ${DEMO[1]}`,
+    ],
   ],
 };
 
@@ -85,11 +88,13 @@ export const pasangWindows: WrittenSection = {
       "Install Node.js 20.20 or newer from nodejs.org. The browser it needs, Edge or Chrome, is usually there already.",
     ],
     [
-      "Buka folder Zuvara di File Explorer, ketik cmd di kolom alamat, lalu tekan Enter.",
-      "Open the Zuvara folder in File Explorer, type cmd into the address bar, and press Enter.",
+      `Buka folder Zuvara di File Explorer, lalu klik dua kali Zuvara.cmd. ${FIRST_START[0]}`,
+      `Open the Zuvara folder in File Explorer and double-click Zuvara.cmd. ${FIRST_START[1]}`,
     ],
-    START,
-    DEMO,
+    [
+      `Ingin melihat-lihat dulu? Ketik cmd di kolom alamat File Explorer, tekan Enter, lalu ketik npm run demo: ${DEMO[0]}`,
+      `Want to look around first? Type cmd into File Explorer's address bar, press Enter, and type npm run demo: ${DEMO[1]}`,
+    ],
   ],
 };
 

@@ -30,8 +30,8 @@ export const versi: WrittenSection = {
       "If you were given an address or a folder for releases, enter it under [Lokasi rilis]. The app then announces a newer version, but never installs it by itself.",
     ],
     [
-      "Untuk memperbarui, tutup aplikasi, ganti foldernya dengan yang baru, lalu jalankan npm start lagi. Pengaturan, jurnal, dan riwayat tetap ada, karena tersimpan terpisah di [Folder data].",
-      "To update, quit the app, replace its folder with the new one, and run npm start again. Settings, journal and history stay, since they are kept apart in the [Folder data].",
+      "Untuk memperbarui, tutup aplikasi, ganti foldernya dengan yang baru, lalu mulai lagi seperti sebelumnya. Pengaturan, jurnal, dan riwayat tetap ada, karena tersimpan terpisah di [Folder data].",
+      "To update, quit the app, replace its folder with the new one, and start it again as before. Settings, journal and history stay, since they are kept apart in the [Folder data].",
     ],
   ],
 };
