@@ -136,7 +136,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     risk = loadRiskFile(cfg.riskFile);
     for (const { key, guard } of all()) {
       const before = JSON.stringify(guard.limits);
-      Object.assign(guard.limits, limitsFor(risk, key));
+      Object.assign(guard.limits, { unseen: undefined }, limitsFor(risk, key));
       if (JSON.stringify(guard.limits) !== before) guard.forgetPreviews();
     }
   }

@@ -12,6 +12,7 @@ import type { Language } from "../shared/settings.ts";
 import { type ShimCommand, shimCommand } from "./ai-clients/shim-command.ts";
 import { Awake, waitingAutomations } from "./awake.ts";
 import { log } from "./log.ts";
+import { type LostFile, lostFiles } from "./lost-files.ts";
 import { MAKER } from "./maker.ts";
 import { SlipOffers } from "./mcp/slip-offers.ts";
 import { makeShowNote } from "./notices/show-note.ts";
@@ -56,6 +57,8 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** None until settings.json has been read, and when it can't be. */
   settings: AppSettings | undefined;
   settingsFile = "";
+  /** What the folder had before this start, and has no more. */
+  readonly lost: readonly LostFile[];
   restartPending = false;
 
   startupError: string | undefined;
@@ -95,6 +98,7 @@ export class Shell extends EventEmitter<ShellEvents> {
     this.resources = switches.packaged ? program : dirname(program);
     const { push } = this;
     const { userData } = app;
+    this.lost = lostFiles(userData);
     const runtime = () => this.services.runtime;
     /** The team's open cases; nothing works on those of a forgotten account. */
     const cases = (rt = runtime()) => rt?.team.running().filter(({ account }) => rt.accounts.has(account)).length ?? 0;

@@ -2,6 +2,7 @@ import type { Application } from "../desktop/application.ts";
 import { followSwitches } from "./dev-hooks.ts";
 import { registerIpc } from "./ipc/register.ts";
 import { listen } from "./listen.ts";
+import { lostQuestion } from "./lost-files.ts";
 import { type Program, programOf } from "./program.ts";
 import type { Services } from "./services.ts";
 import { loadSettings } from "./settings/file.ts";
@@ -44,6 +45,8 @@ export function start(app: Application, window: MainWindow, switches: Switches, 
   window.power.on("sleep", () => pin.lock("sleep"));
   window.power.on("locked", () => pin.lock("sleep"));
   pin.start();
+  if (shell.lost.length > 0)
+    shell.once("ready", () => void tellLost(shell).catch((error) => log("lost files:", error)));
   showTray(shell);
 
   const look = () => {
@@ -54,6 +57,13 @@ export function start(app: Application, window: MainWindow, switches: Switches, 
   setTimeout(() => updates.check(), FIRST_UPDATE_CHECK_MS).unref();
   setInterval(() => updates.check(), UPDATE_CHECK_MS).unref();
   return shell;
+}
+
+async function tellLost({ lost, app, ask, push, switches, log }: Shell): Promise<void> {
+  log("lost files:", lost.join(", "));
+  if (switches.scripted) return;
+  const answer = await ask(lostQuestion(lost, app.userData));
+  if (answer === 0 && lost.includes("risk.json")) push("onNavigate", "pengaturan/order");
 }
 
 function readSettings(shell: Shell): void {

@@ -4,7 +4,7 @@ import { lotProblems, notAllowed, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { magicOfNewOrder } from "./magic.ts";
 import type { NewOrder } from "./previews/new-order.ts";
-import { hourRange } from "./timing.ts";
+import { hourRange, UNSEEN_LIMITS } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
 /** The order inside a conditional order that the expert keeps. */
@@ -35,7 +35,11 @@ export async function condGuard(guard: TradeGuard): Promise<EaCondGuard> {
   const { pause, terminalSends } = opts.rules();
   const { max_daily_loss_usd: dayLoss, max_risk_per_trade_usd: risk } = limits;
   const units = dayLoss === null && risk === null ? undefined : unitsPerUsd((await guard.broker.getAccount()).currency);
-  const inAccountMoney = (usd: number | null) => (usd === null ? 0 : units ? fixed(usd * units, 2) : -1);
+  const inAccountMoney = (usd: number | null) => {
+    // What can't be told makes the expert refuse.
+    if (limits.unseen) return -1;
+    return usd === null ? 0 : units ? fixed(usd * units, 2) : -1;
+  };
   const [h_from, h_to] = limits.trading_hours_wib === null ? [0, 0] : hourRange(limits.trading_hours_wib);
   return {
     dry: guard.mode === "DRY_RUN" ? 1 : 0,
@@ -57,5 +61,6 @@ export async function condProblems(guard: TradeGuard, symbol: string, volume: nu
   const problems =
     volume > 0 && Number.isFinite(volume) ? lotProblems(guard.limits, volume) : ["volume must be above 0"];
   if (!(await symbolAllowed(guard, symbol))) problems.push(notAllowed(guard.limits, symbol));
+  if (guard.limits.unseen) problems.push(UNSEEN_LIMITS);
   return problems;
 }

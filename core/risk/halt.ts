@@ -1,7 +1,7 @@
 import { toAi } from "../../shared/refusals/refusals.ts";
 import { whyNot } from "../call/may.ts";
 import type { TradeGuard } from "./guard.ts";
-import { hourlyProblems } from "./timing.ts";
+import { standingProblems } from "./timing.ts";
 
 /** Why this caller may prepare and send nothing now; `opens` asks about a new order. */
 export function aiStopReason(guard: TradeGuard, opens = false): string | undefined {
@@ -13,7 +13,7 @@ export function aiStopReason(guard: TradeGuard, opens = false): string | undefin
 export function haltReasons(guard: TradeGuard, opens: boolean): string[] {
   const stop = aiStopReason(guard, opens);
   if (stop) return [stop];
-  return opens ? hourlyProblems(guard) : [];
+  return opens ? standingProblems(guard) : [];
 }
 
 export const unwrittenReason = (problem: string): string =>

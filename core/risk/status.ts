@@ -7,7 +7,7 @@ import type { TradeGuard } from "./guard.ts";
 import { dayResult } from "./loss.ts";
 import { type OrderMagic, orderMagic } from "./magic.ts";
 import { assistantEntries } from "./ownership.ts";
-import { insideHours } from "./timing.ts";
+import { insideHours, UNSEEN_LIMITS } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
 export interface GuardStatus {
@@ -87,6 +87,7 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
 
   const blockers: string[] = [];
   if (pause) blockers.push(`trading by AI is paused${pause.reason && `: ${pause.reason}`}`);
+  if (limits.unseen) blockers.push(UNSEEN_LIMITS);
   if (entriesLeft === 0) blockers.push("no entries left");
   if (lossLeft !== null && lossLeft <= 0) blockers.push("the daily loss limit is reached");
   if (maxSent !== null && sent >= maxSent) blockers.push("the orders-per-hour limit is reached");

@@ -4,6 +4,9 @@ import type { SymbolInfo } from "../bridge/records.ts";
 import type { TradeGuard } from "./guard.ts";
 import { symbolCurrencies } from "./news.ts";
 
+export const UNSEEN_LIMITS =
+  "the file of the risk limits was lost, so new orders wait until the user has checked and saved the limits in the settings";
+
 /** Minutes since midnight in UTC+7. */
 const wibMinutes = (ms: number): number => Math.floor((ms - wibDayStart(ms)) / 60_000);
 
@@ -29,15 +32,17 @@ export async function timing(
 ): Promise<{ problems: string[]; warnings: string[] }> {
   const { trading_hours_wib: hours } = guard.limits;
   const news = await aroundNews(guard, info, serverTime);
-  const problems = [...hourlyProblems(guard), ...news.problems];
+  const problems = [...standingProblems(guard), ...news.problems];
   if (hours !== null && !insideHours(hours, guard.timeOfDay())) {
     problems.unshift(`new orders are only allowed ${hours} WIB`);
   }
   return { problems, warnings: news.warnings };
 }
 
-export function hourlyProblems(guard: TradeGuard): string[] {
-  const max = guard.limits.max_orders_per_hour;
+/** What holds for every new order, whatever it trades. */
+export function standingProblems(guard: TradeGuard): string[] {
+  const { max_orders_per_hour: max, unseen } = guard.limits;
+  if (unseen) return [UNSEEN_LIMITS];
   if (max === null) return [];
   const count = guard.ordersLastHour();
   return count < max ? [] : [`${count} orders were sent in the last hour; the limit is ${max} per hour`];

@@ -90,6 +90,12 @@ export const guardRules: readonly ErrorRule[] = [
   ],
 
   // The time of new orders
+  [
+    /^the file of the risk limits was lost, so new orders wait until .*$/,
+    says(
+      "File batas risiko hilang, jadi order baru menunggu. Periksa batasnya di Pengaturan, bagian Batas risiko, lalu simpan.",
+    ),
+  ],
   [/^new orders are only allowed (\S+) WIB$/, (_, hours) => `Order baru hanya boleh pukul ${hours} WIB.`],
   [
     /^(\d+) orders were sent in the last hour; the limit is (\d+) per hour$/,
