@@ -17,6 +17,7 @@ interface BrowserOptions {
   height: number;
   /** No window on the screen, all else the same. */
   unseen?: boolean;
+  log?: (...parts: unknown[]) => void;
 }
 
 const FLAGS = [
@@ -63,8 +64,6 @@ const PREFERENCES = {
   browser: { check_default_browser: false },
 };
 
-const START_LIMIT = 30_000;
-
 /** The browser's exit code. */
 const PROFILE_IN_USE = 21;
 
@@ -90,9 +89,9 @@ export class BrowserProcess {
   readonly #child: ChildProcess;
   #asked = false;
 
-  private constructor(child: ChildProcess) {
+  private constructor(child: ChildProcess, slow: (ms: number) => void) {
     this.#child = child;
-    this.pipe = new Pipe(child);
+    this.pipe = new Pipe(child, { slow });
     this.ended = new Promise((resolve) => {
       child.once("exit", (code, signal) => {
         this.pipe.close();
@@ -136,10 +135,12 @@ export class BrowserProcess {
           tell(`another one already runs on the folder ${options.profile}. End that one first.`);
         else tell(`it ended with code ${code}. ${said.trim()}`);
       });
-      const slow = "no answer came. A policy of this computer may forbid programs to drive it.";
-      setTimeout(() => tell(slow), START_LIMIT).unref();
     });
-    const browser = new BrowserProcess(child);
+    const browser = new BrowserProcess(child, (ms) =>
+      options.log?.(
+        `still waiting for the window: the browser ${program} has not answered for ${Math.round(ms / 1000)} s. The computer is busy, or a policy of it forbids programs to drive the browser.`,
+      ),
+    );
     try {
       await Promise.race([browser.#attach(), failed]);
     } catch (error) {
@@ -181,8 +182,8 @@ export class BrowserProcess {
           go().catch(() => {});
         }
       });
-      this.pipe.send("Target.setAutoAttach", autoAttach, undefined, START_LIMIT).catch(reject);
-      this.pipe.send("Target.setDiscoverTargets", { discover: true }, undefined, START_LIMIT).catch(reject);
+      this.pipe.send("Target.setAutoAttach", autoAttach).catch(reject);
+      this.pipe.send("Target.setDiscoverTargets", { discover: true }).catch(reject);
     });
   }
 }

@@ -16,7 +16,7 @@ const FILES = {
 export type LostFile = keyof typeof FILES;
 
 /** What a run leaves in its folder, and who prepares a folder for the first start doesn't. */
-const TRACES = ["data/store.sqlite", "data/audit.sqlite", "window.json"];
+const TRACES = ["data/audit.sqlite", "window.json"];
 
 /** Read before the start makes anew what isn't there. */
 export function lostFiles(userData: string): LostFile[] {

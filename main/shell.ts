@@ -1,4 +1,4 @@
-import { EventEmitter } from "node:events";
+import { EventEmitter, once } from "node:events";
 import { dirname, join } from "node:path";
 import { setCoreLang } from "../core/text/ct.ts";
 import type { Application } from "../desktop/application.ts";
@@ -73,6 +73,8 @@ export class Shell extends EventEmitter<ShellEvents> {
   started: Promise<void> = Promise.resolve();
 
   readonly window: MainWindow;
+  /** Settled once the window's page is loaded and answers; what a start catches up on waits for it. */
+  readonly shown: Promise<unknown>;
   readonly quit: Quit;
   readonly awake: Awake;
   readonly pin: PinLock;
@@ -94,6 +96,7 @@ export class Shell extends EventEmitter<ShellEvents> {
     super();
     this.app = app;
     this.window = window;
+    this.shown = Promise.all([once(window, "loaded"), once(this, "ready")]);
     this.switches = switches;
     this.resources = switches.packaged ? program : dirname(program);
     const { push } = this;
@@ -155,6 +158,7 @@ export class Shell extends EventEmitter<ShellEvents> {
     });
     this.showNote = makeShowNote({
       window: this.window,
+      shown: this.shown,
       hidden: () => this.pin.hidesNotes,
       unseen: switches.hidden,
       push,

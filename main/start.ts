@@ -45,8 +45,7 @@ export function start(app: Application, window: MainWindow, switches: Switches, 
   window.power.on("sleep", () => pin.lock("sleep"));
   window.power.on("locked", () => pin.lock("sleep"));
   pin.start();
-  if (shell.lost.length > 0)
-    shell.once("ready", () => void tellLost(shell).catch((error) => log("lost files:", error)));
+  if (shell.lost.length > 0) shell.shown.then(() => tellLost(shell)).catch((error) => log("lost files:", error));
   showTray(shell);
 
   const look = () => {
