@@ -1,3 +1,4 @@
+import { closeAllDbs } from "../core/store/db.ts";
 import type { Application } from "../desktop/application.ts";
 import { followSwitches } from "./dev-hooks.ts";
 import { registerIpc } from "./ipc/register.ts";
@@ -29,7 +30,14 @@ export function start(app: Application, window: MainWindow, switches: Switches, 
 
   app.on("second-instance", shell.focus);
   app.on("before-quit", (question) => quit.asked(question));
-  app.on("will-quit", () => log("quit: done"));
+  app.on("will-quit", () => {
+    try {
+      closeAllDbs();
+    } catch (error) {
+      log("quit: data files not closed:", error);
+    }
+    log("quit: done");
+  });
   window.on("close", (question) => {
     if (quit.begun) return;
     if (shell.staysInBackground) {

@@ -1,4 +1,4 @@
-import { rmSync } from "node:fs";
+import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
@@ -11,6 +11,8 @@ const ORDER = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 };
 test("new orders wait when the limits were lost, until the user has seen and saved them", async () => {
   const { dataDir, program: first } = await openConnected({ onboardingDone: true });
   await first.stop();
+  const data = readdirSync(join(dataDir, "data"));
+  expect(data.filter((file) => !file.endsWith(".sqlite")), "a copy of the data files alone is whole").toEqual([]);
   rmSync(join(dataDir, "risk.json"));
 
   const { page } = await openProgram(dataDir);
