@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { findBrowser } from "./browser.ts";
@@ -67,8 +68,25 @@ const PREFERENCES = {
 /** The browser's exit code. */
 const PROFILE_IN_USE = 21;
 
+/**
+ * A folder that was copied while a browser ran on it names the computer it came from, and no browser starts there. Here
+ * nobody else's can run on it: each folder of ours has a lock that lets one program in.
+ */
+function removeForeignLock(profile: string): void {
+  const lock = join(profile, "SingletonLock");
+  let owner: string;
+  try {
+    owner = readlinkSync(lock);
+  } catch {
+    // No browser left one, as always on Windows.
+    return;
+  }
+  if (owner.slice(0, owner.lastIndexOf("-")) !== hostname()) rmSync(lock, { force: true });
+}
+
 /** Answers whether this is the profile's first start. */
 function prepareProfile(profile: string): boolean {
+  removeForeignLock(profile);
   // Left by the last run; whoever waits for the port must not read the old one.
   rmSync(join(profile, "DevToolsActivePort"), { force: true });
   const file = join(profile, "Default", "Preferences");
