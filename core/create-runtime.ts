@@ -214,12 +214,14 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     rules,
     setAiPause(paused, by, reason) {
       pause = paused ? aiPause(by, reason) : undefined;
+      // It holds from now on, whatever becomes of its file.
+      hooks.onAiPause(pause);
       try {
         writeAiPause(pauseFile, pause);
       } catch (error) {
         log("could not write the AI pause:", errorText(error));
+        if (pause) throw refuse("pause_not_kept", {});
       }
-      hooks.onAiPause(pause);
       return pause;
     },
 
