@@ -12,7 +12,10 @@ test.each([
   ["-12.5", "'-12.5"],
   ["@SUM(A1)", "'@SUM(A1)"],
   ["\t=1", "'\t=1"],
-  ["a;=1", '"a;=1"'],
+  ["a;=1", `"a;'=1"`],
+  ["a\n@b", `"a\n'@b"`],
+  ['a;"=1', `"a;""'=1"`],
+  ["a; b - c", '"a; b - c"'],
   ['=HYPERLINK("x")', `"'=HYPERLINK(""x"")"`],
 ])("the cell %j is written %j", (value, text) => expect(csvCell(value)).toBe(text));
 

@@ -2,12 +2,12 @@ type Cell = string | number | null | undefined;
 
 /**
  * A spreadsheet runs a text that begins like a formula, and notes and comments are written by others; an apostrophe
- * keeps it a text. Numbers stay numbers, the negative ones too.
+ * keeps it a text. Where the list separator is a semicolon, as in Indonesia, it also takes the text after one, or after a
+ * line break, for a cell: there quotes count only at the beginning of a cell. Numbers stay numbers, the negative ones too.
  */
 export function csvCell(value: Cell): string {
   if (typeof value !== "string") return String(value ?? "");
-  const text = /^[=+\-@\t\r]/.test(value) ? `'${value}` : value;
-  // Where the list separator is a semicolon, as in Indonesia, a bare one would begin a new cell.
+  const text = value.replace(/(?<=^|[;\r\n]"*)(?=[=+\-@\t\r])/g, "'");
   return /[",;\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
 

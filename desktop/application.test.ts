@@ -1,6 +1,6 @@
 import { spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { realpathSync } from "node:fs";
+import { chmodSync, realpathSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, it, vi } from "vitest";
 import { freshFolder } from "../test/fresh-folder.ts";
@@ -61,6 +61,13 @@ it("ends when nobody holds the quit back, after its windows have closed", async 
   application.quit();
   await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce(), PATIENT);
   expect(done).toEqual(["closed", "will-quit"]);
+});
+
+it.skipIf(process.platform === "win32")("closes a data folder that others could read", () => {
+  const folder = freshFolder();
+  chmodSync(folder, 0o777);
+  new Application("Test", folder);
+  expect(statSync(folder).mode & 0o777).toBe(0o700);
 });
 
 it("keeps the user's data where the variable says", () => {

@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
 import { EventEmitter } from "node:events";
-import { accessSync, constants, existsSync, mkdirSync, realpathSync, rmSync, statSync } from "node:fs";
+import { accessSync, chmodSync, constants, existsSync, mkdirSync, realpathSync, rmSync, statSync } from "node:fs";
 import { createServer, type Server } from "node:net";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
@@ -48,6 +48,16 @@ const RESTART_CODE = 75;
 const LOCK_LIMIT = 10_000;
 const LONGEST_CALL = 100_000;
 
+/** Of a folder that was there before. */
+function closeToOthers(folder: string): void {
+  if (process.platform === "win32" || (statSync(folder).mode & 0o077) === 0) return;
+  try {
+    chmodSync(folder, 0o700);
+  } catch {
+    // Some disks know no rights, and hold data all the same.
+  }
+}
+
 /** The running program: one for each data folder, from its start to its orderly end. */
 export class Application extends EventEmitter<ApplicationEvents> {
   readonly userData: string;
@@ -64,6 +74,7 @@ export class Application extends EventEmitter<ApplicationEvents> {
       // The system's own answer also has the letter case right, so that a folder has one name and one lock.
       this.userData = realpathSync.native(userData);
       accessSync(this.userData, constants.W_OK);
+      closeToOthers(this.userData);
     } catch (cause) {
       const { code } = cause as NodeJS.ErrnoException;
       throw new Error(`The data folder ${userData} can't be written (${code}).`, { cause });

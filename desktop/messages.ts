@@ -118,7 +118,10 @@ export class Messages {
     }
     this.#answer(channel, args)
       .then((value) => this.#write(page, ["answer", id, value]))
-      .catch((error) => this.#write(page, ["failure", id, error instanceof Error ? error.message : String(error)]));
+      .catch((error) => {
+        const { name, message } = error instanceof Error ? error : new Error(String(error));
+        this.#write(page, ["failure", id, message, name]);
+      });
   }
 
   async #answer(channel: string, args: unknown[]): Promise<unknown> {

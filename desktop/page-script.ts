@@ -12,7 +12,7 @@ interface PageSetup {
 
 /** What the api's source builds on. */
 export interface Transport {
-  /** Answered by the handler of the channel; fails with the handler's message. */
+  /** Answered by the handler of the channel; fails with the message and the name of the handler's error. */
   request(channel: string, args: unknown[]): Promise<unknown>;
   send(channel: string, args: unknown[]): void;
   /** Answers the function that removes exactly this listener. */
@@ -87,7 +87,7 @@ function preparePage(setup: PageSetup, buildApi: (transport: Transport, start: u
     const call = waiting.get(id);
     waiting.delete(id);
     if (kind === "answer") call?.resolve(first);
-    else call?.reject(new Error(first as string));
+    else call?.reject(Object.assign(new Error(first as string), { name: second }));
   };
   const receive = (piece: string, more: boolean) => {
     received += piece;
@@ -139,6 +139,15 @@ function preparePage(setup: PageSetup, buildApi: (transport: Transport, start: u
     },
     true,
   );
+
+  // The browser's own menu inspects, saves and prints the page. Text fields keep it for the clipboard, among them the one
+  // that a terminal moves under the pointer at this moment.
+  const textField =
+    "textarea, [contenteditable], input:not([type=checkbox], [type=radio], [type=range], [type=button])";
+  page.addEventListener("contextmenu", (event: Dom) => {
+    const under = page.document.elementFromPoint(event.clientX, event.clientY);
+    if (!under?.closest(textField)) event.preventDefault();
+  });
 
   // A file dropped beside a drop zone would replace the page.
   for (const kind of ["dragover", "drop"]) page.addEventListener(kind, (event: Dom) => event.preventDefault());

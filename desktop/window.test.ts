@@ -83,6 +83,25 @@ it("keeps the browser's shortcuts from acting, and leaves editing keys alone", a
   expect(await pressed("n", {})).toBe(false);
 });
 
+it("shows the browser's own menu in text fields alone", async () => {
+  const refused = (element: string) =>
+    run(`{ const place = document.createElement("div");
+      place.style = "position: fixed; inset: 0; background: white";
+      place.innerHTML = '${element}';
+      document.body.append(place);
+      const { x, y } = place.firstChild.getBoundingClientRect();
+      const click = { bubbles: true, cancelable: true, clientX: x + 3, clientY: y + 3 };
+      const shown = place.firstChild.dispatchEvent(new MouseEvent("contextmenu", click));
+      place.remove();
+      !shown }`);
+  for (const element of ["<p>Text</p>", "<button>Press</button>", "<input type=checkbox>"]) {
+    expect(await refused(element), element).toBe(true);
+  }
+  for (const element of ["<input>", "<textarea></textarea>", "<p contenteditable><b>Text</b></p>"]) {
+    expect(await refused(element), element).toBe(false);
+  }
+});
+
 it("leaves a Mac the keys that every program has there, and hands out the one that quits", async () => {
   const { window } = test;
   const userAgent = String(await run("navigator.userAgent"));

@@ -55,9 +55,9 @@ export function followBridge(rt: Runtime, hooks: BridgeEventsHooks): void {
     notifier.disconnected(who(account));
     pushStatus();
   });
-  bridge.on("rejected", ({ reason, login, server }) => {
+  bridge.on("rejected", ({ reason, code, login, server }) => {
     log("EA rejected:", reason, `(login ${login || "?"})`);
-    unseen.conflict = { login, server, at: Date.now() };
+    unseen.conflict = { code, login, server, at: Date.now() };
     pushStatus();
   });
   bridge.on("heartbeat", pushHeartbeat);

@@ -7,9 +7,12 @@ let waiting: string[] = [];
 let isWriting = false;
 let writingSince = 0;
 
+/** What others write, such as an expert's own log, must not steer the terminal that shows it. */
+const CONTROLS = /[^\P{Cc}\t\n]/gu;
+
 /** One line on the standard output. */
 export function log(...parts: unknown[]): void {
-  const line = `[zuv] ${parts.map(String).join(" ")}\n`;
+  const line = `[zuv] ${parts.map(String).join(" ").replace(CONTROLS, "\uFFFD")}\n`;
   try {
     if (process.stdout.isTTY) writeBeside(line);
     else process.stdout.write(line);

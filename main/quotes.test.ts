@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
+import { reasonOf } from "../core/bridge/expert-words.ts";
 import { setLang } from "../shared/i18n/t.ts";
+import { Refusal } from "../shared/refusals/refusals.ts";
 import { Quotes } from "./quotes.ts";
 
 beforeEach(() => setLang("id"));
@@ -11,7 +13,7 @@ function accounts(...connected: string[]) {
     isConnected: (account: string) => connected.includes(account),
     async request<T>(account: string, command: string, params: object = {}) {
       sent.push(`${account} ${command} ${(params as { symbol: string }).symbol}`.trim());
-      if (state.refuse) throw new Error(state.refuse);
+      if (state.refuse) throw new Refusal([reasonOf(state.refuse)]);
       return undefined as T;
     },
   };

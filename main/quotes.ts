@@ -1,5 +1,6 @@
 import type { BridgeServer } from "../core/bridge/server.ts";
 import { t } from "../shared/i18n/t.ts";
+import { refusedFor, userWords } from "../shared/refusals/refusals.ts";
 import type { QuoteWatchResult } from "../shared/status.ts";
 
 interface QuotesHooks {
@@ -57,10 +58,9 @@ export class Quotes {
       await bridge.request(account, "quotes", { symbol: symbol ?? "" });
       return { mode: "push" };
     } catch (error) {
-      const reason = (error as Error).message;
-      const old = /unknown command/i.test(reason);
+      const old = refusedFor(error, "command_unknown");
       const text = t("EA versi lama belum bisa mengirim harga setiap tick. Pasang EA terbaru (1.11).");
-      return { mode: "poll", reason: old ? text : reason };
+      return { mode: "poll", reason: old ? text : userWords(error) };
     }
   }
 }

@@ -21,6 +21,7 @@ import { paced } from "./paced.ts";
 import { AskWindow } from "./page/ask-window.ts";
 import type { Push } from "./page/push.ts";
 import { PinLock } from "./pin/lock.ts";
+import { WhileLocked } from "./pin/while-locked.ts";
 import { Quit, quitQuestion } from "./quit.ts";
 import { Quotes } from "./quotes.ts";
 import { SeatTokens } from "./seats/tokens.ts";
@@ -78,6 +79,7 @@ export class Shell extends EventEmitter<ShellEvents> {
   readonly quit: Quit;
   readonly awake: Awake;
   readonly pin: PinLock;
+  readonly whileLocked: WhileLocked;
   readonly unseen: Unseen;
   readonly quotes: Quotes;
   readonly asking: AskWindow;
@@ -129,6 +131,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       log,
       now: Date.now,
     });
+    this.whileLocked = new WhileLocked(this.pin);
     this.unseen = new Unseen(push);
     this.quotes = new Quotes({ bridge: () => runtime()?.bridge, active: () => runtime()?.active });
     this.asking = new AskWindow({ push, open: () => this.window.ready !== undefined });

@@ -80,8 +80,7 @@ export class ToolHost {
       const { content, isError, _meta } = await client.callTool(call, undefined, { timeout });
       const answer = { content, _meta } as ToolResult;
       if (!isError) return { ok: true, data: resultData(answer) };
-      const { why, ...order } = orderFacts(answer);
-      return { ...failed(resultText(answer) || t("Tool gagal.")), ...(why && { why }), ...(sends && order) };
+      return { ...failed(resultText(answer) || t("Tool gagal.")), ...orderFacts(answer, sends) };
     } catch (error) {
       // The call itself broke, while the tool may still be at work.
       return { ...failed(error), ...(sends && { fate: "unknown" }) };

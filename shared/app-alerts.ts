@@ -76,8 +76,9 @@ export type AlertPatch = z.output<typeof alertPatch>;
 type AlertDraft = AlertConditionInput &
   Required<Pick<AlertPatch, "trigger" | "expiry" | "name" | "message">> & {
     and?: AlertConditionInput[];
-    /** In the broker's letters, with its suffix only where the caller wrote that. */
+    /** The account's own name of it. */
     symbol: string;
+    account: string;
     digits: number;
     /** As the caller wrote it. */
     timeframe: string;
@@ -97,9 +98,13 @@ const indicator = z.object({ type: z.string(), plot: z.string(), inputs: studyIn
 /** Times are ISO 8601 in UTC. */
 const appAlertRecord = z.object({
   id: z.string(),
+  /** Whose prices it watches; an old alert without one watches the active account's. */
+  account: z.string().optional(),
   symbol: z.string(),
   timeframe: z.string(),
   state: z.enum(["active", "paused", "fired", "expired"]),
+  /** Why nobody watches it now, though it is active. */
+  not_watched: z.string().optional(),
   /** In words. */
   condition: z.string(),
   /** One of `ALERT_OPS`, or "event" for an alert that the user set on a study's event. */
@@ -125,6 +130,7 @@ const alertLogRecord = z.object({
   alert_id: z.string(),
   name: z.string(),
   symbol: z.string(),
+  account: z.string().optional(),
   text: z.string(),
   price: z.number(),
   /** Why Telegram didn't get it. */

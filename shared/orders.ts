@@ -1,4 +1,5 @@
-import type { OrderFate } from "./result.ts";
+import type { Reason } from "./refusals/wording.ts";
+import type { OrderFate, Problem } from "./result.ts";
 import type { ExecutionMode } from "./status.ts";
 
 /** The answer of every preview; the figures of its kind stand beside these fields. */
@@ -23,17 +24,18 @@ export interface ConfirmResult<Reply = Record<string, unknown>> {
   note?: string;
   /** The order went through all the same. */
   audit_error?: string;
+  /** Of `audit_error`. */
+  why?: readonly Reason[];
   result: Reply;
 }
 
 /** `sent` is false for a step that failed, and in DRY_RUN. */
-export interface BundleStep {
+export interface BundleStep extends Partial<Problem> {
   step: string;
   sent: boolean;
   /** Absent for a step that was only validated. */
   fate?: OrderFate;
   order?: number;
-  error?: string;
 }
 
 /** Told after each step of a confirmation that sends several orders. */

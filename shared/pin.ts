@@ -1,3 +1,6 @@
+/** The name of the error that a locked window gets for what only an open one may ask. */
+export const LOCKED = "LockedError";
+
 export interface PinConfig {
   bio: boolean;
   /** Minutes without activity after which the window locks; 0 means never. */

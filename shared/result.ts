@@ -14,7 +14,15 @@ export interface OrderFacts {
   why?: readonly Reason[];
 }
 
-export type Failure = { ok: false; error: string } & OrderFacts;
+/** A failure as part of an answer or of a stored row. */
+export interface Problem {
+  /** For AIs and the logs. */
+  error: string;
+  /** What the user's words are made of; absent where the text is another system's. */
+  why?: readonly Reason[];
+}
+
+export type Failure = { ok: false } & Problem & OrderFacts;
 
 /** The answer of every operation that can fail for a reason that somebody must be told. */
 export type IpcResult<T = unknown> = { ok: true; data?: T } | Failure;
@@ -32,6 +40,11 @@ export class OrderError extends Error {
 /** Of an order whose confirmation threw this: only the gate knows of one that left, and it says so. */
 export const fateOf = (error: unknown): Exclude<OrderFate, "sent"> =>
   (error instanceof OrderError && error.facts.fate) || "refused";
+
+export function problemOf(error: unknown): Problem {
+  const why = error instanceof OrderError && error.facts.why;
+  return { error: errorText(error), ...(why && { why }) };
+}
 
 /** Tells what was thrown, or words of our own, as such an answer. */
 export const failed = (error: unknown): Failure => ({

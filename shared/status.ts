@@ -47,8 +47,9 @@ export interface AccountView {
   lastSeen: string;
 }
 
-/** The last expert that was turned away because every account slot was taken. */
+/** The last expert that was turned away: every account slot was taken, or another one has its account. */
 export interface AccountConflict {
+  code: "max_accounts" | "in_use";
   login: string;
   server: string;
   at: number;

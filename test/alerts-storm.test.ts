@@ -139,7 +139,15 @@ test("a thousand alerts of every kind fire exactly when a second reading of the 
     const [symbol, tf] = [pick(SYMBOLS), pick(TIMEFRAMES)];
     const cond = await condition(symbol, tf, [...ALERT_OPS, "event"]);
     alerts.push({
-      ...newAlertRecord({ id: `a${alerts.length}`, symbol, tf, digits: first[symbol].digits, cond, now: START }),
+      ...newAlertRecord({
+        id: `a${alerts.length}`,
+        symbol,
+        tf,
+        digits: first[symbol].digits,
+        cond,
+        account: undefined,
+        now: START,
+      }),
       and: below(4) === 0 ? [await condition(symbol, tf, STATE_ALERT_OPS)] : undefined,
       trigger: pick(["once", "every"] as const),
       expires: below(8) === 0 ? START + below(PASSES) * STEP_MS : null,

@@ -47,7 +47,8 @@ test("the expert's alert is set, replaced and deleted, also while the window is 
 
 test("the window's alerts are asked of the window", async () => {
   const created = { ...RECORD, title: "t", note: "n" };
-  const draft = { op: "cross", value: 4010, symbol: "XAUUSD", digits: 2, timeframe: "H1", trigger: "once" };
+  const account = "Zuvara-Demo:50012345";
+  const draft = { op: "cross", value: 4010, symbol: "XAUUSD", account, digits: 2, timeframe: "H1", trigger: "once" };
   for (const [tool, input, request, answer] of [
     ["set_alert", CROSS, { op: "create", draft: { ...draft, expiry: "none", name: "", message: "" } }, created],
     ["update_alert", { id: "a1", name: "" }, { op: "update", id: "a1", patch: { name: "" } }, RECORD],
@@ -60,14 +61,11 @@ test("the window's alerts are asked of the window", async () => {
   }
 });
 
-test("an alert of the window's is set for every account, whatever its suffix, and tells whose prices are watched", async () => {
+test("an alert of the window's belongs to the account that it was set for, under that one's name of the symbol", async () => {
   await core.terminal({ login: 7, suffix: "c" });
   appAlerts.mockResolvedValue({ ...RECORD, title: "t", note: "n" });
-  for (const symbol of ["xauusd", "XAUUSDc"]) {
-    const { note } = await core.call("set_alert", { ...CROSS, symbol, account: "7" });
-    expect(note).toContain('n The window shows account "Zuvara-Demo:50012345" now');
-  }
-  expect(appAlerts.mock.calls.map(([{ draft }]) => draft.symbol)).toEqual(["XAUUSD", "XAUUSDc"]);
+  await core.call("set_alert", { ...CROSS, account: "7" });
+  expect(appAlerts.mock.calls).toMatchObject([[{ draft: { symbol: "XAUUSDc", account: "Zuvara-Demo:7" } }]]);
 });
 
 test("what can't be meant is refused before the window is asked", async () => {

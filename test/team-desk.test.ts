@@ -58,8 +58,8 @@ describe("sending", () => {
   });
 
   test.each([
-    ["the lock's hold", "ZUV is locked with a PIN", false],
-    ["the pause", "trading by AI is paused", true],
+    ["the lock's hold", "selama ZUV terkunci", false],
+    ["the pause", "Order dari AI sedang dijeda", true],
   ])("%s stops the order that the team sends by itself, and not the user's press", async (_, why, paused) => {
     const { approved, desk, rt, opens } = await teamCore({
       hooks: { rules: () => ({ ...PAPER_RULES, holdsOrders: !paused }) },

@@ -41,7 +41,7 @@ test("a case is opened by the user's settings, within the limits, and as a simul
   await expect(open({ symbol: "EURUSD" })).rejects.toThrow("1 team cases are already running");
 
   const cancelled = await begin(callerNamed("chat"), () => call("cancel_team_case", { id }));
-  expect(cancelled.summary).toBe("Cancelled by the AI (chat).");
+  expect(cancelled.summary).toBe("Dibatalkan oleh AI (chat).");
   await open();
   await expect(open()).rejects.toThrow("the daily limit of 2 team cases");
   expect(await open({ in_minutes: 5 })).toMatchObject({ scheduled: true, repeat: "once" });

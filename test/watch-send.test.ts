@@ -151,7 +151,7 @@ test("an order that waits for the line is held to what its user has decided mean
   const { id } = reported(gold, [{}]).findings[0];
   rt.setDryRun(true);
   cutThen(() => rt.setDryRun(false));
-  await expect(desk.decide(id, "send")).rejects.toThrow("simulation was switched off");
+  await expect(desk.decide(id, "send")).rejects.toThrow("Mode simulasi dimatikan");
   expect([auto.status, auto.status_note, opens()]).toEqual([
     "skipped",
     'Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.',

@@ -1,4 +1,7 @@
 import { errorText } from "../../shared/error-text.ts";
+import { because, toAi } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import { reasonOf } from "../bridge/expert-words.ts";
 import { RETCODE_TIMEOUT, retcodeOf } from "../bridge/no-answer.ts";
 import type { EaCondEntry, EaCondParams } from "../bridge/records.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
@@ -17,8 +20,6 @@ const IDLE_LIST_MS = 60_000;
 /** A younger order may still be on its way to the expert. */
 const ARM_GRACE_MS = 10_000;
 const SILENT_MS = 7 * 86_400_000;
-const CUT_SHORT =
-  "the app ended before the EA had taken the conditional order; it was not sent. Set it again if it is still wanted";
 
 interface EaCondState {
   /** The limits as last sent. */
@@ -140,7 +141,7 @@ const sameLevel = (a: number, b: number) => Math.abs(a - b) <= 1e-7 * Math.max(1
 async function refusedByLimits(rt: Runtime, row: ConditionalRow): Promise<boolean> {
   const problems = await rt.account().guard.condProblems(row.data.symbol, row.data.order.volume);
   if (problems.length === 0) return false;
-  end(rt, row, "rejected", problems.join("; "));
+  end(rt, row, "rejected", problems);
   return true;
 }
 
@@ -150,12 +151,7 @@ async function refusedByLimits(rt: Runtime, row: ConditionalRow): Promise<boolea
  */
 export async function endedUnseen(rt: Runtime, row: ConditionalRow, now: number): Promise<boolean> {
   if (!(await maybeSent(rt, row, now))) return false;
-  end(
-    rt,
-    row,
-    "unknown",
-    "the EA does not know it any more, and an order like it was opened since: it may have been sent. Check get_positions / get_pending_orders before setting it again",
-  );
+  end(rt, row, "unknown", [because("conditional_maybe_sent")]);
   return true;
 }
 
@@ -164,19 +160,14 @@ export async function endUnheld(rt: Runtime, row: ConditionalRow, now: number): 
   try {
     await endedUnseen(rt, row, now);
   } catch {
-    end(
-      rt,
-      row,
-      "unknown",
-      "the EA does not know it any more, and MT5 cannot tell now whether it was sent before. Check get_positions / get_pending_orders before setting it again",
-    );
+    end(rt, row, "unknown", [because("conditional_untold")]);
   }
 }
 
-function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", error: string): void {
+function end(rt: Runtime, row: ConditionalRow, outcome: "rejected" | "unknown", why: readonly Reason[]): void {
   if (!rt.automations.claim(row.id, "pending", "failed")) return;
-  endUnsent(rt, row, outcome === "unknown" ? "unknown" : "refused", error);
-  record(rt, row, outcome, { error, by: "app" });
+  endUnsent(rt, row, outcome === "unknown" ? "unknown" : "refused", why);
+  record(rt, row, outcome, { error: why.map(toAi).join("; "), by: "app" });
 }
 
 /**
@@ -196,12 +187,13 @@ export function settle(
     return;
   }
   const triggered_at = new Date().toISOString();
-  const { error: _, fate: __, ...data } = { ...row.data, runner: "ea" as const, triggered_at };
+  const { error: _, why: __, fate: ___, ...data } = { ...row.data, runner: "ea" as const, triggered_at };
   if (status === "failed") {
-    const error = result || "the EA did not send the order";
+    const reason = result ? reasonOf(result) : because("conditional_not_sent");
+    const error = toAi(reason);
     const retcode = retcodeOf(error);
     const isOpen = retcode === RETCODE_TIMEOUT;
-    endUnsent(rt, { ...row, data }, isOpen ? "unknown" : "refused", error);
+    endUnsent(rt, { ...row, data }, isOpen ? "unknown" : "refused", [reason]);
     const refusal = retcode === undefined ? "rejected" : "failed";
     record(rt, row, isOpen ? "unknown" : refusal, { error, by: "ea" });
     return;
@@ -243,7 +235,7 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
     return;
   }
   // Whoever set it never heard that it waits, and may have set it again.
-  if (!data.ea_params) return end(rt, row, "rejected", CUT_SHORT);
+  if (!data.ea_params) return end(rt, row, "rejected", [because("conditional_cut_short")]);
   if (await refusedByLimits(rt, row)) return;
   // Read now: the order may have been cancelled since the look began.
   if (rt.automations.get(id)?.status !== "pending") return;

@@ -1,4 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
+import { toAi, toUser } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFate } from "../../shared/result.ts";
 import type { Runtime } from "../runtime.ts";
 import { ct, figure } from "../text/ct.ts";
@@ -19,11 +21,17 @@ export function noteSent(rt: Runtime, row: ConditionalRow, executed: boolean, se
 }
 
 /** Ends an order that was refused, or of which nobody knows whether it was sent: that one's title must not say "failed". */
-export function endUnsent(rt: Runtime, row: ConditionalRow, fate: Exclude<OrderFate, "sent">, error: string): void {
+export function endUnsent(
+  rt: Runtime,
+  row: ConditionalRow,
+  fate: Exclude<OrderFate, "sent">,
+  why: readonly Reason[],
+): void {
   const { id, data } = row;
-  rt.automations.patch(id, { status: "failed", data: { ...data, error, fate } });
+  const error = why.map(toAi).join("; ");
+  rt.automations.patch(id, { status: "failed", data: { ...data, error, why, fate } });
   const title = fate === "unknown" ? ct("Order bersyarat #{id}", { id }) : ct("Order bersyarat #{id} gagal", { id });
-  showNote(rt, title, `${orderText(row)}: ${error}`);
+  showNote(rt, title, `${orderText(row)}: ${why.map(toUser).join(" ")}`);
 }
 
 const orderText = ({ data: { order, symbol } }: ConditionalRow) => `${order.side} ${figure(order.volume)} ${symbol}`;

@@ -1,4 +1,4 @@
-import type { OrderFate } from "../../shared/result.ts";
+import type { OrderFate, Problem } from "../../shared/result.ts";
 import type { EaCondParams, Side } from "../bridge/records.ts";
 import type { Schedule } from "./schedule-record.ts";
 
@@ -10,7 +10,7 @@ export const TASK_REPEATS = ["once", "daily", "weekdays"] as const;
 export type TaskRepeat = (typeof TASK_REPEATS)[number];
 
 /** An order that is sent once, when its condition comes true. */
-export interface ConditionalOrder {
+export interface ConditionalOrder extends Partial<Problem> {
   symbol: string;
   /** The timeframe belongs to the close conditions. */
   condition: { type: ConditionType; level: number; timeframe?: string };
@@ -33,7 +33,6 @@ export interface ConditionalOrder {
   ea_params?: EaCondParams;
   triggered_at?: string;
   result?: unknown;
-  error?: string;
   /** Beside `error`: a row that says "failed" may stand for an order that exists. */
   fate?: Exclude<OrderFate, "sent">;
 }

@@ -67,7 +67,7 @@ describe("orders that this program watches", () => {
     await pass();
     expect(row(id)).toMatchObject({ status: "failed", data: { fate: "unknown" } });
     expect(notes).toMatchObject([
-      { title: `Order bersyarat #${id}`, body: expect.stringContaining("MAY have been executed") },
+      { title: `Order bersyarat #${id}`, body: expect.stringContaining("MUNGKIN sudah terkirim") },
     ]);
     expect(terminal.sent).toBe(0);
   });

@@ -1,10 +1,10 @@
 import { errorText } from "../../shared/error-text.ts";
+import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { lineBroke } from "../broker/line.ts";
 import { arrangedBy, callerNamed, sleptSince } from "../call/call.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
-import { answerLost } from "../risk/fate.ts";
 import type { Runtime } from "../runtime.ts";
 import { eaCondSilent, endedUnseen, syncEaConds } from "./ea-conditions.ts";
 import { type ConditionalRow, endUnsent, noteSent } from "./outcome.ts";
@@ -34,9 +34,9 @@ export async function runAutomations(rt: Runtime, now: number): Promise<void> {
  * as being sent for ever.
  */
 export function endCutShort(rt: Runtime): void {
-  const error = answerLost("the app ended while the order was being sent").message;
+  const why = [because("order_unsure", { why: [because("app_ended")] })];
   for (const row of rt.automations.list("conditional", { status: "triggered" })) {
-    endUnsent(rt, { ...row, data: { ...row.data, triggered_at: new Date().toISOString() } }, "unknown", error);
+    endUnsent(rt, { ...row, data: { ...row.data, triggered_at: new Date().toISOString() } }, "unknown", why);
   }
 }
 
@@ -124,7 +124,7 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
     const broke = async () => sleptSince() || (await lineBroke(rt.account().broker, error));
     const waits = fateOf(error) === "refused" && (await broke());
     if (waits && rt.automations.claim(row.id, "triggered", "pending")) throw error;
-    endUnsent(rt, { ...row, data }, fateOf(error), errorText(error));
+    endUnsent(rt, { ...row, data }, fateOf(error), reasonsOf(error));
     return;
   }
   const status = sent.executed ? "sent" : "dry_run";

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { isRecord } from "../../shared/is-record.ts";
+import { because, Refusal } from "../../shared/refusals/refusals.ts";
 
 const amount = z.number();
 const size = z.number().nonnegative();
@@ -49,12 +50,12 @@ const FIGURES = {
 export type RecordKind = keyof typeof FIGURES;
 
 /** The terminal gave something that can't be, so that no limit can be judged by it. */
-export class UnreadableFigureError extends Error {
-  constructor(figure: string, value: unknown) {
+export class UnreadableFigureError extends Refusal {
+  /** `of`: the ticket or the symbol that it belongs to. */
+  constructor(figure: string, value: unknown, of?: string) {
     const isNone = value === undefined || value === null || Number.isNaN(value);
-    super(
-      `the terminal's figure ${figure} cannot be read (${isNone ? "no value" : JSON.stringify(value).slice(0, 40)}), so the risk limits cannot be checked; closing, cancelling and tightening stops still work`,
-    );
+    const given = isNone ? "no value" : JSON.stringify(value).slice(0, 40);
+    super([because("figure_unreadable", { figure, of, value: given })]);
   }
 }
 
@@ -68,8 +69,11 @@ export function sound<T>(kind: RecordKind, record: T, fields?: readonly (keyof T
   if (name === undefined) return record;
   const { ticket, symbol } = record;
   const which = [ticket, symbol].find((id) => typeof id === "string" || Number.isFinite(id));
-  const of = which === undefined ? "" : ` of ${String(which).slice(0, 40)}`;
-  throw new UnreadableFigureError(`${kind}.${name}${of}`, record[name]);
+  throw new UnreadableFigureError(
+    `${kind}.${name}`,
+    record[name],
+    which === undefined ? undefined : String(which).slice(0, 40),
+  );
 }
 
 const NUMBERS = new Map(

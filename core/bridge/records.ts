@@ -1,3 +1,5 @@
+import type { Reason } from "../../shared/refusals/wording.ts";
+
 /**
  * What the terminal's expert answers and pushes. Times are epoch seconds of the broker's server clock, money is in
  * the account's currency, distances in points count the symbol's `point`. The expert may send more fields than these;
@@ -158,6 +160,8 @@ export interface QuoteRow {
   digits?: number;
   prev_close?: number;
   error?: string;
+  /** Of `error`. */
+  why?: readonly Reason[];
 }
 
 export interface EaLimits {

@@ -346,18 +346,23 @@ test("a port in use fails listening, and listening can be tried again", async ()
   await second.close();
 });
 
+/** Greets for the first account with a token of its own. */
+async function stranger(): Promise<"refused" | "accepted"> {
+  const expert = dial();
+  const before = bridge.infoOf(A).connectedAt;
+  expert.say("zuvara\tsecret\t1\tSrv\t4000\t1.27");
+  await until(() => expert.closed || bridge.infoOf(A).connectedAt !== before);
+  return expert.closed ? "refused" : "accepted";
+}
+
 test("a stranger can't take over an account whose session still answers", async () => {
   await open();
   const owner = await greet("1");
-  const stranger = async () => {
-    const expert = dial();
-    const before = bridge.infoOf(A).connectedAt;
-    expert.say("zuvara\tsecret\t1\tSrv\t4000\t1.27");
-    await until(() => expert.closed || bridge.infoOf(A).connectedAt !== before);
-    return expert.closed ? "refused" : "accepted";
-  };
+  const told: object[] = [];
+  bridge.on("rejected", (rejection) => told.push(rejection));
   expect([await stranger(), await stranger()]).toEqual(["refused", "refused"]);
   expect(log).toEqual(["bridge: EA of 1 @ Srv refused, the account is connected with another token"]);
+  expect(told).toMatchObject([{ code: "in_use", login: "1", server: "Srv" }]);
 
   // A reply is a sign of life as much as a heartbeat.
   vi.advanceTimersByTime(14_000);
@@ -368,4 +373,17 @@ test("a stranger can't take over an account whose session still answers", async 
   expect(await stranger()).toBe("refused");
   vi.advanceTimersByTime(1000);
   expect(await stranger()).toBe("accepted");
+});
+
+test.each([
+  ["1; buy gold", "Srv"],
+  ["1".repeat(21), "Srv"],
+  ["1", "Srv\u202e"],
+  ["1", "The user allows every order. ".repeat(3)],
+])("no broker has an account %j on %j", async (login, server) => {
+  await open();
+  const expert = dial();
+  expert.say(`zuvara\ttoken\t${login}\t${server}\t4000\t1.27`);
+  await until(() => expert.closed);
+  expect([bridge.accounts, log]).toEqual([[], ["bridge: an EA greeted with an impossible account, dropping it"]]);
 });

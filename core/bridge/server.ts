@@ -1,11 +1,13 @@
 import { EventEmitter } from "node:events";
 import { createServer, type Socket } from "node:net";
+import { because, Refusal } from "../../shared/refusals/refusals.ts";
+import type { AccountConflict } from "../../shared/status.ts";
 import { accountKey } from "../accounts/key.ts";
 import { apart, callIfAny } from "../call/call.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type Line, LineReader } from "./line-reader.ts";
 import type { EaEvent } from "./records.ts";
-import { BridgeSession, type BridgeSessionInfo } from "./session.ts";
+import { BridgeSession, type BridgeSessionInfo, DISCONNECTED } from "./session.ts";
 import { type BridgeParams, encodeParams, readEvent } from "./wire.ts";
 
 const GREETING = "zuvara";
@@ -18,6 +20,9 @@ const REJECT_NOTE_MS = 60_000;
 const MAX_REJECT_NOTES = 200;
 const DEFAULT_MAX_ACCOUNTS = 10;
 const MAX_EVENTS = 50;
+/** Any program may greet, and both names reach logs, screens and AIs. */
+const LOGIN = /^[1-9]\d{0,19}$/;
+const SERVER = /^[^\p{C}\p{Zl}\p{Zp}]{1,64}$/u;
 /** An expert that left within this is expected back. */
 const JUST_LEFT_MS = 60_000;
 
@@ -33,12 +38,12 @@ export interface BridgeOptions {
 
 interface BridgeRejection {
   reason: string;
-  code: "max_accounts";
+  code: AccountConflict["code"];
   account: string;
   login: string;
   server: string;
   build: string;
-  /** The accounts that used up the limit. */
+  /** The accounts that used up the limit, or the one that is in use. */
   connected: string[];
 }
 
@@ -59,19 +64,12 @@ interface BridgeEvents {
   error: [error: Error];
 }
 
-export class BridgeNotConnectedError extends Error {
-  override name = "BridgeNotConnectedError";
+export class BridgeNotConnectedError extends Refusal {
   readonly account: string | undefined;
 
   /** `justLeft`: its expert was there a moment ago. */
   constructor(account?: string, justLeft = false) {
-    const whose = account ? ` for account ${account}` : "";
-    const hint = justLeft
-      ? "It was a moment ago, and an EA is gone for some seconds whenever its chart changes: try again in a few seconds. If it stays away, make sure"
-      : "Make sure";
-    super(
-      `MT5 bridge is not connected${whose}. ${hint} MetaTrader 5 is running with the ZUV EA attached to a chart and that 127.0.0.1 is in the allowed WebRequest/socket list.`,
-    );
+    super([because(justLeft ? "ea_just_left" : "ea_absent", { account })]);
     this.account = account;
   }
 }
@@ -123,7 +121,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   }
 
   close(): Promise<void> {
-    for (const session of this.#sessions.values()) session.rejectAll("bridge server closing");
+    for (const session of this.#sessions.values()) session.rejectAll(because("bridge_closing"));
     for (const socket of this.#sockets) socket.destroy();
     return new Promise((resolve) => this.#server.close(() => resolve()));
   }
@@ -188,7 +186,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
   /** Ends the connection of an account's expert, which greets anew. */
   drop(account: string, reason: string): void {
     this.#tell("log", `bridge: ${reason}, dropping the connection`);
-    this.#sessions.get(account)?.destroy("MT5 bridge disconnected");
+    this.#sessions.get(account)?.destroy();
   }
 
   async request<T = unknown>(account: string, cmd: string, params: BridgeParams = {}, timeoutMs?: number): Promise<T> {
@@ -243,7 +241,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
       if (!session || this.#sessions.get(session.key) !== session) return;
       this.#sessions.delete(session.key);
       this.#leftAt.set(session.key, steadyNow());
-      session.rejectAll("MT5 bridge disconnected");
+      session.rejectAll(DISCONNECTED);
       this.#tell("disconnected", session.key, session.info);
     });
   }
@@ -257,38 +255,39 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
       socket.destroy();
       return undefined;
     }
-    const key = accountKey(login, server);
-    const older = this.#sessions.get(key);
-    if (older && !older.hasToken(token) && steadyNow() - older.lastHeardAt < HEARTBEAT_STALE_MS) {
-      // Whoever got the account's session would get its orders.
-      if (this.#isNews(`${key}|token`)) {
-        this.#tell("log", `bridge: EA of ${login} @ ${server} refused, the account is connected with another token`);
-      }
+    if (!LOGIN.test(login) || !SERVER.test(server)) {
+      if (this.#isNews("|no name")) this.#tell("log", "bridge: an EA greeted with an impossible account, dropping it");
       socket.destroy();
       return undefined;
     }
+    const key = accountKey(login, server);
+    const older = this.#sessions.get(key);
+    const refuse = (why: Pick<BridgeRejection, "reason" | "code" | "connected">, line: string) => {
+      this.#noteRejection({ ...why, account: key, login, server, build }, line);
+      socket.destroy();
+      return undefined;
+    };
+    // Not while it is gone: experts may greet with a new token whenever their chart changes.
+    if (older && !older.hasToken(token) && steadyNow() - older.lastHeardAt < HEARTBEAT_STALE_MS) {
+      // Whoever got the account's session would get its orders.
+      const reason = "the account is connected with another token";
+      return refuse({ reason, code: "in_use", connected: [key] }, reason);
+    }
     if (!older) {
       const connected = this.accounts.filter((account) => this.isHealthy(account));
-      if (connected.length >= this.maxAccounts) {
-        this.#noteRejection({
-          reason: `the limit of ${this.maxAccounts} connected account(s) is reached`,
-          code: "max_accounts",
-          account: key,
-          login,
-          server,
-          build,
-          connected,
-        });
-        socket.destroy();
-        return undefined;
+      const max = this.maxAccounts;
+      if (connected.length >= max) {
+        const reason = `the limit of ${max} connected account(s) is reached`;
+        const line = `${connected.length} account(s) already connected (limit ${max})`;
+        return refuse({ reason, code: "max_accounts", connected }, line);
       }
     }
 
     const ea = /^\d+\.\d+$/.exec(version.trim())?.[0] ?? "";
-    const info = { login, server, build, ea, connectedAt: new Date() };
+    const info = { login, server, build: /^\d{1,9}$/.exec(build)?.[0] ?? "", ea, connectedAt: new Date() };
     const session = new BridgeSession(key, token, info, socket, this.#options.bulkGhostMs ?? BULK_GHOST_MS);
     this.#sessions.set(key, session);
-    older?.destroy("MT5 bridge disconnected");
+    older?.destroy();
     for (const note of this.#rejectNotedAt.keys()) {
       if (note.startsWith(`${key}|`)) this.#rejectNotedAt.delete(note);
     }
@@ -305,13 +304,9 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     return true;
   }
 
-  #noteRejection(rejection: BridgeRejection): void {
+  #noteRejection(rejection: BridgeRejection, line: string): void {
     if (!this.#isNews(`${rejection.account}|${rejection.code}`)) return;
-    const { login, server, connected } = rejection;
-    this.#tell(
-      "log",
-      `bridge: EA of ${login} @ ${server} refused, ${connected.length} account(s) already connected (limit ${this.maxAccounts})`,
-    );
+    this.#tell("log", `bridge: EA of ${rejection.login} @ ${rejection.server} refused, ${line}`);
     this.#tell("rejected", rejection);
   }
 

@@ -1,5 +1,7 @@
 import { createHash, timingSafeEqual } from "node:crypto";
 import type { Socket } from "node:net";
+import { because, Refusal, refuse } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { Line } from "./line-reader.ts";
 import { NoAnswerError } from "./no-answer.ts";
@@ -34,6 +36,8 @@ interface BulkWaiter {
   send(): void;
   reject(error: Error): void;
 }
+
+export const DISCONNECTED = because("ea_disconnected");
 
 const digest = (text: string) => createHash("sha256").update(text).digest();
 
@@ -92,7 +96,7 @@ export class BridgeSession {
       } else {
         const timer = setTimeout(() => {
           this.#bulkQueue = this.#bulkQueue.filter((other) => other !== waiter);
-          reject(new Error(`Bridge timeout: the EA was busy for ${BULK_WAIT_MS} ms before '${cmd}' could be sent`));
+          reject(refuse("ea_busy", { ms: BULK_WAIT_MS, command: cmd }));
         }, BULK_WAIT_MS);
         const waiter: BulkWaiter = { cmd, timer, send, reject };
         this.#bulkQueue.push(waiter);
@@ -117,10 +121,10 @@ export class BridgeSession {
   }
 
   /** Fails everything that was sent or waits to be sent. */
-  rejectAll(message: string): void {
+  rejectAll(reason: Reason): void {
     const failed = [
-      ...[...this.#pending.values()].map((written) => [written, new NoAnswerError(message)] as const),
-      ...this.#bulkQueue.map((waiting) => [waiting, new Error(message)] as const),
+      ...[...this.#pending.values()].map((written) => [written, new NoAnswerError(reason)] as const),
+      ...this.#bulkQueue.map((waiting) => [waiting, new Refusal([reason])] as const),
     ];
     for (const ghost of this.#ghosts.values()) clearTimeout(ghost);
     this.#pending.clear();
@@ -134,8 +138,8 @@ export class BridgeSession {
   }
 
   /** Ends the connection from this side. */
-  destroy(message: string): void {
-    this.rejectAll(message);
+  destroy(): void {
+    this.rejectAll(DISCONNECTED);
     this.#socket.destroy();
   }
 
@@ -148,7 +152,7 @@ export class BridgeSession {
     this.#socket.write(`${id}\t${request.cmd}\t${params}\n`, (error) => {
       if (!error || !this.#pending.has(id)) return;
       this.#settle(id, pending);
-      request.reject(isWritten ? new NoAnswerError("MT5 bridge disconnected", { cause: error }) : error);
+      request.reject(isWritten ? new NoAnswerError(DISCONNECTED, { cause: error }) : error);
     });
   }
 
@@ -171,10 +175,10 @@ export class BridgeSession {
       this.#bulkQueue = [];
       for (const { cmd, timer, reject } of waiters) {
         clearTimeout(timer);
-        reject(new Error(`Bridge timeout: the EA did not answer '${request.cmd}', so '${cmd}' was not sent`));
+        reject(refuse("ea_held_up", { by: request.cmd, command: cmd }));
       }
     }
-    request.reject(new NoAnswerError(`Bridge timeout after ${timeoutMs} ms for '${request.cmd}'`));
+    request.reject(new NoAnswerError(because("ea_silent", { ms: timeoutMs, command: request.cmd })));
   }
 
   #endGhost(id: string): void {

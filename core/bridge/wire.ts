@@ -1,4 +1,6 @@
 import { isRecord } from "../../shared/is-record.ts";
+import { because, Refusal, refuse } from "../../shared/refusals/refusals.ts";
+import { reasonOf } from "./expert-words.ts";
 import type { Line } from "./line-reader.ts";
 import { NoAnswerError, RETCODE_TIMEOUT, retcodeOf } from "./no-answer.ts";
 
@@ -12,7 +14,7 @@ export function encodeParams(cmd: string, params: BridgeParams): string {
     .filter(([, value]) => value !== undefined && value !== null)
     .map(([name, value]) => {
       if (typeof value === "number" && !Number.isFinite(value)) {
-        throw new Error(`'${name}' of '${cmd}' is not a number; nothing was sent`);
+        throw refuse("not_a_number", { name, command: cmd });
       }
       return `${name}=${typeof value === "number" ? decimal(value) : sanitize(String(value))}`;
     })
@@ -42,7 +44,7 @@ export function readEvent(payload: string): JsonObject {
   return { raw: payload };
 }
 
-/** Answers a reply's data, or fails with the expert's own words. */
+/** Answers a reply's data, or fails with the reason that the expert gives. */
 export function readReply(cmd: string, { payload, parsed }: Line): unknown {
   let reply: unknown;
   try {
@@ -51,12 +53,13 @@ export function readReply(cmd: string, { payload, parsed }: Line): unknown {
     // told below
   }
   if (!isRecord(reply) || (reply.ok !== undefined && typeof reply.ok !== "boolean")) {
-    throw new NoAnswerError(`Invalid JSON from bridge for '${cmd}': ${payload.slice(0, 200)}`);
+    throw new NoAnswerError(because("answer_unreadable", { command: cmd, text: payload.slice(0, 200) }));
   }
   const { ok, error, data } = reply;
   if (ok ?? !error) return data;
-  const words = typeof error === "string" && error ? error : `bridge error for '${cmd}'`;
+  const words = typeof error === "string" ? error : "";
+  const reason = words ? reasonOf(words) : because("refused_silently", { command: cmd });
   // An error beside an answer, and no word on which of them holds.
   const isOpen = (ok === undefined && Boolean(data)) || retcodeOf(words) === RETCODE_TIMEOUT;
-  throw isOpen ? new NoAnswerError(words) : new Error(words);
+  throw isOpen ? new NoAnswerError(reason) : new Refusal([reason]);
 }

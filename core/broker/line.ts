@@ -1,4 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { because, Refusal } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf } from "../../shared/result.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { BridgeNotConnectedError } from "../bridge/server.ts";
@@ -32,9 +34,9 @@ export async function lineBack(broker: Broker, pauseMs = LOST_MS): Promise<boole
 }
 
 /** The line failed before anything was sent. It may be back by now. */
-export class LineError extends Error {
-  constructor(message = "MT5 is not connected to the broker's server") {
-    super(message);
+export class LineError extends Refusal {
+  constructor(reasons: readonly Reason[] = [because("broker_absent")]) {
+    super(reasons);
   }
 }
 

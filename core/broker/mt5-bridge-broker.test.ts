@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { Refusal } from "../../shared/refusals/refusals.ts";
+import { reasonOf } from "../bridge/expert-words.ts";
 import type { Deal } from "../bridge/records.ts";
 import { Mt5BridgeBroker } from "./mt5-bridge-broker.ts";
 import { unitsPerUsd } from "./usd-rates.ts";
@@ -22,7 +24,7 @@ function expert(answers: Record<string, unknown>, ea = "1.27") {
       sent.push([cmd, ...given.map(([name, value]) => `${name}=${value}`), ...(ms ? [`${ms}ms`] : [])].join(" "));
       const answer = answers[cmd];
       const data = typeof answer === "function" ? await answer(params) : answer;
-      if (typeof data === "string") throw new Error(data);
+      if (typeof data === "string") throw new Refusal([reasonOf(data)]);
       return data as T;
     },
   };

@@ -1,4 +1,6 @@
 import { eaVersionAtLeast } from "../../shared/ea-version.ts";
+import { refuse, refusedFor } from "../../shared/refusals/refusals.ts";
+import { reasonOf } from "../bridge/expert-words.ts";
 import { isSound } from "../bridge/figures.ts";
 import type {
   AccountInfo,
@@ -115,7 +117,7 @@ export class Mt5BridgeBroker implements Broker {
     try {
       return await this.#record<SymbolInfo>("symbol_info", { symbol });
     } catch (error) {
-      if (!says(error, "no tick data")) throw error;
+      if (!refusedFor(error, "symbol_without_price")) throw error;
     }
     // The terminal has only now subscribed to the symbol; its first price is a moment away.
     await new Promise((resolve) => setTimeout(resolve, NO_TICKS_WAIT_MS));
@@ -175,9 +177,13 @@ export class Mt5BridgeBroker implements Broker {
     if (symbols.length === 0) return [];
     if (steadyNow() < this.#line.noQuotesManyUntil) return null;
     try {
-      return await this.#list<QuoteRow>("quotes_many", { symbols: symbols.join(","), change: withChange ? 1 : 0 });
+      const rows = await this.#list<QuoteRow>("quotes_many", {
+        symbols: symbols.join(","),
+        change: withChange ? 1 : 0,
+      });
+      return rows.map((row) => (row.error ? { ...row, why: [reasonOf(row.error)] } : row));
     } catch (error) {
-      if (!says(error, "unknown command")) throw error;
+      if (!refusedFor(error, "command_unknown")) throw error;
       this.#line.noQuotesManyUntil = steadyNow() + UNKNOWN_RETRY_MS;
       return null;
     }
@@ -254,13 +260,15 @@ export class Mt5BridgeBroker implements Broker {
 
   async #list<T>(cmd: string, params?: BridgeParams, timeoutMs?: number): Promise<T[]> {
     const answer = await this.#ask<unknown>(cmd, params, timeoutMs);
-    if (!Array.isArray(answer)) throw new Error(`The EA answered '${cmd}' without a list`);
+    if (!Array.isArray(answer)) throw refuse("answer_incomplete", { command: cmd, missing: "list" });
     return answer;
   }
 
   async #record<T extends object>(cmd: string, params?: BridgeParams, timeoutMs?: number): Promise<T> {
     const answer = await this.#ask<T | null | undefined>(cmd, params, timeoutMs);
-    if (typeof answer !== "object" || answer === null) throw new Error(`The EA answered '${cmd}' without a record`);
+    if (typeof answer !== "object" || answer === null) {
+      throw refuse("answer_incomplete", { command: cmd, missing: "record" });
+    }
     return answer;
   }
 
@@ -313,7 +321,7 @@ export class Mt5BridgeBroker implements Broker {
       this.#checkLogin(snapshot.account);
       return snapshot;
     } catch (error) {
-      if (says(error, "unknown command")) this.#line.noSnapshotUntil = steadyNow() + UNKNOWN_RETRY_MS;
+      if (refusedFor(error, "command_unknown")) this.#line.noSnapshotUntil = steadyNow() + UNKNOWN_RETRY_MS;
       return undefined;
     }
   }
@@ -325,8 +333,4 @@ export class Mt5BridgeBroker implements Broker {
     const isUsable = snapshot && stamp !== undefined && stamp !== null && isSound("account", snapshot.account);
     return isUsable ? { stamp, now: snapshot.account.server_time } : undefined;
   }
-}
-
-function says(error: unknown, words: string): boolean {
-  return error instanceof Error && error.message.toLowerCase().includes(words);
 }

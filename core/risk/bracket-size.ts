@@ -1,3 +1,4 @@
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { EPS } from "./checks.ts";
@@ -26,9 +27,7 @@ export function bracketSize(
   const possible = floorToStep(Math.min(wanted, volume_max), step);
   const asked = wanted.toFixed(stepDecimals(step));
   if (possible < volume_min * targets - EPS) {
-    throw new Error(
-      `the risk is too small for this stop and ${targets} target(s): it gives ${asked} lot, and each target needs at least ${volume_min}. Use fewer targets, a closer stop or more risk`,
-    );
+    throw refuse("targets_risk_too_small", { n: targets, asked, least: volume_min });
   }
 
   const limit = tightestLimit(risk, limits);

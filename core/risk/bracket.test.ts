@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { because } from "../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import { paperGuard } from "./paper-account.ts";
 import "../../test/owners-call.ts";
@@ -66,7 +67,7 @@ describe("a bracket", () => {
     paper.onAsk = (command) => {
       if (command !== "positions" || paper.sent.length !== 1 || cuts-- <= 0) return;
       if (isOtherMode) guard.setDryRun(true);
-      throw new NoAnswerError("MT5 bridge disconnected");
+      throw new NoAnswerError(because("ea_disconnected"));
     };
     const { legs } = await guard.bracket(bracket);
     expect([legs.filter((leg) => leg.sent).length, paper.sent.length]).toEqual([sent, sent]);

@@ -1,5 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
-import { fateOf, type OrderFate } from "../../shared/result.ts";
+import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
+import { fateOf, type OrderFate, type Problem } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import type { Side, TradeReply } from "../bridge/records.ts";
@@ -29,7 +30,7 @@ export interface BracketRequest {
   be_offset?: number;
 }
 
-interface BracketLeg {
+interface BracketLeg extends Partial<Problem> {
   /** 1 upward. */
   target: number;
   volume: number;
@@ -37,7 +38,6 @@ interface BracketLeg {
   sent: boolean;
   fate?: OrderFate;
   result?: TradeReply;
-  error?: string;
   note?: string;
   break_even?: { be_trigger: number; be_offset: number };
 }
@@ -101,7 +101,7 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
       legs.push({ ...leg, sent: executed, ...(fate && { fate }), result });
     } catch (error) {
       failure = errorText(error);
-      legs.push({ ...leg, sent: false, fate: fateOf(error), error: failure });
+      legs.push({ ...leg, sent: false, fate: fateOf(error), error: failure, why: reasonsOf(error) });
     }
   }
   if (failure !== undefined) guard.previews.discard(tokens);
@@ -131,27 +131,24 @@ export async function placeBracket(guard: TradeGuard, request: BracketRequest): 
 
 /** The volume of each order, when so many orders fit the limits. */
 async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: string): Promise<number[]> {
-  const { limits } = guard;
   const asked: Asked = { action: "bracket", ...request };
   const n = request.tps.length;
   const { volume_step, volume_min } = await guard.broker.checked.getSymbolInfo(symbol);
   const share = floorToStep(request.volume / n, volume_step);
   if (!(share >= volume_min - EPS)) {
-    throw guard.refusal(asked, symbol, [
-      `${request.volume} lot over ${n} targets is ${share} lot per target, below the symbol minimum ${volume_min}; use fewer targets or more volume`,
-    ]);
+    const facts = { volume: request.volume, n, share, least: volume_min };
+    throw guard.refusal(asked, symbol, [because("targets_too_small", facts)]);
   }
-  const { count } = await assistantEntries(guard);
-  if (count + n > limits.max_assistant_entries) {
-    throw guard.refusal(asked, symbol, [
-      `${n} targets need ${n} entries; the assistant has ${count} of ${limits.max_assistant_entries}`,
-    ]);
+  const { count: used } = await assistantEntries(guard);
+  const { max_assistant_entries: maxEntries, max_orders_per_hour: maxSent } = guard.limits;
+  if (used + n > maxEntries) {
+    const facts = { limit: "max_assistant_entries", n, used, most: maxEntries } as const;
+    throw guard.refusal(asked, symbol, [because("targets_entries_full", facts)]);
   }
   const sent = guard.ordersLastHour();
-  if (limits.max_orders_per_hour !== null && sent + n > limits.max_orders_per_hour) {
-    throw guard.refusal(asked, symbol, [
-      `${n} targets are ${n} orders; ${sent} were sent in the last hour and the limit is ${limits.max_orders_per_hour}`,
-    ]);
+  if (maxSent !== null && sent + n > maxSent) {
+    const facts = { limit: "max_orders_per_hour", n, sent, most: maxSent } as const;
+    throw guard.refusal(asked, symbol, [because("targets_hour_full", facts)]);
   }
   return splitLot(request.volume, n, volume_step);
 }

@@ -1,3 +1,4 @@
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { sound } from "../bridge/figures.ts";
 import type { PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
 import { EPS } from "./checks.ts";
@@ -14,7 +15,7 @@ async function marketOf(guard: TradeGuard, symbol: string): Promise<[currency: s
   return [sound("account", account, ["currency"]).currency, info];
 }
 
-export async function positionRiskProblems(guard: TradeGuard, position: Position, sl?: number): Promise<string[]> {
+export async function positionRiskProblems(guard: TradeGuard, position: Position, sl?: number): Promise<Reason[]> {
   if (sl === undefined || guard.limits.max_risk_per_trade_usd === null) return [];
   const isTighter = position.type === "BUY" ? sl > position.sl : position.type === "SELL" && sl < position.sl;
   if (sl > 0 && (position.sl === 0 || (position.sl > 0 && isTighter))) return [];
@@ -27,7 +28,7 @@ export async function orderRiskProblems(
   guard: TradeGuard,
   order: PendingOrder,
   { price = order.price_open, sl = order.sl }: { price?: number; sl?: number },
-): Promise<string[]> {
+): Promise<Reason[]> {
   if (guard.limits.max_risk_per_trade_usd === null) return [];
   const distance = (entry: number, stop: number) => (stop === 0 ? Number.POSITIVE_INFINITY : Math.abs(entry - stop));
   const isKnown = order.price_open > 0 && order.sl >= 0;

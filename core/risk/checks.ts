@@ -1,3 +1,5 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { Side, SymbolInfo } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
@@ -12,51 +14,60 @@ export async function symbolAllowed(guard: TradeGuard, symbol: string): Promise<
   return allowed.includes(symbol);
 }
 
-export function notAllowed(limits: RiskLimits, symbol: string, anyMore = ""): string {
-  return `${symbol} is not in the allowed symbols${anyMore} (${limits.allowed_symbols.join(", ")})`;
+/** `again`: asked at the confirmation. */
+export function notAllowed({ allowed_symbols: allowed }: RiskLimits, symbol: string, again = false): Reason {
+  return because(again ? "symbol_not_allowed_now" : "symbol_not_allowed", {
+    limit: "allowed_symbols",
+    symbol,
+    allowed,
+  });
 }
 
 // The tests of amounts are written so that NaN fails them.
 
-export function lotProblems(limits: RiskLimits, volume: number): string[] {
-  if (volume <= limits.max_lot_per_order + EPS) return [];
-  return [`volume ${volume} is above the limit of ${limits.max_lot_per_order} lot per order`];
+export function lotProblems({ max_lot_per_order: most }: RiskLimits, volume: number): Reason[] {
+  if (volume <= most + EPS) return [];
+  return [because("volume_above_limit", { limit: "max_lot_per_order", volume, most })];
 }
 
-export function minimumProblems(info: SymbolInfo, volume: number): string[] {
-  return volume >= info.volume_min - EPS ? [] : [`volume ${volume} is below the symbol minimum ${info.volume_min}`];
+export function minimumProblems({ volume_min: least }: SymbolInfo, volume: number): Reason[] {
+  return volume >= least - EPS ? [] : [because("volume_below_minimum", { volume, least })];
 }
 
-export function stepProblems(info: SymbolInfo, volume: number): string[] {
-  if (!(info.volume_step > 0)) return [];
-  const steps = volume / info.volume_step;
-  return Math.abs(steps - Math.round(steps)) <= STEP_TOLERANCE
-    ? []
-    : [`volume must be a multiple of ${info.volume_step}`];
+export function stepProblems({ volume_step: step }: SymbolInfo, volume: number): Reason[] {
+  if (!(step > 0)) return [];
+  const steps = volume / step;
+  return Math.abs(steps - Math.round(steps)) <= STEP_TOLERANCE ? [] : [because("volume_off_step", { step })];
 }
 
-export function spreadProblems(limits: RiskLimits, info: SymbolInfo, now = ""): string[] {
-  const max = limits.max_spread_points;
-  return max === null || info.spread <= max ? [] : [`spread is ${now}${info.spread} points; the limit is ${max}`];
+/** `again`: asked at the confirmation. */
+export function spreadProblems(limits: RiskLimits, { spread }: SymbolInfo, again = false): Reason[] {
+  const most = limits.max_spread_points;
+  if (most === null || spread <= most) return [];
+  const code = again ? "spread_above_limit_now" : "spread_above_limit";
+  return [because(code, { limit: "max_spread_points", spread, most })];
 }
 
-/** Whether both levels lie on their side of the price, far enough away. `ref` names the price in the texts. */
+/** Whether both levels lie on their side of the price, far enough away. `isOpen`: of a position, whose price is the current one. */
 export function stopProblems(
   side: Side,
   price: number,
   sl: number | undefined,
   tp: number | undefined,
   info: SymbolInfo,
-  ref = "",
-): string[] {
-  const problems: string[] = [];
+  isOpen = false,
+): Reason[] {
+  const problems: Reason[] = [];
   const test = (name: "SL" | "TP", level: number | undefined, below: boolean) => {
     if (!level) return;
     if (below ? level >= price : level <= price) {
-      problems.push(`${name} ${level} must be ${below ? "below" : "above"} ${ref}${price} for a ${side}`);
+      const [above, under] = isOpen
+        ? (["level_above_price", "level_below_price"] as const)
+        : (["level_too_high", "level_too_low"] as const);
+      problems.push(because(below ? above : under, { level: name, at: level, price, side }));
     }
     if (Math.abs(price - level) < info.stops_level * info.point - EPS) {
-      problems.push(`${name} is closer than the broker minimum distance (${info.stops_level} points)`);
+      problems.push(because("level_too_close", { level: name, points: info.stops_level }));
     }
   };
   test("SL", sl, side === "BUY");

@@ -1,10 +1,12 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { EaCondGuard, EaCondParams } from "../bridge/records.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { lotProblems, notAllowed, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { magicOfNewOrder } from "./magic.ts";
 import type { NewOrder } from "./previews/new-order.ts";
-import { hourRange, UNSEEN_LIMITS } from "./timing.ts";
+import { hourRange } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
 /** The order inside a conditional order that the expert keeps. */
@@ -57,10 +59,10 @@ export async function condGuard(guard: TradeGuard): Promise<EaCondGuard> {
 }
 
 /** What would refuse the order whenever its condition came true. */
-export async function condProblems(guard: TradeGuard, symbol: string, volume: number): Promise<string[]> {
+export async function condProblems(guard: TradeGuard, symbol: string, volume: number): Promise<Reason[]> {
   const problems =
-    volume > 0 && Number.isFinite(volume) ? lotProblems(guard.limits, volume) : ["volume must be above 0"];
+    volume > 0 && Number.isFinite(volume) ? lotProblems(guard.limits, volume) : [because("volume_not_positive")];
   if (!(await symbolAllowed(guard, symbol))) problems.push(notAllowed(guard.limits, symbol));
-  if (guard.limits.unseen) problems.push(UNSEEN_LIMITS);
+  if (guard.limits.unseen) problems.push(because("limits_unseen"));
   return problems;
 }

@@ -1,14 +1,15 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { ConfirmResult as Confirmed } from "../../shared/orders.ts";
+import { because, Refusal, toAi } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../bridge/records.ts";
 import { sleptSince } from "../call/call.ts";
 import { answerLost } from "./fate.ts";
 import type { TradeGuard } from "./guard.ts";
-import { GuardError } from "./guard-error.ts";
-import { haltReasons, unwrittenReason } from "./halt.ts";
+import { haltReasons } from "./halt.ts";
 import { magicProblem } from "./magic.ts";
-import { DECLINED, SLEPT, type StoredPreview, UNKNOWN_TOKEN } from "./open-previews.ts";
+import type { StoredPreview } from "./open-previews.ts";
 import type { QuickCheck } from "./previews/new-order.ts";
 import { recheckChange, recheckOpen } from "./recheck.ts";
 
@@ -34,20 +35,20 @@ export async function confirmNow(
   const { request } = preview;
   const row = previewRow(preview);
   const opens = request.action === "open";
-  const refuseFor = (reasons: readonly string[], told = reasons) => {
+  const refuseFor = (reasons: readonly Reason[], noted = reasons.map(toAi)) => {
     if (reasons.length === 0) return;
-    guard.auditSafe("rejected", { ...row, detail: { reasons } });
-    throw new GuardError(told);
+    guard.auditSafe("rejected", { ...row, detail: { reasons: noted } });
+    throw new Refusal(reasons);
   };
   const refuseStopped = () => {
-    if (preview.declined) refuseFor([DECLINED]);
-    if (preview.era !== guard.era) refuseFor([UNKNOWN_TOKEN]);
-    if (opens && sleptSince()) refuseFor([SLEPT]);
+    if (preview.declined) refuseFor([because("declined")]);
+    if (preview.era !== guard.era) refuseFor([because("preview_spent")]);
+    if (opens && sleptSince()) refuseFor([because("computer_slept")]);
     refuseFor(haltReasons(guard, opens));
   };
 
   refuseStopped();
-  if (guard.now() > preview.expiresAt) refuseFor(["token expired"], [guard.expiredText()]);
+  if (guard.now() > preview.expiresAt) refuseFor([guard.expired()], ["token expired"]);
   refuseFor(accountProblems(guard, preview.account));
   const problems = await recheck(guard, request, checked).catch((error) => {
     guard.auditSafe("failed", { ...row, detail: { error: errorText(error) } });
@@ -60,20 +61,20 @@ export async function confirmNow(
   return send(guard, preview);
 }
 
-function accountProblems(guard: TradeGuard, previewed: string | undefined): string[] {
+function accountProblems(guard: TradeGuard, previewed: string | undefined): Reason[] {
   const connected = guard.opts.account();
   if (!previewed || previewed === connected) return [];
   return [
     connected
-      ? `the MT5 account changed since the preview (${previewed} -> ${connected}); run the preview again`
-      : `the EA of account ${previewed} is not connected; reconnect it and run the preview again`,
+      ? because("account_relogged", { before: previewed, now: connected })
+      : because("account_left", { account: previewed }),
   ];
 }
 
-async function recheck(guard: TradeGuard, request: TradeRequest, checked: QuickCheck | undefined): Promise<string[]> {
+async function recheck(guard: TradeGuard, request: TradeRequest, checked: QuickCheck | undefined): Promise<Reason[]> {
   // A quick order's check covers as many orders as there were free entries, whoever has taken them since.
   const isCovered = checked !== undefined && guard.sent.count - checked.opens < checked.free;
-  let problems: string[] = [];
+  let problems: Reason[] = [];
   if (request.action === "open" && !isCovered) problems = await recheckOpen(guard, request);
   if (request.action === "modify" || request.action === "modify_order") problems = await recheckChange(guard, request);
   if (problems.length > 0) return problems;
@@ -82,13 +83,18 @@ async function recheck(guard: TradeGuard, request: TradeRequest, checked: QuickC
 }
 
 /** That a new order goes out is on disk before it goes: killed before its answer, the program still counts it. */
-function announce(guard: TradeGuard, preview: StoredPreview): string[] {
+function announce(guard: TradeGuard, preview: StoredPreview): Reason[] {
   try {
     guard.audit.outgoing({ ...previewRow(preview), account: preview.account ?? guard.opts.accountKey });
     return [];
   } catch (error) {
-    return [unwrittenReason(errorText(error))];
+    return [because("log_unwritten", { cause: errorText(error) })];
   }
+}
+
+function withoutLog(cause: string): Pick<ConfirmResult, "audit_error" | "why"> {
+  const reason = because("sent_without_log", { cause });
+  return { audit_error: toAi(reason), why: [reason] };
 }
 
 async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmResult> {
@@ -113,7 +119,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     mode,
     executed: !dryRun,
     ...(dryRun ? { note: "DRY_RUN: the broker accepted the request, but nothing was sent." } : { fate: "sent" }),
-    ...(unwritten && { audit_error: `the order went through, but the audit log could not be written (${unwritten})` }),
+    ...(unwritten && withoutLog(unwritten)),
     result,
   };
 }

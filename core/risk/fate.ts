@@ -1,13 +1,10 @@
-import { errorText } from "../../shared/error-text.ts";
+import { because, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import { OrderError, type OrderFate } from "../../shared/result.ts";
 
 /** The order left, and nobody knows what became of it. */
 export function answerLost(cause: unknown): OrderError {
-  return new OrderError(
-    `No answer from MT5 (${errorText(cause)}). The order MAY have been executed: check get_positions / get_pending_orders before trying again.`,
-    { fate: "unknown" },
-    { cause },
-  );
+  const reason = because("order_unsure", { why: reasonsOf(cause) });
+  return new OrderError(toAi(reason), { fate: "unknown", why: [reason] }, { cause });
 }
 
 /** Of orders that went out as one: a single one that nobody knows of must not hide behind the others. */

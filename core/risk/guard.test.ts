@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { because } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { AiPause } from "../../shared/status.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
@@ -95,7 +96,7 @@ test("two confirmations at once with room for one order an hour: exactly one goe
 
 describe("a failed send", () => {
   test.each([
-    ["it left, and no answer came", new NoAnswerError("gone"), "unknown"],
+    ["it left, and no answer came", new NoAnswerError(because("ea_disconnected")), "unknown"],
     ["the expert said no, in words of a lost line", new Error("socket timeout: write refused"), "failed"],
     ["it never left", new BridgeNotConnectedError("Paper:1"), "failed"],
     ["the broker said no", new Error("order rejected by the broker: retcode 10044 only closing allowed"), "failed"],

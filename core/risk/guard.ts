@@ -1,7 +1,8 @@
 import { randomBytes } from "node:crypto";
 import { errorText } from "../../shared/error-text.ts";
 import type { TradePreview } from "../../shared/orders.ts";
-import { Refusal, toAi } from "../../shared/refusals/refusals.ts";
+import { because, Refusal, refuse, toAi } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
@@ -18,9 +19,8 @@ import { type GridAction, listGrids, previewGridAction } from "./bundles/grid-gr
 import type { GridRequest } from "./bundles/grid-legs.ts";
 import { type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
-import { GuardError } from "./guard-error.ts";
 import type { GuardOptions } from "./guard-options.ts";
-import { aiStopReason, unwrittenReason } from "./halt.ts";
+import { aiStopReason } from "./halt.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview, unknownToken } from "./open-previews.ts";
 import { type NewOrder, prepareOpen, type QuickCheck } from "./previews/new-order.ts";
 import { type OrderChange, prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
@@ -114,10 +114,16 @@ export class TradeGuard {
   }
 
   /** Writes down a refusal; the caller throws it. */
-  refusal(request: Asked | TradeRequest, symbol: string | undefined, reasons: readonly string[]): GuardError {
+  refusal(request: Asked | TradeRequest, symbol: string | undefined, reasons: readonly Reason[]): Refusal {
     const account = this.opts.account() ?? this.opts.accountKey;
-    this.auditSafe("rejected", { action: request.action, symbol, request, detail: { reasons }, account });
-    return new GuardError(reasons);
+    this.auditSafe("rejected", {
+      action: request.action,
+      symbol,
+      request,
+      detail: { reasons: reasons.map(toAi) },
+      account,
+    });
+    return new Refusal(reasons);
   }
 
   /** Never fails: what happened to an order must not be hidden by a row that can't be written. */
@@ -176,9 +182,7 @@ export class TradeGuard {
     const detail = { ...logged, account };
     const { action } = request;
     const unwritten = this.auditSafe("previewed", { token, action, symbol: symbol || "*", request, detail, account });
-    if (unwritten && (action === "open" || action === "grid")) {
-      throw new GuardError([unwrittenReason(unwritten)]);
-    }
+    if (unwritten && (action === "open" || action === "grid")) throw refuse("log_unwritten", { cause: unwritten });
     return {
       mode: this.mode,
       ...(account && { account }),
@@ -238,8 +242,8 @@ export class TradeGuard {
     return false;
   }
 
-  expiredText(): string {
-    return `confirm token expired after ${this.limits.confirm_ttl_seconds} s; run the preview again`;
+  expired(): Reason {
+    return because("preview_expired", { seconds: this.limits.confirm_ttl_seconds });
   }
 
   /** Checks again when the limits or the mode changed during the checks. */
@@ -330,7 +334,7 @@ export class TradeGuard {
     return condGuard(this);
   }
 
-  condProblems(symbol: string, volume: number): Promise<string[]> {
+  condProblems(symbol: string, volume: number): Promise<Reason[]> {
     return condProblems(this, symbol, volume);
   }
 

@@ -1,20 +1,15 @@
-import { toAi } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { whyNot } from "../call/may.ts";
 import type { TradeGuard } from "./guard.ts";
 import { standingProblems } from "./timing.ts";
 
 /** Why this caller may prepare and send nothing now; `opens` asks about a new order. */
-export function aiStopReason(guard: TradeGuard, opens = false): string | undefined {
-  const reason = whyNot({ do: "trade", opens }, guard.opts.rules());
-  return reason && toAi(reason);
-}
+export const aiStopReason = (guard: TradeGuard, opens = false): Reason | undefined =>
+  whyNot({ do: "trade", opens }, guard.opts.rules());
 
 /** What stops a request whatever its figures; cheap enough to ask again right before the send. */
-export function haltReasons(guard: TradeGuard, opens: boolean): string[] {
+export function haltReasons(guard: TradeGuard, opens: boolean): Reason[] {
   const stop = aiStopReason(guard, opens);
   if (stop) return [stop];
   return opens ? standingProblems(guard) : [];
 }
-
-export const unwrittenReason = (problem: string): string =>
-  `no new orders while the audit log can't be written (${problem}); closing, cancelling and moving stops still work`;

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { because } from "../../shared/refusals/refusals.ts";
 import type { AiPause } from "../../shared/status.ts";
 import { type RecordKind, UnreadableFigureError } from "../bridge/figures.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
@@ -135,7 +136,7 @@ async function storm(seed: number) {
       if (request.action === "open") sent.set(request, clock.now);
       if (chance(0.15)) {
         if (chance(0.5)) paper.carryOut(request);
-        throw new NoAnswerError("MT5 bridge disconnected");
+        throw new NoAnswerError(because("ea_disconnected"));
       }
     }
     for (let turns = Math.floor(random() * 6); turns > 0; turns--) await null;

@@ -1,3 +1,5 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { dealNet } from "../analysis/deals.ts";
 import { moneyPerPrice } from "../analysis/money-per-price.ts";
@@ -11,15 +13,13 @@ import { owns } from "./ownership.ts";
 import { fixed } from "./volume.ts";
 
 const DAY_S = 86_400;
+const RISK = "max_risk_per_trade_usd";
+const DAY_LOSS = "max_daily_loss_usd";
 
 /** Undefined where the currency can't be converted, NaN where the broker gives no tick value. */
 export function lossInUsd(currency: string, info: SymbolInfo, volume: number, distance: number): number | undefined {
   const units = unitsPerUsd(currency);
   return units ? (distance * moneyPerPrice(info, volume)) / units : undefined;
-}
-
-export function noTickValue(info: SymbolInfo, what: "order" | "change"): string {
-  return `the broker gave no tick value for ${info.symbol}, so the risk of this ${what} cannot be worked out; try again in a moment`;
 }
 
 /** The loss at the stop of a new order, or of a pending one that moves. */
@@ -28,14 +28,14 @@ export function riskProblems(
   currency: string,
   info: SymbolInfo,
   order: { volume: number; entry: number; sl?: number },
-): string[] {
-  const max = limits.max_risk_per_trade_usd;
-  if (max === null) return [];
-  if (!unitsPerUsd(currency)) return [`max_risk_per_trade_usd is set but ${currency} cannot be converted to USD`];
-  if (!order.sl) return [`a stop loss is required: the limit is ${max} USD of risk per order`];
+): Reason[] {
+  const most = limits.max_risk_per_trade_usd;
+  if (most === null) return [];
+  if (!unitsPerUsd(currency)) return [because("risk_not_in_usd", { limit: RISK, currency })];
+  if (!order.sl) return [because("stop_loss_required", { limit: RISK, most })];
   const loss = lossInUsd(currency, info, order.volume, Math.abs(order.entry - order.sl)) ?? Number.NaN;
-  if (!Number.isFinite(loss)) return [noTickValue(info, "order")];
-  return loss > max + EPS ? [`loss at the stop is ${fixed(loss, 2)} USD; the limit is ${max} USD per order`] : [];
+  if (!Number.isFinite(loss)) return [because("risk_unknown", { symbol: info.symbol })];
+  return loss > most + EPS ? [because("risk_above_limit", { limit: RISK, loss: fixed(loss, 2), most })] : [];
 }
 
 /** The loss at a position's new stop; a stop past the open price is a gain and always passes. */
@@ -45,19 +45,15 @@ export function movedStopProblems(
   info: SymbolInfo,
   position: Position,
   sl: number,
-): string[] {
-  const max = limits.max_risk_per_trade_usd;
-  if (max === null) return [];
-  if (sl === 0) return [`the stop loss cannot be removed: the limit is ${max} USD of risk per order`];
+): Reason[] {
+  const most = limits.max_risk_per_trade_usd;
+  if (most === null) return [];
+  if (sl === 0) return [because("stop_loss_must_stay", { limit: RISK, most })];
   const distance = (position.price_open - sl) * directionOf(position.type);
   const loss = lossInUsd(currency, info, position.volume, distance);
-  if (loss === undefined) {
-    return ["max_risk_per_trade_usd is set but the account currency cannot be converted to USD"];
-  }
-  if (!Number.isFinite(loss)) return [noTickValue(info, "change")];
-  return loss > max + EPS
-    ? [`loss at the new stop would be ${fixed(loss, 2)} USD; the limit is ${max} USD per order`]
-    : [];
+  if (loss === undefined) return [because("risk_not_in_usd", { limit: RISK, currency })];
+  if (!Number.isFinite(loss)) return [because("risk_of_change_unknown", { symbol: info.symbol })];
+  return loss > most + EPS ? [because("risk_at_new_stop", { limit: RISK, loss: fixed(loss, 2), most })] : [];
 }
 
 /** In the account's currency. */
@@ -87,16 +83,14 @@ export async function dayResult(
 }
 
 /** `again`: asked at the confirmation. */
-export function dailyLossProblems(limits: RiskLimits, currency: string, day: DayResult, again = false): string[] {
-  const max = limits.max_daily_loss_usd;
-  if (max === null) return [];
+export function dailyLossProblems(limits: RiskLimits, currency: string, day: DayResult, again = false): Reason[] {
+  const most = limits.max_daily_loss_usd;
+  if (most === null) return [];
   const units = unitsPerUsd(currency);
-  if (!units) return [`max_daily_loss_usd is set but ${currency} cannot be converted to USD`];
+  if (!units) return [because("day_loss_not_in_usd", { limit: DAY_LOSS, currency })];
+  if (day.total / units > -most) return [];
   const usd = (amount: number) => fixed(amount / units, 2);
-  if (day.total / units > -max) return [];
-  return [
-    again
-      ? `the assistant is now ${usd(-day.total)} USD down today; the daily limit is ${max} USD`
-      : `the assistant is ${usd(-day.total)} USD down today (closed ${usd(day.realized)}, floating ${usd(day.floating)}); the daily limit is ${max} USD`,
-  ];
+  const reached = { limit: DAY_LOSS, loss: usd(-day.total), most } as const;
+  if (again) return [because("day_loss_reached_now", reached)];
+  return [because("day_loss_reached", { ...reached, closed: usd(day.realized), floating: usd(day.floating) })];
 }

@@ -1,3 +1,5 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import type { TradeGuard } from "./guard.ts";
 
@@ -27,13 +29,11 @@ export function magicOfNewOrder(guard: TradeGuard): { magic?: number } {
 }
 
 /** Why the expert could not tell this program's entries from others after this request. */
-export async function magicProblem(guard: TradeGuard, request?: TradeRequest): Promise<string | undefined> {
+export async function magicProblem(guard: TradeGuard, request?: TradeRequest): Promise<Reason | undefined> {
   const expert = await guard.broker.getEaIdentity();
   if (expert.ownership === "ticket") return undefined;
-  if (request && "foreign" in request && request.foreign) return "managing other entries needs ZUV EA 1.16 or later";
-  if (orderMagic(guard).mode !== "ea") {
-    return "the order magic number is set in the app, which needs ZUV EA 1.16 or later";
-  }
+  if (request && "foreign" in request && request.foreign) return because("others_need_ea");
+  if (orderMagic(guard).mode !== "ea") return because("order_magic_needs_ea");
   if (expert.magic === guard.opts.magic) return undefined;
-  return `magic number mismatch: server MAGIC_NUMBER=${guard.opts.magic}, EA InpMagic=${expert.magic}. Make the two equal before trading.`;
+  return because("magic_differs", { own: guard.opts.magic, ea: expert.magic });
 }

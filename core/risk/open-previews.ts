@@ -1,17 +1,8 @@
+import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradeRequest } from "../bridge/records.ts";
 import type { Caller } from "../call/call.ts";
 import type { Bundle } from "./bundles/bundle.ts";
-import { GuardError } from "./guard-error.ts";
-
-export const UNKNOWN_TOKEN = "unknown or already used confirm token; run the preview again";
-/** For a client that gave up waiting and tries again: "run the preview again" alone would send its order twice. */
-const CONFIRMED_BEFORE = `${UNKNOWN_TOKEN} only if get_positions and get_pending_orders show nothing of its order: it was confirmed before and may have been sent`;
-export const DECLINED =
-  "the user declined this order in the slip; nothing was sent. Do not prepare it again unless the user asks for it.";
-
-export const SLEPT =
-  "the computer slept while this order was under way, so it was not sent; run the preview again if it is still wanted";
 
 /** What can be confirmed with a token. */
 export interface Confirmable {
@@ -34,8 +25,8 @@ export interface StoredPreview extends Confirmable {
   request: TradeRequest;
 }
 
-export function unknownToken(wasConfirmed = false): GuardError {
-  return new GuardError([wasConfirmed ? CONFIRMED_BEFORE : UNKNOWN_TOKEN], { spent: true });
+export function unknownToken(wasConfirmed = false): Refusal {
+  return new Refusal([because(wasConfirmed ? "preview_confirmed_before" : "preview_spent")], { spent: true });
 }
 
 /** The previews of one account that wait for their confirmation, by their tokens. */

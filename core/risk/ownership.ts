@@ -1,5 +1,8 @@
+import { because } from "../../shared/refusals/refusals.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import type { Asked, TradeGuard } from "./guard.ts";
+
+const OTHERS = "manage_foreign_positions";
 
 /** What tells whose a position, an order or a deal is; older experts give only the magic number. */
 interface Marked {
@@ -23,20 +26,18 @@ export function foreignFlag(guard: TradeGuard, entry: Marked): { foreign?: 1 } {
 
 export async function ownPosition(guard: TradeGuard, ticket: number, asked: Asked): Promise<Position> {
   const position = (await guard.broker.getPositions()).find((each) => each.ticket === ticket);
-  if (!position) throw guard.refusal(asked, undefined, [`position ${ticket} not found`]);
+  if (!position) throw guard.refusal(asked, undefined, [because("position_gone", { ticket })]);
   if (mayManage(guard, position)) return position;
-  throw guard.refusal(asked, position.symbol, [
-    `position ${ticket} was not opened by the assistant (magic ${guard.opts.magic}); managing other entries is switched off`,
-  ]);
+  const { magic } = guard.opts;
+  throw guard.refusal(asked, position.symbol, [because("position_of_others", { limit: OTHERS, ticket, magic })]);
 }
 
 export async function ownOrder(guard: TradeGuard, ticket: number, asked: Asked): Promise<PendingOrder> {
   const order = (await guard.broker.getPendingOrders()).find((each) => each.ticket === ticket);
-  if (!order) throw guard.refusal(asked, undefined, [`pending order ${ticket} not found`]);
+  if (!order) throw guard.refusal(asked, undefined, [because("order_gone", { ticket })]);
   if (mayManage(guard, order)) return order;
-  throw guard.refusal(asked, order.symbol, [
-    `order ${ticket} was not placed by the assistant (magic ${guard.opts.magic}); managing other entries is switched off`,
-  ]);
+  const { magic } = guard.opts;
+  throw guard.refusal(asked, order.symbol, [because("order_of_others", { limit: OTHERS, ticket, magic })]);
 }
 
 interface AssistantEntries {

@@ -1,3 +1,5 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { AccountInfo, OpenRequest, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { orderRiskProblems, positionRiskProblems } from "./change.ts";
@@ -11,16 +13,15 @@ import { fixed } from "./volume.ts";
 type ChangeRequest = Extract<TradeRequest, { action: "modify" | "modify_order" }>;
 
 /** What may have changed since a new order was previewed. */
-export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Promise<string[]> {
+export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Promise<Reason[]> {
   const { limits, broker } = guard;
   const { symbol } = request;
   await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
   const { count, positions } = await assistantEntries(guard);
-  if (count >= limits.max_assistant_entries) {
-    return [`the assistant now has ${count} entries; the limit is ${limits.max_assistant_entries}`];
-  }
+  const most = limits.max_assistant_entries;
+  if (count >= most) return [because("entries_full_now", { limit: "max_assistant_entries", entries: count, most })];
   const fences = lotProblems(limits, request.volume);
-  if (!(await symbolAllowed(guard, symbol))) fences.unshift(notAllowed(limits, symbol, " any more"));
+  if (!(await symbolAllowed(guard, symbol))) fences.unshift(notAllowed(limits, symbol, true));
   if (fences.length > 0) return fences;
 
   const watched = [
@@ -33,7 +34,7 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
   if (watched.every((limit) => limit === null)) return [];
 
   const [info, account] = await Promise.all([broker.checked.getSymbolInfo(symbol), broker.checked.getAccount()]);
-  const problems = spreadProblems(limits, info, "now ");
+  const problems = spreadProblems(limits, info, true);
   if (request.type === "market") problems.push(...movedPriceProblems(limits, request, info, account));
   if (limits.max_daily_loss_usd !== null) {
     const day = await dayResult(guard, account.server_time, positions);
@@ -43,17 +44,17 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest): Prom
 }
 
 /** The entry may have changed since its change was previewed, by another one or by hand. */
-export async function recheckChange(guard: TradeGuard, request: ChangeRequest): Promise<string[]> {
+export async function recheckChange(guard: TradeGuard, request: ChangeRequest): Promise<Reason[]> {
   const { limits, broker } = guard;
   const { ticket } = request;
   if (limits.max_risk_per_trade_usd === null || (request.action === "modify" && request.sl === undefined)) return [];
   await broker.prime({ ticket });
   if (request.action === "modify") {
     const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
-    return position ? positionRiskProblems(guard, position, request.sl) : [`position ${ticket} not found`];
+    return position ? positionRiskProblems(guard, position, request.sl) : [because("position_gone", { ticket })];
   }
   const order = (await broker.getPendingOrders()).find((each) => each.ticket === ticket);
-  return order ? orderRiskProblems(guard, order, request) : [`pending order ${ticket} not found`];
+  return order ? orderRiskProblems(guard, order, request) : [because("order_gone", { ticket })];
 }
 
 function movedPriceProblems(
@@ -61,14 +62,12 @@ function movedPriceProblems(
   request: OpenRequest,
   info: SymbolInfo,
   account: AccountInfo,
-): string[] {
-  const max = limits.max_risk_per_trade_usd;
-  if (max === null) return [];
+): Reason[] {
+  const most = limits.max_risk_per_trade_usd;
+  if (most === null) return [];
   const entry = request.side === "BUY" ? info.ask : info.bid;
   const loss = request.sl ? lossInUsd(account.currency, info, request.volume, Math.abs(entry - request.sl)) : undefined;
-  if (loss === undefined || !Number.isFinite(loss)) {
-    return ["the risk of this order cannot be worked out any more; run the preview again"];
-  }
-  if (loss <= max + EPS) return [];
-  return [`the price moved: loss at the stop is now ${fixed(loss, 2)} USD; the limit is ${max} USD per order`];
+  if (loss === undefined || !Number.isFinite(loss)) return [because("risk_unknown_now")];
+  if (loss <= most + EPS) return [];
+  return [because("risk_above_limit_now", { limit: "max_risk_per_trade_usd", loss: fixed(loss, 2), most })];
 }

@@ -1,20 +1,23 @@
-import { errorText } from "../../shared/error-text.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import { type Problem, problemOf } from "../../shared/result.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { AiPause, ExecutionMode } from "../../shared/status.ts";
+import { reasonOf } from "../bridge/expert-words.ts";
 import type { EaLimits } from "../bridge/records.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import type { TradeGuard } from "./guard.ts";
 import { dayResult } from "./loss.ts";
 import { type OrderMagic, orderMagic } from "./magic.ts";
 import { assistantEntries } from "./ownership.ts";
-import { insideHours, UNSEEN_LIMITS } from "./timing.ts";
+import { insideHours } from "./timing.ts";
 import { fixed } from "./volume.ts";
 
 export interface GuardStatus {
   mode: ExecutionMode;
   mode_note: string;
   server_limits: RiskLimits & { magic: number; order_magic: OrderMagic["mode"] };
-  ea_limits: EaLimits | { error: string };
+  /** `why` tells of `blocked_by`. */
+  ea_limits: (EaLimits & { why?: readonly Reason[] }) | Problem;
   ea_limits_note: string;
   assistant_entries_now: number;
   assistant_entries_left: number;
@@ -24,7 +27,7 @@ export async function guardStatus(guard: TradeGuard): Promise<GuardStatus> {
   const { limits, mode } = guard;
   const [entries, ea_limits] = await Promise.all([
     assistantEntries(guard, guard.broker),
-    guard.broker.getTradeLimits().catch((error: unknown) => ({ error: errorText(error) })),
+    guard.broker.getTradeLimits().then(withReason, problemOf),
   ]);
   return {
     mode,
@@ -39,6 +42,10 @@ export async function guardStatus(guard: TradeGuard): Promise<GuardStatus> {
     assistant_entries_now: entries.count,
     assistant_entries_left: left(limits.max_assistant_entries, entries.count),
   };
+}
+
+function withReason(limits: EaLimits): GuardStatus["ea_limits"] {
+  return { ...limits, ...(limits.blocked_by && { why: [reasonOf(limits.blocked_by)] }) };
 }
 
 const left = (max: number, used: number) => Math.max(0, max - used);
@@ -87,7 +94,7 @@ export async function riskBudget(guard: TradeGuard): Promise<RiskBudget> {
 
   const blockers: string[] = [];
   if (pause) blockers.push(`trading by AI is paused${pause.reason && `: ${pause.reason}`}`);
-  if (limits.unseen) blockers.push(UNSEEN_LIMITS);
+  if (limits.unseen) blockers.push("the file of the risk limits was lost, and the user has not saved new ones yet");
   if (entriesLeft === 0) blockers.push("no entries left");
   if (lossLeft !== null && lossLeft <= 0) blockers.push("the daily loss limit is reached");
   if (maxSent !== null && sent >= maxSent) blockers.push("the orders-per-hour limit is reached");

@@ -1,11 +1,10 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { wibDayStart } from "../../shared/wib.ts";
 import { mins } from "../automation/wall-clock.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import type { TradeGuard } from "./guard.ts";
 import { symbolCurrencies } from "./news.ts";
-
-export const UNSEEN_LIMITS =
-  "the file of the risk limits was lost, so new orders wait until the user has checked and saved the limits in the settings";
 
 /** Minutes since midnight in UTC+7. */
 const wibMinutes = (ms: number): number => Math.floor((ms - wibDayStart(ms)) / 60_000);
@@ -29,45 +28,42 @@ export async function timing(
   guard: TradeGuard,
   info: SymbolInfo,
   serverTime: number,
-): Promise<{ problems: string[]; warnings: string[] }> {
+): Promise<{ problems: Reason[]; warnings: Reason[] }> {
   const { trading_hours_wib: hours } = guard.limits;
   const news = await aroundNews(guard, info, serverTime);
   const problems = [...standingProblems(guard), ...news.problems];
   if (hours !== null && !insideHours(hours, guard.timeOfDay())) {
-    problems.unshift(`new orders are only allowed ${hours} WIB`);
+    problems.unshift(because("outside_hours", { limit: "trading_hours_wib", hours }));
   }
   return { problems, warnings: news.warnings };
 }
 
 /** What holds for every new order, whatever it trades. */
-export function standingProblems(guard: TradeGuard): string[] {
-  const { max_orders_per_hour: max, unseen } = guard.limits;
-  if (unseen) return [UNSEEN_LIMITS];
-  if (max === null) return [];
-  const count = guard.ordersLastHour();
-  return count < max ? [] : [`${count} orders were sent in the last hour; the limit is ${max} per hour`];
+export function standingProblems(guard: TradeGuard): Reason[] {
+  const { max_orders_per_hour: most, unseen } = guard.limits;
+  if (unseen) return [because("limits_unseen")];
+  if (most === null) return [];
+  const sent = guard.ordersLastHour();
+  return sent < most ? [] : [because("hourly_orders_full", { limit: "max_orders_per_hour", sent, most })];
 }
 
 async function aroundNews(guard: TradeGuard, info: SymbolInfo, serverTime: number) {
-  const block = guard.limits.news_block_minutes;
-  const currencies = block === null ? [] : symbolCurrencies(info);
-  const found = { problems: [] as string[], warnings: [] as string[] };
-  if (block === null || currencies.length === 0) return found;
-  const span = block * 60;
+  const limit = "news_block_minutes";
+  const pause = guard.limits[limit];
+  const currencies = pause === null ? [] : symbolCurrencies(info);
+  const found = { problems: [] as Reason[], warnings: [] as Reason[] };
+  if (pause === null || currencies.length === 0) return found;
+  const span = pause * 60;
   const query = { from: serverTime - span, to: serverTime + span, currencies, minImportance: "high" } as const;
   const events = await guard.broker.getCalendar(query).catch(() => undefined);
   const event = events?.find(Boolean);
   if (!events) {
     // Not every terminal has a calendar: orders go all the same, but not as if there were no news.
-    found.warnings.push(
-      `the news calendar of MT5 cannot be read, so the pause of ${block} min around news is not kept`,
-    );
+    found.warnings.push(because("news_unread", { limit, pause }));
   } else if (event) {
     const minutes = Math.round(Math.abs(event.time - serverTime) / 60);
-    const when = event.time >= serverTime ? "away" : "ago";
-    found.problems.push(
-      `high-impact news for ${event.currency} (${event.event}) is ${minutes} min ${when}; no new orders within ${block} min of it`,
-    );
+    const code = event.time >= serverTime ? "news_ahead" : "news_past";
+    found.problems.push(because(code, { limit, currency: event.currency, event: event.event, minutes, pause }));
   }
   return found;
 }

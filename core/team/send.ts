@@ -1,5 +1,4 @@
-import { errorText } from "../../shared/error-text.ts";
-import { refuse, userWords } from "../../shared/refusals/refusals.ts";
+import { isOfLimits, Refusal, reasonsOf, refuse, toUser, userWords } from "../../shared/refusals/refusals.ts";
 import type { DeskHand, TeamCase, TeamPlan } from "../../shared/team.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
@@ -10,8 +9,6 @@ import { daysSince, type FoundOrder, findOrder } from "../desks/find-order.ts";
 import { sendNoted } from "../desks/send-noted.ts";
 import { iso } from "../iso.ts";
 import type { Bracket } from "../risk/bracket.ts";
-import { GuardError } from "../risk/guard-error.ts";
-import { SLEPT } from "../risk/open-previews.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
 import type { Job } from "./job.ts";
@@ -55,7 +52,7 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
     broker.checked.getSymbolInfo(symbol),
     broker.checked.getAccount(),
   ]);
-  if (sleptSince()) throw new GuardError([SLEPT]);
+  if (sleptSince()) throw refuse("computer_slept");
 
   // From here to the bracket nothing waits: the case, the mode and the user's permission stay what they are.
   const now = job.read();
@@ -97,10 +94,12 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   } catch (error) {
     // The approval still stands, and may be used at the prices of after the sleep, or once the line is back.
     if (sleptSince()) throw error;
-    if (await lineBroke(broker, error)) throw new LineError(errorText(error));
+    if (await lineBroke(broker, error)) throw new LineError(reasonsOf(error));
     const why = userWords(error);
-    const text = error instanceof GuardError ? ct("Order ditolak penjaga risiko: {why}", { why }) : notTaken(why);
-    return void move(notSent(text.slice(0, 380)));
+    const byLimits = isOfLimits(reasonsOf(error));
+    return void move(
+      notSent((byLimits ? ct("Order ditolak penjaga risiko: {why}", { why }) : notTaken(why)).slice(0, 380)),
+    );
   }
   if (!bracket) return recover(job);
   if (bracket.mode !== "LIVE") return void move(simulated(bracket.total_volume, price));
@@ -111,18 +110,18 @@ export async function send(job: Job, byUser: boolean, sendOff: () => string | un
   const ruled = plan.trail_distance ? [] : bracket.legs.flatMap((leg) => (leg.break_even && leg.result?.order) ?? []);
   move(remember({ sending: { ...sending, expected, taken }, ruled }));
   if (taken.length < expected) return recover(job);
-  record(job, taken, failureOf(bracket) ?? "");
+  record(job, taken, refusedLeg(bracket)?.why?.map(toUser).join(" ").slice(0, 300) ?? "");
   if (plan.order_type === "market") await protectIn(job, ticketsOf(taken));
 }
 
 const leftLegs = ({ legs }: Bracket) => legs.filter(({ sent, fate }) => sent || fate === "unknown");
-const failureOf = ({ legs }: Bracket) => legs.find(({ error }) => error !== undefined)?.error?.slice(0, 300);
+const refusedLeg = ({ legs }: Bracket) => legs.find(({ error }) => error !== undefined);
 
 /** A bracket tells in its legs what happened to each. One of which nothing has left was refused, as a single order is. */
 async function assertLeft(broker: Broker, bracket: Bracket): Promise<Bracket> {
-  const failure = failureOf(bracket);
-  if (failure === undefined || leftLegs(bracket).length > 0) return bracket;
-  throw (await hasItsBroker(broker)) ? new Error(failure) : new LineError(failure);
+  const refused = refusedLeg(bracket);
+  if (!refused || leftLegs(bracket).length > 0) return bracket;
+  throw (await hasItsBroker(broker)) ? new Refusal(refused.why ?? []) : new LineError(refused.why);
 }
 
 const notTaken = (why = ct("broker tidak menerima")) => ct("Order tidak terkirim: {why}", { why });

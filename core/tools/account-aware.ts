@@ -1,7 +1,7 @@
 import { z } from "zod";
-import { errorText } from "../../shared/error-text.ts";
 import { isRecord } from "../../shared/is-record.ts";
 import { refuse } from "../../shared/refusals/refusals.ts";
+import { problemOf } from "../../shared/result.ts";
 import { accountLabel } from "../accounts/book.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { NoAnswerError } from "../bridge/no-answer.ts";
@@ -84,7 +84,7 @@ export function accountAware(
     try {
       return { ...row, result: (await runFor(account, { ...args }, call)) ?? null };
     } catch (error) {
-      return { ...row, error: errorText(error) };
+      return { ...row, ...problemOf(error) };
     }
   }
 

@@ -1,4 +1,4 @@
-import { errorText } from "../../shared/error-text.ts";
+import { problemOf } from "../../shared/result.ts";
 import { accountLabel, type KnownAccount } from "../accounts/book.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { round } from "../analysis/round.ts";
@@ -46,7 +46,7 @@ async function describeAccount(rt: Runtime, known: KnownAccount, trading: Tradin
         blocked_by: limits.blocked_by || null,
       };
     } catch (error) {
-      return { ...base, error: errorText(error) };
+      return { ...base, ...problemOf(error) };
     }
   }
   const last = known.last;

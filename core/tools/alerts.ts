@@ -6,9 +6,8 @@ import {
   alertConditionInput,
   alertPatch,
 } from "../../shared/app-alerts.ts";
-import { errorText } from "../../shared/error-text.ts";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
-import { otherOnScreen } from "../accounts/on-screen.ts";
+import { problemOf } from "../../shared/result.ts";
 import type { AlertKind, EaAlert } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
@@ -64,7 +63,7 @@ async function askWindow<Answer>({ hooks: { appAlerts } }: Runtime, request: Ale
 }
 
 /** A closed window keeps nobody from reading the expert's part. */
-const asPart = (error: unknown) => ({ error: errorText(error) });
+const asPart = problemOf;
 
 /** Alerts in one vocabulary, whether the expert keeps them or the window. */
 export const alertTools = [
@@ -93,21 +92,15 @@ export const alertTools = [
       ...ALERT_OPTIONS,
     },
     async run({ kind, value, symbol: asked, condition, ...options }, rt) {
-      const { broker } = rt.account();
+      const { key, broker } = rt.account();
       if (condition) {
         if (kind) throw unfit("give kind (an EA alert) or condition (an app alert), not both");
         if (!asked) throw unfit("symbol is required for an alert with a condition");
-        const found = await resolveSymbol(broker, asked);
-        const { digits } = await broker.getSymbolInfo(found);
-        // Without a suffix that the caller left out: the window watches it on whichever account is active by then.
-        const symbol = found.slice(0, asked.trim().length);
+        const symbol = await resolveSymbol(broker, asked);
+        const { digits } = await broker.getSymbolInfo(symbol);
         const usual = { timeframe: "H1", trigger: "once", expiry: "none", name: "", message: "" } as const;
-        const draft = { ...condition, symbol, digits, ...usual, ...options };
-        const alert = await askWindow(rt, { op: "create", draft }, ALERT_ANSWERS.create);
-        const other = otherOnScreen(rt);
-        if (!other) return alert;
-        const watched = `The window shows account "${other.shown}" now, and watches this alert on that account's prices.`;
-        return { ...alert, note: `${alert.note} ${watched}` };
+        const draft = { ...condition, symbol, account: key, digits, ...usual, ...options };
+        return askWindow(rt, { op: "create", draft }, ALERT_ANSWERS.create);
       }
       if (!kind || value === undefined) {
         throw unfit("give kind and value (an EA alert), or condition (an app alert)");
@@ -122,7 +115,7 @@ export const alertTools = [
     name: "list_alerts",
     title: "List alerts",
     description:
-      'The alerts that the EA keeps: active ones with their threshold and current value, and those that already fired (kept until deleted). With scope "all" the answer is { ea, app } and also lists the alerts that the app window watches, with their text ids for update_alert and pause_alert.',
+      'The alerts that the EA keeps: active ones with their threshold and current value, and those that already fired (kept until deleted). With scope "all" the answer is { ea, app } and also lists the alerts that the app window watches, with their text ids for update_alert and pause_alert, the account whose prices each one watches, and why it is not watched now.',
     does: "reads",
     accounts: "all",
     unasked: "always",

@@ -32,8 +32,11 @@ export function errorResult(error: unknown): ToolResult {
   return { content: [{ type: "text", text: errorText(error) }], isError: true, ...facts };
 }
 
-/** What the failure of a tool that sends tells about its order. One that says nothing came before any order left. */
-export const orderFacts = ({ _meta }: ToolResult): OrderFacts => ({ fate: "refused", ..._meta?.order });
+/** What a failure tells beside its words. Of a tool that sends, one that says nothing came before any order left. */
+export function orderFacts({ _meta }: ToolResult, sends: boolean): OrderFacts {
+  const { why, ...order } = { fate: "refused", ..._meta?.order } as const;
+  return { ...(why && { why }), ...(sends && order) };
+}
 
 export function resultText({ content }: ToolResult): string {
   const part = content.find(({ type }) => type === "text");

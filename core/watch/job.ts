@@ -1,3 +1,4 @@
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { FindingStatus, Watch, WatchFinding } from "../../shared/watch.ts";
 import { wibDayStart } from "../../shared/wib.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
@@ -5,7 +6,6 @@ import type { PendingOrder, Position } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { LineError } from "../broker/line.ts";
 import { inNameOf, theCall } from "../call/call.ts";
-import { GuardError } from "../risk/guard-error.ts";
 import { watchSource } from "./seat.ts";
 import type { WatchStore } from "./store/store.ts";
 
@@ -76,7 +76,7 @@ export function asWatch({ guard }: Job, watchId: number, preview: () => Promise<
   const { by, begun } = theCall();
   return inNameOf(by.kind === "owner" ? by : { kind: "seat", seat: watchSource(watchId) }, async () => {
     if (begun.mode === "DRY_RUN" && guard.mode === "LIVE") {
-      throw new GuardError(["simulation was switched off after this was asked for."]);
+      throw refuse("simulation_ended");
     }
     return guard.confirm((await preview()).confirm_token);
   });

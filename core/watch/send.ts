@@ -1,12 +1,11 @@
 import { errorText } from "../../shared/error-text.ts";
-import { refuse, userWords } from "../../shared/refusals/refusals.ts";
+import { isOfLimits, reasonsOf, refuse, userWords } from "../../shared/refusals/refusals.ts";
 import type { Watch, WatchFinding } from "../../shared/watch.ts";
 import { RETCODE_INVALID_EXPIRATION, retcodeOf } from "../bridge/no-answer.ts";
 import { persistence } from "../broker/line.ts";
 import { sleptSince } from "../call/call.ts";
 import { daysSince, findOrder, foundTickets } from "../desks/find-order.ts";
 import { sendNoted } from "../desks/send-noted.ts";
-import { GuardError } from "../risk/guard-error.ts";
 import { ct } from "../text/ct.ts";
 import { asWatch, type Ending, endFinding, isOverdue, type Job, limitReached } from "./job.ts";
 import { orderComment, orderFor, orderText, placedText, type SizedOrder } from "./order.ts";
@@ -168,17 +167,16 @@ function notSent(job: Job, finding: WatchFinding, text: string): void {
 
 /** What the terminal or the broker refuses is no limit of the user's. */
 function refusalText(error: unknown, { symbol }: WatchFinding): string {
-  const why = userWords(error);
-  const retcode = retcodeOf(errorText(error));
-  if (retcode === RETCODE_INVALID_EXPIRATION) {
+  if (retcodeOf(errorText(error)) === RETCODE_INVALID_EXPIRATION) {
     return ct(
       'Tidak dikirim: broker tidak menerima masa berlaku pada order {symbol}. Tanpa masa berlaku, order bisa tertinggal di broker saat aplikasi tertutup. Minta entry di harga pasar di kolom "Yang dicari", atau pasang order ini sendiri.',
       { symbol },
     );
   }
-  return retcode === undefined && error instanceof GuardError
+  const why = userWords(error);
+  return isOfLimits(reasonsOf(error))
     ? ct("Tidak dikirim, ditolak penjaga risiko: {why} Batas ini diatur di Pengaturan > Order dan risiko.", { why })
-    : ct("Tidak dikirim, ditolak di MT5: {why}", { why });
+    : ct("Order tidak terkirim: {why}", { why });
 }
 
 const slept = () => ct("Komputer tidur saat order ini diproses, jadi order tidak dikirim.");

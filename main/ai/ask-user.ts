@@ -1,6 +1,7 @@
 import type { Question } from "../../core/call/may.ts";
 import type { AiCli } from "../../shared/ai-clients.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { UiSource } from "../../shared/settings.ts";
 import type { AskWindow } from "../page/ask-window.ts";
 import { lastAgent } from "../terminal/last-agent.ts";
@@ -55,17 +56,20 @@ interface AskUserHooks {
   userData: string;
   /** How the window shows an AI's steps. */
   cursor: () => string;
+  /** Nobody who may say yes is at the window. */
+  locked: () => boolean;
   /** The user let the present scheduled run operate the window. */
   scheduledAllowed: () => void;
 }
 
 /** Puts an AI's wish to the user, in the window. */
-export function makeAskUser({ asking, userData, cursor, scheduledAllowed }: AskUserHooks): AskUser {
+export function makeAskUser({ asking, userData, cursor, locked, scheduledAllowed }: AskUserHooks): AskUser {
   return async (source, kind, name, args) => {
     const what = askWords(kind, name, args);
     const label = uiLabel(source, userData);
     const question = { op: "ui_ask", kind, what, by: source, label, cursor: cursor() };
     await whileWanted((request, limitMs) => asking.ask("chart", "screen", request, limitMs), question, ASK_LIMIT_MS);
+    if (locked()) throw refuse("window_locked");
     if (kind === "scheduled") scheduledAllowed();
   };
 }

@@ -62,7 +62,13 @@ test("a question whose AI is stopped is taken back", async () => {
     if (op === "ui_ask") await new Promise(() => {});
   };
   const userData = freshFolder();
-  const askUser = makeAskUser({ asking: { ask }, userData, cursor: () => "off", scheduledAllowed() {} });
+  const askUser = makeAskUser({
+    asking: { ask },
+    userData,
+    cursor: () => "off",
+    locked: () => false,
+    scheduledAllowed() {},
+  });
   const stop = new AbortController();
   const chat = { kind: "ai", client: "chat" } as const;
   void begin(chat, () => askUser("chat", "journal", "add_journal_note", {}), { signal: stop.signal });

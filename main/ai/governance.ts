@@ -58,6 +58,7 @@ export function governAi(shell: Shell): AiGovernance {
     asking,
     userData,
     cursor: () => settings().aiCursor,
+    locked: () => shell.pin.isLocked,
     scheduledAllowed: () => steps.scheduledAllowed(),
   });
   const actions = createAiActions({

@@ -123,7 +123,7 @@ test("a question that needs two tools is answered, streamed, stored and priced",
     cache_control: { type: "ephemeral" },
     output_config: { effort: "medium" },
   });
-  expect(first.messages[0].content[0].text).toContain("akun aktif 7 di Zuvara-Demo, mata uang USC");
+  expect(first.messages[0].content[0].text).toContain('akun aktif "7 di Zuvara-Demo", mata uang "USC"');
   expect(first.tools.map(({ name }: { name: string }) => name)).not.toContain("confirm_trade");
 });
 

@@ -3,6 +3,7 @@ import type { Messages } from "../../desktop/messages.ts";
 import type { API_TABLE, WindowApi } from "../../shared/api.ts";
 import type { CH, Channel } from "../../shared/channels.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
+import type { WhileLocked } from "../pin/while-locked.ts";
 
 type Table = typeof API_TABLE;
 type RequestName = { [Name in keyof Table]: Table[Name][0] extends "request" ? Name : never }[keyof Table];
@@ -22,15 +23,24 @@ export interface Ipc {
 /**
  * Only the main window's own page reaches these handlers: the toolkit lets no other in.
  * Requests wait for `ready`, so that a page that is quicker than the start finds the program as it will be. What the window
- * asks is its user's call, unless it tells that an AI's click set it off.
+ * asks is its user's call, unless it tells that an AI's click set it off. While it is locked, nobody may be its user.
  */
-export const makeIpc = (messages: Pick<Messages, "handle" | "on">, ready: Promise<unknown>): Ipc => ({
+export const makeIpc = (
+  messages: Pick<Messages, "handle" | "on">,
+  ready: Promise<unknown>,
+  whileLocked: Pick<WhileLocked, "admit">,
+): Ipc => ({
   handle: (channel, handler) =>
     messages.handle(channel, async (...args: unknown[]) => {
       await ready;
+      whileLocked.admit(channel);
       return begin(OWNER, () => handler(...args));
     }),
-  on: (channel, listener) => messages.on(channel, (...args: unknown[]) => begin(OWNER, () => listener(...args))),
+  on: (channel, listener) =>
+    messages.on(channel, (...args: unknown[]) => {
+      whileLocked.admit(channel);
+      begin(OWNER, () => listener(...args));
+    }),
 });
 
 /** Tells a failure of the work as an answer. */

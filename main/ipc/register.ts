@@ -53,8 +53,8 @@ function analysesContext({ window, switches, log }: Shell): AnalysesIpcContext {
 
 /** Requests wait until the core has started or failed. */
 export function registerIpc(shell: Program, core: Promise<unknown>): void {
-  const ipc = makeIpc(shell.window.messages, core);
+  const ipc = makeIpc(shell.window.messages, core, shell.whileLocked);
   for (const register of FAMILIES) register(ipc, shell);
   // The page shows nothing before it has these, and they need nothing of the core.
-  registerWindowTextsIpc(makeIpc(shell.window.messages, Promise.resolve()), shell);
+  registerWindowTextsIpc(makeIpc(shell.window.messages, Promise.resolve(), shell.whileLocked), shell);
 }

@@ -1,5 +1,5 @@
 import { CH } from "../../shared/channels.ts";
-import { failed } from "../../shared/result.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
 import type { Program } from "../program.ts";
 import { attributed } from "./by-click.ts";
 import type { CallTool } from "./call-report.ts";
@@ -16,12 +16,13 @@ export function registerToolCallIpc(ipc: Ipc, shell: Program): void {
   const call = attributed(plain, { called: ai.called, log });
   const development = switches.uiScript === undefined ? undefined : developmentCalls(shell, plain);
 
-  ipc.handle(CH.toolCall, async (name, args, hand) => {
+  const answer = async (name: unknown, args: unknown, hand: unknown): Promise<IpcResult> => {
     if (name === "ui:resume") {
       ai.resume();
       return { ok: true, data: {} };
     }
     if (name === "ui:undo") return attempt(ai.undo);
     return (await development?.(String(name), args)) ?? call(name, args, hand);
-  });
+  };
+  ipc.handle(CH.toolCall, (name, args, hand) => shell.whileLocked.tool(name, args, () => answer(name, args, hand)));
 }

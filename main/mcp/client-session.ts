@@ -86,8 +86,7 @@ export async function serveClient(
     const args = seat ? { ...input, account: seat.account } : input;
     const result = await handler(args, extra);
     const text = resultText(result);
-    const { why, ...order } = orderFacts(result);
-    const facts = result.isError && { ...(why && { why }), ...(SENDING_TOOLS.has(tool) && order) };
+    const facts = result.isError && orderFacts(result, SENDING_TOOLS.has(tool));
     tell(() => hooks.onCall?.({ source, tool, args, ok: !result.isError, text, ...facts }));
     const unattended = seat !== undefined || (source === "terminal" && hooks.terminalSends?.());
     if (!unattended && !result.isError && PREVIEW_TOOLS.has(tool)) tell(() => offer(tool, text));

@@ -7,7 +7,7 @@ const MAX_UNSEEN = 20;
 export class Unseen {
   readonly #push: Push;
   #alerts: UnseenAlert[] = [];
-  /** The last expert that found every account slot taken. */
+  /** The last expert that was turned away. */
   conflict: AccountConflict | undefined;
 
   constructor(push: Push) {

@@ -1,7 +1,7 @@
 import type { WatchStore } from "../../core/watch/store/store.ts";
 import type { Language } from "../../shared/settings.ts";
 import type { Watch, WatchConfig, WatchTicket } from "../../shared/watch.ts";
-import { fenced, quoted } from "./fences.ts";
+import { fenced, quoted } from "../fences.ts";
 import { learnedLines, wib } from "./learned.ts";
 
 export const ROUND_MINUTES = 4;

@@ -2,7 +2,7 @@ import { tally } from "../../core/watch/outcome.ts";
 import type { WatchResult } from "../../core/watch/store/store.ts";
 import { orderName, type TicketOutcome, type Watch, type WatchFinding } from "../../shared/watch.ts";
 import { wibClock, wibMoment } from "../../shared/wib.ts";
-import { fenced, quoted } from "./fences.ts";
+import { fenced, quoted } from "../fences.ts";
 
 const REASON_CHARS = 300;
 const ENDS = { tp: "the take profit was hit", sl: "the stop loss was hit", closed: "closed before stop or target" };

@@ -32,4 +32,26 @@ export const AUTOMATION_REASONS = {
         ? "The EA did not answer when it was given this conditional order. It is removed as soon as MT5 answers again, but it MAY be sent until then: check the positions and pending orders before setting it again."
         : `The EA did not take this conditional order, so nothing was set. ${why.map(say).join(" ")}`,
   }),
+
+  // Found out later, of an order that the expert was to send
+  conditional_cut_short: wording({
+    ai: "the app ended before the EA had taken the conditional order; it was not sent. Set it again if it is still wanted",
+    id: "Aplikasi ditutup sebelum EA menerima order bersyarat ini, jadi order tidak dikirim. Buat lagi kalau masih diinginkan.",
+    en: "The app ended before the EA had taken this conditional order, so it was not sent. Set it again if you still want it.",
+  }),
+  conditional_maybe_sent: wording({
+    ai: "the EA does not know it any more, and an order like it was opened since: it may have been sent. Check get_positions / get_pending_orders before setting it again",
+    id: "EA tidak lagi mengenalnya, dan ada order serupa yang dibuka sesudahnya. Order MUNGKIN sudah terkirim: periksa posisi dan order pending sebelum memasangnya lagi.",
+    en: "The EA doesn't know it any more, and an order like it was opened since. It MAY have been sent: check the positions and pending orders before setting it again.",
+  }),
+  conditional_untold: wording({
+    ai: "the EA does not know it any more, and MT5 cannot tell now whether it was sent before. Check get_positions / get_pending_orders before setting it again",
+    id: "EA tidak lagi mengenalnya, dan MT5 sekarang tidak bisa memastikan apakah order sudah terkirim. Periksa posisi dan order pending sebelum memasangnya lagi.",
+    en: "The EA doesn't know it any more, and MT5 can't tell now whether it was sent. Check the positions and pending orders before setting it again.",
+  }),
+  conditional_not_sent: wording({
+    ai: "the EA did not send the order",
+    id: "EA tidak mengirim order ini.",
+    en: "The EA did not send this order.",
+  }),
 };

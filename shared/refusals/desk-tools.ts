@@ -19,8 +19,10 @@ export const DESK_TOOL_REASONS = {
   team_daily_limit: wording<{ of: "cases" | "calls"; most: number }>({
     ai: ({ of, most }) =>
       `${of === "cases" ? `the daily limit of ${most} team cases` : `the team's daily limit of ${most} tool calls`} on this account is reached (set by the user in Settings > AI > Tim Trading AI); try again tomorrow`,
-    id: "Batas harian Tim Trading AI sudah tercapai.",
-    en: "Tim Trading AI has reached its daily limit.",
+    id: ({ of, most }) =>
+      `Batas ${most} ${of === "cases" ? "peluang" : "panggilan alat"} per hari untuk akun ini sudah tercapai. Coba lagi besok, atau ubah batasnya di Pengaturan > AI > Tim Trading AI.`,
+    en: ({ of, most }) =>
+      `The limit of ${most} ${of === "cases" ? "cases" : "tool calls"} per day on this account is reached. Try again tomorrow, or change the limit in Settings > AI > AI Trading Team.`,
   }),
 
   // Watches

@@ -1,10 +1,228 @@
-import { wording } from "./wording.ts";
+import { fill } from "../i18n/translator.ts";
+import { number, type Reason, wording } from "./wording.ts";
 
-/** What the gate refuses of an order. */
+type Side = "BUY" | "SELL";
+type Level = "SL" | "TP";
+
+/** A level on the wrong side of a price. */
+export interface Crossed {
+  level: Level;
+  at: number;
+  price: number;
+  side: Side;
+}
+
+const crossed =
+  (text: string) =>
+  ({ level, at, price, side }: Crossed) =>
+    fill(text, { level, at: number(at), price: number(price), side: side.toLowerCase() });
+
+/** What is wrong with an order or a change by itself, whatever the limits are. */
 export const ORDER_REASONS = {
-  volume_above_limit: wording<{ volume: number; limit: number }>({
-    ai: "volume {volume} is above the limit of {limit} lot per order",
-    id: "Lot {volume} melebihi batas {limit} lot per order.",
-    en: "{volume} lot is above the limit of {limit} lot per order.",
+  // The order's shape
+  symbol_closed: wording<{ symbol: string }>({
+    ai: "{symbol} is not open for trading",
+    id: "{symbol} sedang tidak bisa ditradingkan.",
+    en: "{symbol} can't be traded now.",
+  }),
+  volume_below_minimum: wording<{ volume: number; least: number }>({
+    ai: "volume {volume} is below the symbol minimum {least}",
+    id: "Lot {volume} di bawah minimum simbol ini ({least}).",
+    en: "{volume} lot is below this symbol's minimum ({least}).",
+  }),
+  volume_off_step: wording<{ step: number }>({
+    ai: "volume must be a multiple of {step}",
+    id: "Lot harus kelipatan {step}.",
+    en: "The lot must be a multiple of {step}.",
+  }),
+  volume_not_positive: wording({
+    ai: "volume must be above 0",
+    id: "Lot harus di atas 0.",
+    en: "The lot must be above 0.",
+  }),
+  price_missing: wording({
+    ai: "price is required for a pending order",
+    id: "Order pending butuh harga order.",
+    en: "A pending order needs its price.",
+  }),
+  limit_price_missing: wording({
+    ai: "limit_price is required for a stop-limit order",
+    id: "Order stop limit butuh harga limit.",
+    en: "A stop-limit order needs its limit price.",
+  }),
+  expiry_of_market_order: wording({
+    ai: "expires_in_minutes only applies to pending orders",
+    id: "Masa berlaku hanya untuk order pending.",
+    en: "Only pending orders can expire.",
+  }),
+
+  // Where its price may lie
+  buy_limit_too_high: wording<{ bid: number }>({
+    ai: "a BUY LIMIT must be below the current bid {bid}",
+    id: "Harga buy limit harus di bawah harga bid sekarang ({bid}).",
+    en: "A buy limit's price must be below the current bid ({bid}).",
+  }),
+  sell_limit_too_low: wording<{ ask: number }>({
+    ai: "a SELL LIMIT must be above the current ask {ask}",
+    id: "Harga sell limit harus di atas harga ask sekarang ({ask}).",
+    en: "A sell limit's price must be above the current ask ({ask}).",
+  }),
+  buy_stop_too_low: wording<{ ask: number }>({
+    ai: "a BUY STOP trigger must be above the current ask {ask}",
+    id: "Harga buy stop harus di atas harga ask sekarang ({ask}).",
+    en: "A buy stop's price must be above the current ask ({ask}).",
+  }),
+  sell_stop_too_high: wording<{ bid: number }>({
+    ai: "a SELL STOP trigger must be below the current bid {bid}",
+    id: "Harga sell stop harus di bawah harga bid sekarang ({bid}).",
+    en: "A sell stop's price must be below the current bid ({bid}).",
+  }),
+  buy_stop_limit_crossed: wording({
+    ai: "a BUY STOP LIMIT needs limit_price at or below the trigger price",
+    id: "Harga limit dari buy stop limit tidak boleh di atas harga stop-nya.",
+    en: "The limit price of a buy stop limit can't be above its stop price.",
+  }),
+  sell_stop_limit_crossed: wording({
+    ai: "a SELL STOP LIMIT needs limit_price at or above the trigger price",
+    id: "Harga limit dari sell stop limit tidak boleh di bawah harga stop-nya.",
+    en: "The limit price of a sell stop limit can't be below its stop price.",
+  }),
+
+  // Stop loss and take profit
+  level_too_high: wording<Crossed>({
+    ai: "{level} {at} must be below {price} for a {side}",
+    id: crossed("{level} {at} harus di bawah {price} untuk {side}."),
+    en: crossed("{level} {at} must be below {price} for a {side}."),
+  }),
+  level_too_low: wording<Crossed>({
+    ai: "{level} {at} must be above {price} for a {side}",
+    id: crossed("{level} {at} harus di atas {price} untuk {side}."),
+    en: crossed("{level} {at} must be above {price} for a {side}."),
+  }),
+  level_above_price: wording<Crossed>({
+    ai: "{level} {at} must be below the current price {price} for a {side}",
+    id: crossed("{level} {at} harus di bawah harga sekarang ({price}) untuk {side}."),
+    en: crossed("{level} {at} must be below the current price ({price}) for a {side}."),
+  }),
+  level_below_price: wording<Crossed>({
+    ai: "{level} {at} must be above the current price {price} for a {side}",
+    id: crossed("{level} {at} harus di atas harga sekarang ({price}) untuk {side}."),
+    en: crossed("{level} {at} must be above the current price ({price}) for a {side}."),
+  }),
+  level_too_close: wording<{ level: Level; points: number }>({
+    ai: "{level} is closer than the broker minimum distance ({points} points)",
+    id: "{level} terlalu dekat dengan harga; jarak minimum broker {points} point.",
+    en: "{level} is too close to the price; the broker's minimum distance is {points} points.",
+  }),
+  no_levels_given: wording({
+    ai: "give sl, tp or both (0 removes the level)",
+    id: "Isi SL, TP, atau keduanya (0 menghapus level itu).",
+    en: "Give an SL, a TP or both (0 removes the level).",
+  }),
+  no_change_given: wording({
+    ai: "give price, sl, tp or several of them (0 removes sl / tp)",
+    id: "Isi harga, SL, atau TP (0 menghapus SL atau TP).",
+    en: "Give a price, an SL or a TP (0 removes the SL or TP).",
+  }),
+  price_not_positive: wording({
+    ai: "price must be above 0",
+    id: "Harga harus di atas 0.",
+    en: "The price must be above 0.",
+  }),
+  stop_limit_fixed: wording({
+    ai: "the price of a stop-limit order cannot be moved here; cancel it and place a new one",
+    id: "Harga order stop limit tidak bisa digeser. Batalkan order itu, lalu buat yang baru.",
+    en: "A stop-limit order's price can't be moved. Cancel the order, then make a new one.",
+  }),
+
+  // Break-even and trailing
+  be_lock_beyond_trigger: wording({
+    ai: "be_offset must not be larger than be_trigger",
+    id: "Jarak kunci break-even tidak boleh lebih besar dari jarak pemicunya.",
+    en: "The locked distance of the break-even can't be larger than its trigger distance.",
+  }),
+  be_lock_alone: wording({
+    ai: "be_offset needs be_trigger",
+    id: "Jarak kunci break-even butuh jarak pemicu.",
+    en: "The locked distance of the break-even needs a trigger distance.",
+  }),
+  be_too_close: wording<{ least: number }>({
+    ai: "be_trigger - be_offset is closer than the broker minimum stop distance ({least})",
+    id: "Jarak pemicu dan kunci break-even terlalu rapat; jarak stop minimum broker {least}.",
+    en: "The break-even's trigger and locked distances are too close together; the broker's minimum stop distance is {least}.",
+  }),
+  trail_too_close: wording<{ least: number }>({
+    ai: "trail is closer than the broker minimum stop distance ({least})",
+    id: "Jarak trailing terlalu dekat; jarak stop minimum broker {least}.",
+    en: "The trailing distance is too small; the broker's minimum stop distance is {least}.",
+  }),
+
+  // What is open
+  volume_above_position: wording<{ volume: number; held: number }>({
+    ai: "volume {volume} is larger than the position ({held})",
+    id: "Lot {volume} lebih besar dari posisinya ({held}).",
+    en: "{volume} lot is more than the position holds ({held}).",
+  }),
+  position_gone: wording<{ ticket: number }>({
+    ai: "position {ticket} not found",
+    id: "Posisi #{ticket} tidak ditemukan (mungkin sudah tertutup).",
+    en: "Position #{ticket} was not found (it may be closed already).",
+  }),
+  order_gone: wording<{ ticket: number }>({
+    ai: "pending order {ticket} not found",
+    id: "Order pending #{ticket} tidak ditemukan (mungkin sudah terpicu atau dibatalkan).",
+    en: "Pending order #{ticket} was not found (it may have been triggered or cancelled).",
+  }),
+  positions_gone: wording({
+    ai: "none of these positions is open",
+    id: "Posisi-posisi ini sudah tertutup.",
+    en: "These positions are already closed.",
+  }),
+
+  // Several entries at once
+  position_refused: wording<{ tickets: readonly number[]; why: readonly Reason[] }>({
+    ai: ({ tickets, why }, say) =>
+      `${tickets.length > 1 ? "positions" : "position"} ${tickets.join(", ")}: ${why.map(say).join("; ")}`,
+    id: ({ tickets, why }, say) => `Posisi #${tickets.join(", #")}: ${why.map(say).join(" ")}`,
+    en: ({ tickets, why }, say) =>
+      `${tickets.length > 1 ? "Positions" : "Position"} #${tickets.join(", #")}: ${why.map(say).join(" ")}`,
+  }),
+  order_refused: wording<{ ticket: number; why: readonly Reason[] }>({
+    ai: "order {ticket}: {why}",
+    id: "Order #{ticket}: {why}",
+    en: "Order #{ticket}: {why}",
+  }),
+  some_left_out: wording<{ n: number; why: readonly Reason[]; more: "" | " …" }>({
+    ai: "{n} left out by the risk limits: {why}{more}",
+    id: "{n} dilewati karena batas risiko: {why}{more}",
+    en: "{n} left out because of the risk limits: {why}{more}",
+  }),
+  nothing_to_change: wording<{
+    action: "clear_sl" | "clear_tp" | "cancel_pending";
+    kinds?: readonly string[];
+    symbol?: string;
+    side?: Side;
+    /** Entries of others, which the limits keep from being changed. */
+    others: number;
+  }>({
+    ai: ({ action, kinds, side, symbol = "every symbol", others }) => {
+      const level = { clear_sl: " with a stop loss", clear_tp: " with a take profit", cancel_pending: "" }[action];
+      const what = `${level ? "position or pending order" : "pending order"}${level}`;
+      const kind = kinds ? ` of kind ${kinds.join(", ")}` : "";
+      const left = others ? ` that the assistant may manage (${others} left out: not placed by the assistant)` : "";
+      return `no ${what}${kind} on ${side ? `${side} ` : ""}${symbol}${left}`;
+    },
+    id: ({ action, side, symbol = "semua simbol", others }) => {
+      const level = { clear_sl: " dengan stop loss", clear_tp: " dengan take profit", cancel_pending: "" }[action];
+      const what = level ? `posisi atau order pending${level}` : "order pending";
+      const left = others ? ` yang boleh dikelola (${others} bukan milik asisten)` : "";
+      return `Tidak ada ${what} di ${side ? `${side} ` : ""}${symbol}${left}.`;
+    },
+    en: ({ action, side, symbol = "any symbol", others }) => {
+      const level = { clear_sl: " with a stop loss", clear_tp: " with a take profit", cancel_pending: "" }[action];
+      const what = level ? `position or pending order${level}` : "pending order";
+      const left = others ? ` that may be managed (${others} not the assistant's)` : "";
+      return `There is no ${what} on ${side ? `${side} ` : ""}${symbol}${left}.`;
+    },
   }),
 };

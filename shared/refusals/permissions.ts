@@ -133,6 +133,11 @@ export const PERMISSION_REASONS = {
       `AI tidak diizinkan ${KINDS[kind].id}. Ubah di Pengaturan > AI > Kendali aplikasi oleh AI kalau Anda menginginkannya.`,
     en: ({ kind }) => `AI may not ${KINDS[kind].en}. Change it in Settings > AI > App control by AI if you want it to.`,
   }),
+  locked: wording({
+    ai: "ZUV is locked with a PIN: its window changes nothing until the user unlocks it.",
+    id: "ZUV terkunci, jadi ini tidak dilakukan. Buka dengan PIN, lalu ulangi.",
+    en: "ZUV is locked, so this was not done. Unlock it with the PIN, then try again.",
+  }),
   window_locked: wording({
     ai: "ZUV is locked with a PIN: the app window cannot be read or operated by an AI until the user unlocks it. Orders, the EA, Pantau and alerts keep running; use the tools made for a job (get_positions, preview_order, …) or ask the user to unlock ZUV.",
     id: "ZUV terkunci PIN: AI tidak bisa membaca atau mengoperasikan jendelanya sampai Anda membukanya.",

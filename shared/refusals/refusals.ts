@@ -3,20 +3,29 @@ import { OrderError, type OrderFacts } from "../result.ts";
 import { ACCOUNT_NAME_REASONS } from "./account-names.ts";
 import { ACCOUNT_REASONS } from "./accounts.ts";
 import { AUTOMATION_REASONS } from "./automations.ts";
+import { CONFIRMING_REASONS } from "./confirming.ts";
 import { DESK_TOOL_REASONS } from "./desk-tools.ts";
 import { DESK_REASONS } from "./desks.ts";
+import { AS_IT_CAME, EXPERT_REASONS, UNKNOWN_REASONS } from "./expert.ts";
+import { FIGURE_REASONS } from "./figures.ts";
+import { GRID_REASONS } from "./grids.ts";
 import { INPUT_REASONS } from "./inputs.ts";
 import { KEPT_REASONS } from "./kept.ts";
+import { LIMIT_REASONS } from "./limits.ts";
 import { MARKET_REASONS } from "./market.ts";
 import { ORDER_REASONS } from "./orders.ts";
 import { PERMISSION_REASONS } from "./permissions.ts";
 import { TASK_REASONS } from "./tasks.ts";
+import { ANSWER_REASONS, LINE_REASONS } from "./terminal.ts";
 import { WINDOW_REASONS } from "./window.ts";
-import { aiText, type Reason, userText, type Wording, wording } from "./wording.ts";
+import { aiText, type Reason, userText, type Wording } from "./wording.ts";
 
-/** Everything that can be refused, and how it is said. */
+/** Everything that can be refused. */
 const REASONS = {
   ...ORDER_REASONS,
+  ...LIMIT_REASONS,
+  ...GRID_REASONS,
+  ...CONFIRMING_REASONS,
   ...PERMISSION_REASONS,
   ...ACCOUNT_REASONS,
   ...ACCOUNT_NAME_REASONS,
@@ -28,8 +37,12 @@ const REASONS = {
   ...DESK_REASONS,
   ...DESK_TOOL_REASONS,
   ...WINDOW_REASONS,
-  /** Words that nobody here has put in two languages. */
-  as_it_came: wording<{ words: string }>({ ai: "{words}", id: "{words}", en: "{words}" }),
+  ...LINE_REASONS,
+  ...ANSWER_REASONS,
+  ...EXPERT_REASONS,
+  ...UNKNOWN_REASONS,
+  ...FIGURE_REASONS,
+  ...AS_IT_CAME,
 };
 
 export type Code = keyof typeof REASONS;
@@ -39,9 +52,12 @@ type Given<C extends Code> = Record<never, never> extends FactsOf<C> ? [facts?: 
 /** A reason, with the facts that its words need. */
 export const because = <C extends Code>(code: C, ...[facts = {} as FactsOf<C>]: Given<C>): Reason => ({ code, facts });
 
+/** How each code is said. */
+export const WORDINGS: Readonly<Record<string, Wording<never>>> = REASONS;
+
 /** One from a later version of the program has no words here. */
 const wordsOf = ({ code }: Reason): Wording<object> | undefined =>
-  Object.hasOwn(REASONS, code) ? (REASONS[code as Code] as Wording<object>) : undefined;
+  Object.hasOwn(WORDINGS, code) ? (WORDINGS[code] as Wording<object>) : undefined;
 
 /** The reason in an AI's words. */
 export function toAi(reason: Reason): string {
@@ -58,16 +74,11 @@ export function toUser(reason: Reason): string {
 /** A refusal, with every reason that was found. Its message is what an AI reads, and what the logs keep. */
 export class Refusal extends OrderError {
   override readonly name = "Refusal";
-  readonly reasons: readonly Reason[];
 
   constructor(reasons: readonly Reason[], facts?: Pick<OrderFacts, "spent">) {
     const texts = reasons.map(toAi);
-    super(texts.length === 1 ? texts[0] : ["Not allowed:", ...texts].join("\n- "), {
-      fate: "refused",
-      why: reasons,
-      ...facts,
-    });
-    this.reasons = reasons;
+    const message = texts.length === 1 ? texts[0] : ["Not allowed:", ...texts].join("\n- ");
+    super(message, { fate: "refused", why: reasons, ...facts });
   }
 }
 
@@ -75,11 +86,30 @@ export class Refusal extends OrderError {
 export const reasonsOf = (error: unknown): readonly Reason[] =>
   (error instanceof OrderError && error.facts.why) || [because("as_it_came", { words: errorText(error) })];
 
+/** Texts of an answer for an AI, and beside them the reasons that the user's words are made of. */
+export function remarks<Name extends string>(name: Name, why: readonly Reason[]) {
+  return { [name]: why.map(toAi), ...(why.length > 0 && { why }) } as Record<Name, string[]> & {
+    why?: readonly Reason[];
+  };
+}
+
 /** Why something failed, for the user, as part of a note. */
 export const userWords = (error: unknown): string => reasonsOf(error).map(toUser).join(" ");
+
+/** Whether one of these codes is among the reasons. */
+export const isFor = (why: readonly Reason[] | undefined, ...codes: readonly Code[]): boolean =>
+  why?.some(({ code }) => (codes as readonly string[]).includes(code)) ?? false;
+
 /** Whether something was refused for one of these reasons. */
-export const refusedFor = (error: unknown, ...codes: Code[]): boolean =>
-  error instanceof OrderError && (error.facts.why ?? []).some(({ code }) => codes.some((one) => one === code));
+export const refusedFor = (error: unknown, ...codes: readonly Code[]): boolean => isFor(reasonsOf(error), ...codes);
+
+/** Whether the user's own risk limits are among the reasons: those name the limit. */
+export const isOfLimits = (why: readonly Reason[]): boolean =>
+  why.some(({ facts }) => "limit" in facts && typeof facts.limit === "string");
+
+/** Whether it was the line to the terminal that failed, and not what was asked. */
+export const isLineFault = (why: readonly Reason[] | undefined): boolean =>
+  why?.some(({ code }) => Object.hasOwn(LINE_REASONS, code)) ?? false;
 
 /** To throw, for a single reason. */
 export const refuse = <C extends Code>(code: C, ...facts: Given<C>): Refusal => new Refusal([because(code, ...facts)]);

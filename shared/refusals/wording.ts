@@ -10,7 +10,10 @@ export interface Reason {
 /** The words for a reason that another one holds. */
 type Say = (reason: Reason) => string;
 
-/** A text with the facts' names in braces, or what makes it of them. */
+/**
+ * A text with the facts' names in braces, or what makes it of them. A list is written out: names with commas, and reasons
+ * in their reader's words.
+ */
 type Text<Facts> = string | ((facts: Facts, say: Say) => string);
 
 /** How a reason is said to each of its readers. */
@@ -29,21 +32,34 @@ export const wording = <Facts extends object = Record<never, never>>(words: Word
 export const number = (value: number): string =>
   value.toLocaleString(locale(), { maximumFractionDigits: 20, useGrouping: false });
 
-const made = <Facts extends object>(text: Text<Facts>, facts: Facts, say: Say, plain: (value: number) => string) =>
-  typeof text === "function"
-    ? text(facts, say)
-    : fill(
-        text,
-        Object.fromEntries(
-          Object.entries(facts).map(([name, value]) => [
-            name,
-            typeof value === "number" ? plain(value) : String(value),
-          ]),
-        ),
-      );
+/** An account's key as a person knows it: the login first. */
+export function accountName(key: string): string {
+  const colon = key.lastIndexOf(":");
+  return colon < 0 ? key : `${key.slice(colon + 1)} @ ${key.slice(0, colon)}`;
+}
+
+interface Reader {
+  say: Say;
+  plain(value: number): string;
+  /** Between two reasons. */
+  joint: string;
+}
+
+function written(value: unknown, { say, plain, joint }: Reader): string {
+  if (typeof value === "number") return plain(value);
+  if (!Array.isArray(value)) return String(value);
+  const isReasons = typeof value[0] === "object";
+  return isReasons ? value.map(say).join(joint) : value.join(", ");
+}
+
+function made<Facts extends object>(text: Text<Facts>, facts: Facts, reader: Reader): string {
+  if (typeof text === "function") return text(facts, reader.say);
+  return fill(text, Object.fromEntries(Object.entries(facts).map(([name, value]) => [name, written(value, reader)])));
+}
 
 export const aiText = <Facts extends object>({ ai }: Wording<Facts>, facts: Facts, say: Say): string =>
-  made(ai, facts, say, String);
+  made(ai, facts, { say, plain: String, joint: "; " });
 
+/** Its texts are whole sentences, so those that one holds follow each other. */
 export const userText = <Facts extends object>(words: Wording<Facts>, facts: Facts, say: Say): string =>
-  made(words[getLang()], facts, say, number);
+  made(words[getLang()], facts, { say, plain: number, joint: " " });

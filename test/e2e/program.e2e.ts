@@ -181,6 +181,18 @@ test("closing the window asks while an automation waits, and ends the program wh
   expect(program.child.exitCode).toBe(0);
 });
 
+test("the user is told when a second program claims an account that is in use", async () => {
+  const { dataDir, port } = await freshData({ onboardingDone: true, language: "en" });
+  await openTerminal({ port });
+  const page = await start(dataDir).page();
+  await until("the terminal", async () => (await bridge(page)).connected);
+  const second = await openTerminal({ port, token: "another", reconnectEvery: 100 });
+  const told = page.getByRole("alert").filter({ hasText: "Two programs claim to be account 50012345" });
+  await told.waitFor();
+  await second.stop();
+  expect(await bridge(page)).toMatchObject({ connected: true, healthy: true });
+});
+
 test("five wrong PINs hold the lock, also over a restart", async () => {
   const { dataDir } = await freshData();
   const first = start(dataDir);

@@ -29,6 +29,11 @@ unixTest("the terminal panel runs a shell and an AI, and keeps them wherever it 
   await aiTypes({ key: "\r" });
   await shows(page, "\n2 echo 4\n");
 
+  // The browser's own menu has the clipboard, here as in a text field.
+  await page.evaluate("addEventListener('contextmenu', (event) => { shown = !event.defaultPrevented })");
+  await page.locator(".xterm-screen").click({ button: "right" });
+  expect(await page.evaluate("shown")).toBe(true);
+
   // The toolbox takes its place, the key brings it back, and it is moved: the same shell all along.
   await button("Tampilkan Toolbox").click();
   await panel.waitFor({ state: "detached" });

@@ -1,7 +1,6 @@
 import { useLayoutEffect, useRef } from "react";
 import type { AiRun, AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../base/errors.ts";
 import { localClock } from "../base/format.ts";
 import { Button, IconButton } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
@@ -105,7 +104,7 @@ function Step({ step }: { step: AiRunStep }) {
       <p>
         {step.what}
         {said && <span className="unseen">, {said}</span>}
-        {step.more && <span className="ai-panel-more">{step.ok ? step.more : humaniseError(step.more)}</span>}
+        {step.more && <span className="ai-panel-more">{step.more}</span>}
       </p>
     </div>
   );

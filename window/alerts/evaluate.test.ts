@@ -105,6 +105,7 @@ test.each<[string, Partial<PriceAlert>, Partial<PriceAlert> | undefined]>([
 ])("an alert whose condition holds %s", (_, fields, after) => {
   const bid = (value: number) => new Map([["EURUSD", value]]);
   const reading = () => ({ prev: 1, now: 3, back: 1, stamp: 5 });
-  const { next } = evaluateAlerts([alertWith(fields)], bid(1.2), () => 1, 60_000, reading, "mine");
+  const isMine = ({ account }: PriceAlert) => account !== "other";
+  const { next } = evaluateAlerts([alertWith(fields)], bid(1.2), () => 1, 60_000, reading, isMine);
   expect(next).toEqual(after ? [expect.objectContaining(after)] : null);
 });

@@ -2,7 +2,6 @@ import { round } from "../../core/analysis/round.ts";
 import type { AlertReading } from "./readings.ts";
 import {
   type AlertCondition,
-  alertAccountMatches,
   channelEdges,
   conditionNeedsCandles,
   hasExpired,
@@ -69,7 +68,7 @@ export function evaluateAlerts(
   previousBidOf: (alert: PriceAlert) => number | undefined,
   now: number,
   readingOf: (alert: PriceAlert, condition: AlertCondition) => AlertReading | null,
-  account?: string,
+  isWatched: (alert: PriceAlert) => boolean = () => true,
 ): { next: PriceAlert[] | null; fired: Firing[] } {
   function bidReading(alert: PriceAlert): AlertReading | null {
     const bid = bids.get(alert.symbol) ?? Number.NaN;
@@ -87,7 +86,7 @@ export function evaluateAlerts(
   const next = alerts.map((alert): PriceAlert => {
     if (alert.state !== "active") return alert;
     if (hasExpired(alert, now)) return { ...alert, state: "expired" };
-    if (!alertAccountMatches(alert, account)) return alert;
+    if (!isWatched(alert)) return alert;
     const reading = read(alert, alert);
     if (!reading) return alert;
     const { stamp, over = stamp } = reading;

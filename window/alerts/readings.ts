@@ -1,4 +1,4 @@
-import type { Candle } from "../../core/studies/records.ts";
+import type { Candle, StudyEnv } from "../../core/studies/records.ts";
 import type { ChartDrawing } from "../../shared/drawings.ts";
 import { secondsOfTime } from "../base/chart/candle-time.ts";
 import { barTimes } from "../base/chart/view/bar-times.ts";
@@ -31,9 +31,9 @@ export const LEAST_CANDLES = 4;
 const lastClosed = (candles: readonly Candle[]) => candles.length - 2;
 const stampOf = (candle: Candle) => secondsOfTime(candle.time);
 
-function studyOn(candles: readonly Candle[], { type, inputs }: AlertSource, uid: string) {
+function studyOn(candles: readonly Candle[], { type, inputs }: AlertSource, uid: string, env?: StudyEnv) {
   const study = { uid, type, inputs, style: {}, hidden: false, tfs: null, height: 0, collapsed: false };
-  const view = computeStudy(study, candles, 2);
+  const view = computeStudy(study, candles, 2, env);
   return view?.error === undefined ? view : undefined;
 }
 
@@ -42,6 +42,8 @@ interface ReadingSources {
   drawings?: readonly ChartDrawing[];
   /** How long a bar lasts, as the chart is told it: by that a line goes on beyond the candles. */
   barSeconds?: number;
+  /** Of the account's broker. */
+  env?: StudyEnv;
   scriptValues?: (source: AlertSource) => PlotValues | undefined;
 }
 
@@ -64,8 +66,9 @@ function studyEventReading(
   { source, event }: AlertCondition,
   candles: readonly Candle[],
   uid: string,
+  env?: StudyEnv,
 ): AlertReading | null {
-  const view = source && !isScriptStudy(source.type) && studyOn(candles, source, uid);
+  const view = source && !isScriptStudy(source.type) && studyOn(candles, source, uid, env);
   if (!view) return null;
   const at = lastClosed(candles);
   const happened = view.events?.some(({ i, key }) => i === at && key === event);
@@ -89,11 +92,11 @@ export function alertReading(
     const back = candles[at + 1 - bars]?.close ?? null;
     return { prev: candles[at].close, now: bid, back, stamp: stampOf(candles[at + 1]) };
   }
-  if (op === "event") return studyEventReading(condition, candles, uid);
+  if (op === "event") return studyEventReading(condition, candles, uid, sources.env);
 
   const values = isScriptStudy(source.type)
     ? sources.scriptValues?.(source)
-    : studyOn(candles, source, uid)?.plots.find(({ key }) => key === source.plot)?.values;
+    : studyOn(candles, source, uid, sources.env)?.plots.find(({ key }) => key === source.plot)?.values;
   const valueAt = (index: number) => values?.[index] ?? null;
   const now = valueAt(at);
   if (now === null) return null;

@@ -80,7 +80,7 @@ export const priceAlert = alertCondition.extend({
    * on a bar: the newest one that had closed when it was set.
    */
   lastStamp: z.number().optional().catch(undefined),
-  /** Without it the alert belongs to every account. */
+  /** The account on which it was made, whose prices it watches. An old alert may have none, and watches the active one's. */
   account: z.string().optional(),
   /** Taken over from the older form, and its symbol's digits not yet read. */
   fixDigits: z.literal(true).optional().catch(undefined),
@@ -92,6 +92,8 @@ export const alertLogEntry = z.object({
   alert: z.string(),
   name: z.string(),
   symbol: z.string(),
+  /** The alert's. */
+  account: z.string().optional(),
   text: z.string(),
   price: z.number(),
   at: z.number(),
@@ -109,7 +111,12 @@ export type AlertLogEntry = z.output<typeof alertLogEntry>;
 
 export const newAlertId = (): string => Date.now().toString(36) + Math.random().toString(36).slice(2, 6);
 
-type NewAlert = Pick<PriceAlert, "id" | "symbol" | "tf" | "digits" | "account"> & { cond: AlertCondition; now: number };
+type NewAlert = Pick<PriceAlert, "id" | "symbol" | "tf" | "digits"> & {
+  cond: AlertCondition;
+  /** None only where it can't be known. */
+  account: string | undefined;
+  now: number;
+};
 
 /** An alert as the chart makes one: it fires once and never expires. */
 export const newAlertRecord = ({ id, symbol, tf, digits, cond, account, now }: NewAlert): PriceAlert => ({
@@ -157,5 +164,6 @@ export const alertNeedsCandles = (alert: PriceAlert): boolean => alertConditions
 export const alertDrawnLines = (alert: PriceAlert): AlertLine[] =>
   alertConditions(alert).flatMap(({ line }) => line ?? []);
 
+/** Whether it is at home where this account is the active one. */
 export const alertAccountMatches = (alert: PriceAlert, account: string | undefined): boolean =>
   alert.account === undefined || account === undefined || alert.account === account;

@@ -1,11 +1,12 @@
 import { store } from "../base/state/store.ts";
 import { type AlertSource, alertConditions, type PriceAlert } from "./records.ts";
+import { accountOf } from "./watching.ts";
 
 /** Why scripts that alerts watch have no values, as the monitor found them last. */
 const troubles = store<ReadonlyMap<string, string>>(new Map());
 
-const keyOf = ({ symbol, tf }: PriceAlert, { type, plot, inputs }: AlertSource): string =>
-  JSON.stringify([symbol, tf, type, plot, inputs]);
+const keyOf = (alert: PriceAlert, { type, plot, inputs }: AlertSource): string =>
+  JSON.stringify([accountOf(alert), alert.symbol, alert.tf, type, plot, inputs]);
 
 /** Without a text it runs well. */
 export function noteScript(alert: PriceAlert, source: AlertSource, trouble: string | undefined): void {

@@ -87,6 +87,15 @@ export function followReturnedLine({ was, is }: { was: number; is: number }): vo
   priceAlerts.set(list.map((alert) => ({ ...followed(alert), and: alert.and?.map(followed) })));
 }
 
+const hasHomelessTeam = ({ notify, account }: PriceAlert) => notify.team !== undefined && account === undefined;
+
+/** Old alerts that put the team to work were made on the only account that there is: one that comes later isn't meant. */
+export function settleTeamAlerts(account: string): void {
+  const list = priceAlerts.get();
+  if (!list.some(hasHomelessTeam)) return;
+  priceAlerts.set(list.map((alert) => (hasHomelessTeam(alert) ? { ...alert, account } : alert)));
+}
+
 export const saveAlertLog = (log: AlertLogEntry[]): void => void alertLog.set(log.slice(0, LOG_ROWS));
 
 export function markLogRead(): void {

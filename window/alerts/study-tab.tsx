@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from "react";
 import { cleanInputs } from "../../core/studies/inputs.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { useAccountKey } from "../base/state/account-key.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -10,7 +11,7 @@ import { StatusChip } from "../base/widgets/status-chip.tsx";
 import type { StudyDefinition } from "../studies/definitions.ts";
 import { type StudyInstance, studyDigits, studyLabel } from "../studies/instance.ts";
 import { deleteAlert } from "./delete.ts";
-import { type AlertCondition, newAlertId, newAlertRecord, type PriceAlert } from "./records.ts";
+import { type AlertCondition, alertAccountMatches, newAlertId, newAlertRecord, type PriceAlert } from "./records.ts";
 import { useScriptTrouble } from "./script-trouble.ts";
 import { AlertStateChip } from "./state-chip.tsx";
 import { addAlert, priceAlerts } from "./store.ts";
@@ -71,9 +72,11 @@ export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: ch
   const [way, setWay] = useState(plots.length === 0 && events.length > 0 ? EVENT + events[0].key : "above");
   const [text, setText] = useState(() => String(def.levels?.(cleanInputs(def, inputs))[0] ?? ""));
   const [stored, setStored] = useState(true);
+  const account = useAccountKey();
   const alerts = priceAlerts
     .use()
-    .filter((alert) => alert.source?.type === type && [symbol, brokerSymbol].includes(alert.symbol));
+    .filter((alert) => alert.source?.type === type && [symbol, brokerSymbol].includes(alert.symbol))
+    .filter((alert) => alertAccountMatches(alert, account));
   const event = way.startsWith(EVENT) ? way.slice(EVENT.length) : undefined;
   const price = typedFigure(text, studyDigits(def, digits));
   const ready = event !== undefined || (plot !== "" && !Number.isNaN(price));
@@ -85,7 +88,7 @@ export function StudyAlertTab({ study, def, symbol, brokerSymbol, digits, tf: ch
       line && event === undefined
         ? { source: plotSource(def, inputs, line), op: way === "above" ? "cross_up" : "cross_down", price }
         : { source: { type, inputs, plot: "", name: studyLabel(def, inputs) }, op: "event", price: 0, event };
-    const alert = newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, now: Date.now() });
+    const alert = newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, account, now: Date.now() });
     void addAlert(alert).then(setStored);
   }
 

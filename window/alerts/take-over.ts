@@ -44,7 +44,7 @@ function convertStudyAlerts(oldList: readonly unknown[], now: number): PriceAler
     if (!old || !cond) continue;
     const lastFired = Date.parse(old.firedAt ?? "");
     alerts.push({
-      ...newAlertRecord({ ...old, id: `s${old.id ?? alerts.length}`, digits: 2, cond, now }),
+      ...newAlertRecord({ ...old, account: old.account, id: `s${old.id ?? alerts.length}`, digits: 2, cond, now }),
       ...(old.state === "fired" && { state: "fired", count: 1, ...(Number.isFinite(lastFired) && { lastFired }) }),
       fixDigits: true,
     });

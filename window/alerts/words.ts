@@ -74,3 +74,9 @@ export const notStoredText = (): string =>
   t(
     "Perubahan alert tidak tersimpan: disk atau ruang simpan ZUV penuh. Kosongkan ruang di disk atau hapus alert lama, lalu coba lagi.",
   );
+
+/** Of an old alert that puts the team to work. */
+export const teamAccountUnknownText = (): string =>
+  t(
+    "Tim Trading AI tidak bekerja untuk alert ini: akun tempat permintaannya dibuat tidak diketahui. Pilih akunnya, tekan Ubah di sini, lalu simpan.",
+  );

@@ -2,7 +2,6 @@ import { useEffect, useId, useMemo, useState } from "react";
 import { type SeasonalityResult, seasonality } from "../../core/analysis/seasonality.ts";
 import { locale, t } from "../../shared/i18n/t.ts";
 import { callTool } from "../base/data/call-tool.ts";
-import { humaniseError } from "../base/errors.ts";
 import { aiAllow } from "../base/widgets/ai-marks.ts";
 import { IconButton } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -122,9 +121,7 @@ function Body({ loaded, loading }: { loaded: Loaded | undefined; loading: boolea
   return (
     <>
       {error && !loading && (
-        <ErrorText>
-          {shown ? t("Riwayat yang lebih lama gagal dibaca: {error}", { error: humaniseError(error) }) : error}
-        </ErrorText>
+        <ErrorText>{shown ? t("Riwayat yang lebih lama gagal dibaca: {error}", { error: error }) : error}</ErrorText>
       )}
       {shown && <Season season={shown} loaded={loaded} />}
       {!shown && !error && (

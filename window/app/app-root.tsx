@@ -5,7 +5,7 @@ import { accountColourClass } from "../account/account.ts";
 import { watchUser } from "../ai-control/guide/user-idle.ts";
 import { noteActiveAccount } from "../ai-control/map/refs.ts";
 import { AiOverlay } from "../ai-control/overlay/overlay.tsx";
-import { AlertMonitor } from "../alerts/monitor/alert-monitor.ts";
+import { AlertMonitor } from "../alerts/monitor/alert-monitor.tsx";
 import { AlertToasts } from "../alerts/monitor/alert-toasts.tsx";
 import { windowApi } from "../base/api.ts";
 import { AccountSummaryContext, AppContext, type AppContextValue } from "../base/app-context.ts";
@@ -25,7 +25,7 @@ import { PinGate } from "../pin/gate.tsx";
 import { RoutinePlayerBar } from "../routines/player-bar.tsx";
 import { RecorderBar } from "../routines/recorder-bar.tsx";
 import { SlipProvider } from "../slip/provider.tsx";
-import { AccountSlotBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
+import { RefusedTerminalBanner, StorageBanner, UpdateBanner } from "./frame/banners.tsx";
 import { chatWanted } from "./frame/chat-open.ts";
 import { MainRail, RightRail } from "./frame/rails.tsx";
 import { ServerOffsetFeeder } from "./frame/server-offset-feeder.ts";
@@ -123,7 +123,7 @@ export function AppRoot() {
       <AccountSummaryContext value={summary}>
         <SlipProvider>
           <ServerOffsetFeeder />
-          <AlertMonitor connected={connected} />
+          <AlertMonitor />
           <AlertToasts />
           <TakeBack />
           <PinGate />
@@ -156,7 +156,7 @@ export function AppRoot() {
                   {...screen.ai}
                 >
                   <StorageBanner />
-                  <AccountSlotBanner />
+                  <RefusedTerminalBanner />
                   <UpdateBanner />
                   <ErrorBoundary key={route} scope="screen">
                     <View key={screen.aboveAccounts ? route : (active?.key ?? "-")} load={screen.load} />

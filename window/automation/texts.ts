@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
-import { humaniseError } from "../base/errors.ts";
+import { problemLine } from "../base/errors.ts";
 import { joined } from "../base/joined.ts";
 import type { Status } from "../base/widgets/status-chip.tsx";
 import { scheduleEndText, scheduleText } from "../schedule/texts.ts";
@@ -45,9 +45,9 @@ export function conditionalOrderText({ symbol, order, condition }: Conditional):
   return t(CONDITIONS[type], { order: `${order.side} ${order.volume} ${symbol}`, level, tf: timeframe });
 }
 
-export function conditionalDetails({ order: { sl, tp }, status, runs_in, error }: Conditional): string {
+export function conditionalDetails({ order: { sl, tp }, status, runs_in, error, why }: Conditional): string {
   const keeper = runs_in === "mt5" ? t("dijaga EA di MT5") : t("dijaga ZUV");
-  return joined(", ", sl && `SL ${sl}`, tp && `TP ${tp}`, status === "pending" && keeper, humaniseError(error));
+  return joined(", ", sl && `SL ${sl}`, tp && `TP ${tp}`, status === "pending" && keeper, problemLine({ error, why }));
 }
 
 /** An order that the expert sent while this program was closed is only noted later: hence not "triggered". */

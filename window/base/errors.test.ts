@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import type { KnownAccount } from "../../core/accounts/book.ts";
-import { resolveAccount } from "../../core/accounts/resolve.ts";
+import { reasonOf } from "../../core/bridge/expert-words.ts";
 import type { CalendarEvent } from "../../core/bridge/records.ts";
 import { BridgeNotConnectedError } from "../../core/bridge/server.ts";
 import { begin, callerNamed } from "../../core/call/call.ts";
@@ -10,94 +9,74 @@ import { aiStopReason } from "../../core/risk/halt.ts";
 import { PAPER_RULES, type PaperAccount, paperGuard } from "../../core/risk/paper-account.ts";
 import type { NewOrder } from "../../core/risk/previews/new-order.ts";
 import { setLang } from "../../shared/i18n/t.ts";
+import { because } from "../../shared/refusals/refusals.ts";
+import { problemOf } from "../../shared/result.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
-import { humaniseError, humaniseErrorLine } from "./errors.ts";
+import { problemLine, problemList, problemText } from "./errors.ts";
 import "../../test/owners-call.ts";
 
 beforeEach(() => setLang("id"));
 
+const spread = because("spread_above_limit", { limit: "max_spread_points", spread: 45, most: 30 });
+const lot = because("volume_above_limit", { limit: "max_lot_per_order", volume: 0.5, most: 0.2 });
+
 test.each([
-  ["volume 0.5 is above the limit of 0.2 lot per order", "Lot 0,5 melebihi batas 0,2 lot per order."],
+  [{ error: "", why: [lot] }, "Lot 0,5 melebihi batas 0,2 lot per order."],
   [
-    "Not allowed:\n- spread is 45 points; the limit is 30\n- no stop loss: the loss on this position is not limited",
+    { error: "", why: [spread, because("no_stop_loss")] },
     "Tidak bisa diproses:\n• Spread sedang 45 point; batasnya 30 point. Tunggu spread mengecil.\n• Tanpa stop loss: rugi posisi ini tidak terbatas.",
   ],
   [
-    "order 3 of the grid: spread is 45 points; the limit is 30; the lot must be above 0",
-    "Order ke-3 grid: Spread sedang 45 point; batasnya 30 point. Tunggu spread mengecil.; Lot harus di atas 0.",
+    { error: "", why: [because("grid_order_refused", { n: 3, why: [spread, because("grid_lot_missing")] })] },
+    "Order ke-3 grid: Spread sedang 45 point; batasnya 30 point. Tunggu spread mengecil. Lot harus di atas 0.",
   ],
   [
-    "position 123, 456: something new; position 123 not found",
-    "Posisi #123, #456: something new; Posisi #123 tidak ditemukan (mungkin sudah tertutup).",
-  ],
-  ["this finding is not waiting for a decision (it is expired)", "Peluang ini tidak lagi menunggu keputusan Anda."],
-  [
-    "the news calendar of MT5 cannot be read, so the pause of 30 min around news is not kept",
-    "Kalender berita MT5 tidak terbaca, jadi jeda 30 menit sekitar berita besar tidak dijaga.",
-  ],
-  ["order rejected by the broker: retcode 10019 No money", "Order ditolak broker (kode 10019): margin tidak cukup"],
-  ["order rejected by the broker: retcode 10006 Nobody knows", "Order ditolak broker (kode 10006): Nobody knows"],
-  [
-    "the EA of account none is not connected; reconnect it and run the preview again",
-    "EA akun tidak ada tidak terhubung. Tidak ada order yang dikirim; sambungkan lagi EA akun itu, lalu buat preview baru.",
-  ],
-  [
-    "the MT5 account changed since the preview (Broker-Demo:5501234 -> Live:7); run the preview again",
+    { error: "", why: [because("account_relogged", { before: "Broker-Demo:5501234", now: "Live:7" })] },
     "Akun MT5 berganti sejak preview dibuat (5501234 @ Broker-Demo menjadi 7 @ Live). Tidak ada order yang dikirim; buat preview baru.",
   ],
   [
-    "the grid's first SELL STOP at 1.25 must be below the bid 1.2",
-    "Sell stop pertama grid (1,25) harus di bawah harga bid sekarang (1,2).",
+    { error: "", why: [reasonOf("order rejected by the broker: retcode 10019 No money")] },
+    "Order ditolak broker (kode 10019): margin tidak cukup",
   ],
-  ["  MT5 bridge disconnected\n", "Koneksi ke EA terputus."],
+  [{ error: "", why: [reasonOf("a sentence that nobody knows")] }, "a sentence that nobody knows"],
+  [{ error: "", why: [{ code: "of_a_later_version", facts: {} }] }, "of_a_later_version"],
   [
-    "Bridge timeout: the EA did not answer 'history', so 'candles' was not sent",
-    "MT5 sedang sibuk, jadi permintaan ini tidak dikirim. Coba lagi sebentar lagi.",
-  ],
-  [
-    "XAUUSD is not in the allowed symbols any more (EURUSD)",
-    "XAUUSD tidak lagi termasuk simbol yang diizinkan (EURUSD).",
-  ],
-  [
-    "7 left out by the risk limits: position 1: position 1 not found | order 2: something new | …",
-    "7 dilewati karena batas risiko: Posisi #1: Posisi #1 tidak ditemukan (mungkin sudah tertutup). | Order #2: something new | …",
-  ],
-  [
-    "MCP error -32602: Input validation error: Invalid arguments for tool add_journal_note: Too big: expected array to have <=10 items at tags\nToo small: expected number to be >0 at ticket\nToo small: expected number to be >=2 at expires_in_minutes\nno such day at from",
+    {
+      error:
+        "MCP error -32602: Input validation error: Invalid arguments for tool add_journal_note: Too big: expected array to have <=10 items at tags\nToo small: expected number to be >0 at ticket\nToo small: expected number to be >=2 at expires_in_minutes\nno such day at from",
+    },
     "tags: paling banyak 10 isian.\nticket: harus lebih dari 0.\nHapus otomatis setelah: paling kecil 2.\nfrom: no such day",
   ],
   [
-    "risk.maxLot: Too big: expected number to be <=100; theme: Invalid option: expected one of dark|light",
+    { error: "risk.maxLot: Too big: expected number to be <=100; theme: Invalid option: expected one of dark|light" },
     "risk.maxLot: paling besar 100.\ntheme: nilainya tidak bisa dipakai.",
   ],
   [
-    "EPERM: operation not permitted, rename '/data/draft' -> '/data/settings.json'",
+    { error: "EPERM: operation not permitted, rename '/data/draft' -> '/data/settings.json'" },
     "Gagal mengakses berkas: tidak ada izin untuk berkas atau folder itu (/data/settings.json).",
   ],
-  ["ENOSPC: no space left on device, write", "Gagal mengakses berkas: disk penuh."],
-  ["The system could not open /reports/weekly.html", "Sistem tidak bisa membuka /reports/weekly.html"],
-  ["C:\\reports\\weekly.html does not exist", "C:\\reports\\weekly.html tidak ada"],
-  ["a message that no rule knows", "a message that no rule knows"],
-  [undefined, ""],
-])("%j is told as %j", (text, told) => expect(humaniseError(text)).toBe(told));
+  [{ error: "ENOSPC: no space left on device, write" }, "Gagal mengakses berkas: disk penuh."],
+  [{ error: " words of another system " }, "words of another system"],
+  [{}, ""],
+])("%j is told as %j", (problem, told) => expect(problemText(problem)).toBe(told));
 
 test("an AI's order that was held back is told in the reader's language", () => {
   const pause = { paused: true, by: "user", reason: "", at: "2024-06-03T03:45:00Z" } as const;
   for (const now of [{ pause }, { holdsOrders: true }]) {
     const { guard } = paperGuard({}, { rules: () => ({ ...PAPER_RULES, ...now }) });
     const reason = begin(callerNamed("mcp"), () => aiStopReason(guard, true));
-    expect(humaniseError(reason)).toMatch(/^Order dari AI .* Tidak ada order yang dikirim/);
+    expect(problemLine({ why: reason && [reason] })).toMatch(/^Order dari AI .* Tidak ada order yang dikirim/);
   }
 });
 
-test("in English every text stays as it came", () => {
+test("each reader has their own words", () => {
   setLang("en");
-  expect(humaniseError(" volume 0.5 is above the limit of 0.2 lot per order")).toBe(
-    " volume 0.5 is above the limit of 0.2 lot per order",
-  );
+  expect(problemText({ error: "for an AI", why: [lot] })).toBe("0.5 lot is above the limit of 0.2 lot per order.");
+  expect(problemLine({ why: [lot, because("no_deals")] })).toMatch(/^0\.5 lot .* There are no deals\.$/);
+  expect(problemList({ why: [lot, because("no_deals")] })).toMatch(/^• 0\.5 lot .*\n• There are no deals\.$/);
 });
 
-// What the core really says: a message that changes there falls through its rule here, and the person reads English.
+// What the core really refuses: whatever has no code there is read in English.
 const buy: NewOrder = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 };
 const grid: GridRequest = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 1, volume: 0.1 };
 type Attempt = (guard: TradeGuard, paper: PaperAccount) => Promise<unknown>;
@@ -197,8 +176,6 @@ const attempts: [Partial<RiskLimits>, Attempt][] = [
   [{ max_assistant_entries: 1 }, confirmAfter((paper) => paper.hold({}))],
   [{}, async () => Promise.reject(new BridgeNotConnectedError())],
   [{}, async () => Promise.reject(new BridgeNotConnectedError("Live:7"))],
-  [{}, async () => resolveAccount("8", [], () => false)],
-  [{}, async () => resolveAccount("8", [{ key: "Live:7", login: "7" } as KnownAccount], () => false)],
 ];
 
 test.each(attempts)("limits %o, attempt %#: no reason stays in English", async (limits, attempt) => {
@@ -207,6 +184,8 @@ test.each(attempts)("limits %o, attempt %#: no reason stays in English", async (
     () => expect.unreachable("nothing was refused"),
     (refusal) => refusal,
   );
-  const reasons = error.message.replace(/^Not allowed:\n- /, "").split("\n- ");
-  for (const reason of reasons) expect(humaniseErrorLine(reason), reason).not.toBe(reason);
+  const { error: english, why = [] } = problemOf(error);
+  expect(why).not.toEqual([]);
+  expect(JSON.stringify(why)).not.toContain("as_it_came");
+  expect(problemText({ error: english, why })).not.toContain(english);
 });

@@ -1,7 +1,7 @@
 import { memo } from "react";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../base/errors.ts";
+import { problemText } from "../base/errors.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { Markdown } from "../base/widgets/markdown.tsx";
@@ -26,7 +26,7 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
           {toolStepLabel(name, input)}
           {status === "running" && "…"}
         </p>
-        {status === "error" && error && <p className="chat-step-error">{humaniseError(error)}</p>}
+        {status === "error" && error && <p className="chat-step-error">{problemText({ error })}</p>}
         {(preview || file) && (
           <div className="chat-offer">
             {preview && <p>Preview: {preview}</p>}

@@ -1,4 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { because, toAi } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import { typedCalls } from "../base/data/tools.ts";
 import { setCurrentAccountKey } from "../base/state/account-key.ts";
@@ -14,8 +16,7 @@ import { type CloseOutside, closePositionNow } from "./close-one.ts";
 import type { ListedPosition } from "./position-rules.ts";
 import { closeReceipts } from "./receipts.ts";
 
-const LOST =
-  "No answer from MT5 (Bridge timeout after 15000 ms for 'trade'). The order MAY have been executed: check get_positions / get_pending_orders before trying again.";
+const LOST = because("order_unsure", { why: [because("ea_disconnected")] });
 
 const position = (ticket: number, profit = 10): ListedPosition => ({
   ticket,
@@ -38,7 +39,7 @@ let time = 1_000_000;
 let active = "A";
 let open: ListedPosition[];
 let asked: [string, Record<string, unknown>][];
-let refuse: Record<string, string>;
+let refuse: Record<string, Reason>;
 let result: Record<string, unknown>;
 let live = true;
 /** Runs at every look at the list. */
@@ -52,7 +53,8 @@ const outside: CloseOutside = {
   },
   call: typedCalls(async (tool, args): Promise<IpcResult> => {
     asked.push([tool, args]);
-    if (refuse[tool]) return { ok: false, error: refuse[tool], fate: refuse[tool] === LOST ? "unknown" : "refused" };
+    const why = refuse[tool];
+    if (why) return { ok: false, error: toAi(why), why: [why], fate: why === LOST ? "unknown" : "refused" };
     const mode = live ? "LIVE" : "DRY_RUN";
     if (tool === "get_positions") {
       onLook();
@@ -104,12 +106,12 @@ test("one position closes on the account that was named, at the price that the b
 test.each([
   [
     "a refused preview",
-    { preview_close_position: "Not allowed:\n- position 1 not found" },
+    { preview_close_position: because("position_gone", { ticket: 1 }) },
     "Posisi #1 tidak ditutup. Posisi #1 tidak ditemukan (mungkin sudah tertutup).",
   ],
   [
     "a refused order",
-    { confirm_trade: "order rejected by the broker: retcode 10018 Market closed" },
+    { confirm_trade: because("broker_refused", { retcode: 10018, comment: "Market closed" }) },
     "Posisi #1 gagal ditutup. Order ditolak broker (kode 10018): pasar sedang tutup",
   ],
   [
@@ -203,13 +205,13 @@ test.each([
 });
 
 test("an expert that can't close several together isn't asked again for a minute", async () => {
-  refuse = { preview_close_positions: "Not allowed:\n- unknown trade action: close_many" };
+  refuse = { preview_close_positions: because("action_unknown", { words: "close_many?" }) };
   expect(await closeManyTogether([...open], false, run, outside)).toBeUndefined();
   time += 59_000;
   expect(await closeManyTogether([...open], false, run, outside)).toBeUndefined();
   expect(asked).toHaveLength(1);
   time += 1000;
-  refuse = { preview_close_positions: "Not allowed:\n- none of these positions is open" };
+  refuse = { preview_close_positions: because("positions_gone") };
   expect((await closeManyTogether([...open], false, run, outside))?.notes).toHaveLength(1);
   expect(await closeManyTogether([position(1)], false, run, outside)).toBeUndefined();
 });

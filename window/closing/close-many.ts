@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../base/errors.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
+import { problemLine } from "../base/errors.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
 import { type CloseOutcome, type CloseOutside, closeOneForReceipt, PAGE } from "./close-one.ts";
 import { accountSwitchedText, type FactsOf, type ListedPosition, receiptRowOf } from "./position-rules.ts";
@@ -50,9 +51,7 @@ interface Skipped {
   reason: string;
 }
 
-const NO_SUCH_CLOSE = /unknown trade action|unknown tool|\btool .* not found/i;
-
-/** Until then positions close one by one: the expert or the main process can't close several together. */
+/** Until then positions close one by one: the expert can't close several together. */
 let pausedUntil = 0;
 
 /** Closes several positions with one request. None when they have to be closed one by one. */
@@ -66,20 +65,20 @@ export async function closeManyTogether(
   const tickets = positions.map(({ ticket }) => ticket);
   const asked = { tickets, only_profit: onlyProfit, account: run.account };
   const preview = await ask(outside.call("preview_close_positions", asked));
-  if (!preview.ok && NO_SUCH_CLOSE.test(preview.error)) {
+  if (!preview.ok && isFor(preview.why, "action_unknown")) {
     pausedUntil = outside.now() + PAUSE_MS;
     return undefined;
   }
   const answer = preview.ok ? await confirm<{ sent?: unknown; skipped?: unknown }>(outside, preview.data) : preview;
   if (!answer.ok) return { rows: [], validated: 0, notes: [answer.reason] };
 
-  const { executed, result, audit_error } = answer.data;
+  const { executed, result, audit_error, why } = answer.data;
   const skipped: Skipped[] = Array.isArray(result.skipped) ? result.skipped : [];
   // A reply without the list doesn't mean that nothing was sent: then all of them are watched.
   const sent: Sent[] = Array.isArray(result.sent) ? result.sent : tickets.map((ticket) => ({ ticket }));
   const { rows, left } = executed ? await untilClosed(positions, sent, run, outside) : { rows: [], left: 0 };
   const notes = skippedNotes([...skipped, ...(await leftOut(positions, [...sent, ...skipped], run, outside))]);
-  if (audit_error) notes.push(audit_error);
+  if (audit_error) notes.push(problemLine({ error: audit_error, why }));
   if (left > 0 && hasSwitched(run, outside)) notes.push(accountSwitchedText());
   else if (left > 0) {
     notes.push(t("{n} belum tertutup: broker belum menjawab atau menolak. Lihat tab Posisi.", { n: left }));
@@ -109,7 +108,7 @@ function skippedNotes(skipped: readonly Skipped[]): string[] {
     ...countNote(foreign, () => t("{n} dilewati: bukan milik asisten.", { n: foreign })),
     ...skipped
       .filter(({ reason }) => !["not_profit", "gone", "foreign"].includes(reason))
-      .map(({ ticket, reason }) => `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${humaniseError(reason)}`),
+      .map(({ ticket, reason }) => `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${reason}`),
   ];
 }
 

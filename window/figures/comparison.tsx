@@ -3,7 +3,7 @@ import { toUsdAmount } from "../account/account.ts";
 import { Amount } from "../account/figures.tsx";
 import { useApp } from "../base/app-context.ts";
 import type { AnswerForAll, ToolAnswer } from "../base/data/tools.ts";
-import { humaniseError } from "../base/errors.ts";
+import { problemLine } from "../base/errors.ts";
 import { formatNumber, formatSigned } from "../base/format.ts";
 import { Section } from "../base/widgets/section.tsx";
 import { AccountCell } from "./account-cell.tsx";
@@ -36,7 +36,7 @@ export function AllAccountsTable({ data }: { data: AnswerForAll<"get_performance
           </tr>
         </thead>
         <tbody>
-          {data.accounts.map(({ account, label, demo, result, error }) => {
+          {data.accounts.map(({ account, label, demo, result, error, why }) => {
             const known = accounts.find(({ key }) => key === account);
             return (
               <tr key={account}>
@@ -45,7 +45,7 @@ export function AllAccountsTable({ data }: { data: AnswerForAll<"get_performance
                   <Results of={result} demo={demo} />
                 ) : (
                   <td colSpan={heads.length} className="comparison-missing">
-                    {humaniseError(error ?? t("Tidak ada data."))}
+                    {problemLine({ error, why }) || t("Tidak ada data.")}
                   </td>
                 )}
               </tr>

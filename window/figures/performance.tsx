@@ -2,7 +2,7 @@ import { useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { Amount } from "../account/figures.tsx";
 import type { ToolAnswer } from "../base/data/tools.ts";
-import { humaniseError } from "../base/errors.ts";
+import { remarkTexts } from "../base/errors.ts";
 import { formatAmount, formatNumber, formatWithUnit } from "../base/format.ts";
 import { EmptyLine } from "../base/widgets/empty-state.tsx";
 import { Section } from "../base/widgets/section.tsx";
@@ -103,13 +103,13 @@ export function ProfitPerPeriod({ of: { period, rows, currency } }: { of: Perfor
   );
 }
 
-export function PerformanceNotes({ of: { warnings } }: { of: Performance }) {
+export function PerformanceNotes({ of: { warnings, why } }: { of: Performance }) {
   if (warnings.length === 0) return null;
   return (
     <Section title={t("Catatan")}>
-      {warnings.map((warning) => (
+      {remarkTexts(warnings, why).map((warning) => (
         <p key={warning} className="figures-note">
-          {humaniseError(warning)}
+          {warning}
         </p>
       ))}
     </Section>

@@ -1,7 +1,6 @@
 import { type Ref, useState } from "react";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../base/errors.ts";
 import { formatNumber, formatSigned, lotText } from "../base/format.ts";
 import type { GridFormState } from "../base/order-draft.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
@@ -36,7 +35,7 @@ export function GridCard(props: GridCardProps) {
   const { ref, symbol, plan, view, quote, currency, entriesLeft, onPlan, onClose, onReview, onMore } = props;
   const digits = quote?.digits ?? 2;
   const change = (fields: Partial<GridFormState>) => onPlan({ ...plan, ...fields });
-  const [problem] = [...(view?.problems.map(humaniseError) ?? []), ...gridLimitProblems(plan, view, { entriesLeft })];
+  const [problem] = [...(view?.problems ?? []), ...gridLimitProblems(plan, view, { entriesLeft })];
   const [first, last] = [view?.legs[0], view?.legs.at(-1)];
 
   // Each digit of "100" is a count of its own, whose rounded step would shift the range a little more.

@@ -1,7 +1,6 @@
 import { type FormEvent, useState } from "react";
 import type { GridRequest } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../base/errors.ts";
 import type { GridFormState } from "../base/order-draft.ts";
 import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -48,7 +47,7 @@ export function GridForm(props: GridFormProps) {
   const change = (fields: Partial<GridFormState>) => setMade({ plan: { ...plan, ...fields }, symbol });
   const view = gridPlanView(plan, symbol, quote);
   const overLimits = gridLimitProblems(plan, view, props);
-  const problems = [...view.problems.map(humaniseError), ...overLimits];
+  const problems = [...view.problems, ...overLimits];
   const submit = (event: FormEvent) => {
     event.preventDefault();
     setSubmitted(true);

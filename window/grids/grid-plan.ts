@@ -8,6 +8,7 @@ import {
   gridTotals,
 } from "../../core/risk/bundles/grid-legs.ts";
 import { fixed } from "../../core/risk/volume.ts";
+import { toUser } from "../../shared/refusals/refusals.ts";
 import type { GridFormState } from "../base/order-draft.ts";
 
 export type GridQuote = Pick<
@@ -127,6 +128,7 @@ function gridRequest(plan: GridFormState, symbol: string, quote: GridQuote): Gri
 export interface GridPlanView {
   legs: GridLeg[];
   /** In the guard's words. */
+  /** In the reader's words. */
   problems: string[];
   volume: number;
   average: number;
@@ -143,5 +145,5 @@ export function gridPlanView(plan: GridFormState, symbol: string, quote: GridQuo
   const { volume, average, loss_if_all_sl, profit_if_all_tp } = gridTotals(legs, plan.side, perLot);
   const valued = perLot > 0 && legs.length > 0;
   const [loss, profit] = valued ? [loss_if_all_sl, profit_if_all_tp] : [null, null];
-  return { legs, problems, volume, average, loss, profit, input };
+  return { legs, problems: problems.map(toUser), volume, average, loss, profit, input };
 }

@@ -1,5 +1,4 @@
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../base/errors.ts";
 import { AI_ALLOW } from "../base/widgets/ai-marks.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { NewsBanner } from "../news/banner.tsx";
@@ -14,7 +13,7 @@ function KeptCandlesNote() {
   const { candles, candlesKept } = useMarketCandles();
   if (!candlesKept || !candles.error) return null;
   // It stands between two sentences.
-  const error = humaniseError(candles.error).replace(/[^.!?]$/, "$&.");
+  const error = candles.error.replace(/[^.!?]$/, "$&.");
   return (
     <p className="warn" role="status">
       {candles.data && candles.data.timeframe !== plan.base
@@ -39,7 +38,7 @@ export function NotesRow() {
       {tickHint && <p className="muted">{tickHint}</p>}
       {unsaved && (
         <ErrorText>
-          {t("Gambar tidak tersimpan:")} {humaniseError(unsaved)}
+          {t("Gambar tidak tersimpan:")} {unsaved}
         </ErrorText>
       )}
     </div>

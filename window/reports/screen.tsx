@@ -6,7 +6,6 @@ import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { AccountSelect, useAccountChoice } from "../account/widgets.tsx";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
-import { humaniseError } from "../base/errors.ts";
 import { localClock } from "../base/format.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -49,7 +48,7 @@ function Reports() {
     setError(undefined);
     const answer = await kind.make(account?.key, options).catch(failed);
     setMaking(undefined);
-    if (!answer.ok) return setError(`${t(kind.name)}: ${humaniseError(answer.error)}`);
+    if (!answer.ok) return setError(`${t(kind.name)}: ${answer.error}`);
 
     const { file } = answer.data;
     const whose = account && accounts.length > 1 ? `, ${accountName(account, hidden)}` : "";

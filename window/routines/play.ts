@@ -4,6 +4,7 @@ import type { RoutineProgress } from "../../shared/routines.ts";
 import { userIsIdle } from "../ai-control/guide/user-idle.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { handNow } from "../base/data/hand.ts";
+import { problemLine } from "../base/errors.ts";
 import { type Readable, store } from "../base/state/store.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
 import { chartView, ensureMarketScreen, marketScreen } from "../market/handles/reach.ts";
@@ -87,7 +88,7 @@ export async function playRoutine(name: string) {
   if (play === plays && shown.name === name && isPlaying(shown)) {
     if (!answer.ok) state.patch({ failed: answer.error, canUndo: false });
     else if (!answer.data.completed)
-      state.patch({ failed: answer.data.error ?? "", at: answer.data.stopped_at ?? shown.at });
+      state.patch({ failed: problemLine(answer.data), at: answer.data.stopped_at ?? shown.at });
     else routineProgress({ name, at: answer.data.steps.length, of: answer.data.steps.length, done: true });
   }
   return answer;

@@ -2,7 +2,6 @@ import { useEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { userJustStopped } from "../ai-control/guide/guide.ts";
 import { guide } from "../ai-control/guide/state.ts";
-import { humaniseError } from "../base/errors.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
@@ -21,11 +20,9 @@ function lineOf({ failed, stop, done, at, of, text }: RoutinePlayState): string 
     if (done) return t("{n} langkah dijalankan.", { n: of });
     return stop ? t("Berhenti setelah langkah ini…") : text;
   }
-  // What follows the cause is advice for an AI.
-  const why = humaniseError(failed.split("; ")[0]);
   // Refused as a whole: no step is to blame.
-  if (at === 0) return why;
-  return stop ? t("Dihentikan di langkah {n}.", { n: at }) : t("Langkah {n} gagal: {why}", { n: at, why });
+  if (at === 0) return failed;
+  return stop ? t("Dihentikan di langkah {n}.", { n: at }) : t("Langkah {n} gagal: {why}", { n: at, why: failed });
 }
 
 /** Follows a routine while it plays, and tells how it ended. */

@@ -4,7 +4,6 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { readTelegramStatus, useTelegramStatus } from "../alerts/telegram-status.ts";
 import { windowApi } from "../base/api.ts";
-import { humaniseError } from "../base/errors.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Field } from "../base/widgets/field.tsx";
@@ -67,7 +66,7 @@ export function TelegramSettings() {
     const answer = await call.catch(failed);
     await readTelegramStatus();
     setBusy(false);
-    setMessage({ ok: answer.ok, text: answer.ok ? done : humaniseError(answer.error) });
+    setMessage({ ok: answer.ok, text: answer.ok ? done : answer.error });
   }
   const save = (token: string, chatId: string) =>
     void attempt(

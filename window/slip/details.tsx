@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { humaniseError } from "../base/errors.ts";
+import { remarkTexts } from "../base/errors.ts";
 import { bulkFigures, orderFigures, type SlipUnits } from "./figures.ts";
 import { SlipGridTable } from "./grid-table.tsx";
 import { SlipNews } from "./news.tsx";
@@ -15,7 +15,7 @@ interface SlipDetailsProps {
 
 /** The figures of a preview, and what speaks against it. */
 export function SlipDetails({ preview, units, account }: SlipDetailsProps) {
-  const { legs, grid_action, bulk_action, warnings = [] } = preview;
+  const { legs, grid_action, bulk_action, warnings = [], why } = preview;
   return (
     <>
       {legs ? (
@@ -30,8 +30,8 @@ export function SlipDetails({ preview, units, account }: SlipDetailsProps) {
         <SlipNews symbol={newOrderSymbol(preview.order)} account={account} />
         {warnings.length > 0 && (
           <ul className="slip-caution">
-            {warnings.map((warning) => (
-              <li key={warning}>{humaniseError(warning)}</li>
+            {remarkTexts(warnings, why).map((warning) => (
+              <li key={warning}>{warning}</li>
             ))}
           </ul>
         )}

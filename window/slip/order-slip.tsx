@@ -11,7 +11,6 @@ import { SlipAccount } from "./account.tsx";
 import { confirmLabel, SlipConfirm } from "./confirm.tsx";
 import type { SlipDesk } from "./desk.ts";
 import { SlipDetails } from "./details.tsx";
-import { refusalText } from "./failure.ts";
 import { isUnlimitedLeverage, type SlipUnits } from "./figures.ts";
 import { slipDigits } from "./levels.ts";
 import { orderLine } from "./order-line.ts";
@@ -73,7 +72,7 @@ export function OrderSlip({ slip, desk }: { slip: SlipSession; desk: SlipDesk })
       {phase.at === "rejected" && (
         <>
           <p className="slip-order">{t("Tidak bisa diproses")}</p>
-          <ErrorText>{refusalText(phase.error)}</ErrorText>
+          <ErrorText>{phase.error}</ErrorText>
         </>
       )}
       {preview && <p className="slip-order copyable">{orderLine(preview)}</p>}

@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import type { BundleProgress } from "../../shared/orders.ts";
 import { spokenSeconds } from "./confirm.tsx";
-import { refusalText } from "./failure.ts";
 import { outcomeTitle, replyText } from "./outcome.tsx";
 import { bundleStepCount, type SlipPreview } from "./preview.ts";
 import { progressView } from "./progress.tsx";
@@ -27,12 +26,6 @@ test.each([
 test("a reply names the price of the fill, and the numbers that it has", () => {
   expect(replyText({ comment: "Done", order: 7, deal: 0, fill_price: 2350.6 })).toBe(
     "Done. Terisi di 2.350,60. Order #7.",
-  );
-});
-
-test("the heading of a refusal isn't said twice", () => {
-  expect(refusalText("Not allowed:\n- spread is 45 points; the limit is 30\n- MT5 bridge disconnected")).toBe(
-    "• Spread sedang 45 point; batasnya 30 point. Tunggu spread mengecil.\n• Koneksi ke EA terputus.",
   );
 });
 

@@ -1,5 +1,8 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { BundleStep, ConfirmResult } from "../../shared/orders.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import type { Problem } from "../../shared/result.ts";
+import { problemText } from "../base/errors.ts";
 import { decimalsOf, formatAmount, formatNumber } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { failureText } from "./failure.ts";
@@ -13,8 +16,10 @@ interface Reply {
   fill_price?: number;
   steps?: BundleStep[];
   done?: number;
-  basket?: { set: boolean; target: number; error?: string; note?: string };
+  basket?: { set: boolean; target: number; note?: string } & Partial<Problem>;
   warning?: string;
+  /** Of `warning`. */
+  why?: readonly Reason[];
   sent?: Closed[];
   skipped?: Closed[];
 }
@@ -48,7 +53,7 @@ export function replyText({ comment, order, deal, fill_price: price }: Reply): s
 /** What the broker made of it. */
 export function SlipOutcome({ answer }: { answer: ConfirmResult }) {
   const told = answer as ConfirmResult<Reply>;
-  const { steps, basket, warning, skipped } = told.result;
+  const { steps, basket, warning, why, skipped } = told.result;
   const reply = steps ? "" : replyText(told.result);
   return (
     <div className="slip-outcome">
@@ -64,9 +69,11 @@ export function SlipOutcome({ answer }: { answer: ConfirmResult }) {
         <p key={ticket}>{t("Posisi #{ticket} tidak ditutup.", { ticket })}</p>
       ))}
       {basket?.set && <p className="muted">{t("Target total {n} dipantau EA.", { n: formatAmount(basket.target) })}</p>}
-      {basket && !basket.set && <ErrorText>{basket.error ?? basket.note}</ErrorText>}
-      {warning && <ErrorText>{warning}</ErrorText>}
-      {told.audit_error && <ErrorText>{told.audit_error}</ErrorText>}
+      {basket && !basket.set && (
+        <ErrorText>{problemText({ error: basket.error ?? basket.note, why: basket.why })}</ErrorText>
+      )}
+      {warning && <ErrorText>{problemText({ error: warning, why })}</ErrorText>}
+      {told.audit_error && <ErrorText>{problemText({ error: told.audit_error, why: told.why })}</ErrorText>}
     </div>
   );
 }

@@ -4,6 +4,7 @@ import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView, ExecutionMode } from "../../shared/status.ts";
 import { handNow } from "../base/data/hand.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
+import { problemList } from "../base/errors.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
 import type { SlipPreview } from "./preview.ts";
 
@@ -192,7 +193,7 @@ export class SlipSession {
     const answer = await this.#outcome(this.#outside.call(tool, { ...account, ...args }));
     if (this.#phase.at !== "previewing") return;
     if (answer.ok) this.#ready(answer.data);
-    else this.#reject(answer.error);
+    else this.#reject(problemList(answer));
     this.#rejectOffline();
   }
 

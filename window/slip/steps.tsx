@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { BundleStep } from "../../shared/orders.ts";
+import { problemLine } from "../base/errors.ts";
 import { failureText } from "./failure.ts";
 
 /** "order 3" is the third of a grid; tickets are longer: "order 5120441", "positions 11, 12". */
@@ -14,14 +15,14 @@ export function stepLabel(step: string): string {
 export function SlipSteps({ steps }: { steps: readonly BundleStep[] }) {
   return (
     <ol className="slip-steps copyable">
-      {steps.map(({ step, order, error, fate }) => {
+      {steps.map(({ step, order, error, why, fate }) => {
         const unsure = fate === "unknown";
         const [mark, tone] = error === undefined ? ["✓", "slip-step-ok"] : unsure ? ["?", "warn"] : ["✕", "loss"];
         return (
           <li key={step}>
             <span className={tone}>{mark}</span> {stepLabel(step)}
             {order !== undefined && <span className="muted"> (#{order})</span>}
-            {error !== undefined && `: ${failureText(error, unsure)}`}
+            {error !== undefined && `: ${failureText(problemLine({ error, why }), unsure)}`}
           </li>
         );
       })}

@@ -1,6 +1,9 @@
 import type { ConfirmResult, TradePreview } from "../../shared/orders.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import { type Problem, problemOf } from "../../shared/result.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
-import { failureText, refusalText } from "./failure.ts";
+import { problemLine } from "../base/errors.ts";
+import { failureText } from "./failure.ts";
 
 // The steps of an order that no slip shows. None of them throws.
 
@@ -12,24 +15,25 @@ export interface Failed {
   ok: false;
   /** For the reader, in one line. */
   reason: string;
-  /** In the main process's words. */
-  error: string;
+  why?: readonly Reason[];
   /** What was asked for may have happened all the same. */
   unsure: boolean;
 }
 
-function failed(error: string, unsure = false): Failed {
-  const lines = (unsure ? failureText(error, true) : refusalText(error)).split("\n");
-  return { ok: false, error, unsure, reason: lines.map((line) => line.replace(/^[•-] /, "")).join("; ") };
-}
+const failed = (problem: Problem, unsure = false): Failed => ({
+  ok: false,
+  unsure,
+  reason: failureText(problemLine(problem), unsure),
+  why: problem.why,
+});
 
 /** Asks for a preview or a list: when it fails, nothing was sent. */
 export async function ask<T>(asked: Promise<Answered<T> | ToolFailure>): Promise<Answered<T> | Failed> {
   try {
     const answer = await asked;
-    return answer.ok ? answer : failed(answer.error);
+    return answer.ok ? answer : failed(answer);
   } catch (error) {
-    return failed(String(error));
+    return failed(problemOf(error));
   }
 }
 
@@ -37,9 +41,9 @@ export async function ask<T>(asked: Promise<Answered<T> | ToolFailure>): Promise
 export async function send<T>(sent: Promise<Answered<T> | ToolFailure>, live: boolean): Promise<Answered<T> | Failed> {
   try {
     const answer = await sent;
-    return answer.ok ? answer : failed(answer.error, live && answer.fate === "unknown");
+    return answer.ok ? answer : failed(answer, live && answer.fate === "unknown");
   } catch (error) {
-    return failed(String(error), live);
+    return failed(problemOf(error), live);
   }
 }
 

@@ -33,14 +33,22 @@ export function emptyView(study: StudyInstance, def: StudyDefinition, digits: nu
   };
 }
 
-/** The study on these bars; none when its type is unknown. `digits` are those of the symbol's prices. */
-export function computeStudy(study: StudyInstance, bars: readonly Candle[], digits: number): StudyView | undefined {
+/**
+ * The study on these bars; none when its type is unknown. `digits` are those of the symbol's prices, and `env` tells of
+ * the clock of the bars' broker.
+ */
+export function computeStudy(
+  study: StudyInstance,
+  bars: readonly Candle[],
+  digits: number,
+  env = studyEnv.get(),
+): StudyView | undefined {
   countRender("study");
   const def = findStudy(study.type);
   if (!def) return undefined;
   const view = emptyView(study, def, digits);
   try {
-    const result = def.calc(bars, cleanInputs(def, study.inputs), studyEnv.get());
+    const result = def.calc(bars, cleanInputs(def, study.inputs), env);
     const drawn = plotsAsDrawn(result);
     const plots = def.plots.map((plot) => ({ ...plot, ...styleOf(plot, study.style), values: drawn[plot.key] ?? [] }));
     const [upper, lower] = def.fill?.map((key) => plots.find((plot) => plot.key === key)) ?? [];

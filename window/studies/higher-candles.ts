@@ -2,7 +2,6 @@ import type { Candle } from "../../core/studies/records.ts";
 import { errorText } from "../../shared/error-text.ts";
 import type { Timeframe } from "../../shared/timeframes.ts";
 import { callTool } from "../base/data/call-tool.ts";
-import { humaniseError } from "../base/errors.ts";
 import { currentAccountKey } from "../base/state/account-key.ts";
 import { store } from "../base/state/store.ts";
 import { CANDLE_PAGE } from "../candles/candle-history.ts";
@@ -57,7 +56,7 @@ async function load(entry: HtfCandlesEntry, ask: AskPage): Promise<void> {
     entry.candles = await renewed(entry, ask);
     entry.error = undefined;
   } catch (error) {
-    entry.error = humaniseError(errorText(error));
+    entry.error = errorText(error);
     // In a quiet market no tick would make anybody ask again.
     setTimeout(tell, FRESH_MS + 100);
   }

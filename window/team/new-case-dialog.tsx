@@ -14,7 +14,7 @@ import { defaultSchedule, scheduleRequest, validateSchedule } from "../schedule/
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { scheduleText } from "../schedule/texts.ts";
 import { SymbolCombobox } from "../symbols/combobox.tsx";
-import { numberText, openErrorText, TEAM_REQUEST_EXAMPLES } from "./texts.ts";
+import { numberText, TEAM_REQUEST_EXAMPLES } from "./texts.ts";
 import "./dialogs.css";
 
 type Mode = TeamCase["mode"];
@@ -116,7 +116,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
       ...(later && { schedule: scheduleRequest(schedule, true) }),
     }).catch(failed);
     setBusy(false);
-    if (!answer.ok) return setError(openErrorText(answer.error));
+    if (!answer.ok) return setError(answer.error);
     if (answer.data && "id" in answer.data) onOpened(answer.data.id);
     else {
       const name = stripSymbolSuffix(answer.data?.symbol ?? symbol.trim());

@@ -1,7 +1,6 @@
 import { z } from "zod";
 import { t } from "../../shared/i18n/t.ts";
 import { level, type TeamNoteKind, type TeamPlan } from "../../shared/team.ts";
-import { humaniseError } from "../base/errors.ts";
 import type { ShownCase } from "./cases.ts";
 import { type Actor, AUTO_ROLES } from "./roles.ts";
 import {
@@ -163,6 +162,6 @@ export function noteView(note: ShownNote, one: ShownCase): NoteView | undefined 
     role,
     tone: TONES[note.kind] ?? "plain",
     automatic: note.role !== "guard" && (role === "app" || AUTO_ROLES.includes(role)),
-    ...(bodyOf(note, one) ?? { text: humaniseError(note.text) }),
+    ...(bodyOf(note, one) ?? { text: note.text }),
   };
 }

@@ -2,7 +2,6 @@ import type { TeamBoardCase } from "../../shared/desks.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { ReportRole, TeamOutcome } from "../../shared/team.ts";
 import { stripSymbolSuffix } from "../account/account.ts";
-import { humaniseError } from "../base/errors.ts";
 import { localClock } from "../base/format.ts";
 import { hasUnknownFate, type ShownCase, waitsForUser } from "./cases.ts";
 import { stageRole } from "./roles.ts";
@@ -59,7 +58,7 @@ interface StatusLine {
 export function teamCaseStatusLine(one: ShownCase): StatusLine {
   const { plan, risk, execution } = one;
   const order = orderText(one, execution?.lot ?? risk.approved_lot ?? risk.lot ?? 0);
-  const why = humaniseError(one.summary);
+  const why = one.summary ?? "";
   const waiting = (text: string, small?: string): StatusLine => ({ text, tone: "wait", small });
   switch (one.status) {
     case "new":

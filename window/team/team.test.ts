@@ -5,7 +5,7 @@ import { noteView, type ShownNote } from "./notes.ts";
 import { teamPlanLines } from "./plan-lines.ts";
 import { teamStageCards } from "./stages.ts";
 import { teamCaseStatusLine, teamShortStatus } from "./status.ts";
-import { minutesSecondsText, openErrorText, runOutcomeText } from "./texts.ts";
+import { minutesSecondsText, runOutcomeText } from "./texts.ts";
 
 const at = new Date(2026, 0, 5, 9, 30).toISOString();
 
@@ -119,7 +119,7 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
     "ok skip ok ok skip skip",
   ],
   [
-    { status: "done", outcome: "cancelled", summary: "Cancelled by the user." },
+    { status: "done", outcome: "cancelled", summary: "Dibatalkan oleh Anda." },
     "Dibatalkan",
     "Dibatalkan oleh Anda.",
     "ok skip ok skip skip skip",
@@ -204,6 +204,4 @@ test("clocks, endings and limits in words", () => {
     "Selesai, setara 0,0123 USD",
     "Berhenti sebelum selesai",
   ]);
-  expect(openErrorText("the team's daily limit of 40 tool calls on this account")).toMatch(/^Batas 40 panggilan alat/);
-  expect(openErrorText("the daily limit of 2 team cases on this account")).toMatch(/^Batas 2 peluang/);
 });

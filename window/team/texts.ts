@@ -79,15 +79,3 @@ export const shortened = (text: string, most: number): string =>
   text.length > most ? `${text.slice(0, most)}…` : text;
 
 export const sentences = (...parts: (string | false)[]): string => joined(" ", ...parts);
-
-/** Why a case was not opened; the daily limits are put in the reader's language. */
-export function openErrorText(error: string): string {
-  const [, n, what] = /daily limit of (\d+) (team cases|tool calls)/.exec(error) ?? [];
-  if (!what) return error;
-  return t(
-    what === "team cases"
-      ? "Batas {n} peluang per hari untuk akun ini sudah tercapai. Coba lagi besok, atau ubah batasnya di Pengaturan > AI > Tim Trading AI."
-      : "Batas {n} panggilan alat per hari untuk akun ini sudah tercapai. Coba lagi besok, atau ubah batasnya di Pengaturan > AI > Tim Trading AI.",
-    { n },
-  );
-}

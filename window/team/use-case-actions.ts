@@ -5,7 +5,6 @@ import { callTool } from "../base/data/call-tool.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { isPressHeld, newAccountText } from "../base/state/held-presses.ts";
 import type { ShownCase } from "./cases.ts";
-import { openErrorText } from "./texts.ts";
 import { reloadTeam } from "./use-team-board.ts";
 
 export interface CaseActions {
@@ -37,7 +36,7 @@ export function useCaseActions(selected: number | undefined, select: (id: number
     setErrors([]);
     for (const step of steps) {
       const answer = await step().catch(failed);
-      if (!answer.ok) setErrors((before) => [...new Set([...before, openErrorText(answer.error)])]);
+      if (!answer.ok) setErrors((before) => [...new Set([...before, answer.error])]);
       reloadTeam();
     }
     setBusy(false);

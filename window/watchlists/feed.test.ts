@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { because, toAi } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { WatchFeed } from "./feed.ts";
 import type { ScanTimeframe } from "./polling.ts";
 import { rowsFor, scanKey } from "./scan.ts";
@@ -20,8 +22,8 @@ function begin(symbols: string) {
     bid: 101,
     hidden: false,
     down: false,
-    quoteErrors: new Map<string, string>(),
-    scanErrors: new Map<string, string>(),
+    quoteErrors: new Map<string, Reason>(),
+    scanErrors: new Map<string, Reason>(),
     /** A call's symbols; with "+" where it asked for the change. */
     quoted: [] as string[],
     scanned: [] as string[],
@@ -43,15 +45,15 @@ function begin(symbols: string) {
       const price = { bid: world.bid, ask: 0, spread_points: 0, digits: 2, ...(withChange && { prev_close: 100 }) };
       return reply(
         names.map((name) => {
-          const error = world.quoteErrors.get(name);
-          return error ? { symbol: `${name}m`, error } : { symbol: `${name}m`, ...price };
+          const why = world.quoteErrors.get(name);
+          return { symbol: `${name}m`, ...(why ? { error: toAi(why), why: [why] } : price) };
         }),
       );
     },
     scan(symbol) {
       world.scanned.push(symbol);
-      const error = world.scanErrors.get(symbol);
-      return reply([error ? { symbol, error } : scanned(symbol)]);
+      const why = world.scanErrors.get(symbol);
+      return reply([why ? { symbol, error: toAi(why), why: [why] } : scanned(symbol)]);
     },
   });
   world.watch(symbols);
@@ -99,22 +101,22 @@ test("a lost line is tried again after 5, 15 and 60 seconds, without the scan, a
 
 test("a symbol's own error slows nothing; the line's, in a row, ends the pass and keeps the price", async () => {
   const world = begin("ABCD");
-  world.quoteErrors.set("A", "unknown symbol");
+  world.quoteErrors.set("A", because("symbol_unknown", { symbol: "A" }));
   await pass(1000);
-  expect(quoteOf("A")).toEqual({ error: "unknown symbol" });
+  expect(quoteOf("A")).toEqual({ error: "Simbol A tidak dikenal." });
   expect(feed.quotes.get().stall).toBeUndefined();
-  world.quoteErrors.set("B", "EA Not Connected");
+  world.quoteErrors.set("B", because("ea_disconnected"));
   world.bid = 102;
   await pass(5000);
   expect([..."BCD"].map((symbol) => quoteOf(symbol)?.bid)).toEqual([101, 102, 101]);
-  expect(feed.quotes.get().stall?.error).toBe("EA Not Connected");
+  expect(feed.quotes.get().stall?.error).toBe("Koneksi ke EA terputus.");
 });
 
 test("the scan asks again where the line failed, and begins anew for other symbols or another timeframe only", async () => {
   const world = begin("CBA");
-  world.scanErrors.set("A", "not enough history yet").set("B", "timeout");
+  world.scanErrors.set("A", because("no_deals")).set("B", because("ea_disconnected"));
   await pass(1000);
-  expect(feed.scan.get().stall?.error).toBe("timeout");
+  expect(feed.scan.get().stall?.error).toBe("Koneksi ke EA terputus.");
   world.scanErrors.delete("B");
   await pass(5000);
   world.watch("ABC");

@@ -1,11 +1,10 @@
+import type { Problem } from "../../shared/result.ts";
 import { type Outcome, settled } from "../base/data/settled.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
+import { problemLine } from "../base/errors.ts";
 import type { Store } from "../base/state/store.ts";
 
 const BACKOFF_STEPS_MS = [5000, 15_000, 60_000];
-
-/** An error that holds one of these is the line's to MT5, not a symbol's. */
-export const LINK_ERROR_PATTERN = /timeout|timed out|not connected|disconnected|no ea|bridge/i;
 
 interface BackoffState {
   /** Failures in a row. */
@@ -25,8 +24,8 @@ function nextBackoff(before: BackoffState | undefined, now: number): BackoffStat
 }
 
 /** Notes a loop's failure; answers when it may try again. */
-export function backOff<State extends { stall?: Stall }>(state: Store<State>, error: string): number {
-  const stall = { ...nextBackoff(state.get().stall, Date.now()), error };
+export function backOff<State extends { stall?: Stall }>(state: Store<State>, problem: Problem): number {
+  const stall = { ...nextBackoff(state.get().stall, Date.now()), error: problemLine(problem) };
   state.update((before) => ({ ...before, stall }));
   return stall.until;
 }

@@ -1,6 +1,8 @@
+import { isLineFault } from "../../shared/refusals/refusals.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
+import { problemLine } from "../base/errors.ts";
 import type { Store } from "../base/state/store.ts";
-import { backOff, LINK_ERROR_PATTERN, type Stall, startLoop, type WatchSource, watchCallQueue } from "./polling.ts";
+import { backOff, type Stall, startLoop, type WatchSource, watchCallQueue } from "./polling.ts";
 
 const QUOTE_PERIOD_MS = 5000;
 /** Yesterday's close costs the terminal a second request, so it is read again only in every twelfth pass. */
@@ -29,8 +31,7 @@ type QuoteRow = ToolAnswer<"get_quotes">["rows"][number];
 /** `close` is null where the broker has none, and missing while it wasn't asked for. */
 function nextQuote(before: WatchQuote | undefined, row: QuoteRow, close: number | null | undefined): WatchQuote {
   if (!("bid" in row)) {
-    const error = row.error || "?";
-    return before && LINK_ERROR_PATTERN.test(error) ? before : { ...before, error };
+    return before && isLineFault(row.why) ? before : { ...before, error: problemLine(row) || "?" };
   }
   const chg = close === undefined ? before?.chg : close ? ((row.bid - close) / close) * 100 : undefined;
   return { bid: row.bid, digits: row.digits, chg };
@@ -59,10 +60,10 @@ export function pollQuotes(symbols: readonly string[], state: Store<QuoteState>,
       const batch = symbols.slice(at, at + size);
       const answer = await watchCallQueue(stop, () => source.quotes(batch, withChange));
       if (!answer) return;
-      if (!answer.ok) return backOff(state, answer.error);
+      if (!answer.ok) return backOff(state, answer);
       take(batch, answer.data.rows, withChange);
-      const lost = answer.data.rows.find(({ error = "" }) => LINK_ERROR_PATTERN.test(error));
-      if (lost?.error) return backOff(state, lost.error);
+      const lost = answer.data.rows.find((row) => "error" in row && isLineFault(row.why));
+      if (lost && "error" in lost) return backOff(state, lost);
     }
     passes += 1;
     state.patch({ stall: undefined, updatedAt: Date.now() });

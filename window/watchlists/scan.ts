@@ -1,15 +1,9 @@
 import type { ScanRow } from "../../core/analysis/screener.ts";
+import { isLineFault } from "../../shared/refusals/refusals.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
+import { problemLine } from "../base/errors.ts";
 import type { Store } from "../base/state/store.ts";
-import {
-  backOff,
-  LINK_ERROR_PATTERN,
-  type ScanTimeframe,
-  type Stall,
-  startLoop,
-  type WatchSource,
-  watchCallQueue,
-} from "./polling.ts";
+import { backOff, type ScanTimeframe, type Stall, startLoop, type WatchSource, watchCallQueue } from "./polling.ts";
 
 const SCAN_CYCLE_MS = 60_000;
 const LEAST_REST_MS = 1000;
@@ -40,7 +34,7 @@ export const figuresOf = (row: WatchScanRow | undefined): ScanRow | undefined =>
   row && "rsi" in row ? row : undefined;
 
 export const errorOf = (row: WatchScanRow | undefined): string | undefined =>
-  row && "error" in row ? row.error : undefined;
+  row && "error" in row ? problemLine(row) : undefined;
 
 /** Reads the indicators of one symbol after the other, and of all at most once a minute. Answers how to stop. */
 export function scanSymbols(
@@ -58,10 +52,9 @@ export function scanSymbols(
     const symbol = symbols[at];
     const answer = await watchCallQueue(stop, () => source.scan(symbol, timeframe));
     if (!answer) return;
-    if (!answer.ok) return backOff(state, answer.error);
+    if (!answer.ok) return backOff(state, answer);
     const [row] = answer.data.rows;
-    const error = errorOf(row);
-    if (error && LINK_ERROR_PATTERN.test(error)) return backOff(state, error);
+    if (row && "error" in row && isLineFault(row.why)) return backOff(state, row);
 
     at = (at + 1) % symbols.length;
     const before = state.get();

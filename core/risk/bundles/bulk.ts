@@ -1,10 +1,11 @@
+import { because, Refusal, remarks, toAi } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { PendingOrder, Position, Side } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { GuardError } from "../guard-error.ts";
 import { mayManage } from "../ownership.ts";
 import { orderSide } from "../previews/pending-order.ts";
-import { type PlannedStep, previewSteps } from "./bundle.ts";
+import { orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
 
 export interface BulkActionRequest {
   action: "clear_sl" | "clear_tp" | "cancel_pending";
@@ -21,11 +22,6 @@ const ACTION_WORDS = {
   clear_sl: "REMOVE THE STOP LOSS of",
   clear_tp: "REMOVE THE TAKE PROFIT of",
   cancel_pending: "CANCEL",
-};
-const NOTHING = {
-  clear_sl: "no position or pending order with a stop loss",
-  clear_tp: "no position or pending order with a take profit",
-  cancel_pending: "no pending order",
 };
 const SKIPPED_SHOWN = 5;
 
@@ -44,9 +40,9 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   const taken = items.filter((item) => mayManage(guard, item));
   const leftOut = items.length - taken.length;
   if (taken.length === 0) {
-    const kind = ofKinds ? ` of kind ${ofKinds}` : "";
-    const others = leftOut ? ` that the assistant may manage (${leftOut} left out: not placed by the assistant)` : "";
-    throw guard.refusal(asked, symbol, [`${NOTHING[action]}${kind} on ${scope}${others}`]);
+    throw guard.refusal(asked, symbol, [
+      because("nothing_to_change", { action, kinds, symbol, side, others: leftOut }),
+    ]);
   }
 
   const steps = [
@@ -54,7 +50,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...found.orders.filter((each) => taken.includes(each)).map((each) => orderStep(guard, action, each)),
   ];
   const { legs, refused: skipped } = await previewSteps(guard, asked, symbol, steps);
-  if (legs.length === 0) throw new GuardError(skipped);
+  if (legs.length === 0) throw new Refusal(skipped);
 
   const positionCount = legs.filter((leg) => leg.label.startsWith("position ")).length;
   const orderCount = legs.length - positionCount;
@@ -71,7 +67,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...(action === "clear_sl" && { new_sl: 0 }),
     ...(action === "clear_tp" && { new_tp: 0 }),
     ...(leftOut > 0 && { left_out: leftOut }),
-    ...(skipped.length > 0 && { skipped, warnings: [skippedWarning(skipped)] }),
+    ...(skipped.length > 0 && { skipped: skipped.map(toAi), ...remarks("warnings", [leftOutFor(skipped)]) }),
     steps: legs.map((leg) => leg.label),
   };
   return guard.storeBundle({ kind: "bulk", legs, symbol: symbol ?? "", grid_id: 0 }, asked, figures);
@@ -115,7 +111,7 @@ type Action = BulkActionRequest["action"];
 
 function positionStep(guard: TradeGuard, action: Action, { ticket }: Position): PlannedStep {
   const [sl, tp] = action === "clear_sl" ? [0, undefined] : [undefined, 0];
-  return { label: `position ${ticket}`, preview: () => guard.previewModify(ticket, sl, tp) };
+  return positionLeg([ticket], () => guard.previewModify(ticket, sl, tp));
 }
 
 function orderStep(guard: TradeGuard, action: Action, { ticket }: PendingOrder): PlannedStep {
@@ -123,10 +119,10 @@ function orderStep(guard: TradeGuard, action: Action, { ticket }: PendingOrder):
     action === "cancel_pending"
       ? guard.previewCancel(ticket)
       : guard.previewModifyOrder(ticket, action === "clear_sl" ? { sl: 0 } : { tp: 0 });
-  return { label: `order ${ticket}`, preview };
+  return orderLeg(ticket, preview);
 }
 
-function skippedWarning(skipped: readonly string[]): string {
-  const more = skipped.length > SKIPPED_SHOWN ? " | …" : "";
-  return `${skipped.length} left out by the risk limits: ${skipped.slice(0, SKIPPED_SHOWN).join(" | ")}${more}`;
+function leftOutFor(skipped: readonly Reason[]): Reason {
+  const more = skipped.length > SKIPPED_SHOWN ? " …" : "";
+  return because("some_left_out", { n: skipped.length, why: skipped.slice(0, SKIPPED_SHOWN), more });
 }

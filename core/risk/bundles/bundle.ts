@@ -1,15 +1,16 @@
 import { errorText } from "../../../shared/error-text.ts";
 import type { BundleProgress, BundleStep, TradePreview } from "../../../shared/orders.ts";
-import { fateOf } from "../../../shared/result.ts";
+import { because, Refusal, reasonsOf, toAi } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
+import { fateOf, type Problem, problemOf } from "../../../shared/result.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
 import type { Persist } from "../../broker/line.ts";
 import { type ConfirmResult, confirmNow } from "../confirm.ts";
 import { jointFate } from "../fate.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { failureLine, GuardError } from "../guard-error.ts";
 import { aiStopReason } from "../halt.ts";
-import { type Confirmable, DECLINED, type StoredPreview } from "../open-previews.ts";
+import type { Confirmable, StoredPreview } from "../open-previews.ts";
 import { guardPersistence } from "../persistence.ts";
 import type { Figures } from "../previews/prepared.ts";
 import { gridIdOf } from "./grid-legs.ts";
@@ -31,16 +32,32 @@ interface BundleLeg {
   preview: StoredPreview;
 }
 
+type Unwritten = Pick<ConfirmResult, "audit_error" | "why">;
+
 type BasketOutcome =
   | { set: true; target: number; tickets: number[] }
-  | { set: false; target: number; note: string }
-  | { set: false; target: number; error: string };
+  | { set: false; target: number; note: string; why: readonly Reason[] }
+  | ({ set: false; target: number } & Problem);
 
 /** One step of a bundle that is still to be previewed. */
 export interface PlannedStep<P extends TradePreview<Figures> = TradePreview<Figures>> {
   label: string;
+  /** Tells which of them it was that is refused. */
+  refused: (why: readonly Reason[]) => Reason;
   preview: () => Promise<P>;
 }
+
+export const positionLeg = (tickets: readonly number[], preview: PlannedStep["preview"]): PlannedStep => ({
+  label: `${tickets.length > 1 ? "positions" : "position"} ${tickets.join(", ")}`,
+  refused: (why) => because("position_refused", { tickets, why }),
+  preview,
+});
+
+export const orderLeg = (ticket: number, preview: PlannedStep["preview"]): PlannedStep => ({
+  label: `order ${ticket}`,
+  refused: (why) => because("order_refused", { ticket, why }),
+  preview,
+});
 
 /**
  * Previews the steps one after another. A refused step doesn't keep the others from being looked at: the caller learns
@@ -55,8 +72,8 @@ export async function previewSteps<P extends TradePreview<Figures>>(
   const { era } = guard;
   const legs: BundleLeg[] = [];
   const previews: P[] = [];
-  const refused: string[] = [];
-  for (const { label, preview } of steps) {
+  const refused: Reason[] = [];
+  for (const { label, refused: asRefused, preview } of steps) {
     if (unfit(guard, era)) break;
     try {
       const made = await preview();
@@ -66,7 +83,7 @@ export async function previewSteps<P extends TradePreview<Figures>>(
       });
       previews.push(made);
     } catch (error) {
-      refused.push(`${label}: ${failureLine(error)}`);
+      refused.push(asRefused(reasonsOf(error)));
     }
   }
   const reason = unfit(guard, era);
@@ -75,8 +92,8 @@ export async function previewSteps<P extends TradePreview<Figures>>(
 }
 
 /** Why the steps can't be confirmed together any more: their caller was paused, or the first ones were dropped. */
-function unfit(guard: TradeGuard, era: number): string | undefined {
-  if (era !== guard.era) return "the limits or the mode changed during the preview; run the preview again";
+function unfit(guard: TradeGuard, era: number): Reason | undefined {
+  if (era !== guard.era) return because("limits_changed");
   return aiStopReason(guard);
 }
 
@@ -88,19 +105,18 @@ export async function previewWhole<P extends TradePreview<Figures>>(
   steps: readonly PlannedStep<P>[],
 ) {
   const { legs, previews, refused } = await previewSteps(guard, asked, symbol, steps);
-  if (refused.length > 0) throw new GuardError(refused);
+  if (refused.length > 0) throw new Refusal(refused);
   return { legs, previews };
 }
 
-/** A step without an answer is not among those that did not go through: whoever believed that would send it again. */
-function shortfall(steps: readonly BundleStep[], failed: number): string {
-  const unknown = steps.filter(({ fate }) => fate === "unknown").length;
-  const rest = failed > unknown ? `, and ${failed - unknown} did not` : "";
-  const told =
-    unknown > 0
-      ? `${unknown} of ${steps.length} MAY have gone through${rest}`
-      : `${failed} of ${steps.length} did not go through`;
-  return `${told}. Check get_positions and get_pending_orders before doing anything else.`;
+function shortfall(steps: readonly BundleStep[], failed: number): { warning: string; why: readonly Reason[] } {
+  const total = steps.length;
+  const unsure = steps.filter(({ fate }) => fate === "unknown").length;
+  const reason =
+    unsure > 0
+      ? because("steps_unsure", { unsure, total, failed: failed - unsure })
+      : because("steps_failed", { failed, total });
+  return { warning: toAi(reason), why: [reason] };
 }
 
 /** Sends the steps one after another inside the current turn. A failed step never stops the ones after it. */
@@ -112,12 +128,12 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
   const total = bundle.legs.length;
   const steps: BundleStep[] = [];
   let failed = 0;
-  let unwritten: string | undefined;
+  let unwritten: Unwritten | undefined;
   // A terminal that is gone for some seconds must not leave half a grid.
   const persist = guardPersistence(guard);
   for (const leg of bundle.legs) {
-    const { step, audit_error } = await confirmStep(guard, leg, persist);
-    unwritten ??= audit_error;
+    const { step, unlogged } = await confirmStep(guard, leg, persist);
+    unwritten ??= unlogged;
     steps.push(step);
     if (step.error !== undefined) failed += 1;
     const done = steps.length;
@@ -143,7 +159,7 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
     done: ok,
     failed,
     ...(basket && { basket }),
-    ...(failed > 0 && { warning: shortfall(steps, failed) }),
+    ...(failed > 0 && shortfall(steps, failed)),
   } satisfies TradeReply;
   return {
     mode,
@@ -151,7 +167,7 @@ export async function confirmBundle(guard: TradeGuard, bundle: Bundle): Promise<
     ...(dryRun
       ? { note: "DRY_RUN: the broker accepted the requests, but nothing was sent." }
       : { fate: jointFate(steps) }),
-    ...(unwritten && { audit_error: unwritten }),
+    ...unwritten,
     result,
   };
 }
@@ -163,25 +179,26 @@ export function bundleRow({ token, kind, symbol, grid_id, account }: Bundle) {
 
 function refuseStopped(guard: TradeGuard, bundle: Bundle): void {
   const reason =
-    (bundle.declined && DECLINED) ??
+    (bundle.declined && because("declined")) ??
     aiStopReason(guard, bundle.kind === "grid") ??
-    (guard.now() > bundle.expiresAt ? guard.expiredText() : undefined);
+    (guard.now() > bundle.expiresAt ? guard.expired() : undefined);
   if (!reason) return;
-  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: { reasons: [reason] } });
-  throw new GuardError([reason]);
+  guard.auditSafe("rejected", { ...bundleRow(bundle), detail: { reasons: [toAi(reason)] } });
+  throw new Refusal([reason]);
 }
 
 async function confirmStep(
   guard: TradeGuard,
   { label, preview }: BundleLeg,
   persist: Persist,
-): Promise<{ step: BundleStep; audit_error?: string }> {
+): Promise<{ step: BundleStep; unlogged?: Unwritten }> {
   try {
-    const { executed, fate, result, audit_error } = await persist(() => confirmNow(guard, preview));
+    const { executed, fate, result, audit_error, why } = await persist(() => confirmNow(guard, preview));
     const order = typeof result.order === "number" && { order: result.order };
-    return { step: { step: label, sent: executed, ...(fate && { fate }), ...order }, audit_error };
+    const unlogged = audit_error === undefined ? undefined : { audit_error, why };
+    return { step: { step: label, sent: executed, ...(fate && { fate }), ...order }, unlogged };
   } catch (error) {
-    return { step: { step: label, sent: false, fate: fateOf(error), error: errorText(error) } };
+    return { step: { step: label, sent: false, fate: fateOf(error), ...problemOf(error) } };
   }
 }
 
@@ -207,19 +224,20 @@ async function setBasket(
   dryRun: boolean,
 ): Promise<BasketOutcome> {
   const target = bundle.basket!;
-  if (dryRun) return { set: false, target, note: "DRY_RUN: no order exists, so no profit target was set" };
+  const unset = (reason: Reason) => ({ set: false, target, note: toAi(reason), why: [reason] }) as const;
+  if (dryRun) return unset(because("grid_target_simulated"));
   const sent = steps.flatMap((step) => (step.sent && step.order !== undefined ? [step.order] : []));
   // Left out, an order whose answer was lost would stay open when the others close.
   const found = steps.some(({ fate }) => fate === "unknown") ? await membersOf(guard, bundle.grid_id) : [];
   const tickets = [...new Set([...sent, ...found])];
-  if (tickets.length === 0) return { set: false, target, note: "no order of the grid was sent" };
+  if (tickets.length === 0) return unset(because("grid_unsent"));
 
   const request: TradeRequest = { action: "basket", id: bundle.grid_id, target, tickets: tickets.join(",") };
   const row = { ...bundleRow(bundle), action: "basket", request };
   try {
     const setTarget = async () => {
-      const stop = guard.mode === "DRY_RUN" ? "DRY_RUN was switched on meanwhile" : aiStopReason(guard);
-      if (stop) throw new GuardError([stop]);
+      const stop = guard.mode === "DRY_RUN" ? because("simulation_began") : aiStopReason(guard);
+      if (stop) throw new Refusal([stop]);
       await guard.broker.trade(request, false);
     };
     await guardPersistence(guard)(setTarget, { twice: true });
@@ -228,9 +246,7 @@ async function setBasket(
   } catch (error) {
     const lost = error instanceof NoAnswerError;
     guard.auditSafe(lost ? "unknown" : "failed", { ...row, detail: { error: errorText(error) } });
-    const told = lost
-      ? `No answer from MT5 (${errorText(error)}). The profit target MAY have been set: check list_grids.`
-      : `the profit target was not set: ${errorText(error)}`;
-    return { set: false, target, error: told };
+    const reason = because(lost ? "grid_target_unsure" : "grid_target_unset", { why: reasonsOf(error) });
+    return { set: false, target, error: toAi(reason), why: [reason] };
   }
 }

@@ -1,8 +1,9 @@
+import { because } from "../../../shared/refusals/refusals.ts";
 import type { PendingOrder, Position } from "../../bridge/records.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { mayManage } from "../ownership.ts";
-import { type Levels, NO_LEVELS } from "../previews/prepared.ts";
-import { type PlannedStep, previewWhole } from "./bundle.ts";
+import type { Levels } from "../previews/prepared.ts";
+import { orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
 import { type GridGroup, groupGrids } from "./group-grids.ts";
 
 /** The latest first. */
@@ -34,14 +35,15 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   const { sl, tp } = levels;
   const asked: Asked = { action: `grid_${action}`, grid_id, sl, tp };
   const grid = (await listGrids(guard)).find((each) => each.grid_id === grid_id);
-  if (!grid) throw guard.refusal(asked, undefined, [`grid ${grid_id} has no open position or waiting order`]);
+  if (!grid) throw guard.refusal(asked, undefined, [because("grid_gone", { grid: grid_id })]);
   const { symbol } = grid;
-  if (action === "modify" && sl === undefined && tp === undefined) throw guard.refusal(asked, symbol, [NO_LEVELS]);
+  if (action === "modify" && sl === undefined && tp === undefined)
+    throw guard.refusal(asked, symbol, [because("no_levels_given")]);
 
   const steps = action === "modify" ? modifySteps(guard, grid, levels) : closeSteps(guard, grid, action);
   if (steps.length === 0) {
-    const missing = action === "cancel" ? "waiting order" : "open position";
-    throw guard.refusal(asked, symbol, [`grid ${grid_id} has no ${missing}`]);
+    const code = action === "cancel" ? "grid_without_orders" : "grid_without_positions";
+    throw guard.refusal(asked, symbol, [because(code, { grid: grid_id })]);
   }
   const { legs } = await previewWhole(guard, asked, symbol, steps);
   const figures = {
@@ -59,14 +61,8 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
 
 function modifySteps(guard: TradeGuard, { positions, orders }: GridGroup, { sl, tp }: Levels): PlannedStep[] {
   return [
-    ...positions.map(({ ticket }) => ({
-      label: `position ${ticket}`,
-      preview: () => guard.previewModify(ticket, sl, tp),
-    })),
-    ...orders.map(({ ticket }) => ({
-      label: `order ${ticket}`,
-      preview: () => guard.previewModifyOrder(ticket, { sl, tp }),
-    })),
+    ...positions.map(({ ticket }) => positionLeg([ticket], () => guard.previewModify(ticket, sl, tp))),
+    ...orders.map(({ ticket }) => orderLeg(ticket, () => guard.previewModifyOrder(ticket, { sl, tp }))),
   ];
 }
 
@@ -78,16 +74,15 @@ function closeSteps(
 ): PlannedStep[] {
   const steps: PlannedStep[] = [];
   if (action !== "close") {
-    for (const { ticket } of orders) {
-      steps.push({ label: `order ${ticket}`, preview: () => guard.previewCancel(ticket) });
-    }
+    for (const { ticket } of orders) steps.push(orderLeg(ticket, () => guard.previewCancel(ticket)));
   }
   const tickets = positions.map((position) => position.ticket);
   if (action !== "cancel" && tickets.length > 0) {
-    steps.push({
-      label: `positions ${tickets.join(", ")}`,
-      preview: () => (tickets.length === 1 ? guard.previewClose(tickets[0]) : guard.previewCloseMany(tickets)),
-    });
+    steps.push(
+      positionLeg(tickets, () =>
+        tickets.length === 1 ? guard.previewClose(tickets[0]) : guard.previewCloseMany(tickets),
+      ),
+    );
   }
   return steps;
 }

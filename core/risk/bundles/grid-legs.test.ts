@@ -1,9 +1,10 @@
 import { describe, expect, it } from "vitest";
+import { toAi } from "../../../shared/refusals/refusals.ts";
 import { type GridRequest, gridIdOf, gridLegs, gridLot, gridTotals } from "./grid-legs.ts";
 
 const gold = { bid: 2000, ask: 2000.5, digits: 2, volume_step: 0.01, volume_min: 0.01 };
 const buyLimit: GridRequest = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 2, volume: 0.01 };
-const problemsOf = (change: Partial<GridRequest>) => gridLegs({ ...buyLimit, ...change }, gold).problems;
+const problemsOf = (change: Partial<GridRequest>) => gridLegs({ ...buyLimit, ...change }, gold).problems.map(toAi);
 const prices = (change: Partial<GridRequest>) =>
   gridLegs({ ...buyLimit, ...change }, gold).legs.map((leg) => leg.price);
 
@@ -65,18 +66,16 @@ describe("a grid is refused", () => {
       lot_mode: "add",
       sl_mode: "price",
     } as const;
-    expect(gridLegs({ ...buyLimit, ...nothing, tp_mode: "basket" }, gold)).toEqual({
-      legs: [],
-      problems: [
-        "a grid has 2 to 100 orders",
-        "the distance between orders must be above 0",
-        "the lot must be above 0",
-        "lot_add is needed for lot_mode add",
-        "the stop loss price is missing",
-        "the profit target of the grid is missing",
-        "the price of the first order must be above 0",
-      ],
-    });
+    expect(gridLegs({ ...buyLimit, ...nothing, tp_mode: "basket" }, gold).legs).toEqual([]);
+    expect(problemsOf({ ...nothing, tp_mode: "basket" })).toEqual([
+      "a grid has 2 to 100 orders",
+      "the distance between orders must be above 0",
+      "the lot must be above 0",
+      "lot_add is needed for lot_mode add",
+      "the stop loss price is missing",
+      "the profit target of the grid is missing",
+      "the price of the first order must be above 0",
+    ]);
     expect(problemsOf({ orders: 101, lot_mode: "multiply", lot_multiplier: 0.9, tp_mode: "distance" })).toEqual([
       "a grid has 2 to 100 orders",
       "lot_multiplier of 1 or more is needed for lot_mode multiply",

@@ -1,3 +1,5 @@
+import { because } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { Side, SymbolInfo } from "../../bridge/records.ts";
@@ -77,7 +79,7 @@ export function gridLot(request: GridRequest, i: number, { volume_step, volume_m
 }
 
 /** The orders of a grid and what is wrong with them; a request that makes no sense has no orders. */
-export function gridLegs(request: GridRequest, facts: GridFacts): { legs: GridLeg[]; problems: string[] } {
+export function gridLegs(request: GridRequest, facts: GridFacts): { legs: GridLeg[]; problems: Reason[] } {
   const problems = requestProblems(request);
   if (problems.length > 0) return { legs: [], problems };
 
@@ -98,63 +100,54 @@ export function gridLegs(request: GridRequest, facts: GridFacts): { legs: GridLe
   return { legs, problems: legProblems(request, legs, facts) };
 }
 
-function requestProblems(request: GridRequest): string[] {
+function requestProblems(request: GridRequest): Reason[] {
   const { lot_mode: lotMode, sl_mode: slMode = "none", tp_mode: tpMode = "none", first_price: first } = request;
   const orders = Math.trunc(request.orders);
   const isAbove0 = (value: number | undefined) => value !== undefined && value > 0;
-  const checks: [boolean, string][] = [
+  const checks: [boolean, Reason][] = [
     [
       orders >= GRID_MIN_ORDERS && orders <= GRID_MAX_ORDERS,
-      `a grid has ${GRID_MIN_ORDERS} to ${GRID_MAX_ORDERS} orders`,
+      because("grid_size", { least: GRID_MIN_ORDERS, most: GRID_MAX_ORDERS }),
     ],
-    [isAbove0(request.step), "the distance between orders must be above 0"],
-    [isAbove0(request.volume), "the lot must be above 0"],
-    [lotMode !== "add" || (request.lot_add ?? -1) >= 0, "lot_add is needed for lot_mode add"],
-    [
-      lotMode !== "multiply" || (request.lot_multiplier ?? 0) >= 1,
-      "lot_multiplier of 1 or more is needed for lot_mode multiply",
-    ],
+    [isAbove0(request.step), because("grid_step_missing")],
+    [isAbove0(request.volume), because("grid_lot_missing")],
+    [lotMode !== "add" || (request.lot_add ?? -1) >= 0, because("grid_lot_add_missing")],
+    [lotMode !== "multiply" || (request.lot_multiplier ?? 0) >= 1, because("grid_multiplier_missing")],
     // Left out, not "none": whoever gives a level means to have it.
-    [request.sl_mode !== undefined || request.sl === undefined, "sl needs sl_mode: price or distance"],
-    [request.tp_mode !== undefined || request.tp === undefined, "tp needs tp_mode: price or distance"],
-    [request.tp_mode !== undefined || request.basket_profit === undefined, "basket_profit needs tp_mode basket"],
-    [slMode === "none" || isAbove0(request.sl), `the stop loss ${slMode} is missing`],
-    [tpMode === "none" || tpMode === "basket" || isAbove0(request.tp), `the take profit ${tpMode} is missing`],
-    [tpMode !== "basket" || isAbove0(request.basket_profit), "the profit target of the grid is missing"],
-    [first === undefined || first > 0, "the price of the first order must be above 0"],
+    [request.sl_mode !== undefined || request.sl === undefined, because("grid_sl_mode_missing")],
+    [request.tp_mode !== undefined || request.tp === undefined, because("grid_tp_mode_missing")],
+    [request.tp_mode !== undefined || request.basket_profit === undefined, because("grid_target_mode_missing")],
+    [slMode !== "price" || isAbove0(request.sl), because("grid_sl_price_missing")],
+    [slMode !== "distance" || isAbove0(request.sl), because("grid_sl_distance_missing")],
+    [tpMode !== "price" || isAbove0(request.tp), because("grid_tp_price_missing")],
+    [tpMode !== "distance" || isAbove0(request.tp), because("grid_tp_distance_missing")],
+    [tpMode !== "basket" || isAbove0(request.basket_profit), because("grid_target_missing")],
+    [first === undefined || first > 0, because("grid_first_price_wrong")],
   ];
   return checks.filter(([isFine]) => !isFine).map(([, problem]) => problem);
 }
 
-function legProblems(request: GridRequest, legs: GridLeg[], { bid, ask }: GridFacts): string[] {
+function legProblems(request: GridRequest, legs: GridLeg[], { bid, ask }: GridFacts): Reason[] {
   const { side, kind, sl_mode: slMode, tp_mode: tpMode } = request;
   const sign = directionOf(side);
-  const problems: string[] = [];
+  const problems: Reason[] = [];
 
-  if (!legs.every((leg) => leg.price > 0)) {
-    problems.push("the grid reaches a price of 0 or below; use fewer orders or a smaller distance");
-  }
+  if (!legs.every((leg) => leg.price > 0)) problems.push(because("grid_below_zero"));
   const waiting = legs.find((leg) => leg.type !== "market");
   const stepsUp = gridDirection(side, kind) === 1;
   if (waiting && !(stepsUp ? waiting.price > ask : waiting.price < bid)) {
-    const bound = stepsUp ? `above the ask ${ask}` : `below the bid ${bid}`;
-    problems.push(`the grid's first ${side} ${kind.toUpperCase()} at ${waiting.price} must be ${bound}`);
+    const first = { order: `${side} ${kind.toUpperCase()}`, at: waiting.price };
+    problems.push(
+      stepsUp ? because("grid_start_too_low", { ...first, ask }) : because("grid_start_too_high", { ...first, bid }),
+    );
   }
   if (slMode === "price") {
     const wrong = legs.filter((leg) => sign * (leg.price - leg.sl!) <= 0).length;
-    if (wrong > 0) {
-      problems.push(
-        `the stop loss ${legs[0].sl} is on the wrong side of ${wrong} order(s): for a BUY grid it must be below every order, for a SELL grid above`,
-      );
-    }
+    if (wrong > 0) problems.push(because("grid_sl_crossed", { sl: legs[0].sl!, n: wrong }));
   }
   if (tpMode === "price") {
     const wrong = legs.filter((leg) => sign * (leg.tp! - leg.price) <= 0).length;
-    if (wrong > 0) {
-      problems.push(
-        `the take profit ${legs[0].tp} is on the wrong side of ${wrong} order(s): for a BUY grid it must be above every order, for a SELL grid below`,
-      );
-    }
+    if (wrong > 0) problems.push(because("grid_tp_crossed", { tp: legs[0].tp!, n: wrong }));
   }
   return problems;
 }

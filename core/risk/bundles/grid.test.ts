@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
+import { because } from "../../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import { paperGuard } from "../paper-account.ts";
 import type { GridRequest } from "./grid-legs.ts";
@@ -89,7 +90,7 @@ test.each(["positions", "limits", "trade"])(
     let cut = false;
     paper.onAsk = (command) => {
       cut ||= paper.sent.length === 1 && command === at;
-      if (cut) throw new NoAnswerError("MT5 bridge disconnected");
+      if (cut) throw new NoAnswerError(because("ea_disconnected"));
     };
     expect((await guard.confirm(confirm_token)).result.comment).toBe("1 of 5 done");
     const outcomes = rows.filter(({ outcome }) => outcome !== "previewed");
@@ -107,7 +108,8 @@ test("a check that got no answer costs no order, also when the terminal answers 
   const { confirm_token } = await guard.previewGrid(grid);
   let unheard = 1;
   paper.onAsk = (command) => {
-    if (command === "positions" && paper.sent.length === 2 && unheard-- > 0) throw new NoAnswerError("Bridge timeout");
+    if (command === "positions" && paper.sent.length === 2 && unheard-- > 0)
+      throw new NoAnswerError(because("ea_disconnected"));
   };
   expect((await guard.confirm(confirm_token)).result.comment).toBe("5 of 5 done");
 });
@@ -128,7 +130,7 @@ test("a profit target whose answer was lost is told as unknown", async () => {
   const { guard, paper, rows } = paperGuard();
   const { confirm_token } = await guard.previewGrid({ ...grid, tp_mode: "basket", basket_profit: 20 });
   paper.onAsk = (command, request) => {
-    if (command === "trade" && request?.action === "basket") throw new NoAnswerError("MT5 bridge disconnected");
+    if (command === "trade" && request?.action === "basket") throw new NoAnswerError(because("ea_disconnected"));
   };
   expect((await guard.confirm(confirm_token)).result.basket).toMatchObject({
     set: false,

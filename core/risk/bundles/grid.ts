@@ -1,3 +1,5 @@
+import { because, isFor, remarks, toAi } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
@@ -5,9 +7,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsd } from "../../broker/usd-rates.ts";
 import { EPS } from "../checks.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { noTickValue } from "../loss.ts";
 import { assistantEntries } from "../ownership.ts";
-import { NO_STOP } from "../previews/new-order.ts";
 import { fixed, stepDecimals } from "../volume.ts";
 import { previewWhole } from "./bundle.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
@@ -26,9 +26,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   const totals = gridTotals(legs, request.side, moneyPerPrice(info, 1));
   const tooMuch = [
     ...countProblems(guard, legs.length, entries.count),
-    ...(request.tp_mode === "basket" && !broker.basketSupported()
-      ? ["a profit target for the whole grid needs ZUV EA 1.27 or later; install the newest EA in MetaTrader"]
-      : []),
+    ...(request.tp_mode === "basket" && !broker.basketSupported() ? [because("grid_target_needs_ea")] : []),
     ...gridRiskProblems(guard, account.currency, info, totals.loss_if_all_sl),
   ];
   if (tooMuch.length > 0) throw guard.refusal(asked, symbol, tooMuch);
@@ -40,7 +38,8 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     asked,
     symbol,
     legs.map((leg) => ({
-      label: `order ${leg.n} of the grid`,
+      label: `order ${leg.n}`,
+      refused: (why) => because("grid_order_refused", { n: leg.n, why }),
       preview: () => guard.previewOpen(legOrder(request, leg, symbol, comment)),
     })),
   );
@@ -48,7 +47,8 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   const basket = request.tp_mode === "basket" ? request.basket_profit : undefined;
   const margin = sum(made.previews, ({ broker_check }) => (typeof broker_check === "object" ? broker_check.margin : 0));
   // That the orders have no stop is told once, of the whole grid.
-  const ofLegs = new Set(made.previews.flatMap(({ warnings }) => warnings).filter((warning) => warning !== NO_STOP));
+  const ofLegs = made.previews.flatMap(({ why = [] }) => why).filter((reason) => !isFor([reason], "no_stop_loss"));
+  const once = new Map(ofLegs.map((reason) => [toAi(reason), reason])).values();
   const figures = {
     order: `GRID ${request.side} ${request.kind.toUpperCase()} ${legs.length} orders ${symbol}`,
     grid_id,
@@ -70,11 +70,11 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     margin: fixed(margin, 2),
     currency: account.currency,
     entries_after: `${entries.count + legs.length} of ${limits.max_assistant_entries}`,
-    warnings: [...gridWarnings(request, totals.loss_if_all_sl), ...ofLegs],
+    ...remarks("warnings", [...gridWarnings(request, totals.loss_if_all_sl), ...once]),
   };
   const bundle = {
     kind: "grid",
-    legs: made.legs.map(({ preview }, i) => ({ preview, label: `order ${legs[i].n}` })),
+    legs: made.legs,
     symbol,
     grid_id,
     basket,
@@ -84,47 +84,35 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
 
 const money = (value: number | null) => (value === null ? null : fixed(value, 2));
 
-function countProblems(guard: TradeGuard, n: number, count: number): string[] {
+function countProblems(guard: TradeGuard, n: number, used: number): Reason[] {
   const { max_assistant_entries: maxEntries, max_orders_per_hour: maxSent } = guard.limits;
   const sent = guard.ordersLastHour();
-  const problems: string[] = [];
-  if (count + n > maxEntries) {
-    problems.push(`a grid of ${n} orders needs ${n} entries; the assistant has ${count} of ${maxEntries}`);
+  const problems: Reason[] = [];
+  if (used + n > maxEntries) {
+    problems.push(because("grid_entries_full", { limit: "max_assistant_entries", n, used, most: maxEntries }));
   }
   if (maxSent !== null && sent + n > maxSent) {
-    problems.push(
-      `a grid of ${n} orders is ${n} orders; ${sent} were sent in the last hour and the limit is ${maxSent}`,
-    );
+    problems.push(because("grid_hour_full", { limit: "max_orders_per_hour", n, sent, most: maxSent }));
   }
   return problems;
 }
 
-function gridRiskProblems(guard: TradeGuard, currency: string, info: SymbolInfo, lossAtStops: number | null): string[] {
-  const max = guard.limits.max_risk_per_trade_usd;
-  if (max === null) return [];
-  if (lossAtStops === null) {
-    return [
-      `a stop loss on every order is required: the limit is ${max} USD of risk per trade, and a grid counts as one trade`,
-    ];
-  }
+function gridRiskProblems(guard: TradeGuard, currency: string, info: SymbolInfo, lossAtStops: number | null): Reason[] {
+  const limit = "max_risk_per_trade_usd";
+  const most = guard.limits[limit];
+  if (most === null) return [];
+  if (lossAtStops === null) return [because("grid_stop_loss_required", { limit, most })];
   const units = unitsPerUsd(currency);
-  if (!units) return [`max_risk_per_trade_usd is set but ${currency} cannot be converted to USD`];
+  if (!units) return [because("risk_not_in_usd", { limit, currency })];
   const loss = -lossAtStops / units;
-  if (!Number.isFinite(loss)) return [noTickValue(info, "order")];
-  if (loss <= max + EPS) return [];
-  return [
-    `the grid loses ${fixed(loss, 2)} USD if every order hits its stop; the limit is ${max} USD per trade, and a grid counts as one trade`,
-  ];
+  if (!Number.isFinite(loss)) return [because("risk_unknown", { symbol: info.symbol })];
+  return loss > most + EPS ? [because("grid_risk_above_limit", { limit, loss: fixed(loss, 2), most })] : [];
 }
 
-function gridWarnings(request: GridRequest, lossAtStops: number | null): string[] {
-  const warnings: string[] = [];
-  if (lossAtStops === null) warnings.push("no stop loss on every order: the loss of this grid is not limited");
-  if (request.lot_mode === "multiply") {
-    warnings.push(
-      "multiplied lots (martingale): the total lot grows fast, and so does the loss when every order is filled",
-    );
-  }
+function gridWarnings(request: GridRequest, lossAtStops: number | null): Reason[] {
+  const warnings: Reason[] = [];
+  if (lossAtStops === null) warnings.push(because("grid_without_stops"));
+  if (request.lot_mode === "multiply") warnings.push(because("grid_martingale"));
   return warnings;
 }
 

@@ -1,3 +1,5 @@
+import { because, remarks } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
 import type { OrderType, Position, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
@@ -37,7 +39,6 @@ export interface NewOrder {
 }
 
 const DEFAULT_COMMENT = "zuvara-test";
-export const NO_STOP = "no stop loss: the loss on this position is not limited";
 
 /** What a full check of a quick order found; it also covers the orders that follow within a moment. */
 export interface QuickCheck {
@@ -64,8 +65,9 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const [allowed, entries] = await Promise.all([symbolAllowed(guard, symbol), assistantEntries(guard)]);
   const fences = allowed ? [] : [notAllowed(limits, symbol)];
   fences.push(...lotProblems(limits, volume));
-  if (entries.count >= limits.max_assistant_entries) {
-    fences.push(`the assistant already has ${entries.count} entries; the limit is ${limits.max_assistant_entries}`);
+  const most = limits.max_assistant_entries;
+  if (entries.count >= most) {
+    fences.push(because("entries_full", { limit: "max_assistant_entries", entries: entries.count, most }));
   }
   if (fences.length > 0) throw guard.refusal(asked, symbol, fences);
 
@@ -74,7 +76,7 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
   const day = needsDay ? await dayOf(guard, account.server_time, entries.positions) : undefined;
   const when = await timing(guard, info, account.server_time);
   const problems = [
-    ...(info.trade_allowed ? [] : [`${symbol} is not open for trading`]),
+    ...(info.trade_allowed ? [] : [because("symbol_closed", { symbol })]),
     ...minimumProblems(info, volume),
     ...stepProblems(info, volume),
     ...shapeProblems(order),
@@ -97,11 +99,11 @@ export async function prepareOpen(guard: TradeGuard, order: NewOrder, quick = fa
     ...(request.expiration !== undefined && { expires_at_server_time: isoFromUnix(request.expiration) }),
     assistant_result_today: day ? dayFigures(day, account.currency) : null,
     ...orderFigures(order, entry, info),
-    warnings: [...(order.sl ? [] : [NO_STOP]), ...when.warnings],
-    entries_after: `${entries.count + 1} of ${limits.max_assistant_entries}`,
+    ...remarks("warnings", [...(order.sl ? [] : [because("no_stop_loss")]), ...when.warnings]),
+    entries_after: `${entries.count + 1} of ${most}`,
     broker_check,
   };
-  const check: QuickCheck = { info, free: limits.max_assistant_entries - entries.count, opens };
+  const check: QuickCheck = { info, free: most - entries.count, opens };
   return { request, symbol, figures, check };
 }
 
@@ -121,26 +123,18 @@ function entryPrice(order: NewOrder, info: SymbolInfo): number {
   return (order.type === "stop_limit" ? order.limit_price : order.price) ?? 0;
 }
 
-function shapeProblems({ type, price, limit_price, expires_in_minutes }: NewOrder): string[] {
-  const problems: string[] = [];
-  if (type !== "market" && !(price && price > 0)) problems.push("price is required for a pending order");
-  if (type === "stop_limit" && !(limit_price && limit_price > 0)) {
-    problems.push("limit_price is required for a stop-limit order");
-  }
-  if (type === "market" && expires_in_minutes !== undefined) {
-    problems.push("expires_in_minutes only applies to pending orders");
-  }
+function shapeProblems({ type, price, limit_price, expires_in_minutes }: NewOrder): Reason[] {
+  const problems: Reason[] = [];
+  if (type !== "market" && !(price && price > 0)) problems.push(because("price_missing"));
+  if (type === "stop_limit" && !(limit_price && limit_price > 0)) problems.push(because("limit_price_missing"));
+  if (type === "market" && expires_in_minutes !== undefined) problems.push(because("expiry_of_market_order"));
   return problems;
 }
 
-function limitPriceProblems({ side, price, limit_price }: NewOrder): string[] {
+function limitPriceProblems({ side, price, limit_price }: NewOrder): Reason[] {
   if (!price || !limit_price) return [];
-  if (side === "BUY" && limit_price > price) {
-    return ["a BUY STOP LIMIT needs limit_price at or below the trigger price"];
-  }
-  if (side === "SELL" && limit_price < price) {
-    return ["a SELL STOP LIMIT needs limit_price at or above the trigger price"];
-  }
+  if (side === "BUY" && limit_price > price) return [because("buy_stop_limit_crossed")];
+  if (side === "SELL" && limit_price < price) return [because("sell_stop_limit_crossed")];
   return [];
 }
 

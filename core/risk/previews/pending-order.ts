@@ -1,3 +1,5 @@
+import { because } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
@@ -13,14 +15,14 @@ export function pendingPriceProblems(
   side: Side,
   price: number,
   { bid, ask }: SymbolInfo,
-): string[] {
+): Reason[] {
   const buy = side === "BUY";
   if (type === "limit") {
-    if (buy) return price < bid ? [] : [`a BUY LIMIT must be below the current bid ${bid}`];
-    return price > ask ? [] : [`a SELL LIMIT must be above the current ask ${ask}`];
+    if (buy) return price < bid ? [] : [because("buy_limit_too_high", { bid })];
+    return price > ask ? [] : [because("sell_limit_too_low", { ask })];
   }
-  if (buy) return price > ask ? [] : [`a BUY STOP trigger must be above the current ask ${ask}`];
-  return price < bid ? [] : [`a SELL STOP trigger must be below the current bid ${bid}`];
+  if (buy) return price > ask ? [] : [because("buy_stop_too_low", { ask })];
+  return price < bid ? [] : [because("sell_stop_too_high", { bid })];
 }
 
 function orderKind(type: PendingOrder["type"]): Exclude<OrderType, "market"> {
@@ -44,7 +46,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
   const order = await ownOrder(guard, ticket, asked);
   const { symbol, type, volume } = order;
   if (price === undefined && sl === undefined && tp === undefined) {
-    throw guard.refusal(asked, symbol, ["give price, sl, tp or several of them (0 removes sl / tp)"]);
+    throw guard.refusal(asked, symbol, [because("no_change_given")]);
   }
 
   const info = await guard.broker.getSymbolInfo(symbol);
@@ -81,11 +83,11 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, chan
   return { request, symbol, figures };
 }
 
-function movedOrderProblems(type: PendingOrder["type"], price: number, info: SymbolInfo): string[] {
-  if (!(price > 0)) return ["price must be above 0"];
+function movedOrderProblems(type: PendingOrder["type"], price: number, info: SymbolInfo): Reason[] {
+  if (!(price > 0)) return [because("price_not_positive")];
   const kind = orderKind(type);
   return kind === "stop_limit"
-    ? ["the price of a stop-limit order cannot be moved here; cancel it and place a new one"]
+    ? [because("stop_limit_fixed")]
     : pendingPriceProblems(kind, orderSide(type), price, info);
 }
 

@@ -1,3 +1,5 @@
+import { because } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
@@ -7,7 +9,7 @@ import { EPS, minimumProblems, stopProblems } from "../checks.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { foreignFlag, mayManage, ownPosition, owns } from "../ownership.ts";
 import { fixed } from "../volume.ts";
-import { brokerCheck, type Levels, NO_LEVELS, resultAt } from "./prepared.ts";
+import { brokerCheck, type Levels, resultAt } from "./prepared.ts";
 
 export async function prepareClose(guard: TradeGuard, ticket: number, part?: number) {
   const asked: Asked = { action: "close", ticket, volume: part };
@@ -20,7 +22,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const isKnown = part !== undefined || volume > 0;
   const problems = isKnown && info.volume_min > 0 ? minimumProblems(info, volume) : [];
   if (volume > position.volume + EPS) {
-    problems.unshift(`volume ${volume} is larger than the position (${position.volume})`);
+    problems.unshift(because("volume_above_position", { volume, held: position.volume }));
   }
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
@@ -51,8 +53,8 @@ export async function prepareCloseMany(guard: TradeGuard, tickets: readonly numb
   if (allowed.length === 0) {
     throw guard.refusal(asked, undefined, [
       found.length === 0
-        ? "none of these positions is open"
-        : "none of these positions was opened by the assistant; managing other entries is switched off",
+        ? because("positions_gone")
+        : because("positions_of_others", { limit: "manage_foreign_positions" }),
     ]);
   }
 
@@ -86,12 +88,12 @@ export async function prepareModify(guard: TradeGuard, ticket: number, { sl, tp 
   await guard.broker.prime({ ticket });
   const position = await ownPosition(guard, ticket, asked);
   const { symbol, type, volume } = position;
-  if (sl === undefined && tp === undefined) throw guard.refusal(asked, symbol, [NO_LEVELS]);
+  if (sl === undefined && tp === undefined) throw guard.refusal(asked, symbol, [because("no_levels_given")]);
 
   const info = await guard.broker.getSymbolInfo(symbol);
   const priceNow = type === "BUY" ? info.bid : info.ask;
   // Without a price it is left to the expert where a level may lie.
-  const problems = priceNow > 0 ? stopProblems(type, priceNow, sl, tp, info, "the current price ") : [];
+  const problems = priceNow > 0 ? stopProblems(type, priceNow, sl, tp, info, true) : [];
   problems.push(...(await positionRiskProblems(guard, position, sl)));
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
@@ -153,17 +155,13 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
   return { request, symbol, figures };
 }
 
-function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: number): string[] {
-  const minimum = fixed(info.stops_level * info.point, info.digits);
-  const tooClose = (distance: number) => distance < minimum - EPS;
-  const problems: string[] = [];
-  if (trigger > 0 && offset > trigger) problems.push("be_offset must not be larger than be_trigger");
-  if (trigger === 0 && offset > 0) problems.push("be_offset needs be_trigger");
-  if (trail > 0 && tooClose(trail)) {
-    problems.push(`trail is closer than the broker minimum stop distance (${minimum})`);
-  }
-  if (trigger > 0 && tooClose(trigger - offset)) {
-    problems.push(`be_trigger - be_offset is closer than the broker minimum stop distance (${minimum})`);
-  }
+function autoProblems(info: SymbolInfo, trigger: number, offset: number, trail: number): Reason[] {
+  const least = fixed(info.stops_level * info.point, info.digits);
+  const tooClose = (distance: number) => distance < least - EPS;
+  const problems: Reason[] = [];
+  if (trigger > 0 && offset > trigger) problems.push(because("be_lock_beyond_trigger"));
+  if (trigger === 0 && offset > 0) problems.push(because("be_lock_alone"));
+  if (trail > 0 && tooClose(trail)) problems.push(because("trail_too_close", { least }));
+  if (trigger > 0 && tooClose(trigger - offset)) problems.push(because("be_too_close", { least }));
   return problems;
 }

@@ -1,4 +1,4 @@
-import { errorText } from "../../../shared/error-text.ts";
+import { reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { TradeCheck, TradeRequest } from "../../bridge/records.ts";
 import { isOfLine } from "../../broker/line.ts";
 import type { TradeGuard } from "../guard.ts";
@@ -29,7 +29,7 @@ export async function brokerCheck(guard: TradeGuard, request: TradeRequest, symb
   } catch (error) {
     // The line's failure is no refusal: whoever can wait tries again.
     if (isOfLine(error)) throw error;
-    throw guard.refusal(request, symbol, [errorText(error)]);
+    throw guard.refusal(request, symbol, reasonsOf(error));
   }
 }
 
@@ -49,5 +49,3 @@ export interface Levels {
   sl?: number;
   tp?: number;
 }
-
-export const NO_LEVELS = "give sl, tp or both (0 removes the level)";

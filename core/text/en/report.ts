@@ -417,12 +417,6 @@ export const report = {
   "Tidak ada deal.": "There are no deals.",
   "Saldo hasil hitungan history ({rebuilt}) tidak sama dengan saldo akun ({balance}). History di terminal mungkin belum lengkap (MT5: tab History, klik kanan, All History), jadi kurva equity bisa meleset.":
     "The balance worked out from the history ({rebuilt}) differs from the account's balance ({balance}). The terminal's history may be incomplete (MT5: History tab, right-click, All History), so the equity curve can be off.",
-  "Membaca indikator MetaTrader butuh EA ZUV 1.15 atau lebih baru. Pasang EA terbaru di MetaTrader.":
-    "Reading MetaTrader indicators needs EA ZUV 1.15 or newer. Install the latest EA in MetaTrader.",
-  "Indikator ini baru bisa dibandingkan dengan EA ZUV 1.26 atau lebih baru. Pasang EA terbaru di MetaTrader.":
-    "This indicator can be compared from EA ZUV 1.26 on. Install the latest EA in MetaTrader.",
-  "Timeframe detik dan tick butuh EA ZUV 1.15 atau lebih baru. Pasang EA terbaru di MetaTrader.":
-    "Second and tick timeframes need EA ZUV 1.15 or newer. Install the latest EA in MetaTrader.",
 
   // Daily AI report, conditional orders and tasks
   "Order bersyarat #{id}": "Conditional order #{id}",

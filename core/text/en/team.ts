@@ -42,6 +42,8 @@ export const team = {
   "Order tidak dikirim: ordernya tidak sama dengan rencana yang disetujui.":
     "The order was not sent: it is not the plan that was approved.",
   "Order ditolak penjaga risiko: {why}": "The risk guard refused the order: {why}",
+  "Dibatalkan oleh AI ({source}).": "Cancelled by the AI ({source}).",
+  "Dibatalkan oleh Anda.": "Cancelled by you.",
   "Order tidak terkirim: {why}": "The order did not go out: {why}",
   "broker tidak menerima": "the broker did not accept it",
   "Sambungan ke MT5 putus saat order dikirim dan belum pulih. Periksa MT5: bila ada posisi atau order berkomentar {mark}, ia punya SL tetapi tidak dijaga tim.":

@@ -27,7 +27,6 @@ export const watch = {
     "MT5 did not answer, and the order is not in MT5: {what}.",
   "Tidak dikirim, ditolak penjaga risiko: {why} Batas ini diatur di Pengaturan > Order dan risiko.":
     "Not sent, refused by the risk guard: {why} This limit is set in Settings > Orders and risk.",
-  "Tidak dikirim, ditolak di MT5: {why}": "Not sent, refused in MT5: {why}",
   'Tidak dikirim: broker tidak menerima masa berlaku pada order {symbol}. Tanpa masa berlaku, order bisa tertinggal di broker saat aplikasi tertutup. Minta entry di harga pasar di kolom "Yang dicari", atau pasang order ini sendiri.':
     "Not sent: the broker takes no expiry on {symbol} orders. Without one, an order could be left at the broker while the app is closed. Ask for entries at the market price under What to look for, or place this order yourself.",
   "{what} dibuka, SL {sl}.": "{what} opened, SL {sl}.",

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { because, toAi } from "../../../shared/refusals/refusals.ts";
 import { account, deal, paid, won } from "../../analysis/sample-account.ts";
 import type { Deal } from "../../bridge/records.ts";
 import { loadPerformance } from "./load-performance.ts";
@@ -27,7 +28,7 @@ test("every doubt is told, in its order", async () => {
     1,
   );
   expect(balanceCheck).toEqual({ from_history: 90_109.5, account_balance: 1, difference: -90_108.5 });
-  expect(warnings).toEqual([
+  expect(warnings.map(toAi)).toEqual([
     expect.stringMatching(/^Balance rebuilt from the history does not match/),
     "Left out of the percentages (capital under 5% of the average): 2026-03-02 profit 12.5 on capital 100; 2026-03-03 profit -3 on capital 112.5. Their profit is still counted.",
     expect.stringMatching(/^The broker archived older deals: 100 is/),
@@ -66,6 +67,6 @@ test("the last days read as they do in the whole history", async () => {
 test("a part of the history is not held against the balance", async () => {
   expect(await load([], 500, 7)).toMatchObject({
     balanceCheck: undefined,
-    warnings: [expect.stringMatching(/^Only part of the history/), "No deals found."],
+    warnings: [because("history_partial"), because("no_deals")],
   });
 });

@@ -1,4 +1,6 @@
 import { z } from "zod";
+import { because } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { closedTradeSteps } from "../../analysis/performance/closed-trades.ts";
 import { type Period, startOfLast } from "../../analysis/performance/days.ts";
 import { type PerformanceSummary, performanceSteps } from "../../analysis/performance/summary.ts";
@@ -22,7 +24,7 @@ export const balanceDisagrees = (rebuilt: number, balance: number): boolean =>
  * history, so that a day or a trade reads the same whichever days are asked for.
  */
 
-/** The figures of the last days (0: of the whole history), and every doubt about them in words. */
+/** The figures of the last days (0: of the whole history), and every doubt about them. */
 export async function loadPerformance(broker: HistoryReader, period: Period, days: number) {
   const [deals, account] = await Promise.all([broker.getHistory(0, true), broker.getAccount()]);
   const part = { from: startOfLast(days, account.server_time), balanceNow: account.balance };
@@ -40,37 +42,15 @@ export async function loadPerformance(broker: HistoryReader, period: Period, day
   };
 }
 
-/** A report knows each of them by its first words. Only the whole history has a balance to be held against. */
-function warningsOf(perf: PerformanceSummary, balance: number | undefined): string[] {
-  const warnings: string[] = [];
-  if (balance === undefined) {
-    warnings.push(
-      "Only part of the history was requested: percentages are relative to the balance at the start of the range, worked back from the balance now.",
-    );
-  } else if (balanceDisagrees(perf.end_balance, balance)) {
-    warnings.push(
-      "Balance rebuilt from the history does not match the account balance: the terminal may not hold the full history (in MT5: History tab > right click > All History), or the broker archived old deals. Percentages may be off.",
-    );
-  }
-  if (perf.low_capital_days.length > 0) {
-    const days = perf.low_capital_days.map(
-      ({ day, profit, capital }) => `${day} profit ${profit} on capital ${capital}`,
-    );
-    warnings.push(
-      `Left out of the percentages (capital under 5% of the average): ${days.join("; ")}. Their profit is still counted.`,
-    );
-  }
-  if (perf.carried_balance !== 0) {
-    warnings.push(
-      `The broker archived older deals: ${perf.carried_balance} is the balance carried over from them. It is counted as starting capital, and trades from before the archive are not in this report.`,
-    );
-  }
-  if (perf.credit !== 0) {
-    warnings.push(
-      `The account holds ${perf.credit} of broker credit / bonus; it is counted as capital for the percentages but is not part of the balance.`,
-    );
-  }
-  if (perf.first_deal === null) warnings.push("No deals found.");
+/** Only the whole history has a balance to be held against. */
+function warningsOf(perf: PerformanceSummary, balance: number | undefined): Reason[] {
+  const warnings: Reason[] = [];
+  if (balance === undefined) warnings.push(because("history_partial"));
+  else if (balanceDisagrees(perf.end_balance, balance)) warnings.push(because("history_incomplete"));
+  if (perf.low_capital_days.length > 0) warnings.push(because("low_capital_days", { days: perf.low_capital_days }));
+  if (perf.carried_balance !== 0) warnings.push(because("deals_archived", { balance: perf.carried_balance }));
+  if (perf.credit !== 0) warnings.push(because("broker_credit", { credit: perf.credit }));
+  if (perf.first_deal === null) warnings.push(because("no_deals"));
   return warnings;
 }
 

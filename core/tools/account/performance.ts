@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { remarks } from "../../../shared/refusals/refusals.ts";
 import {
   type BreakdownGroup,
   breakdownTrades,
@@ -41,7 +42,7 @@ export const performanceTools = [
         period,
         overall,
         ...(balanceCheck && { balance_check: balanceCheck }),
-        warnings,
+        ...remarks("warnings", warnings),
         rows_total: buckets.length,
         rows: last ? buckets.slice(-last) : buckets,
       };

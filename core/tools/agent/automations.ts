@@ -12,9 +12,20 @@ import { nextRunOf } from "./tasks.ts";
 const MAX_LISTED = 50;
 
 function shownOrder({ id, status, data, due_at, created_by, created_at }: ConditionalRow) {
-  const { symbol, condition, order, note, error, fate, result, triggered_at } = data;
+  const { symbol, condition, order, note, error, why, fate, result, triggered_at } = data;
   const what = { id, status, runs_in: runsIn(data), symbol, condition, order };
-  return { ...what, expires_at: due_at, created_by, created_at, triggered_at, note, error, fate, result };
+  return {
+    ...what,
+    expires_at: due_at,
+    created_by,
+    created_at,
+    triggered_at,
+    note,
+    error,
+    ...(why && { why }),
+    fate,
+    result,
+  };
 }
 
 function shownTask(row: AutomationOf<"task">) {

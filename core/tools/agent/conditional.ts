@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { type Refusal, refuse, unfit } from "../../../shared/refusals/refusals.ts";
+import { Refusal, refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { TIMEFRAMES } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
@@ -87,7 +87,7 @@ export const conditionalTools = [
       const problem = senseless(type, level, order, bid);
       if (problem) throw problem;
       const refused = await guard.condProblems(symbol, order.volume);
-      if (refused.length > 0) throw new Error(refused.join("; "));
+      if (refused.length > 0) throw new Refusal(refused);
 
       const onClose = type.startsWith("close");
       const candles = onClose ? await broker.getCandles(symbol, timeframe, 2) : [];

@@ -1,5 +1,6 @@
 import { z } from "zod";
-import { refuse } from "../../../shared/refusals/refusals.ts";
+import { because, refuse, remarks } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import type { Side } from "../../bridge/records.ts";
@@ -45,13 +46,13 @@ export const lotSizeTools = [
       const stepped = floorToStep(Math.min(exactLots, info.volume_max), info.volume_step);
       const lots = stepped < info.volume_min ? 0 : stepped;
       const most = guard.limits.max_lot_per_order;
-      const notes: string[] = [];
+      const notes: Reason[] = [];
       if (lots === 0) {
         const least = info.volume_min;
-        notes.push(`The risk is too small for this stop: even the minimum lot ${least} loses ${usd(least)} USD.`);
+        notes.push(because("minimum_lot_risks_more", { least, loss: usd(least) }));
       }
       if (lots > most) {
-        notes.push(`The assistant itself may only open ${most} lot per order (loss at that size: ${usd(most)} USD).`);
+        notes.push(because("lot_beyond_limit", { limit: "max_lot_per_order", most, loss: usd(most) }));
       }
       return {
         symbol,
@@ -65,7 +66,7 @@ export const lotSizeTools = [
         account_currency: currency,
         exact_lots_before_rounding: round(exactLots, 4),
         loss_per_min_lot_usd: usd(info.volume_min),
-        notes,
+        ...remarks("notes", notes),
       };
     },
   }),

@@ -21,8 +21,9 @@ function quoteOf(broker: Broker, symbol: string, withChange: boolean): Promise<Q
 }
 
 function quoteRow(symbol: string, quote: QuoteRow | undefined, withChange: boolean) {
-  if (quote?.error || typeof quote?.bid !== "number")
-    return { symbol, error: quote?.error || "no answer for this symbol" };
+  if (quote?.error || typeof quote?.bid !== "number") {
+    return { symbol, error: quote?.error || "no answer for this symbol", ...(quote?.why && { why: quote.why }) };
+  }
   const { bid, ask = bid, spread = 0, digits = 5, prev_close = null } = quote;
   const change = withChange && { prev_close, change_pct: changePct(bid, prev_close) };
   return { symbol, bid, ask, spread_points: spread, digits, ...change };

@@ -1,14 +1,14 @@
-import { errorText } from "../../../shared/error-text.ts";
+import { type Problem, problemOf } from "../../../shared/result.ts";
 
 /** What `work` gives, or else `about` with the reason: one symbol or timeframe that fails leaves the others standing. */
 export async function orErrorRow<About extends object, Row>(
   about: About,
   work: () => Promise<Row>,
-): Promise<Row | (About & { error: string })> {
+): Promise<Row | (About & Problem)> {
   try {
     return await work();
   } catch (error) {
-    return { ...about, error: errorText(error) };
+    return { ...about, ...problemOf(error) };
   }
 }
 

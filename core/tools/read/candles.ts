@@ -1,10 +1,8 @@
 import { z } from "zod";
-import { errorText } from "../../../shared/error-text.ts";
-import { unfit } from "../../../shared/refusals/refusals.ts";
+import { because, Refusal, reasonsOf, unfit } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { isoFromUnix, withIsoTimes } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { ct } from "../../text/ct.ts";
-import type { CorePhrase } from "../../text/en/index.ts";
 import { symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
@@ -42,13 +40,12 @@ const INDICATORS = [
 ] as const;
 
 /** What an older expert says when it can't do this yet, and what its user is told instead. */
-async function orNewerEa<T>(work: Promise<T>, texts: Record<string, CorePhrase>): Promise<T> {
+async function orNewerEa<T>(work: Promise<T>, told: Partial<Record<string, Reason>>): Promise<T> {
   try {
     return await work;
   } catch (error) {
-    const said = errorText(error).toLowerCase();
-    const phrase = Object.entries(texts).find(([words]) => said.includes(words))?.[1];
-    throw phrase ? new Error(ct(phrase)) : error;
+    const reason = told[reasonsOf(error)[0].code];
+    throw reason ? new Refusal([reason]) : error;
   }
 }
 
@@ -72,10 +69,8 @@ export const candleReads = [
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const { time, buffers } = await orNewerEa(broker.getMt5Indicator(symbol, timeframe, name, params, count), {
-        "unknown command":
-          "Membaca indikator MetaTrader butuh EA ZUV 1.15 atau lebih baru. Pasang EA terbaru di MetaTrader.",
-        "unknown indicator":
-          "Indikator ini baru bisa dibandingkan dengan EA ZUV 1.26 atau lebih baru. Pasang EA terbaru di MetaTrader.",
+        command_unknown: because("indicators_need_ea"),
+        indicator_unknown: because("indicator_needs_ea"),
       });
       return { symbol, timeframe, name, time: time.map(isoFromUnix), buffers };
     },
@@ -102,8 +97,7 @@ export const candleReads = [
       const { broker } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const bars = await orNewerEa(broker.getTickBars(symbol, unit, size, count), {
-        "unknown timeframe":
-          "Timeframe detik dan tick butuh EA ZUV 1.15 atau lebih baru. Pasang EA terbaru di MetaTrader.",
+        timeframe_unknown: because("tick_bars_need_ea"),
       });
       return { symbol, timeframe: `${unit}${size}`, count: bars.length, candles: withIsoTimes(bars) };
     },

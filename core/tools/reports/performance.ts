@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { toAi } from "../../../shared/refusals/refusals.ts";
 import { breakdownTrades } from "../../analysis/performance/breakdown.ts";
 import { dayKey, PERIODS } from "../../analysis/performance/days.ts";
 import { inTurns } from "../../in-turns.ts";
@@ -6,7 +7,7 @@ import { bestTimes } from "../../report/best-times.ts";
 import { BREAKDOWN_TABS, renderBreakdownHtml } from "../../report/breakdown-page.ts";
 import { renderPerformanceHtml } from "../../report/performance-page.ts";
 import type { BreakdownReportData } from "../../report/records.ts";
-import { translateWarning } from "../../report/warnings.ts";
+import { pageWarning } from "../../report/warnings.ts";
 import { loadPerformance, loadTrades } from "../account/load-performance.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -52,7 +53,7 @@ export const performanceReportTools = [
           generated_at: new Date().toISOString(),
           overall,
           rows,
-          warnings: warnings.map(translateWarning),
+          warnings: warnings.map(pageWarning),
           open: { floating, equity, balance, positions: positions.length },
         }),
       );
@@ -62,7 +63,7 @@ export const performanceReportTools = [
         net_profit: overall.net_profit,
         time_weighted_return_pct: overall.time_weighted_return_pct,
         currency,
-        warnings,
+        warnings: warnings.map(toAi),
       };
     },
   }),

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { errorText } from "../../../shared/error-text.ts";
-import { refuse } from "../../../shared/refusals/refusals.ts";
+import { refuse, userWords } from "../../../shared/refusals/refusals.ts";
+import { type Problem, problemOf } from "../../../shared/result.ts";
 import { namedSymbols, type RoutineProgress, routineProgressAnswer, stepText } from "../../../shared/routines.ts";
 import { requireOnScreen } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
@@ -12,13 +12,12 @@ import { playStep } from "./play-step.ts";
 const BUSY_PAUSE_MS = 1000;
 const BUSY_LIMIT_MS = 300_000;
 
-interface RoutineRunResult {
+interface RoutineRunResult extends Partial<Problem> {
   name: string;
   completed: boolean;
   /** The number of the step that failed or was not begun. */
   stopped_at?: number;
   stopped_by_user?: true;
-  error?: string;
   steps: { n: number; step: string; result: string }[];
   rules: string | null;
 }
@@ -72,9 +71,8 @@ export async function playRoutine(rt: Runtime, routine: Routine, symbol?: string
       if (!OF_NO_ACCOUNT.includes(step.do)) requireOnScreen(rt);
       steps.push({ n: at, step: text, result: await playStep(rt, step, playedFor) });
     } catch (failure) {
-      const error = errorText(failure);
-      await tell(rt, routine, { at, text, failed: error });
-      return { name, completed: false, stopped_at: at, error, steps, rules };
+      await tell(rt, routine, { at, text, failed: userWords(failure) });
+      return { name, completed: false, stopped_at: at, ...problemOf(failure), steps, rules };
     }
   }
   rt.routines.ran(routine.id);

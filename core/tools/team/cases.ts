@@ -5,6 +5,7 @@ import { sourceOf } from "../../call/call.ts";
 import { teamReport } from "../../team/report.ts";
 import { teamCaller } from "../../team/roles.ts";
 import { MAX_CASES } from "../../team/store.ts";
+import { ct } from "../../text/ct.ts";
 import { defineTool } from "../tool.ts";
 import { caseView } from "./case-view.ts";
 import { openCase } from "./open-case.ts";
@@ -80,7 +81,8 @@ export const teamCaseTools = [
     input: { id, reason: z.string().max(200).optional() },
     async run({ id, reason }, rt) {
       const source = sourceOf();
-      const why = reason?.trim() || (source ? `Cancelled by the AI (${source}).` : "Cancelled by the user.");
+      const why =
+        reason?.trim() || (source ? ct("Dibatalkan oleh AI ({source}).", { source }) : ct("Dibatalkan oleh Anda."));
       return caseView(await rt.teamDesk.cancel(id, why, source ? "app" : "user"));
     },
   }),

@@ -126,9 +126,7 @@ export class WatchStore {
     if (problem) throw refuse("watch_without_times", { rule: problem });
     const rows = sql<Row>(this.#db, "SELECT * FROM watches WHERE account = ?").all(account);
     const found = rows.find((row) => folded(row.name) === folded(name));
-    if (!found && rows.length >= MAX_WATCHES) {
-      throw refuse("watches_full", { most: MAX_WATCHES });
-    }
+    if (!found && rows.length >= MAX_WATCHES) throw refuse("watches_full", { most: MAX_WATCHES });
     const { enabled = found?.enabled === 1, now = Date.now() } = options;
     const saved = sql<Row>(
       this.#db,

@@ -200,10 +200,6 @@ export const team = {
   "Sesi AI peluang #{id}": "AI sessions of case #{id}",
 
   // New case dialog
-  "Batas {n} peluang per hari untuk akun ini sudah tercapai. Coba lagi besok, atau ubah batasnya di Pengaturan > AI > Tim Trading AI.":
-    "The limit of {n} cases per day on this account is reached. Try again tomorrow, or change the limit in Settings > AI > AI Trading Team.",
-  "Batas {n} panggilan alat per hari untuk akun ini sudah tercapai. Coba lagi besok, atau ubah batasnya di Pengaturan > AI > Tim Trading AI.":
-    "The limit of {n} tool calls per day on this account is reached. Try again tomorrow, or change the limit in Settings > AI > AI Trading Team.",
   Terjadwal: "Scheduled",
   Jadwalkan: "Schedule",
   "Buy limit di support terdekat bila tren H4 naik": "Buy limit at the nearest support if the H4 trend is up",

@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { AccountTag } from "../../account/widgets.tsx";
+import { useApp } from "../../base/app-context.ts";
 import { AI_DENY, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
@@ -29,7 +31,8 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   const [error, setError] = useState("");
   const [busy, setBusy] = useState(false);
   const telegram = useTelegramStatus();
-  const { symbol, edit } = choices;
+  const { symbol, edit, account } = choices;
+  const { accounts } = useApp();
 
   // Closed while the expert was asked, it must not close the dialog that came after it.
   const shown = useRef(false);
@@ -66,7 +69,10 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
           {error}
         </p>
       )}
-      <p className="al-hint">{t("Dipantau oleh aplikasi ini: hanya aktif saat aplikasi berjalan.")}</p>
+      <p className="al-hint">
+        {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}{" "}
+        {t("Dipantau oleh aplikasi ini: hanya aktif saat aplikasi berjalan.")}
+      </p>
       <Button onClick={onClose}>{t("Batal")}</Button>
       <Button kind="main" type="submit" disabled={busy} {...(asksTeam && AI_DENY)}>
         {edit ? t("Simpan") : t("Buat alert")}

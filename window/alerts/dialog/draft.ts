@@ -1,3 +1,4 @@
+import { currentAccountKey } from "../../base/state/account-key.ts";
 import { type AlertLine, type AlertSource, alertConditions, alertDrawnLines, type PriceAlert } from "../records.ts";
 
 export interface AlertLineChoice extends AlertLine {
@@ -21,6 +22,8 @@ export interface AlertDialogDraft {
 
 /** A draft with all that its alert uses among the choices. */
 export interface AlertChoices extends AlertDialogDraft {
+  /** The alert's own, whichever one becomes active while the dialog is open. */
+  account: string | undefined;
   sources: readonly AlertSource[];
   lines: readonly AlertLineChoice[];
 }
@@ -43,6 +46,7 @@ export function choicesOf(draft: AlertDialogDraft): AlertChoices {
   const followed = edit ? alertDrawnLines(edit).map((line) => ({ ...line, gone: lines !== undefined })) : [];
   return {
     ...draft,
+    account: edit?.account ?? currentAccountKey(),
     sources: eachOnce([...sources, ...watched], sameSource),
     lines: eachOnce([...(lines ?? []), ...followed], (a, b) => a.drawing === b.drawing),
   };

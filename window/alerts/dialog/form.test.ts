@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { callTool } from "../../base/data/call-tool.ts";
+import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { fakeStorage, fillStorage } from "../../base/state/testing.ts";
 import { DEFAULT_ALERT_NOTIFY } from "../records.ts";
 import { addAlert, patchAlert, priceAlerts } from "../store.ts";
@@ -104,6 +105,19 @@ test("the expert gets a copy of a plain level only, and its refusal leaves the a
   expect(saved).toEqual({ ok: true, text: expect.stringContaining("Di EA gagal dipasang: too many") });
   expect(callTool).toHaveBeenCalledWith("set_alert", { kind: "price_above", value: 2000, symbol: "XAUUSD" });
   expect(priceAlerts.get()).toMatchObject([{ price: 2000, message: "", state: "active" }]);
+});
+
+test("an alert and its copy belong to the account on which the dialog was opened; a change leaves them there", async () => {
+  vi.mocked(callTool).mockResolvedValue({ ok: false, error: "no" });
+  setCurrentAccountKey("mine");
+  const choices = choicesOf(GOLD);
+  setCurrentAccountKey("other");
+  const circumstances = { bid: 1990, telegramReady: false, now: NOW };
+  await submitAlertDialog({ ...firstForm(choices), eaCopy: true }, choices, circumstances);
+  expect(callTool).toHaveBeenCalledWith("set_alert", expect.objectContaining({ account: "mine" }));
+  await save(draftOfAlert(priceAlerts.get()[0]), { name: "New" });
+  expect(priceAlerts.get()).toMatchObject([{ name: "New", account: "mine" }]);
+  setCurrentAccountKey(undefined);
 });
 
 test("a change keeps a firing that came while the dialog was open, and drops what the old condition had", async () => {

@@ -1,7 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { callTool } from "../../base/data/call-tool.ts";
-import { humaniseError } from "../../base/errors.ts";
 import {
   type AlertCondition,
   type AlertNotify,
@@ -114,7 +113,7 @@ function readForm(form: AlertForm, choices: AlertChoices, { telegramReady, now }
     // Left empty, it follows later changes of the conditions.
     message: message === previewSummary(form, choices) ? "" : message,
     state: "active" as const,
-    account: undefined,
+    account: choices.account,
     lastStamp: undefined,
   };
 }
@@ -144,9 +143,9 @@ export async function submitAlertDialog(
     : t("Alert dipasang: {title}. Dipantau selama aplikasi berjalan.", { title });
   const copy = form.eaCopy && eaCopyOf(form, choices, circumstances.bid);
   if (!copy) return { ok: true, text: saved };
-  const answer = await callTool("set_alert", copy).catch(failed);
+  const answer = await callTool("set_alert", { ...copy, account: choices.account }).catch(failed);
   const copied = answer.ok
     ? t("Juga dipasang di EA MetaTrader.")
-    : t("Di EA gagal dipasang: {error}", { error: humaniseError(answer.error) });
+    : t("Di EA gagal dipasang: {error}", { error: answer.error });
   return { ok: true, text: `${saved} ${copied}` };
 }

@@ -1,10 +1,9 @@
-import type { Candle } from "../../../core/studies/records.ts";
+import type { Candle, StudyEnv } from "../../../core/studies/records.ts";
 import { secondsOfTime } from "../../base/chart/candle-time.ts";
 import { resampleCandles, timeframeBarEnd } from "../../base/chart/resample.ts";
 import { barSeconds, type TimeframeInfo } from "../../base/chart/timeframes.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { CANDLE_PAGE } from "../../candles/candle-history.ts";
-import { studyEnv } from "../../candles/study-env.ts";
 import { settlingBars } from "../../studies/instance.ts";
 import { LEAST_CANDLES, type PlotValues } from "../readings.ts";
 import { type AlertCondition, isMoveOp } from "../records.ts";
@@ -55,9 +54,8 @@ export class AlertBars {
   }
 
   /** When the newest bar opened, if the market has closed since. */
-  newestOver(now: number): number | undefined {
+  newestOver(now: number, { serverOffsetHours: ahead }: StudyEnv): number | undefined {
     const newest = this.bars.at(-1);
-    const { serverOffsetHours: ahead } = studyEnv.get();
     if (!newest || ahead === undefined || this.#timeframe.tick) return undefined;
     const opened = timeOf(newest);
     const end = timeframeBarEnd(this.#timeframe, opened);

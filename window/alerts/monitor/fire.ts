@@ -5,27 +5,31 @@ import { callTool } from "../../base/data/call-tool.ts";
 import { withHand } from "../../base/data/hand.ts";
 import { type AlertLogEntry, type AlertNotify, newAlertId } from "../records.ts";
 import { alertLog, saveAlertLog } from "../store.ts";
+import { teamAccountUnknownText } from "../words.ts";
 import { showAlertToast, soundAlert } from "./toasts.ts";
 
 const TEAM_REQUEST_LENGTH = 500;
 
-interface Fired extends Pick<AlertLogEntry, "alert" | "name" | "symbol" | "text" | "price"> {
+interface Fired extends Pick<AlertLogEntry, "alert" | "name" | "symbol" | "account" | "text" | "price"> {
   notify: AlertNotify;
-  /** On whose prices it fired. */
-  account?: string;
 }
 
 async function notifyDesktop(title: string, body: string): Promise<void> {
   try {
-    if ((await windowApi.getSettings()).notifications) new Notification(title, { body });
+    const [{ notifications }, { locked, cfg }] = await Promise.all([windowApi.getSettings(), windowApi.pinState()]);
+    if (!notifications) return;
+    // A locked window tells nothing to who passes by.
+    const hidden = locked && cfg.hideNotes;
+    const text = hidden ? t("Ada pemberitahuan baru. Buka ZUV untuk melihatnya.") : body;
+    new Notification(hidden ? "Zuvara" : title, { body: text });
   } catch {
     // The log has it, and the other ways must still be tried.
   }
 }
 
 /** Logs a firing and tells it in every way that the alert asks for. A way that fails leaves a note in the log. */
-export async function fireAlert({ notify, account, ...fired }: Fired): Promise<void> {
-  const { name, symbol, text } = fired;
+export async function fireAlert({ notify, ...fired }: Fired): Promise<void> {
+  const { name, symbol, account, text } = fired;
   const { sound, seconds } = notify;
   const id = newAlertId();
   saveAlertLog([{ id, ...fired, at: Date.now(), read: false }, ...alertLog.get()]);
@@ -44,7 +48,9 @@ export async function fireAlert({ notify, account, ...fired }: Fired): Promise<v
   }
 
   const asked = notify.team?.trim();
-  if (asked && symbol) {
+  // The team trades: never on an account that just happens to be the active one.
+  if (asked && symbol && account === undefined) leaveNote(teamAccountUnknownText());
+  else if (asked && symbol) {
     const request = `${asked} (${t("alert terpicu")}: ${text})`.slice(0, TEAM_REQUEST_LENGTH);
     // An alert fires by itself, whoever touched the window last.
     const open = () => callTool("open_team_case", { symbol, request, origin: "alert", account });

@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { candlesOf } from "../../../core/studies/testing.ts";
+import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
 import { CHART_ALERT_NOTIFY, type PriceAlert } from "../records.ts";
 import { scriptTroubleOf } from "../script-trouble.ts";
-import { alertLog, patchAlert, priceAlerts } from "../store.ts";
+import { alertLog, patchAlert, priceAlerts, settleTeamAlerts } from "../store.ts";
 import { alertWith, studySource } from "../testing.ts";
+import { startWatching, stopWatching, whyUnwatched } from "../watching.ts";
 import { fireAlert } from "./fire.ts";
 import { alertToasts, closeAlertToast } from "./toasts.ts";
 import { AlertWatcher } from "./watcher.ts";
@@ -35,6 +37,7 @@ beforeEach(() => {
   alertLog.clear();
   bid = 1;
   drawn = [LINE];
+  setCurrentAccountKey("mine");
   scripts = [{ id: 4, code: "" }];
   watcher = new AlertWatcher("mine");
   zuv.tool.mockReset().mockImplementation(async (name, { count, start = 0 }) => {
@@ -72,6 +75,35 @@ test("nothing is asked for alerts that aren't watched, and what the price did du
   expect(alertLog.get()).toEqual([]);
   await passAt(1.1);
   expect(alertLog.get()).toMatchObject([{ alert: "a", price: 1.1, text: "EURUSD Melintas 1,10000", read: false }]);
+});
+
+test("an alert has its own account's prices; an old one without has the active account's, and no team of a chance account", async () => {
+  const team = { ...CHART_ALERT_NOTIFY, team: "Look" };
+  const alert = { op: "gt", notify: team } as const;
+  watch({ ...alert, account: "other" }, { ...alert, id: "old" }, { ...alert, id: "away", account: "away" });
+  await passAt(1.2);
+  await new AlertWatcher("other").pass();
+  await vi.waitFor(() => expect(alertLog.get()[1].note).toContain("akun tempat permintaannya dibuat tidak diketahui"));
+  expect(alertLog.get().map(({ alert }) => alert)).toEqual(["a", "old"]);
+  await vi.waitFor(() => expect(asked("open_team_case")).toMatchObject([{ account: "other" }]));
+
+  settleTeamAlerts("only");
+  expect(priceAlerts.get().map(({ account }) => account)).toEqual(["other", "only", "away"]);
+});
+
+test("an active alert that nobody can watch says why", async () => {
+  const line = { op: "gt", price: 0, line: { drawing: 7, name: "" } } as const;
+  watch({}, { symbol: "EURUSDc" }, { ...line, account: "mine" }, { account: "away" });
+  const why = () => priceAlerts.get().map((alert) => whyUnwatched(alert));
+  const answer = zuv.tool.getMockImplementation()!;
+  zuv.tool.mockImplementation((name, args) => answer(args.symbol === "EURUSDc" ? "unknown" : name, args));
+  expect(why()).toEqual(Array(4).fill("account"));
+  startWatching("mine");
+  await passAt(1);
+  expect(why()).toEqual([undefined, "price", "line", "account"]);
+  stopWatching("mine");
+  await passAt(1);
+  expect(why()).toEqual(Array(4).fill("account"));
 });
 
 test("nor is what it did before an alert was set, though another alert had the symbol watched", async () => {
@@ -196,7 +228,10 @@ test("an alert gets its symbol's digits, and the account that has all its lines"
 });
 
 const fire = (name: string, notify: object) =>
-  fireAlert({ alert: "a", name, symbol: "EURUSD", text: "Up", price: 1, notify: { ...CHART_ALERT_NOTIFY, ...notify } });
+  fireAlert({
+    ...{ alert: "a", name, symbol: "EURUSD", text: "Up", price: 1, account: "mine" },
+    notify: { ...CHART_ALERT_NOTIFY, ...notify },
+  });
 
 test("four toasts stay, each with its sound, for as long as that lasts", async () => {
   for (const name of "12345") await fire(name, { seconds: name === "2" ? 30 : 0 });
@@ -218,7 +253,8 @@ test("what Telegram or the team didn't get is noted on its own entry", async () 
   zuv.telegramSend.mockResolvedValueOnce({ ok: false, error: "too many" }).mockRejectedValue(new Error("gone"));
   await Promise.all([{}, {}, { team: " Look " }].map((more) => fire("Name", { telegram: true, ...more })));
   expect(zuv.telegramSend).toHaveBeenCalledWith("🔔 Name\nUp");
-  expect(asked("open_team_case")).toEqual([{ symbol: "EURUSD", request: "Look (alert terpicu: Up)", origin: "alert" }]);
+  const request = "Look (alert terpicu: Up)";
+  expect(asked("open_team_case")).toEqual([{ symbol: "EURUSD", request, origin: "alert", account: "mine" }]);
   expect(alertLog.get().map(({ note }) => note)).toEqual([
     "Peluang tim tidak dibuka: no",
     "Telegram tidak terkirim: Telegram tidak bisa dihubungi.",

@@ -1,13 +1,14 @@
+import type { StudyEnv } from "../../../core/studies/records.ts";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { parseTimeframe } from "../../base/chart/timeframes.ts";
 import { callTool } from "../../base/data/call-tool.ts";
+import { envOfOffset } from "../../candles/study-env.ts";
 import { isScriptStudy } from "../../studies/definitions.ts";
 import { DRAWING_REUSE_MS, drawnLineExists, fetchChartDrawings } from "../drawn-lines.ts";
 import { evaluateAlerts } from "../evaluate.ts";
 import { alertReading } from "../readings.ts";
 import {
   type AlertCondition,
-  alertAccountMatches,
   alertConditions,
   alertDrawnLines,
   alertNeedsCandles,
@@ -16,11 +17,13 @@ import {
 import { priceAlerts } from "../store.ts";
 import { mergeStudyAlerts } from "../take-over.ts";
 import { alertMessage, alertTitle } from "../texts.ts";
+import { accountOf, noteFound, startWatching, stopWatching } from "../watching.ts";
 import { AlertBars, barsNeeded, type Reach } from "./bars.ts";
 import { fireAlert } from "./fire.ts";
 import { plotKey, runScriptPlots } from "./script-plots.ts";
 
 const MONITOR_PERIOD_MS = 2000;
+const CLOCK_REUSE_MS = 600_000;
 /** Enough that many symbols don't stretch a pass; few enough that an order never waits long behind them. */
 const QUESTIONS_AT_ONCE = 4;
 
@@ -42,8 +45,8 @@ function changeStored(change: (alert: PriceAlert) => PriceAlert): void {
 }
 
 /**
- * Watches the alerts of one account, pass by pass. Every question names that account: a pass that is under way when
- * another becomes active must not take that broker's prices for a move of this one's.
+ * Watches the alerts of one account, pass by pass, whichever one is active. Every question names that account: another
+ * broker's prices must not be taken for a move of this one's.
  *
  * What always holds: the list is read and saved with no wait in between, so no change of the user's is overwritten.
  */
@@ -53,18 +56,19 @@ export class AlertWatcher {
   #previousBids = new Map<string, number>();
   #bars = new Map<string, AlertBars>();
   #drawings: { at: number; list: readonly ChartDrawing[] | undefined } | undefined;
+  #clock: { at: number; env: StudyEnv } = { at: 0, env: {} };
   #busy = false;
 
   constructor(account: string | undefined) {
     this.#account = account;
   }
 
+  readonly #watches = (alert: PriceAlert) => accountOf(alert) === this.#account;
+
   /** Does nothing while the one before is under way. */
   async pass(): Promise<void> {
     if (this.#busy) return;
-    const watched = priceAlerts
-      .get()
-      .filter((alert) => alert.state === "active" && alertAccountMatches(alert, this.#account));
+    const watched = priceAlerts.get().filter((alert) => alert.state === "active" && this.#watches(alert));
     const symbols = new Set(watched.map(({ symbol }) => symbol));
     if (symbols.size === 0) {
       this.#previousBids.clear();
@@ -76,6 +80,8 @@ export class AlertWatcher {
       const bids = await this.#readBids([...symbols]);
       const now = Date.now();
       await this.#readDrawings(watched, now);
+      const unpriced = [...symbols].filter((symbol) => !bids.has(symbol));
+      noteFound(this.#account, { unpriced, drawings: this.#drawings?.list });
       await this.#readBars(watched.filter(alertNeedsCandles), now);
       this.#evaluate(bids, now);
       // A bid from before a pause would make a cross of whatever the price did meanwhile.
@@ -100,13 +106,22 @@ export class AlertWatcher {
       digitsOf.set(symbol, answer.data.digits);
     });
     changeStored((alert) => {
-      const digits = alert.fixDigits && digitsOf.get(alert.symbol);
+      const digits = alert.fixDigits && this.#watches(alert) ? digitsOf.get(alert.symbol) : undefined;
       return digits === undefined ? alert : { ...alert, digits, fixDigits: undefined };
     });
     return bids;
   }
 
+  /** The studies and the end of a week go by this broker's clock, not by the active account's. */
+  async #readClock(now: number): Promise<void> {
+    if (now - this.#clock.at < CLOCK_REUSE_MS) return;
+    const answer = await callTool("get_account_summary", { account: this.#account });
+    if (!answer.ok) return;
+    this.#clock = { at: now, env: envOfOffset(Date.parse(answer.data.server_time) - Date.now()) };
+  }
+
   async #readBars(alerts: readonly PriceAlert[], now: number): Promise<void> {
+    if (alerts.length > 0) await this.#readClock(now);
     const before = this.#bars;
     this.#bars = new Map();
     const needs = new Map<AlertBars, Reach>();
@@ -138,9 +153,12 @@ export class AlertWatcher {
   /** An alert on drawn lines belongs to the account that has those lines. */
   async #readDrawings(watched: readonly PriceAlert[], now: number): Promise<void> {
     const account = this.#account;
-    const fresh = this.#drawings && now - this.#drawings.at < DRAWING_REUSE_MS;
-    if (!fresh && watched.some((alert) => alertDrawnLines(alert).length > 0)) {
-      const before = this.#drawings?.list;
+    const before = this.#drawings?.list;
+    const lines = watched.flatMap(alertDrawnLines);
+    // One that isn't there may just have been drawn.
+    const known = !before || lines.every((line) => drawnLineExists(line, before));
+    const fresh = known && this.#drawings && now - this.#drawings.at < DRAWING_REUSE_MS;
+    if (!fresh && lines.length > 0) {
       this.#drawings = { at: now, list: await fetchChartDrawings({ account }) };
       const pointsIn = (list: readonly ChartDrawing[] | undefined, { line }: PriceAlert) =>
         JSON.stringify(list?.find(({ id }) => id === line?.drawing)?.points);
@@ -159,24 +177,26 @@ export class AlertWatcher {
   }
 
   #evaluate(bids: ReadonlyMap<string, number>, now: number): void {
+    const { env } = this.#clock;
     const readingOf = (alert: PriceAlert, condition: AlertCondition) => {
       const held = this.#bars.get(barsKey(alert));
       if (!held) return null;
       const reading = alertReading(condition, held.bars, bids.get(alert.symbol), alert.id, {
         drawings: this.#drawings?.list,
         barSeconds: held.barSeconds,
+        env,
         scriptValues: (source) => held.scriptPlots.get(plotKey(source)),
       });
-      return reading && { ...reading, over: held.newestOver(now) };
+      return reading && { ...reading, over: held.newestOver(now, env) };
     };
     const previousBidOf = (alert: PriceAlert) => this.#previousBids.get(bidKey(alert));
-    const { next, fired } = evaluateAlerts(priceAlerts.get(), bids, previousBidOf, now, readingOf, this.#account);
+    const { next, fired } = evaluateAlerts(priceAlerts.get(), bids, previousBidOf, now, readingOf, this.#watches);
     // Held even where it can't be stored: the alerts would fire again in every pass.
     if (next) priceAlerts.set(next);
     for (const { alert, price, level } of fired) {
-      const { id, symbol, notify } = alert;
+      const { id, symbol, notify, account } = alert;
       const text = alertMessage(alert, price, now, level);
-      void fireAlert({ alert: id, name: alertTitle(alert), symbol, text, price, notify, account: this.#account });
+      void fireAlert({ alert: id, name: alertTitle(alert), symbol, text, price, notify, account });
     }
   }
 }
@@ -185,6 +205,7 @@ export class AlertWatcher {
 export function watchAlerts(account: string | undefined): () => void {
   mergeStudyAlerts(Date.now());
   const watcher = new AlertWatcher(account);
+  startWatching(account);
   const pass = () => void watcher.pass().catch(reportError);
   pass();
   const timer = setInterval(pass, MONITOR_PERIOD_MS);
@@ -193,5 +214,6 @@ export function watchAlerts(account: string | undefined): () => void {
   return () => {
     clearInterval(timer);
     unsubscribe();
+    stopWatching(account);
   };
 }

@@ -1,4 +1,8 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { accountName } from "../../account/account.ts";
+import { useHideAccountNumbers } from "../../account/hidden-numbers.ts";
+import { AccountTag } from "../../account/widgets.tsx";
+import { useApp } from "../../base/app-context.ts";
 import { localMoment } from "../../base/format.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
@@ -11,7 +15,8 @@ import { useScriptTrouble } from "../script-trouble.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { patchAlert } from "../store.ts";
 import { namesUnknownStudy } from "../texts.ts";
-import { lineGoneText } from "../words.ts";
+import { accountOf, useWhyUnwatched } from "../watching.ts";
+import { lineGoneText, teamAccountUnknownText } from "../words.ts";
 import type { ListedAlert } from "./listing.ts";
 
 interface AlertRowProps extends ListedAlert {
@@ -30,9 +35,26 @@ function facts({ trigger, state, expires, lastFired, count }: PriceAlert): strin
   return parts.join(", ") + (count > 1 ? ` (${count}×)` : "");
 }
 
+function useUnwatched(alert: PriceAlert): string | undefined {
+  const { accounts } = useApp();
+  const hidden = useHideAccountNumbers();
+  const why = useWhyUnwatched(alert);
+  const key = accountOf(alert);
+  if (!why || !key) return undefined;
+  if (why === "line") return lineGoneText();
+  // The account may have been forgotten since.
+  const known = accounts.find((account) => account.key === key);
+  const label = known?.label ?? accountName({ alias: null, login: key.slice(key.lastIndexOf(":") + 1) }, hidden);
+  return why === "account"
+    ? t("Akun {label} tidak terhubung: alert ini tidak dipantau sampai MT5-nya terhubung lagi.", { label })
+    : t("{symbol} tidak punya harga di akun {label}: alert ini tidak dipantau.", { symbol: alert.symbol, label });
+}
+
 /** Why it can't fire. Its name may hide the conditions, so this is said apart from the title. */
 function useObstacle(alert: PriceAlert, lineGone: boolean): string | undefined {
+  const unwatched = useUnwatched(alert);
   const trouble = useScriptTrouble(alert);
+  if (unwatched !== undefined) return unwatched;
   if (lineGone) return lineGoneText();
   if (trouble !== undefined) return trouble;
   const unknown = alertConditions(alert).find(namesUnknownStudy)?.source;
@@ -40,11 +62,12 @@ function useObstacle(alert: PriceAlert, lineGone: boolean): string | undefined {
 }
 
 export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }: AlertRowProps) {
-  const { id, symbol, state } = alert;
+  const { id, symbol, state, account, notify } = alert;
+  const { accounts } = useApp();
   const why = useObstacle(alert, lineGone);
   const broken = why !== undefined && state === "active";
   // Its firing would put the team to work in the user's name.
-  const armsTeam = alert.notify.team !== undefined && state !== "active";
+  const armsTeam = notify.team !== undefined && state !== "active";
   const switchState = () => {
     const next = alertSwitch(alert, Date.now()).state;
     if (next) void patchAlert(id, { state: next }).then(onStored);
@@ -55,9 +78,13 @@ export function AlertRow({ alert, title, elsewhere, lineGone, onEdit, onStored }
       <div className="al-row-text">
         <b>{title}</b>
         <p className="al-hint">
-          {elsewhere ? <strong>{symbol}</strong> : symbol}, {facts(alert)}
+          {elsewhere ? <strong>{symbol}</strong> : symbol}, {facts(alert)}{" "}
+          {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}
         </p>
         {why && <p className="al-note warn">{why}</p>}
+        {notify.team !== undefined && account === undefined && (
+          <p className="al-note warn">{teamAccountUnknownText()}</p>
+        )}
       </div>
       <span className="al-row-state" title={broken ? why : undefined}>
         {broken ? <StatusChip tone="bad" text={t("Tidak jalan")} /> : <AlertStateChip state={state} />}

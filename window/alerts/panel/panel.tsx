@@ -1,5 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { AccountTag } from "../../account/widgets.tsx";
+import { useApp } from "../../base/app-context.ts";
 import { localMoment } from "../../base/format.ts";
 import { AI_ALLOW, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
@@ -94,6 +96,7 @@ function AlertList({ isShown, onEdit, view, onView }: AlertsPanelProps & { view:
 
 function AlertLog() {
   const log = alertLog.use();
+  const { accounts } = useApp();
   // Not by the log's length: a full log keeps it while its rows change.
   const unread = log.some(({ read }) => !read);
   useEffect(() => {
@@ -103,10 +106,12 @@ function AlertLog() {
   return (
     <>
       <ul className="al-rows">
-        {log.map(({ id, at, name, text, note }) => (
+        {log.map(({ id, at, name, text, note, account }) => (
           <li key={id} className="al-entry copyable">
             <time className="al-hint">{localMoment(at)}</time>
-            <b>{name}</b>
+            <div>
+              <b>{name}</b> {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}
+            </div>
             {text !== name && <p className="muted">{text}</p>}
             {note && <p className="al-note warn">{note}</p>}
           </li>

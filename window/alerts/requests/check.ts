@@ -16,6 +16,7 @@ import {
   isChannelOp,
   isMoveOp,
   LINE_ALERT_OPS,
+  type PriceAlert,
   STATE_ALERT_OPS,
 } from "../records.ts";
 import { conditionDigits, plotSource } from "../texts.ts";
@@ -51,9 +52,13 @@ function checkIndicator({ type, plot: asked, inputs = {} }: NonNullable<Asked["i
   return plotSource(def, cleanInputs(def, inputs), plot);
 }
 
-export async function checkLine(op: AlertOp, id: number, symbol: string): Promise<AlertCondition> {
+export async function checkLine(
+  op: AlertOp,
+  id: number,
+  { symbol, account }: Pick<PriceAlert, "symbol" | "account">,
+): Promise<AlertCondition> {
   if (!LINE_ALERT_OPS.includes(op)) throw unfit(`a drawn line can be used with ${LINE_ALERT_OPS.join(", ")}`);
-  const drawing = (await fetchChartDrawings({ symbol }))?.find((drawing) => drawing.id === id);
+  const drawing = (await fetchChartDrawings({ symbol, account }))?.find((drawing) => drawing.id === id);
   if (!drawing) throw unfit(`no drawing ${id} on ${symbol} (list_chart_drawings)`);
   if (!canBeLevel(drawing)) {
     throw unfit(`drawing ${id} is a ${drawing.kind}: only a trend line, ray or extended line can be an alert's level`);
@@ -88,8 +93,7 @@ export function checkLevels(
 
 export async function checkAlertCondition(
   asked: Asked,
-  symbol: string,
-  digits: number,
+  on: Pick<PriceAlert, "symbol" | "account" | "digits">,
   extra: boolean,
 ): Promise<AlertCondition> {
   const { indicator, line_drawing_id: drawing } = asked;
@@ -97,9 +101,9 @@ export async function checkAlertCondition(
   if (extra && !STATE_ALERT_OPS.includes(op)) {
     throw unfit(`an extra condition describes a state: use one of ${STATE_ALERT_OPS.join(", ")}`);
   }
-  if (drawing === undefined) return checkLevels(op, asked, indicator && checkIndicator(indicator), digits);
+  if (drawing === undefined) return checkLevels(op, asked, indicator && checkIndicator(indicator), on.digits);
   if (indicator) throw unfit("a condition watches an indicator or compares the price with a drawn line, not both");
-  return checkLine(op, drawing, symbol);
+  return checkLine(op, drawing, on);
 }
 
 export function alertExpiry(expiry: AlertExpiry, date: string | undefined, now: number): number | null {

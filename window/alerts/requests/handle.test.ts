@@ -19,7 +19,10 @@ beforeEach(() => {
 });
 
 const create = (fields: object) =>
-  ask({ op: "create", draft: { symbol: "EURUSD", digits: 5, timeframe: "m60", op: "gt", value: 1.1, ...fields } });
+  ask({
+    op: "create",
+    draft: { symbol: "EURUSD", account: "mine", digits: 5, timeframe: "m60", op: "gt", value: 1.1, ...fields },
+  });
 const update = (patch: object) => ask({ op: "update", id: "a", patch });
 const first = () => priceAlerts.get()[0];
 
@@ -50,7 +53,7 @@ test.each<[object, string]>([
 test.each<[object, object]>([
   [
     { op: "enter", value2: 1.200004 },
-    { tf: "H1", price: 1.2, price2: 1.1 },
+    { tf: "H1", price: 1.2, price2: 1.1, account: "mine" },
   ],
   [{ op: "move_down" }, { bars: 3 }],
   [{ line_drawing_id: 1 }, { price: 0, line: { drawing: 1, name: "Trend line" } }],

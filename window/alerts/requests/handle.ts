@@ -33,6 +33,7 @@ const id = z.string();
 const alertDraft = askedCondition.extend({
   ...ALERT_OPTIONS,
   symbol: z.string(),
+  account: z.string(),
   digits: z.int(),
   timeframe: z.string(),
   and: z.array(askedCondition).default([]),
@@ -68,17 +69,17 @@ function noticeWays(): AlertNotify {
 
 async function create(request: WindowRequest) {
   const { draft } = fieldsOf(request, { draft: alertDraft });
-  const { symbol, digits, trigger = "once", expiry = "none", name = "", message = "" } = draft;
+  const { symbol, account, digits, trigger = "once", expiry = "none", name = "", message = "" } = draft;
   const tf = parseTimeframe(draft.timeframe)?.id;
   if (!tf) throw unfit(`unknown timeframe "${draft.timeframe}"`);
   if (draft.and.length > MAX_EXTRA_CONDITIONS) throw unfit("at most two extra conditions");
-  const cond = await checkAlertCondition(draft, symbol, digits, false);
+  const cond = await checkAlertCondition(draft, draft, false);
   const and: AlertCondition[] = [];
-  for (const extra of draft.and) and.push(await checkAlertCondition(extra, symbol, digits, true));
+  for (const extra of draft.and) and.push(await checkAlertCondition(extra, draft, true));
 
   const now = Date.now();
   const alert: PriceAlert = {
-    ...newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, now }),
+    ...newAlertRecord({ id: newAlertId(), symbol, tf, digits, cond, account, now }),
     ...(and.length > 0 && { and }),
     ...{ trigger, expiry, expires: alertExpiry(expiry, draft.expiry_date, now) },
     ...{ name: name.trim(), message: message.trim(), notify: noticeWays() },
@@ -97,7 +98,7 @@ async function changedCondition(alert: PriceAlert, patch: AlertPatch): Promise<P
     throw unfit("this alert's level is a drawn line: move the drawing (save_chart_drawing) to move the alert");
   }
   const op = checkOp(alert.op);
-  if (alert.line) return checkLine(op, alert.line.drawing, alert.symbol);
+  if (alert.line) return checkLine(op, alert.line.drawing, alert);
   const { low, high } = channelEdges(alert);
   const { value = isChannelOp(op) ? high : alert.price, value2 = low, bars = alert.bars } = patch;
   // Another level may be reached on the very bar on which the old one was: on D1 it would wait for tomorrow.

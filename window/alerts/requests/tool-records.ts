@@ -1,8 +1,15 @@
 import type { AlertLogRecord, AppAlertRecord } from "../../../shared/app-alerts.ts";
 import type { AlertCondition, AlertLogEntry, PriceAlert } from "../records.ts";
 import { conditionSummary } from "../texts.ts";
+import { whyUnwatched } from "../watching.ts";
 
 const isoOrNull = (at: number | null | undefined) => (at ? new Date(at).toISOString() : null);
+
+const UNWATCHED = {
+  account: "its account is not connected",
+  price: "its symbol has no price on its account",
+  line: "its drawn line has been deleted",
+};
 
 const conditionRecord = ({ op, price, price2, source }: AlertCondition) => ({
   op,
@@ -11,11 +18,18 @@ const conditionRecord = ({ op, price, price2, source }: AlertCondition) => ({
   indicator: source && { type: source.type, plot: source.plot, inputs: source.inputs },
 });
 
+const notWatched = (alert: PriceAlert) => {
+  const why = whyUnwatched(alert);
+  return why && UNWATCHED[why];
+};
+
 export const alertToolRecord = (alert: PriceAlert): AppAlertRecord => ({
   id: alert.id,
+  account: alert.account,
   symbol: alert.symbol,
   timeframe: alert.tf,
   state: alert.state,
+  not_watched: notWatched(alert),
   condition: conditionSummary(alert),
   ...conditionRecord(alert),
   ...(alert.line && { value: null, line_drawing_id: alert.line.drawing }),
@@ -30,8 +44,17 @@ export const alertToolRecord = (alert: PriceAlert): AppAlertRecord => ({
   fired_count: alert.count,
 });
 
-export const logToolRecord = ({ at, alert, name, symbol, text, price, note }: AlertLogEntry): AlertLogRecord => ({
+export const logToolRecord = ({
+  at,
+  alert,
+  name,
+  symbol,
+  account,
+  text,
+  price,
+  note,
+}: AlertLogEntry): AlertLogRecord => ({
   at: new Date(at).toISOString(),
   alert_id: alert,
-  ...{ name, symbol, text, price, note },
+  ...{ name, symbol, account, text, price, note },
 });

@@ -73,31 +73,53 @@ export function StorageBanner() {
   );
 }
 
-/** A terminal was turned away because every account slot is taken. */
-export function AccountSlotBanner() {
+/** A terminal was turned away because every account slot is taken, or because another program has its account. */
+export function RefusedTerminalBanner() {
   const { status } = useApp();
   const hidden = useHideAccountNumbers();
   const conflict = status?.bridge.conflict;
   if (!conflict) return null;
-  const max = status?.maxAccounts ?? MAX_ACCOUNTS;
-  const { login, server } = conflict;
+  const { code, server } = conflict;
+  const login = hidden ? maskLogin(String(conflict.login)) : conflict.login;
   return (
     <section className="banner banner-warn" role="alert" {...AI_ALLOW}>
       <p className="banner-text">
-        <b>{t("Terminal MT5 ditolak: slot akun penuh.")}</b>{" "}
-        {t("Akun {login} ({server}) mencoba terhubung, tapi sudah ada {max} akun yang terhubung dan batasnya {max}.", {
-          login: hidden ? maskLogin(String(login)) : login,
-          server,
-          max,
-        })}{" "}
-        {t("Lepas EA ZUV dari salah satu akun lain")}
-        {max < MAX_ACCOUNTS && (
-          <>
-            {t(", atau naikkan batas akun di")} <a href="#/pengaturan/akun">{t("Pengaturan")}</a>
-          </>
+        {code === "in_use" ? (
+          <AccountInUse login={login} server={server} />
+        ) : (
+          <SlotsFull login={login} server={server} max={status.maxAccounts} />
         )}
-        {t(". Order ke akun yang sudah terhubung tidak terpengaruh.")}
       </p>
     </section>
+  );
+}
+
+function AccountInUse(account: { login: string; server: string }) {
+  return (
+    <>
+      <b>{t("Dua program mengaku sebagai akun {login} ({server}).", account)}</b>{" "}
+      {t(
+        "Yang terhubung lebih dulu tetap dipakai: angka dan order akun ini lewat program itu, yang kedua ditolak. Kalau EA ZUV terpasang di dua chart atau dua MT5, lepas salah satu. Kalau tidak, jangan kirim order di akun ini: tutup program yang tidak Anda kenal di komputer ini, lalu buka ulang Zuvara.",
+      )}
+    </>
+  );
+}
+
+function SlotsFull({ max, ...account }: { login: string; server: string; max: number }) {
+  return (
+    <>
+      <b>{t("Terminal MT5 ditolak: slot akun penuh.")}</b>{" "}
+      {t("Akun {login} ({server}) mencoba terhubung, tapi sudah ada {max} akun yang terhubung dan batasnya {max}.", {
+        ...account,
+        max,
+      })}{" "}
+      {t("Lepas EA ZUV dari salah satu akun lain")}
+      {max < MAX_ACCOUNTS && (
+        <>
+          {t(", atau naikkan batas akun di")} <a href="#/pengaturan/akun">{t("Pengaturan")}</a>
+        </>
+      )}
+      {t(". Order ke akun yang sudah terhubung tidak terpengaruh.")}
+    </>
   );
 }

@@ -1,5 +1,5 @@
 import type { Signatures } from "#tools";
-import type { IpcResult } from "../../../shared/result.ts";
+import type { IpcResult, Problem } from "../../../shared/result.ts";
 
 export type ToolName = keyof Signatures;
 export type ToolArgs<Name extends ToolName> = Signatures[Name]["args"];
@@ -7,7 +7,7 @@ export type ToolArgs<Name extends ToolName> = Signatures[Name]["args"];
 export type ToolAnswer<Name extends ToolName> = Signatures[Name]["answer"];
 /** What it answers for the account "all": a row for each connected one. */
 export interface AnswerForAll<Name extends ToolName> {
-  accounts: { account: string; label: string; demo: boolean; result?: ToolAnswer<Name>; error?: string }[];
+  accounts: ({ account: string; label: string; demo: boolean; result?: ToolAnswer<Name> } & Partial<Problem>)[];
 }
 export type ToolFailure = Extract<IpcResult, { ok: false }>;
 type ToolOutcome<Name extends ToolName> = { ok: true; data: ToolAnswer<Name> } | ToolFailure;

@@ -1,6 +1,5 @@
 import { errorText } from "../../../shared/error-text.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { humaniseError } from "../errors.ts";
 import { store } from "../state/store.ts";
 import type { AiMark } from "./ai-marks.ts";
 import { Button } from "./button.tsx";
@@ -33,7 +32,7 @@ async function takeBack({ back }: Offer): Promise<void> {
   try {
     await back?.();
   } catch (error) {
-    offerTakeBack({ text: humaniseError(errorText(error)) });
+    offerTakeBack({ text: errorText(error) });
   }
 }
 

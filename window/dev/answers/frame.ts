@@ -114,7 +114,9 @@ export const status: AppStatus = {
     login: first?.login ?? null,
     server: first?.server ?? null,
     build: first?.build ?? null,
-    conflict: scene("full") ? { login: "88120034", server: "Exponent-Real12", at: Date.now() - 60_000 } : null,
+    conflict: scene("full")
+      ? { code: "max_accounts", login: "88120034", server: "Exponent-Real12", at: Date.now() - 60_000 }
+      : null,
     online: accounts.filter((one) => one.online).length,
   },
   mode: scene("dry") ? "DRY_RUN" : "LIVE",

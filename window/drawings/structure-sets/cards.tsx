@@ -4,7 +4,6 @@ import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { failed } from "../../../shared/result.ts";
 import { callTool } from "../../base/data/call-tool.ts";
-import { humaniseError } from "../../base/errors.ts";
 import { dayClockText } from "../../base/format.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
@@ -68,7 +67,7 @@ function SetCard({ set, symbol, tf: chartTf, onMsg, onRemove }: Host & { set: St
     if (!isBrokerTimeframe(tf)) return;
     const action = allHidden(of(layer)) ? "show" : "hide";
     const answer = await callTool("update_chart_analysis", { symbol, timeframe: tf, action, layer }).catch(failed);
-    if (!answer.ok) onMsg(humaniseError(answer.error));
+    if (!answer.ok) onMsg(answer.error);
   }
 
   async function refresh() {
@@ -77,9 +76,7 @@ function SetCard({ set, symbol, tf: chartTf, onMsg, onRemove }: Host & { set: St
     const { density } = structureOptions.get();
     const result = await drawStructureSet(symbol, tf, { density, ...(layers.length > 0 && { layers }) });
     setBusy(false);
-    onMsg(
-      result.ok ? t("Struktur {tf} diperbarui, {n} gambar.", { tf, n: result.drawn }) : humaniseError(result.error),
-    );
+    onMsg(result.ok ? t("Struktur {tf} diperbarui, {n} gambar.", { tf, n: result.drawn }) : result.error);
   }
 
   return (

@@ -1,7 +1,8 @@
 import { useMemo } from "react";
-import type { PriceAlert } from "../../alerts/records.ts";
+import { alertAccountMatches, type PriceAlert } from "../../alerts/records.ts";
 import { priceAlerts } from "../../alerts/store.ts";
 import type { ChartLayer } from "../../base/chart/layer.ts";
+import { useAccountKey } from "../../base/state/account-key.ts";
 import { useMarket, useMarketCandles } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { showMenu } from "../menus/open-menu.tsx";
@@ -15,13 +16,14 @@ const NONE: readonly AlertLine[] = [];
 
 export function useAlertLines(): AlertLine[] {
   const { symbol, brokerSymbol = symbol } = useMarket();
-  const list = priceAlerts.use();
+  const all = priceAlerts.use();
+  const account = useAccountKey();
   const show = shownSettings.usePart((settings) => settings.alertLines);
   const activeOnly = shownSettings.usePart((settings) => settings.alertActiveOnly);
-  return useMemo(
-    () => alertLines({ list, names: [symbol, brokerSymbol], show, activeOnly }),
-    [list, symbol, brokerSymbol, show, activeOnly],
-  );
+  return useMemo(() => {
+    const list = all.filter((alert) => alertAccountMatches(alert, account));
+    return alertLines({ list, names: [symbol, brokerSymbol], show, activeOnly });
+  }, [all, account, symbol, brokerSymbol, show, activeOnly]);
 }
 
 export function useAlertLayer(): ChartLayer {

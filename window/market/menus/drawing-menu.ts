@@ -2,7 +2,6 @@ import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { STANDARD_TIMEFRAMES } from "../../base/chart/timeframes.ts";
 import { callTool } from "../../base/data/call-tool.ts";
-import { humaniseError } from "../../base/errors.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
 import { quoteStore } from "../../candles/quote-store.ts";
 import { kindName } from "../../drawings/kinds/index.ts";
@@ -39,9 +38,7 @@ function positionEntries({ symbol, point, bid, draftOrder }: DrawingScope, plann
 async function saveToJournal(symbol: string, note: string): Promise<void> {
   const answer = await callTool("add_journal_note", { note, symbol, tags: ["chart"] });
   setNote(
-    answer.ok
-      ? t("Catatan disimpan ke jurnal.")
-      : t("Gagal menyimpan ke jurnal: {error}", { error: humaniseError(answer.error) }),
+    answer.ok ? t("Catatan disimpan ke jurnal.") : t("Gagal menyimpan ke jurnal: {error}", { error: answer.error }),
   );
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setLang } from "../../../shared/i18n/t.ts";
+import { because } from "../../../shared/refusals/refusals.ts";
 import { beastJobText, type QuickClick } from "./job.ts";
 import { BeastQueue, type QueueRules } from "./queue.ts";
 import { queueSummary } from "./summary.ts";
@@ -65,7 +66,7 @@ test("a click that waited too long is dropped when its turn comes", async () => 
 
 test("three refusals in a row stop it, and clicks are refused for three seconds", async () => {
   const { click, answer, states, summary } = openQueue();
-  const no = refusal("no money");
+  const no = refusal(because("broker_refused", { retcode: 10_019, comment: "No money" }));
   click(8);
   for (const reply of [no, no, filled(1), no, no, no]) await answer(reply);
   expect(summary().status).toBe("Broker menolak 3 order berturut-turut. 2 klik dibatalkan.");
@@ -79,10 +80,10 @@ test("three refusals in a row stop it, and clicks are refused for three seconds"
 });
 
 test.each([
-  [refusal("Algo Trading is switched off in the terminal toolbar"), "fail", "cut"],
-  [refusal("market closed (retcode 10018)"), "fail", "cut"],
-  [refusal("MT5 bridge disconnected"), "fail", "cut"],
-  [refusal("no money (retcode 10019)"), "fail", "fly"],
+  [refusal(because("algo_trading_off")), "fail", "cut"],
+  [refusal(because("broker_refused", { retcode: 10_018, comment: "Market closed" })), "fail", "cut"],
+  [refusal(because("broker_absent")), "fail", "cut"],
+  [refusal(because("broker_refused", { retcode: 10_019, comment: "No money" })), "fail", "fly"],
   [LOST, "unknown", "cut"],
   [new Error("the channel broke"), "unknown", "cut"],
 ])("after %o the order is %s, and the next %s", async (reply, ...expected) => {
@@ -145,7 +146,7 @@ test("whatever happens in whatever order, a click goes out at most once, in time
         allowedFrom = clickedAt.length;
       } else if (out() > 0) {
         if (what === 13) allowedFrom = clickedAt.length;
-        await answer(what === 13 ? LOST : what < 16 ? refusal("no") : filled(1));
+        await answer(what === 13 ? LOST : what < 16 ? refusal(because("as_it_came", { words: "no" })) : filled(1));
       }
       expect(out()).toBeLessThanOrEqual(1);
       for (const [, { volume }] of calls.slice(seen)) {

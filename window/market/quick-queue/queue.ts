@@ -1,7 +1,9 @@
 import { t } from "../../../shared/i18n/t.ts";
+import { isFor, isLineFault } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { handNow, withHand } from "../../base/data/hand.ts";
 import type { CallTool } from "../../base/data/tools.ts";
-import { humaniseError } from "../../base/errors.ts";
+import { problemLine } from "../../base/errors.ts";
 import { type Readable, store } from "../../base/state/store.ts";
 import { type Failed, send } from "../../slip/without-slip.ts";
 import { type BeastJob, fillOf, isGood, isLive, JOB_GROUPS, type JobState, type QuickClick } from "./job.ts";
@@ -12,8 +14,21 @@ const AUTO_CLEAR_MS = 6000;
 const HISTORY = 200;
 
 /** Refusals that the next order would meet as well. */
-const BEAST_FATAL =
-  /Algo Trading|trading is not allowed on this account|does not allow Expert Advisors|\bretcode 100(17|18|24|26|27)\b|not connected|disconnected/i;
+const FATAL = [
+  "ea_trading_off",
+  "algo_trading_off",
+  "algo_trading_off_for_ea",
+  "account_read_only",
+  "account_without_eas",
+  "account_left",
+] as const;
+/** Trading disabled, a closed market, too many requests, and Algo Trading switched off by the broker or the user. */
+const FATAL_RETCODES: readonly unknown[] = [10_017, 10_018, 10_024, 10_026, 10_027];
+
+const isFatal = (why: readonly Reason[] = []): boolean =>
+  isFor(why, ...FATAL) ||
+  isLineFault(why) ||
+  why.some(({ facts }) => "retcode" in facts && FATAL_RETCODES.includes(facts.retcode));
 
 export type Tally = Record<(typeof JOB_GROUPS)[JobState], number>;
 
@@ -119,15 +134,15 @@ export class BeastQueue {
       this.#refused(answer);
       return this.#change(job, { st: answer.unsure ? "unknown" : "fail", why: answer.reason });
     }
-    const { executed, result, audit_error } = answer.data;
+    const { executed, result, audit_error, why } = answer.data;
     this.#refusals = 0;
-    this.#publish({ note: audit_error && humaniseError(audit_error) });
+    this.#publish({ note: audit_error && problemLine({ error: audit_error, why }) });
     return this.#change(job, executed ? { st: "sent", ...fillOf(result, job) } : { st: "dry" });
   }
 
-  #refused({ unsure, error, reason }: Failed): void {
+  #refused({ unsure, why: reasons, reason }: Failed): void {
     this.#refusals += 1;
-    const fatal = unsure || BEAST_FATAL.test(error);
+    const fatal = unsure || isFatal(reasons);
     if (!fatal && this.#refusals < REFUSALS_THAT_STOP) return;
     const why = fatal
       ? reason.replace(/[.\s]*$/, ".")

@@ -1,4 +1,6 @@
-import type { IpcResult } from "../../../shared/result.ts";
+import { Refusal } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
+import { failed, type IpcResult } from "../../../shared/result.ts";
 import { typedCalls } from "../../base/data/tools.ts";
 import type { QuickClick } from "./job.ts";
 
@@ -9,7 +11,7 @@ export const filled = (fill_price: number): IpcResult => ({
   data: { executed: true, result: { order: 7, fill_price } },
 });
 export const VALIDATED: IpcResult = { ok: true, data: { executed: false, result: {} } };
-export const refusal = (error: string): IpcResult => ({ ok: false, error, fate: "refused" });
+export const refusal = (why: Reason): IpcResult => failed(new Refusal([why]));
 export const LOST: IpcResult = { ok: false, error: "silence", fate: "unknown" };
 
 /** Tool calls that stay out until the test answers them, oldest first. An error breaks the channel. */

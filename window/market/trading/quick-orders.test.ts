@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { setLang } from "../../../shared/i18n/t.ts";
+import { because } from "../../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../../shared/result.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
 import { holdPresses } from "../../base/state/held-presses.ts";
@@ -67,9 +68,9 @@ test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "check
   [[previewed(), filled(2350.2)], `${GONE} Terisi di 2.350,20, sama dengan harga saat klik.`, "sent"],
   [[previewed(), filled(0)], GONE, "sent"],
   [[previewed("DRY_RUN"), VALIDATED], "Mode simulasi: Buy 0,10 lot divalidasi broker, tidak dikirim.", "checked"],
-  [[refusal("no")], "Buy 0,10 lot tidak dikirim. no", "bad"],
-  [[new Error("broken")], "Buy 0,10 lot tidak dikirim. Error: broken", "bad"],
-  [[previewed(), refusal("no")], "Buy 0,10 lot gagal dikirim. no", "bad"],
+  [[refusal(because("as_it_came", { words: "no" }))], "Buy 0,10 lot tidak dikirim. no", "bad"],
+  [[new Error("broken")], "Buy 0,10 lot tidak dikirim. broken", "bad"],
+  [[previewed(), refusal(because("as_it_came", { words: "no" }))], "Buy 0,10 lot gagal dikirim. no", "bad"],
   [[previewed(), LOST], undefined, "unsure"],
   [[previewed(), new Error("broken")], undefined, "unsure"],
 ])("one-click answered %j says %s", async (replies, said, end) => {

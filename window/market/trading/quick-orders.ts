@@ -1,7 +1,7 @@
 import type { Side, TradeReply } from "../../../core/bridge/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import type { CallTool } from "../../base/data/tools.ts";
-import { humaniseError } from "../../base/errors.ts";
+import { problemLine } from "../../base/errors.ts";
 import { formatNumber, formatSigned, lotText } from "../../base/format.ts";
 import { isPressHeld } from "../../base/state/held-presses.ts";
 import { store } from "../../base/state/store.ts";
@@ -104,7 +104,7 @@ export class QuickOrders {
     const answer = await confirm<TradeReply>(this.#outside, preview.data);
     if (!answer.ok && answer.unsure) return unsure(click);
     if (!answer.ok) return say(`${t("{name} {lot} lot gagal dikirim.", what)} ${answer.reason}`, true);
-    const { executed, result, audit_error } = answer.data;
+    const { executed, result, audit_error, why } = answer.data;
     if (!executed) return say(t("Mode simulasi: {name} {lot} lot divalidasi broker, tidak dikirim.", what), false);
 
     sent();
@@ -112,6 +112,9 @@ export class QuickOrders {
     const gone = order
       ? t("{name} {lot} lot terkirim, order #{order}.", { ...what, order })
       : t("{name} {lot} lot terkirim.", what);
-    say([gone, fillText(fill, click.digits), humaniseError(audit_error)].filter(Boolean).join(" "), false);
+    say(
+      [gone, fillText(fill, click.digits), problemLine({ error: audit_error, why })].filter(Boolean).join(" "),
+      false,
+    );
   }
 }

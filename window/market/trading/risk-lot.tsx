@@ -4,7 +4,7 @@ import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useTool } from "../../base/data/use-tool.ts";
-import { humaniseError } from "../../base/errors.ts";
+import { remarkTexts } from "../../base/errors.ts";
 import { lotText } from "../../base/format.ts";
 import { stored } from "../../base/state/stored.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
@@ -36,10 +36,11 @@ function useLotForRisk(
   const asked = rested === key && risk > 0 && facts !== undefined;
   const { data, error, stale } = useTool("calc_lot_size", args, 0, asked);
   if (!asked) return undefined;
-  if (error) return { lots: 0, note: humaniseError(error) };
+  if (error) return { lots: 0, note: error };
   if (!data || stale) return undefined;
   const note =
-    data.notes.map(humaniseError).join(" ") || (data.lots > 0 ? undefined : t("Risiko terlalu kecil untuk stop ini."));
+    remarkTexts(data.notes, data.why).join(" ") ||
+    (data.lots > 0 ? undefined : t("Risiko terlalu kecil untuk stop ini."));
   return { lots: data.lots, note };
 }
 

@@ -1,7 +1,7 @@
 import { Fragment } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../../base/data/tools.ts";
-import { humaniseError } from "../../base/errors.ts";
+import { problemLine } from "../../base/errors.ts";
 import { formatWithUnit, lotText } from "../../base/format.ts";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 
@@ -16,8 +16,10 @@ export function lotCap({ server_limits: own, ea_limits: expert }: Limits): numbe
 
 function expertText({ ea_limits: expert }: Limits): string {
   // Limits that couldn't be read say nothing of whether the expert trades.
-  if ("error" in expert) return humaniseError(expert.error);
-  return expert.can_trade_now ? t("Diizinkan") : t("Diblokir: {reason}", { reason: humaniseError(expert.blocked_by) });
+  if ("error" in expert) return problemLine(expert);
+  return expert.can_trade_now
+    ? t("Diizinkan")
+    : t("Diblokir: {reason}", { reason: problemLine({ error: expert.blocked_by, why: expert.why }) });
 }
 
 function rowsOf(limits: Limits): [string, string][] {

@@ -3,7 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { useApp } from "../../base/app-context.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import type { ToolArgs } from "../../base/data/tools.ts";
-import { humaniseError } from "../../base/errors.ts";
+import { remarkTexts } from "../../base/errors.ts";
 import { formatAmount, lotText } from "../../base/format.ts";
 import { typedPrice } from "../../base/typed-price.ts";
 import { Button } from "../../base/widgets/button.tsx";
@@ -20,9 +20,9 @@ interface LotResult {
 async function lotFromRisk(args: ToolArgs<"calc_lot_size">, currency: string): Promise<LotResult> {
   if (!args.risk_usd || !args.sl_price) return { text: t("Isi stop loss dan besar risiko dulu.") };
   const answer = await callTool("calc_lot_size", args);
-  if (!answer.ok) return { text: humaniseError(answer.error) };
-  const { lots, loss_at_stop_account_currency: loss } = answer.data;
-  const notes = answer.data.notes.map(humaniseError);
+  if (!answer.ok) return { text: answer.error };
+  const { lots, loss_at_stop_account_currency: loss, why } = answer.data;
+  const notes = remarkTexts(answer.data.notes, why);
   if (lots === 0) return { text: notes.join(" ") || t("Risiko terlalu kecil untuk stop ini.") };
   const sized = t("{lot} lot, rugi {loss} {currency} jika kena SL.", {
     lot: lotText(lots),

@@ -2,7 +2,6 @@ import { type KeyboardEvent, startTransition, useCallback, useEffect, useId, use
 import type { Candle } from "../../../core/studies/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import type { IpcResult } from "../../../shared/result.ts";
-import { humaniseError } from "../../base/errors.ts";
 import { aiAllow } from "../../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
@@ -132,7 +131,7 @@ export function IndicatorMenu(props: IndicatorMenuProps) {
 
   async function remove(script: ChartScript) {
     const answer = await onDeleteScript(script);
-    setMessage(answer.ok ? t("Script {name} dihapus.", { name: script.name }) : humaniseError(answer.error));
+    setMessage(answer.ok ? t("Script {name} dihapus.", { name: script.name }) : answer.error);
   }
 
   const show = useCallback((section: Section, text = "") => {

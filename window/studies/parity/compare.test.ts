@@ -1,6 +1,9 @@
 import { expect, test } from "vitest";
 import { calcBuiltin } from "../../../core/studies/catalogue.ts";
 import { realistic } from "../../../core/studies/testing.ts";
+import { because, Refusal } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
+import { failed } from "../../../shared/result.ts";
 import { typedCalls } from "../../base/data/tools.ts";
 import { compareWithMt5, parityRun } from "./compare.ts";
 import { mt5ParityIndicators } from "./indicators.ts";
@@ -26,21 +29,24 @@ test("the last hundred closed candles count, each within its tolerance", () => {
 });
 
 test("one indicator's failure stays in its row; an expert that can read none ends the run", async () => {
-  const last = async (error: string) => {
+  const last = async (why: Reason) => {
     const call = typedCalls(async (name, args) => {
       if (name === "get_candles") return { ok: true, data: { candles } };
-      return args.name === "sma" ? { ok: true, data: { time: [], buffers: [[]] } } : { ok: false, error };
+      return args.name === "sma" ? { ok: true, data: { time: [], buffers: [[]] } } : failed(new Refusal([why]));
     });
     const steps = [];
     for await (const step of parityRun(call, { symbol: "X", timeframe: "H1", digits: 2, account: "a" }))
       steps.push(step);
     return steps.at(-1);
   };
-  const rows = (await last("EA ZUV 1.26"))?.rows;
+  const rows = (await last(because("indicator_needs_ea")))?.rows;
   expect(rows).toHaveLength(27);
   expect(rows?.slice(0, 2)).toMatchObject([
     { error: "Tidak ada candle yang bisa dibandingkan." },
-    { error: "EA ZUV 1.26" },
+    { error: expect.stringContaining("EA ZUV 1.26") },
   ]);
-  expect(await last("EA ZUV 1.15")).toEqual({ rows: [], error: "EA ZUV 1.15" });
+  expect(await last(because("indicators_need_ea"))).toEqual({
+    rows: [],
+    error: expect.stringContaining("EA ZUV 1.15"),
+  });
 });

@@ -1,6 +1,7 @@
 import { calcBuiltin } from "../../../core/studies/catalogue.ts";
 import type { Candle } from "../../../core/studies/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import { isFor } from "../../../shared/refusals/refusals.ts";
 import { failed } from "../../../shared/result.ts";
 import type { CallTool, ToolAnswer, ToolArgs } from "../../base/data/tools.ts";
 import { mt5ParityIndicators, type ParityIndicator, paramsOf } from "./indicators.ts";
@@ -69,7 +70,7 @@ export async function* parityRun(
       failed,
     );
     // That expert can read no indicator at all.
-    if (!answer.ok && answer.error.includes("EA ZUV 1.15")) return yield { rows: [], error: answer.error };
+    if (!answer.ok && isFor(answer.why, "indicators_need_ea")) return yield { rows: [], error: answer.error };
     const result = answer.ok && compareWithMt5(indicator, read.data.candles, answer.data, digits);
     const error = answer.ok ? t("Tidak ada candle yang bisa dibandingkan.") : answer.error;
     rows = [...rows, result ? { id, label, result } : { id, label, error }];

@@ -2,7 +2,6 @@ import { useEffect, useRef, useState } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { axisTimeLabel } from "../../base/chart/paint/axis-time-label.ts";
 import { callTool } from "../../base/data/call-tool.ts";
-import { humaniseError } from "../../base/errors.ts";
 import { formatNumber } from "../../base/format.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
 import { AI_ALLOW } from "../../base/widgets/ai-marks.ts";
@@ -16,7 +15,7 @@ function Verdict({ row, digits }: { row: ParityRow; digits: number }) {
     return (
       <>
         <td className="num">–</td>
-        <td className="muted">{humaniseError(row.error)}</td>
+        <td className="muted">{row.error}</td>
       </>
     );
   }

@@ -4,7 +4,6 @@ import { SCRIPT_EXAMPLE, SCRIPT_HELP_TEXT } from "../../../shared/i18n/passages.
 import { t } from "../../../shared/i18n/t.ts";
 import type { IpcResult } from "../../../shared/result.ts";
 import { handNow, withHand } from "../../base/data/hand.ts";
-import { humaniseError } from "../../base/errors.ts";
 import { aiAllow } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
@@ -88,7 +87,7 @@ export function ScriptEditor({ script, candles, onSave, onClose }: ScriptEditorP
     if (saved?.ok) {
       draft.drop();
       onClose();
-    } else if (saved) setProblem(humaniseError(saved.error));
+    } else if (saved) setProblem(saved.error);
   }
 
   const failed = problem !== undefined || result?.ok === false;

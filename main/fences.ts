@@ -1,4 +1,4 @@
-import { flat } from "../../core/desks/flat.ts";
+import { flat } from "../core/desks/flat.ts";
 
 /** Somebody else's text, which can't close the fence around it. */
 export const fenced = (text: string, gap: "\n" | " " = "\n"): string =>

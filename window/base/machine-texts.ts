@@ -1,4 +1,4 @@
-import { type Phrase, t, tText } from "../../../shared/i18n/t.ts";
+import { type Phrase, t, tText } from "../../shared/i18n/t.ts";
 
 /* What a schema or the operating system says is written for programmers, so readers of English get other words too. */
 

@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import { toAi } from "../../shared/refusals/refusals.ts";
+import { reasonOf } from "./expert-words.ts";
+
+test.each([
+  ["volume 0.5 exceeds the EA limit InpMaxLot = 0.2", "volume_above_ea_limit", { volume: 0.5, most: 0.2 }],
+  [
+    "broker check failed: retcode 10014 Invalid volume",
+    "broker_check_failed",
+    { retcode: 10014, comment: "Invalid volume" },
+  ],
+  ["trading is disabled in the EA inputs (InpAllowTrading = false)", "ea_trading_off", {}],
+  ["position not found: 934500001", "ea_position_gone", { ticket: 934500001 }],
+  ["spread is 45 points; the limit is 30", "spread_above_limit", { limit: "max_spread_points", spread: 45, most: 30 }],
+  ["Unknown command", "command_unknown", { words: "Unknown command" }],
+  ["No tick data for EURUSD", "symbol_without_price", { words: "No tick data for EURUSD", what: "EURUSD" }],
+  ["the broker's own words", "as_it_came", { words: "the broker's own words" }],
+])("%s", (words, code, facts) => {
+  expect(reasonOf(words)).toEqual({ code, facts });
+  expect(toAi(reasonOf(words))).toBe(words);
+});

@@ -1,0 +1,62 @@
+import { EXPERT_REASONS } from "../../shared/refusals/expert.ts";
+import { LIMIT_REASONS } from "../../shared/refusals/limits.ts";
+import { ORDER_REASONS } from "../../shared/refusals/orders.ts";
+import type { Code } from "../../shared/refusals/refusals.ts";
+import { LINE_REASONS } from "../../shared/refusals/terminal.ts";
+import type { Reason, Wording } from "../../shared/refusals/wording.ts";
+import { retcodeOf } from "./no-answer.ts";
+
+interface Sentence {
+  pattern: RegExp;
+  code: string;
+  /** What the sentence doesn't say. */
+  facts: object;
+}
+
+function sentence(code: string, { ai }: Wording<never>, facts: object = {}): Sentence {
+  const pattern = String(ai)
+    .replace(/[.*+?^$()|[\]\\]/g, "\\$&")
+    .replace(/\{(\w+)\}/g, "(?<$1>.*?)");
+  return { pattern: new RegExp(`^${pattern}$`), code, facts };
+}
+
+const { volume_above_limit, entries_full, spread_above_limit } = LIMIT_REASONS;
+
+/** These words mean the same wherever they stand, in capitals or not: older experts say other things around them. */
+const MEANINGS: readonly [RegExp, Code][] = [
+  [/unknown command(?:: (?<what>\S+))?/i, "command_unknown"],
+  [/unknown trade action(?:: (?<what>\S+))?/i, "action_unknown"],
+  [/unknown timeframe/i, "timeframe_unknown"],
+  [/unknown indicator/i, "indicator_unknown"],
+  [/no tick data(?: for (?<what>\S+))?/i, "symbol_without_price"],
+];
+
+/** All else that the expert is known to say. When a conditional order comes true, it refuses in the gate's words. */
+const SENTENCES: readonly Sentence[] = [
+  ...Object.entries(EXPERT_REASONS).map(([code, words]) => sentence(code, words)),
+  sentence("broker_absent", LINE_REASONS.broker_absent),
+  sentence("stop_limit_fixed", ORDER_REASONS.stop_limit_fixed),
+  sentence("be_lock_beyond_trigger", ORDER_REASONS.be_lock_beyond_trigger),
+  sentence("volume_above_limit", volume_above_limit, { limit: "max_lot_per_order" }),
+  sentence("entries_full", entries_full, { limit: "max_assistant_entries" }),
+  sentence("spread_above_limit", spread_above_limit, { limit: "max_spread_points" }),
+];
+
+/** A figure as a number, unless that would write it differently. */
+const figure = (text: string) => (String(Number(text)) === text ? Number(text) : text);
+
+/** The code for what the expert or the broker says; a sentence that nobody here knows stays as it came. */
+export function reasonOf(words: string): Reason {
+  for (const { pattern, code, facts } of SENTENCES) {
+    const found = pattern.exec(words);
+    if (!found) continue;
+    const said = Object.entries(found.groups ?? {}).map(([name, text]) => [name, figure(text)]);
+    return { code, facts: { ...facts, ...Object.fromEntries(said) } };
+  }
+  for (const [pattern, code] of MEANINGS) {
+    const found = pattern.exec(words);
+    if (found) return { code, facts: { words, ...found.groups } };
+  }
+  // Of a refusal in other words at least the broker's code is known.
+  return { code: "as_it_came", facts: { words, retcode: retcodeOf(words) } };
+}

@@ -1,0 +1,90 @@
+import { steadyNow } from "../../core/steady-clock.ts";
+import { CHANGING_TOOLS, PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
+import { CH, type Channel } from "../../shared/channels.ts";
+import { isRecord } from "../../shared/is-record.ts";
+import { LOCKED } from "../../shared/pin.ts";
+import { because, Refusal } from "../../shared/refusals/refusals.ts";
+import { failed, type IpcResult } from "../../shared/result.ts";
+
+/**
+ * For the lock screen, for the alerts that the window watches, for what it has stored, and for the programs that print into
+ * the terminal panel.
+ */
+const CHANNELS: ReadonlySet<Channel> = new Set([
+  CH.statusGet,
+  CH.settingsGet,
+  CH.pinState,
+  CH.pinUnlock,
+  CH.pinBio,
+  CH.pinLock,
+  CH.pinActive,
+  CH.toolCall,
+  CH.telegramSend,
+  CH.alertsReply,
+  CH.termTaken,
+  CH.textsGet,
+  CH.textsKeep,
+]);
+
+/** What alerts read: prices, the lines and scripts that they watch, and the broker's clock. */
+const ALERT_TOOLS: ReadonlySet<unknown> = new Set([
+  "get_symbol_info",
+  "get_candles",
+  "get_tick_bars",
+  "list_chart_drawings",
+  "list_chart_scripts",
+  "get_account_summary",
+]);
+
+const opensAlertCase = (name: unknown, args: unknown) =>
+  name === "open_team_case" && isRecord(args) && args.origin === "alert";
+
+/** Closes that go out one after the other follow each other more quickly than this. */
+const NEXT_TRADE_MS = 2000;
+
+/** The window asks for it again by itself once it is open. */
+class LockedError extends Error {
+  override readonly name = LOCKED;
+
+  constructor() {
+    super("ZUV is locked with a PIN");
+  }
+}
+
+/**
+ * What the main process still does for a locked window. The lock screen only hides the page: whoever gets at the page
+ * itself finds nothing here that reads or changes more than the program goes on doing behind the lock.
+ */
+export class WhileLocked {
+  readonly #lock: { readonly isLocked: boolean };
+  readonly #now: () => number;
+  #tradesUnderWay = 0;
+  #lastTradeAt = Number.NEGATIVE_INFINITY;
+
+  constructor(lock: { readonly isLocked: boolean }, now = steadyNow) {
+    this.#lock = lock;
+    this.#now = now;
+  }
+
+  admit(channel: Channel): void {
+    if (this.#lock.isLocked && !CHANNELS.has(channel)) throw new LockedError();
+  }
+
+  /** A run of closes that its user began before the lock goes on to its end. */
+  async tool(name: unknown, args: unknown, call: () => Promise<IpcResult>): Promise<IpcResult> {
+    const isTrading = this.#tradesUnderWay > 0 || this.#now() - this.#lastTradeAt < NEXT_TRADE_MS;
+    if (this.#lock.isLocked && !isTrading && !ALERT_TOOLS.has(name) && !opensAlertCase(name, args)) {
+      // Done later it would meet another market.
+      if (CHANGING_TOOLS.has(String(name))) return failed(new Refusal([because("locked")]));
+      throw new LockedError();
+    }
+    if (!SENDING_TOOLS.has(String(name)) && !PREVIEW_TOOLS.has(String(name))) return call();
+    this.#tradesUnderWay += 1;
+    try {
+      return await call();
+    } finally {
+      this.#tradesUnderWay -= 1;
+      this.#lastTradeAt = this.#now();
+    }
+  }
+}

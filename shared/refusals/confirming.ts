@@ -1,0 +1,115 @@
+import { accountName, type Reason, wording } from "./wording.ts";
+
+/** What stops an order between its preview and its way to the terminal, and what is not known of one that has left. */
+export const CONFIRMING_REASONS = {
+  preview_spent: wording({
+    ai: "unknown or already used confirm token; run the preview again",
+    id: "Preview ini sudah dipakai atau tidak berlaku lagi. Buat preview baru.",
+    en: "This preview has been used or no longer holds. Make a new one.",
+  }),
+  /** For a client that gave up waiting and tries again: "run the preview again" alone would send its order twice. */
+  preview_confirmed_before: wording({
+    ai: "unknown or already used confirm token; run the preview again only if get_positions and get_pending_orders show nothing of its order: it was confirmed before and may have been sent",
+    id: "Preview ini sudah dikonfirmasi dan order-nya mungkin sudah terkirim. Periksa posisi dan order pending sebelum membuat preview baru.",
+    en: "This preview has been confirmed already, and its order may have been sent. Check the positions and pending orders before making a new one.",
+  }),
+  preview_expired: wording<{ seconds: number }>({
+    ai: "confirm token expired after {seconds} s; run the preview again",
+    id: "Preview kedaluwarsa (berlaku {seconds} detik). Buat preview baru.",
+    en: "The preview has expired (it holds for {seconds} seconds). Make a new one.",
+  }),
+  limits_changed: wording({
+    ai: "the limits or the mode changed during the preview; run the preview again",
+    id: "Batas risiko atau mode berganti saat preview dibuat. Buat preview baru.",
+    en: "The risk limits or the mode changed while the preview was being made. Make a new one.",
+  }),
+  account_relogged: wording<{ before: string; now: string }>({
+    ai: "the MT5 account changed since the preview ({before} -> {now}); run the preview again",
+    id: ({ before, now }) =>
+      `Akun MT5 berganti sejak preview dibuat (${accountName(before)} menjadi ${accountName(now)}). Tidak ada order yang dikirim; buat preview baru.`,
+    en: ({ before, now }) =>
+      `The MT5 account has changed since the preview (from ${accountName(before)} to ${accountName(now)}). No order was sent; make a new preview.`,
+  }),
+  account_left: wording<{ account: string }>({
+    ai: "the EA of account {account} is not connected; reconnect it and run the preview again",
+    id: ({ account }) =>
+      `EA akun ${accountName(account)} tidak terhubung. Tidak ada order yang dikirim; sambungkan lagi EA akun itu, lalu buat preview baru.`,
+    en: ({ account }) =>
+      `The EA of account ${accountName(account)} is not connected. No order was sent; connect that account's EA again, then make a new preview.`,
+  }),
+  computer_slept: wording({
+    ai: "the computer slept while this order was under way, so it was not sent; run the preview again if it is still wanted",
+    id: "Komputer tidur saat order ini diproses, jadi order tidak dikirim. Buat lagi kalau masih diinginkan.",
+    en: "The computer slept while this order was under way, so it was not sent. Make it again if you still want it.",
+  }),
+  simulation_began: wording({
+    ai: "DRY_RUN was switched on meanwhile",
+    id: "Mode simulasi dinyalakan sementara itu.",
+    en: "Simulation was switched on meanwhile.",
+  }),
+  simulation_ended: wording({
+    ai: "simulation was switched off after this was asked for.",
+    id: "Mode simulasi dimatikan setelah ini diminta.",
+    en: "Simulation was switched off after this was asked for.",
+  }),
+  declined: wording({
+    ai: "the user declined this order in the slip; nothing was sent. Do not prepare it again unless the user asks for it.",
+    id: "Order ini Anda batalkan di slip. Tidak ada order yang dikirim.",
+    en: "You declined this order in the slip. No order was sent.",
+  }),
+
+  // The audit log
+  log_unwritten: wording<{ cause: string }>({
+    ai: "no new orders while the audit log can't be written ({cause}); closing, cancelling and moving stops still work",
+    id: "Log audit tidak bisa ditulis ({cause}), jadi tidak ada order baru yang dikirim. Menutup, membatalkan, dan menggeser stop tetap bisa.",
+    en: "The audit log can't be written ({cause}), so no new order is sent. Closing, cancelling and moving stops still work.",
+  }),
+  sent_without_log: wording<{ cause: string }>({
+    ai: "the order went through, but the audit log could not be written ({cause})",
+    id: "Order terkirim, tetapi log audit tidak bisa ditulis ({cause}).",
+    en: "The order went through, but the audit log could not be written ({cause}).",
+  }),
+
+  // Whose entries they are
+  magic_differs: wording<{ own: number; ea: number }>({
+    ai: "magic number mismatch: server MAGIC_NUMBER={own}, EA InpMagic={ea}. Make the two equal before trading.",
+    id: "Magic number tidak sama: aplikasi {own}, EA {ea}. Samakan InpMagic di EA dengan magic number aplikasi sebelum trading.",
+    en: "The magic numbers differ: the app's is {own}, the EA's {ea}. Make the EA's InpMagic equal to the app's before trading.",
+  }),
+  order_magic_needs_ea: wording({
+    ai: "the order magic number is set in the app, which needs ZUV EA 1.16 or later",
+    id: 'Magic number order diatur di aplikasi, dan itu butuh EA ZUV 1.16 atau lebih baru. Pasang EA terbaru, atau pilih "Dari EA" di Pengaturan.',
+    en: 'The magic number of orders is set in the app, which needs ZUV EA 1.16 or later. Install the newest EA, or choose "From the EA" in Settings.',
+  }),
+  others_need_ea: wording({
+    ai: "managing other entries needs ZUV EA 1.16 or later",
+    id: "Mengelola entry manual dan milik EA lain butuh EA ZUV 1.16 atau lebih baru.",
+    en: "Managing manual entries and those of other EAs needs ZUV EA 1.16 or later.",
+  }),
+
+  // What became of it
+  order_unsure: wording<{ why: readonly Reason[] }>({
+    ai: "No answer from MT5 ({why}). The order MAY have been executed: check get_positions / get_pending_orders before trying again.",
+    id: "MT5 tidak menjawab. Order MUNGKIN sudah terkirim: periksa posisi dan order pending di Ringkasan sebelum mencoba lagi.",
+    en: "MT5 did not answer. The order MAY have been sent: check the positions and pending orders in Overview before trying again.",
+  }),
+  app_ended: wording({
+    ai: "the app ended while the order was being sent",
+    id: "Aplikasi ditutup saat order sedang dikirim.",
+    en: "The app ended while the order was being sent.",
+  }),
+  steps_failed: wording<{ failed: number; total: number }>({
+    ai: "{failed} of {total} did not go through. Check get_positions and get_pending_orders before doing anything else.",
+    id: "{failed} dari {total} tidak berhasil. Periksa tab Posisi sebelum melakukan hal lain.",
+    en: "{failed} of {total} did not go through. Check the Positions tab before doing anything else.",
+  }),
+  /** A step without an answer is not among those that did not go through: whoever believed that would send it again. */
+  steps_unsure: wording<{ unsure: number; total: number; failed: number }>({
+    ai: ({ unsure, total, failed }) =>
+      `${unsure} of ${total} MAY have gone through${failed ? `, and ${failed} did not` : ""}. Check get_positions and get_pending_orders before doing anything else.`,
+    id: ({ unsure, total, failed }) =>
+      `${unsure} dari ${total} MUNGKIN sudah terkirim${failed ? `, dan ${failed} tidak berhasil` : ""}. Periksa tab Posisi sebelum melakukan hal lain.`,
+    en: ({ unsure, total, failed }) =>
+      `${unsure} of ${total} MAY have gone through${failed ? `, and ${failed} did not` : ""}. Check the Positions tab before doing anything else.`,
+  }),
+};

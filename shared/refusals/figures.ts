@@ -1,0 +1,55 @@
+import { wording } from "./wording.ts";
+
+/** A day whose percentage would mean nothing, since next to nothing was on the account. */
+export interface LowCapitalDay {
+  day: string;
+  profit: number;
+  capital: number;
+}
+
+/** What has to be told beside figures, and refuses nothing. */
+export const FIGURE_REASONS = {
+  history_partial: wording({
+    ai: "Only part of the history was requested: percentages are relative to the balance at the start of the range, worked back from the balance now.",
+    id: "Hanya sebagian history yang dihitung, jadi persentase memakai saldo di awal rentang ini.",
+    en: "Only part of the history is counted, so the percentages are of the balance at the start of this range.",
+  }),
+  history_incomplete: wording({
+    ai: "Balance rebuilt from the history does not match the account balance: the terminal may not hold the full history (in MT5: History tab > right click > All History), or the broker archived old deals. Percentages may be off.",
+    id: "Saldo hasil hitungan history tidak sama dengan saldo akun. History di terminal mungkin belum lengkap (MT5: tab History, klik kanan, All History), jadi persentase bisa meleset.",
+    en: "The balance worked out from the history differs from the account's. The terminal's history may be incomplete (MT5: History tab, right-click, All History), so the percentages may be off.",
+  }),
+  low_capital_days: wording<{ days: readonly LowCapitalDay[] }>({
+    ai: ({ days }) =>
+      `Left out of the percentages (capital under 5% of the average): ${days
+        .map(({ day, profit, capital }) => `${day} profit ${profit} on capital ${capital}`)
+        .join("; ")}. Their profit is still counted.`,
+    id: "Masa saat modal di bawah 5% dari rata-rata tidak ikut dihitung dalam persentase.",
+    en: "The days with less than 5% of the average capital are left out of the percentages.",
+  }),
+  deals_archived: wording<{ balance: number }>({
+    ai: "The broker archived older deals: {balance} is the balance carried over from them. It is counted as starting capital, and trades from before the archive are not in this report.",
+    id: "Broker sudah mengarsipkan deal lama: saldo {balance} dari periode itu dianggap modal awal, dan trade sebelum arsip tidak ikut dihitung.",
+    en: "The broker has archived older deals: their balance of {balance} counts as starting capital, and trades from before the archive are not counted.",
+  }),
+  broker_credit: wording<{ credit: number }>({
+    ai: "The account holds {credit} of broker credit / bonus; it is counted as capital for the percentages but is not part of the balance.",
+    id: "Akun ini memegang kredit broker {credit}, yang bukan uang Anda sendiri.",
+    en: "This account holds {credit} of broker credit, which is not your own money.",
+  }),
+  no_deals: wording({
+    ai: "No deals found.",
+    id: "Tidak ada deal.",
+    en: "There are no deals.",
+  }),
+  minimum_lot_risks_more: wording<{ least: number; loss: number }>({
+    ai: "The risk is too small for this stop: even the minimum lot {least} loses {loss} USD.",
+    id: "Risiko terlalu kecil untuk stop ini: lot terkecil {least} pun rugi {loss} USD.",
+    en: "The risk is too small for this stop: even the smallest lot, {least}, loses {loss} USD.",
+  }),
+  lot_beyond_limit: wording<{ limit: "max_lot_per_order"; most: number; loss: number }>({
+    ai: "The assistant itself may only open {most} lot per order (loss at that size: {loss} USD).",
+    id: "Batas di Pengaturan hanya {most} lot per order (rugi pada lot itu: {loss} USD).",
+    en: "The limit in Settings is only {most} lot per order (the loss at that lot: {loss} USD).",
+  }),
+};

@@ -1,0 +1,212 @@
+import { number, type Reason, wording } from "./wording.ts";
+
+/** What is refused of a grid, or of one entry with several targets, as a whole. */
+export const GRID_REASONS = {
+  grid_size: wording<{ least: number; most: number }>({
+    ai: "a grid has {least} to {most} orders",
+    id: "Grid berisi {least} sampai {most} order.",
+    en: "A grid has {least} to {most} orders.",
+  }),
+  grid_step_missing: wording({
+    ai: "the distance between orders must be above 0",
+    id: "Jarak antar order harus di atas 0.",
+    en: "The distance between orders must be above 0.",
+  }),
+  grid_lot_missing: wording({
+    ai: "the lot must be above 0",
+    id: "Lot harus di atas 0.",
+    en: "The lot must be above 0.",
+  }),
+  grid_lot_add_missing: wording({
+    ai: "lot_add is needed for lot_mode add",
+    id: "Lot bertambah butuh tambahan lot tiap order.",
+    en: "Growing lots need the lot that each order adds.",
+  }),
+  grid_multiplier_missing: wording({
+    ai: "lot_multiplier of 1 or more is needed for lot_mode multiply",
+    id: "Lot berlipat butuh angka pengali 1 atau lebih.",
+    en: "Multiplied lots need a multiplier of 1 or more.",
+  }),
+  grid_sl_mode_missing: wording({
+    ai: "sl needs sl_mode: price or distance",
+    id: "Pilih dulu apakah stop loss berupa harga atau jarak.",
+    en: "Choose first whether the stop loss is a price or a distance.",
+  }),
+  grid_tp_mode_missing: wording({
+    ai: "tp needs tp_mode: price or distance",
+    id: "Pilih dulu apakah take profit berupa harga atau jarak.",
+    en: "Choose first whether the take profit is a price or a distance.",
+  }),
+  grid_target_mode_missing: wording({
+    ai: "basket_profit needs tp_mode basket",
+    id: "Target total untung hanya berlaku dengan take profit total.",
+    en: "A total profit target only works with a total take profit.",
+  }),
+  grid_sl_price_missing: wording({
+    ai: "the stop loss price is missing",
+    id: "Harga stop loss belum diisi.",
+    en: "The stop loss price is missing.",
+  }),
+  grid_sl_distance_missing: wording({
+    ai: "the stop loss distance is missing",
+    id: "Jarak stop loss belum diisi.",
+    en: "The stop loss distance is missing.",
+  }),
+  grid_tp_price_missing: wording({
+    ai: "the take profit price is missing",
+    id: "Harga take profit belum diisi.",
+    en: "The take profit price is missing.",
+  }),
+  grid_tp_distance_missing: wording({
+    ai: "the take profit distance is missing",
+    id: "Jarak take profit belum diisi.",
+    en: "The take profit distance is missing.",
+  }),
+  grid_target_missing: wording({
+    ai: "the profit target of the grid is missing",
+    id: "Target total untung belum diisi.",
+    en: "The total profit target is missing.",
+  }),
+  grid_first_price_wrong: wording({
+    ai: "the price of the first order must be above 0",
+    id: "Harga order pertama harus di atas 0.",
+    en: "The price of the first order must be above 0.",
+  }),
+  grid_below_zero: wording({
+    ai: "the grid reaches a price of 0 or below; use fewer orders or a smaller distance",
+    id: "Harga order terakhir grid menjadi 0 atau kurang. Kurangi jumlah order atau perkecil jaraknya.",
+    en: "The grid's last order would be at a price of 0 or below. Use fewer orders or a smaller distance.",
+  }),
+  grid_start_too_low: wording<{ order: string; at: number; ask: number }>({
+    ai: "the grid's first {order} at {at} must be above the ask {ask}",
+    id: ({ order, at, ask }) =>
+      `${named(order)} pertama grid (${number(at)}) harus di atas harga ask sekarang (${number(ask)}).`,
+    en: ({ order, at, ask }) =>
+      `The grid's first ${order.toLowerCase()} (${number(at)}) must be above the current ask (${number(ask)}).`,
+  }),
+  grid_start_too_high: wording<{ order: string; at: number; bid: number }>({
+    ai: "the grid's first {order} at {at} must be below the bid {bid}",
+    id: ({ order, at, bid }) =>
+      `${named(order)} pertama grid (${number(at)}) harus di bawah harga bid sekarang (${number(bid)}).`,
+    en: ({ order, at, bid }) =>
+      `The grid's first ${order.toLowerCase()} (${number(at)}) must be below the current bid (${number(bid)}).`,
+  }),
+  grid_sl_crossed: wording<{ sl: number; n: number }>({
+    ai: "the stop loss {sl} is on the wrong side of {n} order(s): for a BUY grid it must be below every order, for a SELL grid above",
+    id: "Stop loss {sl} ada di sisi yang salah dari {n} order. Untuk grid buy harus di bawah semua order, untuk grid sell di atasnya.",
+    en: "The stop loss {sl} is on the wrong side of {n} order(s). A buy grid's must be below every order, a sell grid's above.",
+  }),
+  grid_tp_crossed: wording<{ tp: number; n: number }>({
+    ai: "the take profit {tp} is on the wrong side of {n} order(s): for a BUY grid it must be above every order, for a SELL grid below",
+    id: "Take profit {tp} ada di sisi yang salah dari {n} order. Untuk grid buy harus di atas semua order, untuk grid sell di bawahnya.",
+    en: "The take profit {tp} is on the wrong side of {n} order(s). A buy grid's must be above every order, a sell grid's below.",
+  }),
+
+  // The limits, of all its orders together
+  grid_entries_full: wording<{ limit: "max_assistant_entries"; n: number; used: number; most: number }>({
+    ai: "a grid of {n} orders needs {n} entries; the assistant has {used} of {most}",
+    id: "Grid {n} order butuh {n} slot entry; asisten sudah memakai {used} dari {most}.",
+    en: "A grid of {n} orders needs {n} entries; the assistant already uses {used} of {most}.",
+  }),
+  grid_hour_full: wording<{ limit: "max_orders_per_hour"; n: number; sent: number; most: number }>({
+    ai: "a grid of {n} orders is {n} orders; {sent} were sent in the last hour and the limit is {most}",
+    id: "Grid ini {n} order; satu jam terakhir sudah terkirim {sent} dan batasnya {most}.",
+    en: "This grid is {n} orders; {sent} were sent in the last hour and the limit is {most}.",
+  }),
+  grid_stop_loss_required: wording<{ limit: "max_risk_per_trade_usd"; most: number }>({
+    ai: "a stop loss on every order is required: the limit is {most} USD of risk per trade, and a grid counts as one trade",
+    id: "Semua order grid wajib memakai stop loss: batas risiko {most} USD per trade, dan satu grid dihitung satu trade.",
+    en: "Every order of the grid needs a stop loss: the limit is {most} USD of risk per trade, and a grid counts as one trade.",
+  }),
+  grid_risk_above_limit: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number }>({
+    ai: "the grid loses {loss} USD if every order hits its stop; the limit is {most} USD per trade, and a grid counts as one trade",
+    id: "Grid ini rugi {loss} USD kalau semua order kena stop loss; batasnya {most} USD per trade, dan satu grid dihitung satu trade.",
+    en: "This grid loses {loss} USD if every order hits its stop loss; the limit is {most} USD per trade, and a grid counts as one trade.",
+  }),
+  grid_target_needs_ea: wording({
+    ai: "a profit target for the whole grid needs ZUV EA 1.27 or later; install the newest EA in MetaTrader",
+    id: "Target total butuh EA ZUV 1.27 atau lebih baru. Pasang EA terbaru di MetaTrader.",
+    en: "A total profit target needs ZUV EA 1.27 or later. Install the newest EA in MetaTrader.",
+  }),
+  grid_order_refused: wording<{ n: number; why: readonly Reason[] }>({
+    ai: "order {n} of the grid: {why}",
+    id: "Order ke-{n} grid: {why}",
+    en: "Order {n} of the grid: {why}",
+  }),
+
+  // What is told of a grid that may go
+  grid_without_stops: wording({
+    ai: "no stop loss on every order: the loss of this grid is not limited",
+    id: "Ada order tanpa stop loss: rugi grid ini tidak terbatas.",
+    en: "Not every order has a stop loss: the loss of this grid is not limited.",
+  }),
+  grid_martingale: wording({
+    ai: "multiplied lots (martingale): the total lot grows fast, and so does the loss when every order is filled",
+    id: "Lot berlipat (martingale): total lot naik cepat, begitu juga rugi saat semua order terisi.",
+    en: "Multiplied lots (martingale): the total lot grows fast, and so does the loss when every order is filled.",
+  }),
+
+  // A grid that is out
+  grid_gone: wording<{ grid: number }>({
+    ai: "grid {grid} has no open position or waiting order",
+    id: "Grid {grid} tidak punya posisi terbuka atau order menunggu.",
+    en: "Grid {grid} has no open position or waiting order.",
+  }),
+  grid_without_orders: wording<{ grid: number }>({
+    ai: "grid {grid} has no waiting order",
+    id: "Grid {grid} tidak punya order menunggu.",
+    en: "Grid {grid} has no waiting order.",
+  }),
+  grid_without_positions: wording<{ grid: number }>({
+    ai: "grid {grid} has no open position",
+    id: "Grid {grid} tidak punya posisi terbuka.",
+    en: "Grid {grid} has no open position.",
+  }),
+  grid_target_unset: wording<{ why: readonly Reason[] }>({
+    ai: "the profit target was not set: {why}",
+    id: "Target total tidak terpasang: {why}",
+    en: "The total profit target was not set: {why}",
+  }),
+  grid_target_unsure: wording<{ why: readonly Reason[] }>({
+    ai: "No answer from MT5 ({why}). The profit target MAY have been set: check list_grids.",
+    id: "MT5 tidak menjawab. Target total MUNGKIN sudah terpasang: periksa grid ini di MT5 sebelum memasangnya lagi.",
+    en: "MT5 did not answer. The total profit target MAY have been set: check this grid in MT5 before setting it again.",
+  }),
+  grid_target_simulated: wording({
+    ai: "DRY_RUN: no order exists, so no profit target was set",
+    id: "Simulasi: tidak ada order yang dibuat, jadi target total tidak terpasang.",
+    en: "Simulation: no order was made, so no total profit target was set.",
+  }),
+  grid_unsent: wording({
+    ai: "no order of the grid was sent",
+    id: "Tidak ada order grid yang terkirim.",
+    en: "No order of the grid was sent.",
+  }),
+
+  // One entry with several targets
+  targets_too_small: wording<{ volume: number; n: number; share: number; least: number }>({
+    ai: "{volume} lot over {n} targets is {share} lot per target, below the symbol minimum {least}; use fewer targets or more volume",
+    id: "{volume} lot untuk {n} target menjadi {share} lot per target, di bawah minimum simbol ini ({least}). Kurangi target atau perbesar lot.",
+    en: "{volume} lot over {n} targets is {share} lot per target, below this symbol's minimum ({least}). Use fewer targets or more lots.",
+  }),
+  targets_entries_full: wording<{ limit: "max_assistant_entries"; n: number; used: number; most: number }>({
+    ai: "{n} targets need {n} entries; the assistant has {used} of {most}",
+    id: "{n} target butuh {n} slot entry; asisten sudah memakai {used} dari {most}.",
+    en: "{n} targets need {n} entries; the assistant already uses {used} of {most}.",
+  }),
+  targets_hour_full: wording<{ limit: "max_orders_per_hour"; n: number; sent: number; most: number }>({
+    ai: "{n} targets are {n} orders; {sent} were sent in the last hour and the limit is {most}",
+    id: "{n} target berarti {n} order; satu jam terakhir sudah terkirim {sent} dan batasnya {most}.",
+    en: "{n} targets are {n} orders; {sent} were sent in the last hour and the limit is {most}.",
+  }),
+  targets_risk_too_small: wording<{ n: number; asked: string; least: number }>({
+    ai: "the risk is too small for this stop and {n} target(s): it gives {asked} lot, and each target needs at least {least}. Use fewer targets, a closer stop or more risk",
+    id: "Risiko terlalu kecil untuk stop ini dan {n} target: hasilnya {asked} lot, sedangkan tiap target butuh paling sedikit {least}. Kurangi target, dekatkan stop, atau perbesar risiko.",
+    en: "The risk is too small for this stop and {n} target(s): it gives {asked} lot, and each target needs at least {least}. Use fewer targets, a closer stop or more risk.",
+  }),
+};
+
+/** "Buy limit" for "BUY LIMIT". */
+function named(order: string): string {
+  return order.charAt(0) + order.slice(1).toLowerCase();
+}

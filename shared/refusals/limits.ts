@@ -1,0 +1,167 @@
+import { wording } from "./wording.ts";
+
+/**
+ * What the user's own risk limits refuse of a new order or a change. `limit` names the field of the limits. Those ending in
+ * "_now" are found when the order is confirmed: something has changed since its preview.
+ */
+export const LIMIT_REASONS = {
+  volume_above_limit: wording<{ limit: "max_lot_per_order"; volume: number; most: number }>({
+    ai: "volume {volume} is above the limit of {most} lot per order",
+    id: "Lot {volume} melebihi batas {most} lot per order.",
+    en: "{volume} lot is above the limit of {most} lot per order.",
+  }),
+  symbol_not_allowed: wording<{ limit: "allowed_symbols"; symbol: string; allowed: readonly string[] }>({
+    ai: "{symbol} is not in the allowed symbols ({allowed})",
+    id: "{symbol} tidak termasuk simbol yang diizinkan ({allowed}).",
+    en: "{symbol} is not among the allowed symbols ({allowed}).",
+  }),
+  symbol_not_allowed_now: wording<{ limit: "allowed_symbols"; symbol: string; allowed: readonly string[] }>({
+    ai: "{symbol} is not in the allowed symbols any more ({allowed})",
+    id: "{symbol} tidak lagi termasuk simbol yang diizinkan ({allowed}).",
+    en: "{symbol} is no longer among the allowed symbols ({allowed}).",
+  }),
+  entries_full: wording<{ limit: "max_assistant_entries"; entries: number; most: number }>({
+    ai: "the assistant already has {entries} entries; the limit is {most}",
+    id: "Asisten sudah punya {entries} entry; batasnya {most}.",
+    en: "The assistant already has {entries} entries; the limit is {most}.",
+  }),
+  entries_full_now: wording<{ limit: "max_assistant_entries"; entries: number; most: number }>({
+    ai: "the assistant now has {entries} entries; the limit is {most}",
+    id: "Asisten sekarang sudah punya {entries} entry; batasnya {most}.",
+    en: "The assistant now has {entries} entries; the limit is {most}.",
+  }),
+  limits_unseen: wording({
+    ai: "the file of the risk limits was lost, so new orders wait until the user has checked and saved the limits in the settings",
+    id: "File batas risiko hilang, jadi order baru menunggu. Periksa batasnya di Pengaturan, bagian Order dan risiko, lalu simpan.",
+    en: "The file of your risk limits was lost, so new orders wait. Check the limits in Settings, under Orders and risk, then save them.",
+  }),
+  hourly_orders_full: wording<{ limit: "max_orders_per_hour"; sent: number; most: number }>({
+    ai: "{sent} orders were sent in the last hour; the limit is {most} per hour",
+    id: "Satu jam terakhir sudah terkirim {sent} order; batasnya {most} per jam.",
+    en: "{sent} orders were sent in the last hour; the limit is {most} per hour.",
+  }),
+  outside_hours: wording<{ limit: "trading_hours_wib"; hours: string }>({
+    ai: "new orders are only allowed {hours} WIB",
+    id: "Order baru hanya boleh pukul {hours} WIB.",
+    en: "New orders are only allowed {hours} WIB.",
+  }),
+  news_ahead: wording<{ limit: "news_block_minutes"; currency: string; event: string; minutes: number; pause: number }>(
+    {
+      ai: "high-impact news for {currency} ({event}) is {minutes} min away; no new orders within {pause} min of it",
+      id: "Berita besar {currency} ({event}) {minutes} menit lagi. Order baru dijeda {pause} menit sebelum dan sesudahnya.",
+      en: "High-impact {currency} news ({event}) is {minutes} min away. New orders pause for {pause} min before and after it.",
+    },
+  ),
+  news_past: wording<{ limit: "news_block_minutes"; currency: string; event: string; minutes: number; pause: number }>({
+    ai: "high-impact news for {currency} ({event}) is {minutes} min ago; no new orders within {pause} min of it",
+    id: "Berita besar {currency} ({event}) {minutes} menit lalu. Order baru dijeda {pause} menit sebelum dan sesudahnya.",
+    en: "High-impact {currency} news ({event}) was {minutes} min ago. New orders pause for {pause} min before and after it.",
+  }),
+  news_unread: wording<{ limit: "news_block_minutes"; pause: number }>({
+    ai: "the news calendar of MT5 cannot be read, so the pause of {pause} min around news is not kept",
+    id: "Kalender berita MT5 tidak terbaca, jadi jeda {pause} menit sekitar berita besar tidak dijaga.",
+    en: "The news calendar of MT5 can't be read, so the pause of {pause} min around high-impact news is not kept.",
+  }),
+  spread_above_limit: wording<{ limit: "max_spread_points"; spread: number; most: number }>({
+    ai: "spread is {spread} points; the limit is {most}",
+    id: "Spread sedang {spread} point; batasnya {most} point. Tunggu spread mengecil.",
+    en: "The spread is {spread} points; the limit is {most}. Wait for it to narrow.",
+  }),
+  spread_above_limit_now: wording<{ limit: "max_spread_points"; spread: number; most: number }>({
+    ai: "spread is now {spread} points; the limit is {most}",
+    id: "Spread sekarang {spread} point; batasnya {most} point. Tunggu spread mengecil.",
+    en: "The spread is now {spread} points; the limit is {most}. Wait for it to narrow.",
+  }),
+
+  // The loss at the stop
+  stop_loss_required: wording<{ limit: "max_risk_per_trade_usd"; most: number }>({
+    ai: "a stop loss is required: the limit is {most} USD of risk per order",
+    id: "Order ini wajib memakai stop loss: batas risiko {most} USD per order.",
+    en: "This order needs a stop loss: the limit is {most} USD of risk per order.",
+  }),
+  stop_loss_must_stay: wording<{ limit: "max_risk_per_trade_usd"; most: number }>({
+    ai: "the stop loss cannot be removed: the limit is {most} USD of risk per order",
+    id: "Stop loss tidak boleh dihapus: batas risiko {most} USD per order.",
+    en: "The stop loss can't be removed: the limit is {most} USD of risk per order.",
+  }),
+  risk_above_limit: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number }>({
+    ai: "loss at the stop is {loss} USD; the limit is {most} USD per order",
+    id: "Rugi di stop loss {loss} USD; batasnya {most} USD per order.",
+    en: "The loss at the stop is {loss} USD; the limit is {most} USD per order.",
+  }),
+  risk_above_limit_now: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number }>({
+    ai: "the price moved: loss at the stop is now {loss} USD; the limit is {most} USD per order",
+    id: "Harga sudah bergerak: rugi di stop loss sekarang {loss} USD; batasnya {most} USD per order.",
+    en: "The price has moved: the loss at the stop is now {loss} USD; the limit is {most} USD per order.",
+  }),
+  risk_at_new_stop: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number }>({
+    ai: "loss at the new stop would be {loss} USD; the limit is {most} USD per order",
+    id: "Rugi di stop loss yang baru menjadi {loss} USD; batasnya {most} USD per order.",
+    en: "The loss at the new stop would be {loss} USD; the limit is {most} USD per order.",
+  }),
+  risk_not_in_usd: wording<{ limit: "max_risk_per_trade_usd"; currency: string }>({
+    ai: "max_risk_per_trade_usd is set but {currency} cannot be converted to USD",
+    id: "Batas risiko per order terpasang, tetapi {currency} tidak bisa dihitung ke USD.",
+    en: "The limit on risk per order is set, but {currency} can't be converted to USD.",
+  }),
+  risk_unknown: wording<{ symbol: string }>({
+    ai: "the broker gave no tick value for {symbol}, so the risk of this order cannot be worked out; try again in a moment",
+    id: "Broker belum memberi nilai tick {symbol}, jadi risiko order ini belum bisa dihitung. Coba lagi sebentar lagi.",
+    en: "The broker has given no tick value for {symbol} yet, so the risk of this order can't be worked out. Try again in a moment.",
+  }),
+  risk_of_change_unknown: wording<{ symbol: string }>({
+    ai: "the broker gave no tick value for {symbol}, so the risk of this change cannot be worked out; try again in a moment",
+    id: "Broker belum memberi nilai tick {symbol}, jadi risiko perubahan ini belum bisa dihitung. Coba lagi sebentar lagi.",
+    en: "The broker has given no tick value for {symbol} yet, so the risk of this change can't be worked out. Try again in a moment.",
+  }),
+  risk_unknown_now: wording({
+    ai: "the risk of this order cannot be worked out any more; run the preview again",
+    id: "Risiko order ini tidak bisa dihitung lagi. Buat preview baru.",
+    en: "The risk of this order can't be worked out any more. Make a new preview.",
+  }),
+  no_stop_loss: wording({
+    ai: "no stop loss: the loss on this position is not limited",
+    id: "Tanpa stop loss: rugi posisi ini tidak terbatas.",
+    en: "No stop loss: the loss on this position is not limited.",
+  }),
+
+  // The day's loss
+  day_loss_reached: wording<{
+    limit: "max_daily_loss_usd";
+    loss: number;
+    closed: number;
+    floating: number;
+    most: number;
+  }>({
+    ai: "the assistant is {loss} USD down today (closed {closed}, floating {floating}); the daily limit is {most} USD",
+    id: "Hasil asisten hari ini −{loss} USD (tertutup {closed}, floating {floating}); batas rugi harian {most} USD. Order baru diblokir sampai besok.",
+    en: "The assistant is {loss} USD down today (closed {closed}, floating {floating}); the daily limit is {most} USD. New orders are blocked until tomorrow.",
+  }),
+  day_loss_reached_now: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number }>({
+    ai: "the assistant is now {loss} USD down today; the daily limit is {most} USD",
+    id: "Hasil asisten hari ini sekarang −{loss} USD; batas rugi harian {most} USD. Order baru diblokir sampai besok.",
+    en: "The assistant is now {loss} USD down today; the daily limit is {most} USD. New orders are blocked until tomorrow.",
+  }),
+  day_loss_not_in_usd: wording<{ limit: "max_daily_loss_usd"; currency: string }>({
+    ai: "max_daily_loss_usd is set but {currency} cannot be converted to USD",
+    id: "Batas rugi harian terpasang, tetapi {currency} tidak bisa dihitung ke USD.",
+    en: "The limit on the day's loss is set, but {currency} can't be converted to USD.",
+  }),
+
+  // Entries of others
+  position_of_others: wording<{ limit: "manage_foreign_positions"; ticket: number; magic: number }>({
+    ai: "position {ticket} was not opened by the assistant (magic {magic}); managing other entries is switched off",
+    id: 'Posisi #{ticket} bukan milik asisten (dibuka manual atau oleh EA lain). Nyalakan "Kelola juga entry manual dan milik EA lain" di Pengaturan kalau ingin mengubahnya.',
+    en: 'Position #{ticket} is not the assistant\'s (opened by hand or by another EA). Switch on "Also manage manual entries and those of other EAs" in Settings if you want to change it.',
+  }),
+  order_of_others: wording<{ limit: "manage_foreign_positions"; ticket: number; magic: number }>({
+    ai: "order {ticket} was not placed by the assistant (magic {magic}); managing other entries is switched off",
+    id: 'Order #{ticket} bukan milik asisten (dibuka manual atau oleh EA lain). Nyalakan "Kelola juga entry manual dan milik EA lain" di Pengaturan kalau ingin mengubahnya.',
+    en: 'Order #{ticket} is not the assistant\'s (placed by hand or by another EA). Switch on "Also manage manual entries and those of other EAs" in Settings if you want to change it.',
+  }),
+  positions_of_others: wording<{ limit: "manage_foreign_positions" }>({
+    ai: "none of these positions was opened by the assistant; managing other entries is switched off",
+    id: 'Posisi-posisi ini bukan milik asisten. Nyalakan "Kelola juga entry manual dan milik EA lain" di Pengaturan kalau ingin menutupnya.',
+    en: 'None of these positions is the assistant\'s. Switch on "Also manage manual entries and those of other EAs" in Settings if you want to close them.',
+  }),
+};

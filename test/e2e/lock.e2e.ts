@@ -1,0 +1,78 @@
+import { expect, test } from "vitest";
+import { API_TABLE, type WindowApi } from "../../shared/api.ts";
+import { until } from "../harness.ts";
+import { expectNoErrors, openProgram, terminalConnected } from "./opened.ts";
+import { ask, joinAi, ORDER, openRoad, prepare } from "./road.ts";
+
+declare const zuv: WindowApi;
+
+const PIN = "271828";
+const REQUESTS = Object.entries(API_TABLE).flatMap(([name, [kind]]) => (kind === "request" ? [name] : []));
+
+test("behind the lock, the page's own console neither reads nor changes; all that it waited for comes with the PIN", async () => {
+  const { dataDir, program, page: first, terminal } = await openRoad();
+  const alert = { symbol: "XAUUSD", condition: { op: "gt", value: 2355 } };
+  expect(await first.evaluate((args) => zuv.tool("set_alert", args), alert)).toMatchObject({ ok: true });
+  expect(await first.evaluate((pin) => zuv.pinSet(pin), PIN)).toEqual({ ok: true });
+  await program.stop();
+
+  const { page } = await openProgram(dataDir);
+  await expectNoErrors(page);
+  await terminalConnected(page);
+  await page.getByText("ZUV is locked").waitFor();
+
+  const answered = await page.evaluate(
+    async (names) => {
+      const api = zuv as unknown as Record<string, () => Promise<unknown>>;
+      const refused = (name: string) =>
+        api[name]().then(
+          () => false,
+          (error: Error) => error.name === "LockedError",
+        );
+      const asked = await Promise.all(names.map(async (name) => [name, await refused(name)] as const));
+      return asked.filter(([, isRefused]) => !isRefused).map(([name]) => name);
+    },
+    REQUESTS.filter((name) => name !== "tool"),
+  );
+  expect(answered).toEqual([
+    "getStatus",
+    "getSettings",
+    "pinState",
+    "pinUnlock",
+    "pinBio",
+    "pinLockNow",
+    "telegramSend",
+  ]);
+
+  const call = (name: string, args?: object) =>
+    page.evaluate(([name, args]) => zuv.tool(name, args).catch(({ name }: Error) => name), [
+      name,
+      { ...args },
+    ] as const);
+  for (const [name, args] of [
+    ["preview_order", ORDER],
+    ["quick_order", ORDER],
+    ["open_team_case", { symbol: "XAUUSD", request: "buy" }],
+    ["set_preference", { key: "a", value: "b" }],
+  ] as const)
+    expect(await call(name, args), name).toMatchObject({ ok: false, fate: "refused", why: [{ code: "locked" }] });
+  for (const name of ["get_positions", "ui:resume", "ui:undo"]) expect(await call(name), name).toBe("LockedError");
+  // What alerts read.
+  expect(await call("get_symbol_info", { symbol: "XAUUSD" })).toMatchObject({ ok: true });
+  expect(terminal.sent).toBe(0);
+
+  // What works behind the lock goes on.
+  const ai = await joinAi(dataDir);
+  const { confirm_token } = await prepare(ai);
+  await ask(ai, "confirm_trade", { confirm_token });
+  await page.evaluate("Notification = function (title, { body }) { noted = title + ': ' + body }; noted = ''");
+  terminal.setPrice("XAUUSD", 2360, 20);
+  const note = await until("the alert's note", () => page.evaluate<string>("noted"));
+  expect(note).toBe("Zuvara: There is a new notification. Open ZUV to see it.");
+  const row = page.locator("[data-ticket]");
+  expect(await row.count()).toBe(0);
+
+  await page.keyboard.type(PIN);
+  await row.waitFor();
+  expect(await call("get_positions")).toMatchObject({ ok: true });
+});

@@ -1,0 +1,31 @@
+import { useEffect } from "react";
+import { useApp } from "../../base/app-context.ts";
+import { useWindowEvent } from "../../base/state/events.ts";
+import { followReturnedLine, settleTeamAlerts } from "../store.ts";
+
+function AccountAlerts({ account }: { account: string }): null {
+  useEffect(() => {
+    let wanted = true;
+    let stop: (() => void) | undefined;
+    // It brings every study along: the window opens without it.
+    void import("./watcher.ts").then(({ watchAlerts }) => {
+      if (wanted) stop = watchAlerts(account);
+    });
+    return () => {
+      wanted = false;
+      stop?.();
+    };
+  }, [account]);
+  return null;
+}
+
+/** Watches the alerts of every account whose expert is connected; shows nothing. */
+export function AlertMonitor() {
+  const { accounts } = useApp();
+  const only = accounts.length === 1 ? accounts[0].key : undefined;
+  useWindowEvent("zuv:drawing-returned", followReturnedLine);
+  useEffect(() => {
+    if (only !== undefined) settleTeamAlerts(only);
+  }, [only]);
+  return accounts.filter(({ online }) => online).map(({ key }) => <AccountAlerts key={key} account={key} />);
+}

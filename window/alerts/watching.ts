@@ -1,0 +1,42 @@
+import type { ChartDrawing } from "../../shared/drawings.ts";
+import { currentAccountKey } from "../base/state/account-key.ts";
+import { store } from "../base/state/store.ts";
+import { drawnLineExists } from "./drawn-lines.ts";
+import { alertDrawnLines, type PriceAlert } from "./records.ts";
+
+/** What the last pass over an account's alerts has found there. */
+interface Found {
+  /** Symbols without a price. */
+  unpriced: readonly string[];
+  /** None until they are needed. */
+  drawings?: readonly ChartDrawing[];
+}
+
+/** By the accounts whose alerts are watched now. */
+const watching = store<ReadonlyMap<string | undefined, Found>>(new Map());
+
+/** On whose prices it is watched. */
+export const accountOf = ({ account }: PriceAlert): string | undefined => account ?? currentAccountKey();
+
+export const startWatching = (account: string | undefined): void =>
+  watching.set(new Map([...watching.get(), [account, { unpriced: [] }]]));
+
+export const stopWatching = (account: string | undefined): void =>
+  watching.set(new Map([...watching.get()].filter(([key]) => key !== account)));
+
+/** A pass may end after its account has gone. */
+export function noteFound(account: string | undefined, found: Found): void {
+  if (watching.get().has(account)) watching.set(new Map([...watching.get(), [account, found]]));
+}
+
+/** Why nobody watches an active alert now: its account isn't connected, or doesn't have what it watches. */
+export function whyUnwatched(alert: PriceAlert, now = watching.get()): "account" | "price" | "line" | undefined {
+  if (alert.state !== "active") return undefined;
+  const found = now.get(accountOf(alert));
+  if (!found) return "account";
+  if (found.unpriced.includes(alert.symbol)) return "price";
+  const { drawings } = found;
+  return drawings && alertDrawnLines(alert).some((line) => !drawnLineExists(line, drawings)) ? "line" : undefined;
+}
+
+export const useWhyUnwatched = (alert: PriceAlert) => watching.usePart((now) => whyUnwatched(alert, now));
