@@ -12,7 +12,10 @@ test("new orders wait when the limits were lost, until the user has seen and sav
   const { dataDir, program: first } = await openConnected({ onboardingDone: true });
   await first.stop();
   const data = readdirSync(join(dataDir, "data"));
-  expect(data.filter((file) => !file.endsWith(".sqlite")), "a copy of the data files alone is whole").toEqual([]);
+  expect(
+    data.filter((file) => !file.endsWith(".sqlite")),
+    "a copy of the data files alone is whole",
+  ).toEqual([]);
   rmSync(join(dataDir, "risk.json"));
 
   const { page } = await openProgram(dataDir);
