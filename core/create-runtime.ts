@@ -142,7 +142,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     risk = loadRiskFile(cfg.riskFile);
     for (const { key, guard } of all()) {
       const before = JSON.stringify(guard.limits);
-      Object.assign(guard.limits, limitsFor(risk, key));
+      Object.assign(guard.limits, { unseen: undefined }, limitsFor(risk, key));
       if (JSON.stringify(guard.limits) !== before) guard.forgetPreviews();
     }
   }
@@ -224,12 +224,14 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     rules,
     setAiPause(paused, by, reason) {
       pause = paused ? aiPause(by, reason) : undefined;
+      // It holds from now on, whatever becomes of its file.
+      hooks.onAiPause(pause);
       try {
         writeAiPause(pauseFile, pause);
       } catch (error) {
         log("could not write the AI pause:", errorText(error));
+        if (pause) throw refuse("pause_not_kept", {});
       }
-      hooks.onAiPause(pause);
       return pause;
     },
 

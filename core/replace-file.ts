@@ -1,16 +1,18 @@
 import { mkdirSync, renameSync, writeFileSync } from "node:fs";
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir, rename, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import { refuse } from "../shared/refusals/refusals.ts";
 
-const TRIES = 20;
+const TRIES = 80;
 const PAUSE_MS = 25;
 
 /** Written beside the file and moved over it: after a crash the file is the old one or the new one, never half of each. */
 export function replaceFile(path: string, content: string | Uint8Array, mode?: number): void {
   mkdirSync(dirname(path), { recursive: true });
   const draft = `${path}.tmp`;
-  writeFileSync(draft, content, { flush: true, mode });
-  moveOver(draft, path);
+  onceFree(path, () => writeFileSync(draft, content, { flush: true, mode }));
+  onceFree(path, () => renameSync(draft, path));
 }
 
 /** The same for a file that is written often: the disk holds nothing else up. Never twice at once for the same file. */
@@ -18,18 +20,32 @@ export async function replaceFileMeanwhile(path: string, content: string): Promi
   await mkdir(dirname(path), { recursive: true });
   const draft = `${path}.tmp`;
   await writeFile(draft, content, { flush: true });
-  moveOver(draft, path);
-}
-
-function moveOver(draft: string, path: string): void {
   for (let tries = 1; ; tries++) {
     try {
-      renameSync(draft, path);
-      return;
+      return await rename(draft, path);
     } catch (error) {
-      // Windows keeps a file in its place while a virus scanner or the search index reads it.
-      if (process.platform !== "win32" || tries === TRIES) throw error;
+      mayTryAgain(path, error, tries);
+      await wait(PAUSE_MS);
+    }
+  }
+}
+
+/** Tries again for two seconds while a virus scanner, the search index or a synchronised folder holds the file. */
+export function onceFree<T>(path: string, work: () => T): T {
+  for (let tries = 1; ; tries++) {
+    try {
+      return work();
+    } catch (error) {
+      mayTryAgain(path, error, tries);
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS);
     }
   }
+}
+
+function mayTryAgain(path: string, error: unknown, tries: number): void {
+  const { code } = error as NodeJS.ErrnoException;
+  // Elsewhere than on Windows the other two mean a missing right, which doesn't come by waiting.
+  const held = code === "EBUSY" || (process.platform === "win32" && (code === "EPERM" || code === "EACCES"));
+  if (!held) throw error;
+  if (tries === TRIES) throw refuse("file_held", { file: path });
 }

@@ -144,6 +144,13 @@ test.each([true, false])(
   },
 );
 
+test("a pause that can't be kept holds, and never counts as kept", async () => {
+  await start();
+  mkdirSync(join(core.folder, "ai-pause.json"));
+  expect(() => core.rt.setAiPause(true, "user")).toThrow("it ends when the app closes");
+  expect(core.rt.aiPause()).toMatchObject({ paused: true });
+});
+
 test("looks at one account never overlap, the next comes after a failure, and others don't wait", async () => {
   await start({ hooks: { automationMs: 1 } });
   const slow = await core.terminal();

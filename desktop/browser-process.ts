@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { findBrowser } from "./browser.ts";
@@ -17,6 +18,7 @@ interface BrowserOptions {
   height: number;
   /** No window on the screen, all else the same. */
   unseen?: boolean;
+  log?: (...parts: unknown[]) => void;
 }
 
 const FLAGS = [
@@ -63,13 +65,28 @@ const PREFERENCES = {
   browser: { check_default_browser: false },
 };
 
-const START_LIMIT = 30_000;
-
 /** The browser's exit code. */
 const PROFILE_IN_USE = 21;
 
+/**
+ * A folder that was copied while a browser ran on it names the computer it came from, and no browser starts there. Here
+ * nobody else's can run on it: each folder of ours has a lock that lets one program in.
+ */
+function removeForeignLock(profile: string): void {
+  const lock = join(profile, "SingletonLock");
+  let owner: string;
+  try {
+    owner = readlinkSync(lock);
+  } catch {
+    // No browser left one, as always on Windows.
+    return;
+  }
+  if (owner.slice(0, owner.lastIndexOf("-")) !== hostname()) rmSync(lock, { force: true });
+}
+
 /** Answers whether this is the profile's first start. */
 function prepareProfile(profile: string): boolean {
+  removeForeignLock(profile);
   // Left by the last run; whoever waits for the port must not read the old one.
   rmSync(join(profile, "DevToolsActivePort"), { force: true });
   const file = join(profile, "Default", "Preferences");
@@ -90,9 +107,9 @@ export class BrowserProcess {
   readonly #child: ChildProcess;
   #asked = false;
 
-  private constructor(child: ChildProcess) {
+  private constructor(child: ChildProcess, slow: (ms: number) => void) {
     this.#child = child;
-    this.pipe = new Pipe(child);
+    this.pipe = new Pipe(child, { slow });
     this.ended = new Promise((resolve) => {
       child.once("exit", (code, signal) => {
         this.pipe.close();
@@ -136,10 +153,12 @@ export class BrowserProcess {
           tell(`another one already runs on the folder ${options.profile}. End that one first.`);
         else tell(`it ended with code ${code}. ${said.trim()}`);
       });
-      const slow = "no answer came. A policy of this computer may forbid programs to drive it.";
-      setTimeout(() => tell(slow), START_LIMIT).unref();
     });
-    const browser = new BrowserProcess(child);
+    const browser = new BrowserProcess(child, (ms) =>
+      options.log?.(
+        `still waiting for the window: the browser ${program} has not answered for ${Math.round(ms / 1000)} s. The computer is busy, or a policy of it forbids programs to drive the browser.`,
+      ),
+    );
     try {
       await Promise.race([browser.#attach(), failed]);
     } catch (error) {
@@ -181,8 +200,8 @@ export class BrowserProcess {
           go().catch(() => {});
         }
       });
-      this.pipe.send("Target.setAutoAttach", autoAttach, undefined, START_LIMIT).catch(reject);
-      this.pipe.send("Target.setDiscoverTargets", { discover: true }, undefined, START_LIMIT).catch(reject);
+      this.pipe.send("Target.setAutoAttach", autoAttach).catch(reject);
+      this.pipe.send("Target.setDiscoverTargets", { discover: true }).catch(reject);
     });
   }
 }

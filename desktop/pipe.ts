@@ -24,6 +24,11 @@ interface Waiting {
 /** A call that the browser never answers (a crashed or hung page) must not hold its caller for ever. */
 const TIME_LIMIT = 10_000;
 
+interface PipeOptions {
+  /** Told each time that a call of the start has waited this long once more. */
+  slow?: (ms: number) => void;
+}
+
 /** The browser's DevTools protocol over its private pipe: JSON messages, each ended by a NUL byte. */
 export class Pipe {
   readonly #out: Writable;
@@ -32,8 +37,12 @@ export class Pipe {
   #parts: Buffer[] = [];
   #id = 0;
   #closed = false;
+  readonly #slow: PipeOptions["slow"];
+  /** Until the window has opened no call has a limit: a busy computer may need minutes for the first ones. */
+  starting = true;
 
-  constructor(browser: ChildProcess) {
+  constructor(browser: ChildProcess, { slow }: PipeOptions = {}) {
+    this.#slow = slow;
     this.#out = browser.stdio[3] as Writable;
     const input = browser.stdio[4] as Readable;
     // Writing to a browser that has just ended is no fault: what waits is told by close().
@@ -47,9 +56,17 @@ export class Pipe {
     return new Promise((resolve, reject) => {
       if (this.#closed) return reject(new Error(`${method}: the browser has ended`));
       const id = ++this.#id;
-      const timer = setTimeout(() => {
+      let waited = 0;
+      const timer = setInterval(() => {
+        waited += timeLimit;
+        if (this.starting) {
+          // Of all that wait, one tells.
+          if (this.#waiting.keys().next().value === id) this.#slow?.(waited);
+          return;
+        }
+        clearInterval(timer);
         this.#waiting.delete(id);
-        reject(new Error(`${method}: no answer within ${timeLimit} ms`));
+        reject(new Error(`${method}: no answer within ${waited} ms`));
       }, timeLimit);
       this.#waiting.set(id, { method, resolve, reject, timer });
       this.#out.write(`${JSON.stringify({ id, method, params, sessionId: session })}\0`);
@@ -74,7 +91,7 @@ export class Pipe {
     if (this.#closed) return;
     this.#closed = true;
     for (const { method, reject, timer } of this.#waiting.values()) {
-      clearTimeout(timer);
+      clearInterval(timer);
       reject(new Error(`${method}: the browser has ended`));
     }
     this.#waiting.clear();
@@ -100,7 +117,7 @@ export class Pipe {
     const waiting = this.#waiting.get(message.id);
     if (!waiting) return;
     this.#waiting.delete(message.id);
-    clearTimeout(waiting.timer);
+    clearInterval(waiting.timer);
     if (message.error) waiting.reject(new Error(`${waiting.method}: ${message.error.message}`));
     else waiting.resolve(message.result);
   }

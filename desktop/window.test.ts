@@ -1,4 +1,5 @@
 import { once } from "node:events";
+import { mkdirSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { BrowserProcess } from "./browser-process.ts";
@@ -21,6 +22,17 @@ it("says when another browser runs on its folder", async () => {
   const start = BrowserProcess.start({ title: "Second", profile, width: 500, height: 300, unseen: true });
   await expect(start).rejects.toThrow(`another one already runs on the folder ${profile}`);
 });
+
+it.skipIf(process.platform === "win32")(
+  "starts on a folder that was copied from another computer while a browser ran on it",
+  async () => {
+    const profile = join(test.folder, "copied");
+    mkdirSync(profile);
+    symlinkSync("another-computer-4711", join(profile, "SingletonLock"));
+    const browser = await BrowserProcess.start({ title: "Copy", profile, width: 500, height: 300, unseen: true });
+    await browser.end();
+  },
+);
 
 it("opens https links in the default browser, and no window of the page's own", async () => {
   await run(`open("http://example.com/"); open("file:///etc/passwd"); globalThis.opened = open("https://example.com/a");

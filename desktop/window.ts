@@ -26,6 +26,7 @@ interface WindowOptions {
   unseen?: boolean;
   /** The page's hash. */
   route?: string;
+  log?: (...parts: unknown[]) => void;
 }
 
 interface Rect {
@@ -137,6 +138,7 @@ export class Window extends EventEmitter<WindowEvents> {
     void browser.ended.then(({ code, signal }) => this.#ended(browser, code, signal));
     try {
       await this.#prepare(browser);
+      browser.pipe.starting = false;
     } catch (error) {
       // Its browser would keep the next one out of its folder.
       if (this.#browser === browser) {

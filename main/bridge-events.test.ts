@@ -23,6 +23,7 @@ beforeEach(async () => {
   locked = false;
   const show = makeShowNote({
     window: { ready: undefined, focus: async () => {} },
+    shown: Promise.resolve(),
     hidden: () => locked,
     unseen: true,
     push,

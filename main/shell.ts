@@ -1,4 +1,4 @@
-import { EventEmitter } from "node:events";
+import { EventEmitter, once } from "node:events";
 import { dirname, join } from "node:path";
 import { setCoreLang } from "../core/text/ct.ts";
 import type { Application } from "../desktop/application.ts";
@@ -12,6 +12,7 @@ import type { Language } from "../shared/settings.ts";
 import { type ShimCommand, shimCommand } from "./ai-clients/shim-command.ts";
 import { Awake, waitingAutomations } from "./awake.ts";
 import { log } from "./log.ts";
+import { type LostFile, lostFiles } from "./lost-files.ts";
 import { MAKER } from "./maker.ts";
 import { SlipOffers } from "./mcp/slip-offers.ts";
 import { makeShowNote } from "./notices/show-note.ts";
@@ -57,6 +58,8 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** None until settings.json has been read, and when it can't be. */
   settings: AppSettings | undefined;
   settingsFile = "";
+  /** What the folder had before this start, and has no more. */
+  readonly lost: readonly LostFile[];
   restartPending = false;
 
   startupError: string | undefined;
@@ -71,6 +74,8 @@ export class Shell extends EventEmitter<ShellEvents> {
   started: Promise<void> = Promise.resolve();
 
   readonly window: MainWindow;
+  /** Settled once the window's page is loaded and answers; what a start catches up on waits for it. */
+  readonly shown: Promise<unknown>;
   readonly quit: Quit;
   readonly awake: Awake;
   readonly pin: PinLock;
@@ -93,10 +98,12 @@ export class Shell extends EventEmitter<ShellEvents> {
     super();
     this.app = app;
     this.window = window;
+    this.shown = Promise.all([once(window, "loaded"), once(this, "ready")]);
     this.switches = switches;
     this.resources = switches.packaged ? program : dirname(program);
     const { push } = this;
     const { userData } = app;
+    this.lost = lostFiles(userData);
     const runtime = () => this.services.runtime;
     /** The team's open cases; nothing works on those of a forgotten account. */
     const cases = (rt = runtime()) => rt?.team.running().filter(({ account }) => rt.accounts.has(account)).length ?? 0;
@@ -154,6 +161,7 @@ export class Shell extends EventEmitter<ShellEvents> {
     });
     this.showNote = makeShowNote({
       window: this.window,
+      shown: this.shown,
       hidden: () => this.pin.hidesNotes,
       unseen: switches.hidden,
       push,

@@ -1,7 +1,9 @@
+import { closeAllDbs } from "../core/store/db.ts";
 import type { Application } from "../desktop/application.ts";
 import { followSwitches } from "./dev-hooks.ts";
 import { registerIpc } from "./ipc/register.ts";
 import { listen } from "./listen.ts";
+import { lostQuestion } from "./lost-files.ts";
 import { type Program, programOf } from "./program.ts";
 import type { Services } from "./services.ts";
 import { loadSettings } from "./settings/file.ts";
@@ -28,7 +30,14 @@ export function start(app: Application, window: MainWindow, switches: Switches, 
 
   app.on("second-instance", shell.focus);
   app.on("before-quit", (question) => quit.asked(question));
-  app.on("will-quit", () => log("quit: done"));
+  app.on("will-quit", () => {
+    try {
+      closeAllDbs();
+    } catch (error) {
+      log("quit: data files not closed:", error);
+    }
+    log("quit: done");
+  });
   window.on("close", (question) => {
     if (quit.begun) return;
     if (shell.staysInBackground) {
@@ -44,6 +53,7 @@ export function start(app: Application, window: MainWindow, switches: Switches, 
   window.power.on("sleep", () => pin.lock("sleep"));
   window.power.on("locked", () => pin.lock("sleep"));
   pin.start();
+  if (shell.lost.length > 0) shell.shown.then(() => tellLost(shell)).catch((error) => log("lost files:", error));
   showTray(shell);
 
   const look = () => {
@@ -54,6 +64,13 @@ export function start(app: Application, window: MainWindow, switches: Switches, 
   setTimeout(() => updates.check(), FIRST_UPDATE_CHECK_MS).unref();
   setInterval(() => updates.check(), UPDATE_CHECK_MS).unref();
   return shell;
+}
+
+async function tellLost({ lost, app, ask, push, switches, log }: Shell): Promise<void> {
+  log("lost files:", lost.join(", "));
+  if (switches.scripted) return;
+  const answer = await ask(lostQuestion(lost, app.userData));
+  if (answer === 0 && lost.includes("risk.json")) push("onNavigate", "pengaturan/order");
 }
 
 function readSettings(shell: Shell): void {

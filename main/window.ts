@@ -30,6 +30,8 @@ interface MainWindowEvents {
   /** The user closes the window; `hold` keeps it open. */
   close: [question: CloseQuestion];
   closed: [];
+  /** The page has finished loading. */
+  loaded: [];
   /** The window was closed by its user. Orders may wait in this process: a broken browser doesn't end it. */
   gone: [];
   minimized: [];
@@ -95,6 +97,7 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
       maximized: switches.capture === undefined && !switches.hidden,
       unseen: switches.hidden,
       route: switches.route,
+      log: this.#options.log,
     });
     this.#window = window;
     this.#follow(window);
@@ -133,6 +136,7 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
   #follow(window: Window): void {
     const { userData, log } = this.#options;
     const losses: number[] = [];
+    window.on("loaded", () => this.emit("loaded"));
     window.on("minimized", () => this.emit("minimized"));
     window.on("quit", () => this.emit("quit"));
     window.on("unresponsive", () => log("renderer unresponsive"));

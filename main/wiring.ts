@@ -88,7 +88,10 @@ function runtimeHooks(shell: Program): Omit<Required<RuntimeHooks>, "automationM
 
 function startRuntime(shell: Program): Runtime {
   const folders = { userData: shell.app.userData, documents: userFolder("documents") };
-  const rt = createRuntime(toAppConfig(neededSettings(shell), folders), runtimeHooks(shell));
+  const rt = createRuntime(
+    toAppConfig(neededSettings(shell), folders, shell.lost.includes("risk.json")),
+    runtimeHooks(shell),
+  );
   shell.quit.atEnd("runtime", () => rt.stop());
   return rt;
 }

@@ -21,10 +21,12 @@ export interface RiskLimits {
   confirm_ttl_seconds: number;
   /** Allowed slippage of market orders. */
   max_deviation_points: number;
+  /** The user's own limits were lost, and these stand in: no new order leaves before the user has saved them. */
+  unseen?: true;
 }
 
 /** Where one account differs from the default limits. */
-export type RiskOverride = Partial<Omit<RiskLimits, "manage_foreign_positions">>;
+export type RiskOverride = Partial<Omit<RiskLimits, "manage_foreign_positions" | "unseen">>;
 
 export interface AccountRisk {
   override: RiskOverride;

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { fileIn, fileStamp } from "../files.ts";
+import { onceFree } from "../replace-file.ts";
 
 /** Leaves room for the stamp in the longest name that a file may have. */
 const LONGEST_NAME = 100;
@@ -34,7 +35,13 @@ export function writeReport(
   mkdirSync(folder, { recursive: true });
   for (let at = Date.now(); ; at += stepMs) {
     const file = fileIn(folder, `${name.slice(0, LONGEST_NAME)}-${stamp(new Date(at))}`, "html");
-    if (existsSync(file) && readFileSync(file).subarray(-owner.length).toString() !== owner) continue;
+    if (
+      existsSync(file) &&
+      onceFree(file, () => readFileSync(file))
+        .subarray(-owner.length)
+        .toString() !== owner
+    )
+      continue;
     writeWhole(file, page + owner);
     return { file, open_with: openCommand(file) };
   }
@@ -44,8 +51,8 @@ export function writeReport(
 function writeWhole(file: string, text: string): void {
   const draft = `${file}.part`;
   try {
-    writeFileSync(draft, text);
-    renameSync(draft, file);
+    onceFree(file, () => writeFileSync(draft, text));
+    onceFree(file, () => renameSync(draft, file));
   } finally {
     rmSync(draft, { force: true });
   }

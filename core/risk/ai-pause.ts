@@ -27,14 +27,13 @@ export function readAiPause(file: string): AiPause | undefined {
   return paused ? { paused, ...pause } : undefined;
 }
 
-/** What the user was told also holds after the next start when the disk is full. */
+/** What the user was told also holds after the next start when the disk is full. Fails when it would not. */
 export function writeAiPause(file: string, pause: AiPause | undefined): void {
   try {
     replaceFile(file, `${JSON.stringify(pause ?? { paused: false })}\n`);
-  } catch (error) {
+  } catch {
     // Neither needs room: no file is no pause, and one that can't be read is one.
     if (pause) writeFileSync(file, "");
     else rmSync(file, { force: true });
-    throw error;
   }
 }

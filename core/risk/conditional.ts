@@ -37,7 +37,11 @@ export async function condGuard(guard: TradeGuard): Promise<EaCondGuard> {
   const { pause, terminalSends } = opts.rules();
   const { max_daily_loss_usd: dayLoss, max_risk_per_trade_usd: risk } = limits;
   const units = dayLoss === null && risk === null ? undefined : unitsPerUsd((await guard.broker.getAccount()).currency);
-  const inAccountMoney = (usd: number | null) => (usd === null ? 0 : units ? fixed(usd * units, 2) : -1);
+  const inAccountMoney = (usd: number | null) => {
+    // What can't be told makes the expert refuse.
+    if (limits.unseen) return -1;
+    return usd === null ? 0 : units ? fixed(usd * units, 2) : -1;
+  };
   const [h_from, h_to] = limits.trading_hours_wib === null ? [0, 0] : hourRange(limits.trading_hours_wib);
   return {
     dry: guard.mode === "DRY_RUN" ? 1 : 0,
@@ -59,5 +63,6 @@ export async function condProblems(guard: TradeGuard, symbol: string, volume: nu
   const problems =
     volume > 0 && Number.isFinite(volume) ? lotProblems(guard.limits, volume) : [because("volume_not_positive")];
   if (!(await symbolAllowed(guard, symbol))) problems.push(notAllowed(guard.limits, symbol));
+  if (guard.limits.unseen) problems.push(because("limits_unseen"));
   return problems;
 }

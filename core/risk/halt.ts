@@ -1,7 +1,7 @@
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { whyNot } from "../call/may.ts";
 import type { TradeGuard } from "./guard.ts";
-import { hourlyProblems } from "./timing.ts";
+import { standingProblems } from "./timing.ts";
 
 /** Why this caller may prepare and send nothing now; `opens` asks about a new order. */
 export const aiStopReason = (guard: TradeGuard, opens = false): Reason | undefined =>
@@ -11,5 +11,5 @@ export const aiStopReason = (guard: TradeGuard, opens = false): Reason | undefin
 export function haltReasons(guard: TradeGuard, opens: boolean): Reason[] {
   const stop = aiStopReason(guard, opens);
   if (stop) return [stop];
-  return opens ? hourlyProblems(guard) : [];
+  return opens ? standingProblems(guard) : [];
 }

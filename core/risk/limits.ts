@@ -38,6 +38,7 @@ export const riskLimitsSchema = z.object({
   max_orders_per_hour: ownLimits.max_orders_per_hour.default(null),
   confirm_ttl_seconds: ownLimits.confirm_ttl_seconds.default(FIRST_LIMITS.confirm_ttl_seconds),
   max_deviation_points: ownLimits.max_deviation_points.default(500),
+  unseen: z.literal(true).optional(),
 }) satisfies z.ZodType<RiskLimits>;
 
 const riskOverrideSchema: z.ZodType<RiskOverride> = z.strictObject(ownLimits).partial();
@@ -106,12 +107,16 @@ export function saveAccountLimits(path: string, account: string, value: unknown)
   return effective;
 }
 
-/** A new installation starts with the smallest lot and two symbols; an existing file is never touched. */
-export function ensureRiskFile(path: string, env: NodeJS.ProcessEnv = process.env): void {
+/**
+ * A new installation starts with the smallest lot and two symbols; an existing file is never touched. `inUse` says that
+ * there was one, which is gone: it may have held a limit that the first ones don't have.
+ */
+export function ensureRiskFile(path: string, env: NodeJS.ProcessEnv = process.env, inUse = false): void {
   if (existsSync(path)) return;
   const limits = check(riskLimitsSchema, {
     ...FIRST_LIMITS,
     manage_foreign_positions: env.ZUV_FOREIGN_DEFAULT !== "off",
+    ...(inUse && { unseen: true }),
   });
   writeRiskFile(path, { default: limits, accounts: {} });
 }

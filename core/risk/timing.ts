@@ -31,15 +31,17 @@ export async function timing(
 ): Promise<{ problems: Reason[]; warnings: Reason[] }> {
   const { trading_hours_wib: hours } = guard.limits;
   const news = await aroundNews(guard, info, serverTime);
-  const problems = [...hourlyProblems(guard), ...news.problems];
+  const problems = [...standingProblems(guard), ...news.problems];
   if (hours !== null && !insideHours(hours, guard.timeOfDay())) {
     problems.unshift(because("outside_hours", { limit: "trading_hours_wib", hours }));
   }
   return { problems, warnings: news.warnings };
 }
 
-export function hourlyProblems(guard: TradeGuard): Reason[] {
-  const most = guard.limits.max_orders_per_hour;
+/** What holds for every new order, whatever it trades. */
+export function standingProblems(guard: TradeGuard): Reason[] {
+  const { max_orders_per_hour: most, unseen } = guard.limits;
+  if (unseen) return [because("limits_unseen")];
   if (most === null) return [];
   const sent = guard.ordersLastHour();
   return sent < most ? [] : [because("hourly_orders_full", { limit: "max_orders_per_hour", sent, most })];

@@ -91,6 +91,12 @@ export function closeDb(db: Db): void {
   db.close();
 }
 
+/** For the end of the process: brings what still stands in the logs beside the files into them, so that each is whole. */
+export function closeAllDbs(): void {
+  for (const { handle } of entries.values()) handle.close();
+  entries.clear();
+}
+
 export function dbInfo(path: string): { version: number; newer: boolean; journal: string } | undefined {
   const entry = entries.get(resolve(path));
   if (!entry) return undefined;

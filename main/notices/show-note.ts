@@ -6,6 +6,8 @@ import type { DesktopNote } from "./notifier.ts";
 
 interface NotesHooks {
   window: Pick<MainWindow, "ready" | "focus">;
+  /** Notes from before the first window wait for it. */
+  shown: Promise<unknown>;
   /** A locked window tells nothing to who passes by. */
   hidden: () => boolean;
   /** Nobody sees the screen: notes are only logged. */
@@ -15,18 +17,21 @@ interface NotesHooks {
 }
 
 /** Shows a note on the desktop; whoever calls has asked whether the user wants any. */
-export function makeShowNote({ window, hidden, unseen, push, log }: NotesHooks): (note: DesktopNote) => void {
+export function makeShowNote({ window, shown, hidden, unseen, push, log }: NotesHooks): (note: DesktopNote) => void {
   return (note) => {
     const { title, body, route } = hidden()
       ? { title: "Zuvara", body: t("Ada pemberitahuan baru. Buka ZUV untuk melihatnya."), route: note.route }
       : note;
     log("notify:", JSON.stringify({ title, body, route }));
-    const open = window.ready;
-    if (unseen || !open) return;
+    if (unseen) return;
     const onClick = async () => {
       await window.focus();
       push("onNavigate", route);
     };
-    showNotice(open, { title, body, onClick: () => void onClick().catch((error) => log("notify:", error)) });
+    void shown.then(() => {
+      const open = window.ready;
+      if (open)
+        showNotice(open, { title, body, onClick: () => void onClick().catch((error) => log("notify:", error)) });
+    });
   };
 }

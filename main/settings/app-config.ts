@@ -12,9 +12,9 @@ interface Folders {
 export const orderMagicOf = ({ orderMagicMode: mode, orderMagicValue: value }: AppSettings): OrderMagic =>
   mode === "static" ? { mode, value } : { mode };
 
-export function toAppConfig(settings: AppSettings, { userData, documents }: Folders): AppConfig {
+export function toAppConfig(settings: AppSettings, { userData, documents }: Folders, limitsLost = false): AppConfig {
   const riskFile = join(userData, "risk.json");
-  ensureRiskFile(riskFile);
+  ensureRiskFile(riskFile, process.env, limitsLost);
   return {
     bridge: { host: "127.0.0.1", port: settings.bridgePort, requestTimeoutMs: settings.bridgeTimeoutMs },
     magicNumber: settings.magicNumber,

@@ -91,6 +91,29 @@ test("of two prompts that are due together the second goes at the next look, to 
   expect(ids.map((id) => get(id).data.last_result)).toEqual(["sent to the terminal AI", "sent to the terminal AI"]);
 });
 
+test("of prompts that were missed together the first starts an AI, which takes the others in turn", () => {
+  const ids = [add(), add(), add()];
+  now += 20 * MINUTE;
+  let ai: "none" | "busy" | "free" = "none";
+  const tasks = runner({
+    send: (text) => (ai === "free" ? done.push(text) : ai === "busy" ? "wait" : undefined),
+    launch() {
+      ai = "busy";
+      return "started";
+    },
+  });
+  tasks.run();
+  now += MINUTE - 1;
+  tasks.run();
+  expect(done).toEqual([]);
+  ai = "free";
+  tasks.run();
+  tasks.run();
+  expect(done).toHaveLength(2);
+  const results = ids.map((id) => get(id).data.last_result);
+  expect(results.filter((result) => result === "started an AI in the terminal")).toHaveLength(1);
+});
+
 test("a clock that was days ahead costs a repeating task none of its next runs, and one set back a little repeats none", () => {
   const id = add({ schedule: DAILY });
   const tasks = runner();

@@ -55,6 +55,9 @@ export class TaskRunner {
   readonly #held = new Set<number>();
   /** A prompt was typed at this look. The next one waits for the next look, so that it gets a line of its own. */
   #typed = false;
+  /** Since when prompts have been waiting for an AI that starts or is at work. */
+  #waitsSince: number | undefined;
+  #waits = false;
   /** The clock may also have been set back while the program was closed. */
   #lastLook = Infinity;
 
@@ -66,6 +69,7 @@ export class TaskRunner {
   run(): void {
     const { store, now, log } = this.#hooks;
     this.#typed = false;
+    this.#waits = false;
     const pending = { status: "pending" };
     if (now() < this.#lastLook) for (const row of store.list("task", pending)) this.#followClock(row);
     this.#lastLook = now();
@@ -73,6 +77,7 @@ export class TaskRunner {
       if (Date.parse(row.due_at) > now() || this.#held.has(row.id)) continue;
       this.#due(row).catch((error) => log(`task ${row.id}:`, errorText(error)));
     }
+    if (!this.#waits) this.#waitsSince = undefined;
   }
 
   async #due(row: TaskRow): Promise<void> {
@@ -149,7 +154,7 @@ export class TaskRunner {
   }
 
   #prompt(row: TaskRow): void {
-    const { paused, send, launch, store, log } = this.#hooks;
+    const { paused, send, launch, store, now, log } = this.#hooks;
     const { id, data } = row;
     const { prompt } = data;
     if (paused()) {
@@ -165,13 +170,20 @@ export class TaskRunner {
     const session = send(text);
     if (typeof session === "number") {
       this.#typed = true;
+      this.#waitsSince = undefined;
       log(`task ${id}: sent to terminal ${session}`);
       this.#sent(row, "sent to the terminal AI");
       return;
     }
-    if (session === "wait" && late < WAIT_MS) return;
+    // Of prompts that were missed together the first starts an AI, and it takes the others in turn.
+    if (session === "wait") {
+      this.#waits = true;
+      this.#waitsSince ??= now();
+      if (now() - this.#waitsSince < WAIT_MS) return;
+    }
     const launched = launch(text);
     if (launched === "started") {
+      this.#waitsSince = undefined;
       log(`task ${id}: started an AI in a new terminal session`);
       this.#sent(row, "started an AI in the terminal");
     } else if (launched === "wait") {

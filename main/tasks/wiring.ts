@@ -10,9 +10,13 @@ import { teamTaskHooks } from "./team-hooks.ts";
 
 const LOOK_MS = 2000;
 
-/** Runs the scheduled tasks from the moment on in which experts can connect. */
+/**
+ * Runs the scheduled tasks once experts can connect and the window is there: a routine that was missed may work in it,
+ * and runs only once.
+ */
 export function startTasks(shell: Program, terminal: TerminalHost): void {
-  shell.once("listening", () => {
+  shell.once("listening", async () => {
+    await shell.shown;
     const tasks = makeRunner(shell, terminal);
     const look = () => {
       try {

@@ -211,6 +211,21 @@ describe("prompts", () => {
     expect(ptys[0].typed.slice(1)).toEqual(["gold?", "\r"]);
   });
 
+  test("wait for an AI whose shell is slow to start, and start no other", () => {
+    const id = fakes().open(80, 24);
+    host.start(id, "claude");
+    vi.advanceTimersByTime(5000);
+    expect([happened, host.ask(id, "gold?"), host.sendToAgent("silver?")]).toEqual([[], "wait", "wait"]);
+    ptys[0].process = "claude";
+    expect(host.ask(id, "gold?")).toBe("typed");
+
+    // One that never comes is given up.
+    const other = host.open(80, 24);
+    host.start(other, "claude");
+    vi.advanceTimersByTime(16_000);
+    expect(happened).toEqual([["idle", other]]);
+  });
+
   test("a program that prints far ahead of its tab waits for it, or until the page is gone", () => {
     const id = fakes().open(80, 24);
     const flood = () => ptys[0].print("x".repeat(200_000));

@@ -7,7 +7,7 @@ import { loginShell } from "../ai-clients/login-shell.ts";
 import type { ShimCommand } from "../ai-clients/shim-command.ts";
 import { shellEnvironment } from "./environment.ts";
 import { findInstalled, type Installed } from "./installed.ts";
-import { type Pty, TerminalSession } from "./session.ts";
+import { type Pty, SHELL_START_MS, TerminalSession } from "./session.ts";
 import { cleanPrompt, startCommand } from "./start-command.ts";
 import { windowsFront } from "./windows-front.ts";
 import { prepareWorkspace } from "./workspace.ts";
@@ -15,8 +15,6 @@ import { prepareWorkspace } from "./workspace.ts";
 const WATCH_MS = 1000;
 /** How long a program may take to appear in front of the shell that starts it. */
 const START_MS = 2000;
-/** A new session's shell has its start files to read first. */
-const LAUNCH_MS = 15_000;
 const SHELL_READY_MS = 400;
 /** An AI program takes a prompt and Enter in one piece for pasted text, and doesn't answer it. */
 const ENTER_MS = 250;
@@ -177,7 +175,7 @@ export class TerminalHost {
     session.own = false;
     const { id } = session;
     const at = Date.now();
-    session.ai = { agent, at, startsUntil: at + LAUNCH_MS };
+    session.ai = { agent, at, startsUntil: at + SHELL_START_MS };
     setTimeout(() => {
       try {
         this.start(id, agent, prompt);
@@ -226,7 +224,9 @@ export class TerminalHost {
     const started = [...this.#sessions.values()].filter(({ ai }) => ai).sort((a, b) => b.ai!.at - a.ai!.at);
     const free = started.find(({ id, ai }) => ai!.turn === "stop" && this.ask(id, prompt) === "typed");
     if (free) return free.id;
-    const soon = started.some(({ ai, front }) => Date.now() < ai!.startsUntil || (ai!.turn && front === "program"));
+    const soon = started.some(
+      ({ ai, front }) => Date.now() < ai!.startsUntil || front === "unread" || (ai!.turn && front === "program"),
+    );
     return soon ? "wait" : undefined;
   }
 

@@ -13,6 +13,8 @@ const MAX_KEPT = 400_000;
 const GATHER_MS = 5;
 /** How far a program may print ahead of its tab. Further, the window would fill up, and Ctrl+C take long to show. */
 const MAX_AHEAD = 256_000;
+/** A new shell reads its start files first; what is typed meanwhile waits in its line. PowerShell's first start takes seconds. */
+export const SHELL_START_MS = 15_000;
 /** Shells, and what has a shell of its own in it: there nobody can tell whether an AI program still runs. */
 const SHELL =
   /^-?((a|ba|c|da|fi|k|tc|z)?sh|elvish|nu|pwsh|xonsh|tmux|screen|zellij|ssh|mosh-client|sudo|su|doas|script)$/;
@@ -42,6 +44,8 @@ interface StartedAi {
    * then be the answer to a question that stands there, such as whether a command may run.
    */
   turn?: Note | "typed";
+  /** It has been in front. */
+  seen?: boolean;
   /** Tells who is in front where the terminal doesn't. */
   front?: () => Front;
 }
@@ -55,7 +59,8 @@ export class TerminalSession {
   ai: StartedAi | undefined;
   /** The user has opened it, or typed in it. */
   own = true;
-  printedAt = Date.now();
+  readonly openedAt = Date.now();
+  printedAt = this.openedAt;
   /** A prompt stands in its line and waits for its Enter. */
   entering = false;
   readonly #shell: string;
@@ -135,6 +140,13 @@ export class TerminalSession {
 
   /** None when the terminal has no answer. */
   get front(): Front | undefined {
+    const front = this.#inFront();
+    if (this.ai && front === "program") this.ai.seen = true;
+    const mayComeYet = this.ai && !this.ai.seen && Date.now() < this.openedAt + SHELL_START_MS;
+    return front === "shell" && mayComeYet ? "unread" : front;
+  }
+
+  #inFront(): Front | undefined {
     if (this.ai?.front) return this.ai.front();
     const name = basename(this.pty.process);
     if (!name) return undefined;

@@ -19,23 +19,24 @@ function aiProcess(processes: WindowsProcess[], shell: number, since: number): W
 
 /**
  * Who gets what is typed after an AI program was started on Windows, whose terminals don't tell. A list of the processes
- * is slow, so the program is looked for once; whether it still runs is then known at every moment.
+ * is slow, so the program is looked for only until it is found; whether it still runs is then known at every moment.
  */
 export function windowsFront(shell: number, since: number, failed: (error: Error) => void): () => Front {
-  let sought = false;
+  let looks = true;
   let read = false;
   let program: number | undefined;
   const look = async () => {
+    looks = false;
     try {
       program = aiProcess(await windowsProcesses(), shell, since)?.id;
+      looks = program === undefined;
     } catch (error) {
       failed(error as Error);
     }
     read = true;
   };
   return () => {
-    if (!sought) void look();
-    sought = true;
+    if (looks) void look();
     if (!read) return "unread";
     if (program !== undefined && !isRunning(program)) program = undefined;
     return program === undefined ? "shell" : "program";

@@ -30,6 +30,17 @@ export const KEPT_REASONS = {
     en: ({ what, most }) => `The name of ${NAMED[what].en} has 1 to ${most} characters.`,
   }),
 
+  file_held: wording<{ file: string }>({
+    ai: "another program holds {file}; try again in a moment",
+    id: "{file} sedang dipakai program lain. Tutup program itu, lalu coba lagi.",
+    en: "Another program is using {file}. Close that program, then try again.",
+  }),
+  pause_not_kept: wording({
+    ai: "trading by AI is paused now, but the pause could not be written to the disk: it ends when the app closes. Tell the user.",
+    id: "Trading oleh AI sudah dijeda, tetapi jedanya tidak bisa disimpan dan berakhir saat ZUV ditutup. Periksa ruang di disk, lalu jeda lagi.",
+    en: "Trading by AI is paused, but the pause couldn't be saved and ends when ZUV closes. Check the room on the disk, then pause again.",
+  }),
+
   // Drawings
   drawings_full: wording<{ symbol: string; most: number }>({
     ai: "too many drawings on {symbol} (max {most}); delete some first",

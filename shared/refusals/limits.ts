@@ -30,6 +30,11 @@ export const LIMIT_REASONS = {
     id: "Asisten sekarang sudah punya {entries} entry; batasnya {most}.",
     en: "The assistant now has {entries} entries; the limit is {most}.",
   }),
+  limits_unseen: wording({
+    ai: "the file of the risk limits was lost, so new orders wait until the user has checked and saved the limits in the settings",
+    id: "File batas risiko hilang, jadi order baru menunggu. Periksa batasnya di Pengaturan, bagian Order dan risiko, lalu simpan.",
+    en: "The file of your risk limits was lost, so new orders wait. Check the limits in Settings, under Orders and risk, then save them.",
+  }),
   hourly_orders_full: wording<{ limit: "max_orders_per_hour"; sent: number; most: number }>({
     ai: "{sent} orders were sent in the last hour; the limit is {most} per hour",
     id: "Satu jam terakhir sudah terkirim {sent} order; batasnya {most} per jam.",

@@ -85,7 +85,7 @@ const FIELD_NAMES = {
   confirm_ttl_seconds: "Waktu konfirmasi",
   max_deviation_points: "Deviasi maksimal",
   manage_foreign_positions: "Kelola posisi lain",
-} as const satisfies Record<keyof RiskLimits, Phrase>;
+} as const satisfies Record<Exclude<keyof RiskLimits, "unseen">, Phrase>;
 
 /** Names the fields that the main process refused, which it lists as "field: why; field: why". */
 export const riskErrorText = (error: string): string =>
@@ -94,6 +94,6 @@ export const riskErrorText = (error: string): string =>
     .map((item) => {
       const field = /^([a-z_]+)(?:\.\d+)?: /.exec(item)?.[1] ?? "";
       if (!Object.hasOwn(FIELD_NAMES, field)) return item;
-      return t("{field}: nilai tidak valid", { field: t(FIELD_NAMES[field as keyof RiskLimits]) });
+      return t("{field}: nilai tidak valid", { field: t(FIELD_NAMES[field as keyof typeof FIELD_NAMES]) });
     })
     .join(". ");

@@ -15,6 +15,18 @@ export const main = {
     "The position guard could not be asked for a decision: {why}. The position stays protected by its SL and the rules in the EA.",
 
   // Start-up, bridge and request-handler messages
+  "Ada file yang hilang dari folder data": "Files are missing from the data folder",
+  "risk.json, batas risiko Anda: batas awal dipakai, dan order baru menunggu sampai Anda memeriksa lalu menyimpan batas risiko.":
+    "risk.json, your risk limits: the first limits apply, and new orders wait until you have checked and saved the risk limits.",
+  "settings.json, pengaturan Anda: semuanya kembali ke awal, termasuk mode order.":
+    "settings.json, your settings: all of them start anew, the order mode too.",
+  "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong.":
+    "store.sqlite, your data: the journal, drawings on charts, plans and automations that ZUV keeps start empty.",
+  "audit.sqlite, catatan order: catatannya mulai kosong.": "audit.sqlite, the log of orders: it starts empty.",
+  "Jika Anda punya salinannya, tutup ZUV, kembalikan filenya ke {folder}, lalu buka lagi.":
+    "If you have a copy, close ZUV, put the file back into {folder}, and open it again.",
+  Mengerti: "Got it",
+  "Periksa batas risiko": "Check the risk limits",
   "{text} Akun {label}.": "{text} Account {label}.",
   "Port {port} sedang dipakai program lain, biasanya Claude Desktop atau Claude Code dengan server rizod-ivava. Tutup program itu; aplikasi tersambung sendiri begitu port kosong.":
     "Port {port} is in use by another program, usually Claude Desktop or Claude Code with the rizod-ivava server. Close that program; the app connects by itself as soon as the port is free.",

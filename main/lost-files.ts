@@ -1,0 +1,36 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import type { MessageBox } from "../desktop/dialogs.ts";
+import { type Phrase, t } from "../shared/i18n/t.ts";
+
+/** What a folder that was in use always has, and what its user must know when it is gone. */
+const FILES = {
+  "risk.json":
+    "risk.json, batas risiko Anda: batas awal dipakai, dan order baru menunggu sampai Anda memeriksa lalu menyimpan batas risiko.",
+  "settings.json": "settings.json, pengaturan Anda: semuanya kembali ke awal, termasuk mode order.",
+  "data/store.sqlite":
+    "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong.",
+  "data/audit.sqlite": "audit.sqlite, catatan order: catatannya mulai kosong.",
+} as const satisfies Record<string, Phrase>;
+
+export type LostFile = keyof typeof FILES;
+
+/** What a run leaves in its folder, and who prepares a folder for the first start doesn't. */
+const TRACES = ["data/audit.sqlite", "window.json"];
+
+/** Read before the start makes anew what isn't there. */
+export function lostFiles(userData: string): LostFile[] {
+  const present = (file: string) => existsSync(join(userData, file));
+  return TRACES.some(present) ? (Object.keys(FILES) as LostFile[]).filter((file) => !present(file)) : [];
+}
+
+/** Its first button leads to the limits when those were lost. */
+export function lostQuestion(lost: readonly LostFile[], folder: string): MessageBox {
+  const back = t("Jika Anda punya salinannya, tutup ZUV, kembalikan filenya ke {folder}, lalu buka lagi.", { folder });
+  return {
+    kind: "warning",
+    message: t("Ada file yang hilang dari folder data"),
+    detail: [...lost.map((file) => t(FILES[file])), back].join("\n\n"),
+    buttons: lost.includes("risk.json") ? [t("Periksa batas risiko"), t("Nanti")] : [t("Mengerti")],
+  };
+}
